@@ -1,0 +1,64 @@
+import { portsFrom, type Ports } from './ports'
+
+/** Addresses and switches that differ between builds. Main process and pages read the same values. */
+export interface ClientSettings {
+  ports: Ports
+  /** The product web site, base of "/velkoApi" and of the research service. */
+  siteOrigin: string
+  accountServiceOrigin: string
+  objectStorageBaseUrl: string
+  /** Address of the hosted analytics script; empty = no script is loaded. */
+  analyticsScript: string
+  analyticsSiteId: string
+  analyticsHostname: string
+  /** Edition of the research side: "corvane" (domestic) or "zwk" (overseas). */
+  researchEdition: string
+  researchAccountApiBase: string
+  overseasAccountApiBase: string
+  loginUrl: string
+  overseasLoginUrl: string
+  marketFeedUrl: string
+  overseasMarketFeedUrl: string
+}
+
+type Environment = Record<string, string | undefined>
+
+export function settingsFrom(env: Environment): ClientSettings {
+  const ports = portsFrom(env)
+  const origin = (name: string, otherwise: string) => (env[name]?.trim() || otherwise).replace(/\/$/, '')
+  const text = (name: string) => env[name]?.trim() ?? ''
+  return {
+    ports,
+    siteOrigin: origin('SITE_ORIGIN', `http://127.0.0.1:${ports.site}`),
+    accountServiceOrigin: origin('ACCOUNT_SERVICE_ORIGIN', `http://127.0.0.1:${ports.account}`),
+    objectStorageBaseUrl: origin('OBJECT_STORAGE_BASE_URL', `http://127.0.0.1:${ports.storage}`),
+    analyticsScript: text('ANALYTICS_SCRIPT'),
+    analyticsSiteId: text('ANALYTICS_SITE_ID'),
+    analyticsHostname: text('ANALYTICS_HOSTNAME') || 'corvane',
+    researchEdition: text('YUNE_EDITION') || 'corvane',
+    researchAccountApiBase: text('YUNE_ACCOUNT_API_BASE'),
+    overseasAccountApiBase: text('ZWK_ACCOUNT_API_BASE'),
+    loginUrl: text('VELKO_LOGIN_URL'),
+    overseasLoginUrl: text('ZWK_LOGIN_URL'),
+    marketFeedUrl: text('MARKET_FEED_URL') || `ws://127.0.0.1:${ports.market}/ws-native`,
+    overseasMarketFeedUrl: text('OVERSEAS_MARKET_FEED_URL') || `ws://127.0.0.1:${ports.market}/overseas`,
+  }
+}
+
+/**
+ * Pages get the settings from "settings.js", a classic script beside their entry page: the build writes it for the
+ * packaged client, the page server answers it in development and tests.
+ */
+export const SETTINGS_SCRIPT = 'settings.js'
+export const SETTINGS_GLOBAL = 'corvaneSettings'
+
+export function settingsScript(page: { settings: ClientSettings; buildInfo: BuildInfo }): string {
+  const json = JSON.stringify(page).replace(/</g, '\\u003c')
+  return `globalThis.${SETTINGS_GLOBAL} = ${json}\n`
+}
+
+export interface BuildInfo {
+  /** Local time of the build, "YYYY-MM-DD HH:MM:SS". */
+  buildId: string
+  updatesEnabled: boolean
+}

@@ -1,0 +1,98 @@
+import type { DesktopApi, EventChannel, InvokeChannel, SystemPlatform } from '@/common/bridge'
+
+/** How a page reaches the main process; each desktop adapter brings its own. */
+export interface BridgeTransport {
+  invoke(channel: InvokeChannel, ...args: unknown[]): Promise<unknown>
+  /** Returns a function that removes the listener. */
+  subscribe(channel: EventChannel, listener: (payload: unknown) => void): () => void
+}
+
+export function createDesktopApi(
+  transport: BridgeTransport,
+  facts: { platform: SystemPlatform; isDev: boolean },
+): DesktopApi {
+  const call =
+    (channel: InvokeChannel) =>
+    (...args: unknown[]) =>
+      transport.invoke(channel, ...args) as Promise<never>
+  const subscribe = (channel: EventChannel) => (listener: (payload: never) => void) =>
+    transport.subscribe(channel, listener as (payload: unknown) => void)
+  // Only Windows draws its window buttons in colours that the client sets.
+  const tellTitleBar = (channel: InvokeChannel, ...args: unknown[]) => {
+    if (facts.platform === 'win32') transport.invoke(channel, ...args).catch(() => undefined)
+  }
+  const closeListeners = new Map<() => void, () => void>()
+
+  return {
+    ...facts,
+    getAppInfo: call('get-app-info'),
+    openExternalUrl: call('open-external-url'),
+    showNotification: call('show-notification'),
+    exitApp: call('exit-app'),
+    relaunchApp: call('relaunch-app'),
+    closeWindow: call('close-window'),
+    closeMainWindow: call('close-main-window'),
+    minimizeWindow: call('minimize-window'),
+    getWindowDisplayState: call('get-window-display-state'),
+    sendCloseAction: call('window-close-action'),
+    updateDialogState: (open, id) => tellTitleBar('update-dialog-state', open, id),
+    setTitleBarTheme: (theme) => tellTitleBar('set-title-bar-theme', theme),
+
+    launchApp: call('launch-app'),
+    retryDownload: call('retry-download'),
+    loginSuccess: call('login-success'),
+    logout: call('logout'),
+    setLoginWindowMode: call('set-login-window-mode'),
+    continueStartupUpdate: call('continue-startup-update'),
+
+    getPendingUpdate: call('get-pending-update'),
+    getVersionUpdateState: call('get-version-update-state'),
+    openUpdateDialog: call('open-update-dialog'),
+    showUpdateFromMain: call('show-update-from-main'),
+    continueRunningUpdate: call('continue-running-update'),
+    updateBackend: call('update-backend'),
+    downloadClientUpdate: call('download-client-update'),
+
+    getRiskDisclosure: call('risk-disclosure:get'),
+    setRiskDisclosure: call('risk-disclosure:set'),
+    getSavedCredentials: call('credentials:get'),
+    setSavedCredentials: call('credentials:set'),
+    clearSavedCredentials: call('credentials:clear'),
+    getAuthToken: call('auth-token:get'),
+    setAuthToken: call('auth-token:set'),
+    clearAuthToken: call('auth-token:clear'),
+    getClosePref: call('close-pref:get'),
+    setClosePref: call('close-pref:set'),
+    clearClosePref: call('close-pref:clear'),
+
+    saveReportFile: call('save-report-file'),
+    saveYuneDownload: call('save-yune-download'),
+
+    getLiveCliGuide: call('live-cli:guide'),
+    readLiveCli: call('live-cli:read'),
+    reconcileLiveCli: call('live-cli:reconcile'),
+
+    startUninstall: call('start-uninstall'),
+    confirmUninstall: call('confirm-uninstall'),
+    cancelUninstall: call('cancel-uninstall'),
+
+    onWindowDisplayStateChange: subscribe('window-display-state-change'),
+    onBeforeWindowClose(listener) {
+      closeListeners.set(
+        listener,
+        transport.subscribe('cleanup-before-close', () => listener()),
+      )
+    },
+    removeBeforeWindowCloseListener(listener) {
+      closeListeners.get(listener)?.()
+      closeListeners.delete(listener)
+    },
+    onRequestCloseAction: subscribe('request-close-action'),
+    onDownloadProgress: subscribe('download-progress'),
+    onDownloadDone: subscribe('download-done'),
+    onUpdateBackendProgress: subscribe('update-backend-progress'),
+    onClientUpdateProgress: subscribe('client-update-progress'),
+    onVersionUpdateState: subscribe('version-update-state'),
+    onUninstallProgress: subscribe('uninstall-progress'),
+  }
+}

@@ -1,0 +1,186 @@
+import type { BridgeEvents, EventChannel, SystemPlatform } from '@/common/bridge'
+
+/**
+ * The one interface between the client and the operating system's windows. Adapters are thin: every decision lives in
+ * the code that calls them.
+ */
+export interface DesktopShell {
+  readonly platform: SystemPlatform
+  readonly app: DesktopApp
+  readonly protectedStorage: ProtectedStorage
+
+  createWindow(options: WindowOptions): DesktopWindow
+  /** All windows that are not destroyed. */
+  windows(): DesktopWindow[]
+  focusedWindow(): DesktopWindow | undefined
+  removeApplicationMenu(): void
+  createTray(options: TrayOptions): DesktopTray
+
+  showNotification(title: string, body: string): void
+  /** Resolves when the user has closed the box. */
+  showErrorBox(title: string, message: string): Promise<void>
+  chooseFolder(options: { title: string; defaultPath?: string }): Promise<string | undefined>
+
+  /** Opens an address with the system's program for its scheme. Callers have checked the scheme. */
+  openAddress(address: string): Promise<void>
+  openFile(path: string): Promise<void>
+  showInFolder(path: string): void
+  moveToTrash(path: string): Promise<void>
+
+  /** Calls of `desktopApi`. A rejection's message reaches the page. */
+  answerCalls(handler: (caller: BridgeCaller, channel: string, args: unknown[]) => Promise<unknown>): void
+}
+
+export interface DesktopApp {
+  /** The arguments given by the user, without the runtime and the entry file. */
+  readonly args: readonly string[]
+  readonly packaged: boolean
+  readonly version: string
+  readonly executablePath: string
+  /** The client's own resources: icons, backend scripts, launcher. */
+  readonly resourcesPath: string
+  /** Address of the built entry page, without a fragment. */
+  readonly pagesAddress: string
+  readonly componentVersions: { shell: string; engine: string; runtime: string }
+  path(name: 'userData' | 'appData' | 'temp' | 'home' | 'downloads'): string
+  setEngineSwitch(name: string, value: string): void
+
+  /** False when another instance holds the lock; that instance gets "second-instance". */
+  requestSingleInstanceLock(): Promise<boolean>
+  whenReady(): Promise<void>
+  on<E extends keyof AppEvents>(event: E, listener: (payload: AppEvents[E]) => void): () => void
+
+  /** Asks to quit: "before-quit" is sent and may cancel. */
+  quit(): void
+  /** Ends the process at once, without asking anyone. */
+  exit(code: number): void
+  /** Starts the client again once this process has ended. */
+  relaunch(): void
+}
+
+export interface Cancellable {
+  cancel(): void
+}
+
+export interface AppEvents {
+  'second-instance': undefined
+  activate: undefined
+  'all-windows-closed': undefined
+  'before-quit': Cancellable
+}
+
+export interface ProtectedStorage {
+  /** False where the system would only hide a secret behind a key that everyone knows. */
+  available(): boolean
+  encrypt(text: string): Buffer
+  decrypt(bytes: Buffer): string
+}
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface TitleBarOverlay {
+  color: string
+  symbolColor: string
+  height: number
+}
+
+export interface WindowOptions extends Size {
+  title?: string
+  icon?: string
+  minimum?: Size
+  resizable?: boolean
+  centered?: boolean
+  backgroundColor?: string
+  /**
+   * "frameless": nothing of the system's frame. "overlay": the system's window buttons over the page's own header
+   * (macOS: at `buttonsAt`). "inset": macOS window buttons inside a hidden title bar.
+   */
+  frame: 'frameless' | 'overlay' | 'inset'
+  overlay?: TitleBarOverlay
+  buttonsAt?: { x: number; y: number }
+  vibrancy?: boolean
+  /** Whether the page gets `desktopApi`. Pages are always isolated and sandboxed. */
+  bridge: boolean
+  fixedZoom?: boolean
+}
+
+export interface WindowEvents {
+  /** The user or the client asks to close the window; cancelling keeps it. */
+  close: Cancellable
+  closed: undefined
+  'ready-to-show': undefined
+  'load-finished': undefined
+  'load-failed': { code: number; description: string }
+  /** The page wants its top frame at another document. Not sent for `load`. */
+  'will-navigate': Cancellable & { address: string }
+  /** The top frame shows another document. */
+  navigated: undefined
+  /** The top frame moved within its document. */
+  'navigated-in-page': undefined
+  maximize: undefined
+  unmaximize: undefined
+  'enter-full-screen': undefined
+  'leave-full-screen': undefined
+}
+
+/** A window is created hidden. */
+export interface DesktopWindow {
+  readonly id: number
+  on<E extends keyof WindowEvents>(event: E, listener: (payload: WindowEvents[E]) => void): () => void
+
+  /** Resolves when the document has loaded, rejects with the reason when it has not. */
+  load(address: string): Promise<void>
+  /** Decides what happens when the page asks for a new window; without a decision it is refused. */
+  decideNewWindows(decide: (address: string) => 'allow' | 'refuse'): void
+  send<E extends EventChannel>(channel: E, payload: BridgeEvents[E]): void
+  /** Removes these keys of the page's local storage, then its stored local storage and cookies. */
+  clearPageStorage(keys: readonly string[]): Promise<void>
+  openDeveloperTools(): void
+  resetZoom(): void
+  setTitleBarOverlay(overlay: TitleBarOverlay): void
+
+  show(): void
+  hide(): void
+  focus(): void
+  minimize(): void
+  restore(): void
+  center(): void
+  isVisible(): boolean
+  isMinimized(): boolean
+  isMaximized(): boolean
+  isFullScreen(): boolean
+
+  /** Asks the window to close ("close" may cancel). */
+  close(): void
+  /** Removes the window without asking. */
+  destroy(): void
+  isDestroyed(): boolean
+}
+
+export interface TrayOptions {
+  icon: string
+  iconSize?: number
+  tooltip: string
+  menu: readonly (TrayEntry | 'separator')[]
+  onClick(): void
+}
+
+export interface TrayEntry {
+  label: string
+  onClick(): void
+}
+
+export interface DesktopTray {
+  destroy(): void
+}
+
+/** Where a bridge call comes from. */
+export interface BridgeCaller {
+  /** None when the window is gone. */
+  window: DesktopWindow | undefined
+  isTopFrame: boolean
+  frameAddress: string
+}

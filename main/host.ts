@@ -1,0 +1,83 @@
+import type { BuildInfo, ClientSettings } from '@/common/settings'
+import type { OfferedVersion } from '@/common/updates'
+import type { DesktopShell, DesktopTray, DesktopWindow } from './desktop/shell'
+
+/**
+ * What every part of the main process works with. Platform, clock, processes and folders come from here and are never
+ * read from globals, so that a test can play any system and any amount of time.
+ */
+export interface Host {
+  readonly shell: DesktopShell
+  readonly settings: ClientSettings
+  readonly buildInfo: BuildInfo
+  readonly clock: Clock
+  readonly processes: ProcessRunner
+  readonly state: ClientState
+  /** A line in "startup-update.log" of the per-user folder "logs", and on the console. */
+  logStartup(message: string, detail?: unknown): void
+}
+
+export interface Clock {
+  now(): number
+  /** Ends early, without an error, when the signal aborts. */
+  sleep(milliseconds: number, signal?: AbortSignal): Promise<void>
+  /** Both return a function that stops the timer. */
+  after(milliseconds: number, action: () => void): () => void
+  every(milliseconds: number, action: () => void): () => void
+}
+
+export interface ProcessOptions {
+  cwd?: string
+  env?: Record<string, string | undefined>
+  /** Goes on when the client ends. */
+  detached?: boolean
+  collectOutput?: boolean
+  /** The process is ended after this time. */
+  timeoutMs?: number
+  maxOutputBytes?: number
+}
+
+export interface ProcessEnd {
+  code: number | null
+  signal: string | null
+  output: string
+}
+
+export interface RunningProcess {
+  readonly pid: number | undefined
+  /** Rejects when the program could not be started. */
+  readonly ended: Promise<ProcessEnd>
+}
+
+export interface ProcessRunner {
+  /** Starts a program without a shell and without a window. */
+  start(command: string, args: readonly string[], options?: ProcessOptions): RunningProcess
+}
+
+export type WindowSlot =
+  | 'splashWindow'
+  | 'loginWindow'
+  | 'mainWindow'
+  | 'downloadWindow'
+  | 'updateWindow'
+  | 'uninstallConfirmWindow'
+  | 'uninstallProgressWindow'
+
+/** Process-wide state, in memory only. */
+export interface ClientState extends Partial<Record<WindowSlot, DesktopWindow>> {
+  /** Set by the first quit request, never cleared. Every flow tests it after each wait and ends quietly. */
+  isQuitting: boolean
+  uninstallOnlyMode: boolean
+  readonly devMode: boolean
+  /** Address of the development page server. */
+  readonly devServerUrl: string | undefined
+  trayIcon?: DesktopTray
+  /** Windows whose page is loading and that are not shown yet. */
+  readonly loadingWindows: Set<DesktopWindow>
+  loginWindowRoute: string
+  /** The last wait for the backend ended "ready". */
+  backendReady: boolean
+  pendingUpdate?: OfferedVersion
+  /** The main window may close without asking. */
+  closingMainOnPurpose: boolean
+}

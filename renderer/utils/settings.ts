@@ -1,0 +1,7 @@
+import { settingsFrom, type BuildInfo, type ClientSettings } from '@/common/settings'
+
+/** Without the client around the page (component tests) the defaults hold. */
+const given = globalThis.corvaneSettings
+
+export const settings: ClientSettings = given?.settings ?? settingsFrom({})
+export const buildInfo: BuildInfo = given?.buildInfo ?? { buildId: '1970-01-01 00:00:00', updatesEnabled: true }

@@ -1,0 +1,14 @@
+import { fileURLToPath } from 'node:url'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vite'
+
+const root = fileURLToPath(new URL('.', import.meta.url))
+
+export default defineConfig({
+  root: `${root}renderer`,
+  // Packaged pages are loaded from files inside the install folder.
+  base: './',
+  plugins: [vue()],
+  resolve: { alias: { '@': root.replace(/\/$/, '') } },
+  build: { outDir: `${root}dist/renderer`, emptyOutDir: true, target: 'chrome138', chunkSizeWarningLimit: 2000 },
+})

@@ -1,0 +1,50 @@
+import { fileURLToPath } from 'node:url'
+import vue from '@vitejs/plugin-vue'
+import { playwright } from '@vitest/browser-playwright'
+import { defineConfig } from 'vitest/config'
+import { findChromium } from './tools/find-chromium.js'
+
+const root = fileURLToPath(new URL('.', import.meta.url)).replace(/\/$/, '')
+const resolve = { alias: { '@': root } }
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        resolve,
+        plugins: [vue()],
+        test: {
+          name: 'node',
+          include: ['**/*.test.ts'],
+          exclude: ['**/node_modules/**', 'dist/**', '**/*.browser.test.ts'],
+        },
+      },
+      {
+        resolve,
+        plugins: [vue()],
+        test: {
+          name: 'browser',
+          include: ['renderer/**/*.browser.test.ts'],
+          setupFiles: ['renderer/styles/for-tests.ts'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: findChromium() } }),
+            instances: [{ browser: 'chromium', viewport: { width: 1300, height: 890 } }],
+          },
+        },
+      },
+      {
+        resolve,
+        test: {
+          name: 'journeys',
+          include: ['e2e/**/*.journey.ts'],
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          maxWorkers: 4,
+        },
+      },
+    ],
+  },
+})
