@@ -28,7 +28,7 @@ export interface BackendSupervisor {
   /** The start wait with the platform's limits, reminders and restart offer. */
   waitForBackendStartup(): Promise<WaitOutcome>
   /** macOS: keeps waiting after the application opened; then `onReady` runs (the missed version check). */
-  waitForBackendInBackground(): void
+  waitForBackendInBackground(onReady: (signal: AbortSignal) => Promise<unknown>): void
   prepareBackendRestart(mode: StartMode): Promise<boolean>
   restartBackendOnRequest(): Promise<void>
   isBackendPortTaken(timeoutMs?: number): Promise<boolean>
