@@ -1,0 +1,86 @@
+import axios, { type AxiosRequestConfig } from 'axios'
+import type { ApiEnvelope } from '@/common/envelope'
+import { useGlobalLoading } from '@/renderer/ui/loading'
+import { settings } from '@/renderer/utils/settings'
+import { signOutEverywhere } from './sign-out'
+import { getToken } from './stored-login'
+
+export interface RequestOptions extends AxiosRequestConfig {
+  /** Covers the window while the request runs; a text replaces the overlay's own. */
+  showLoading?: boolean | string
+  /** Answers {status, headers, data} in place of the body; for downloads. */
+  returnFullResponse?: boolean
+  /** An answer with status 401 only rejects and signs nobody out. */
+  skipAuthLogout?: boolean
+}
+
+export interface HttpResponse<Body> {
+  status: number
+  headers: Record<string, unknown>
+  data: Body
+}
+
+/** What every request rejects with. An aborted one has the code "ERR_CANCELED" and the name "CanceledError". */
+export interface HttpRequestError extends Error {
+  code?: string
+  response?: { status: number; data: unknown }
+}
+
+const API_BASE_BY_PREFIX = [
+  ['/velkoApi', settings.siteOrigin],
+  ['/api', `http://127.0.0.1:${settings.ports.backend}`],
+  ['/agentApi', getAgentApiBase()],
+] as const
+
+export function resolveBaseUrl(path: string): string {
+  return API_BASE_BY_PREFIX.find(([prefix]) => path.startsWith(prefix))?.[1] ?? settings.siteOrigin
+}
+
+export function getAgentApiBase(): string {
+  return `http://127.0.0.1:${settings.ports.agent}`
+}
+
+const transport = axios.create({ headers: { 'Content-Type': 'application/json', 'tidewheel-auth': '2' } })
+
+export function isHttpRequestError(error: unknown): error is HttpRequestError {
+  return axios.isAxiosError(error)
+}
+
+/** The one HTTP client of the shell and the trading pages. Callers judge the envelope's code themselves. */
+export function httpClient<Body>(request: RequestOptions & { returnFullResponse: true }): Promise<HttpResponse<Body>>
+export function httpClient<Body = ApiEnvelope>(request: RequestOptions): Promise<Body>
+export async function httpClient(request: RequestOptions): Promise<unknown> {
+  const { showLoading, returnFullResponse, skipAuthLogout, ...config } = request
+  const token = getToken()
+  const loading = showLoading ? useGlobalLoading() : undefined
+  loading?.show(typeof showLoading === 'string' ? showLoading : undefined)
+  try {
+    const response = await transport.request({
+      ...config,
+      baseURL: config.url ? resolveBaseUrl(config.url) : config.baseURL,
+      headers: { ...config.headers, ...(token && { Authorization: token }) },
+    })
+    return returnFullResponse ? response : response.data
+  } catch (error) {
+    if (isHttpRequestError(error) && error.response?.status === 401 && !skipAuthLogout) signOutEverywhere()
+    throw error
+  } finally {
+    loading?.hide()
+  }
+}
+
+export function httpGet<Data = unknown>(url: string, params?: object, options?: RequestOptions) {
+  return httpClient<ApiEnvelope<Data>>({ url, method: 'get', params, ...options })
+}
+
+export function httpPost<Data = unknown>(url: string, data?: unknown, options?: RequestOptions) {
+  return httpClient<ApiEnvelope<Data>>({ url, method: 'post', data, ...options })
+}
+
+export function httpPut<Data = unknown>(url: string, data?: unknown, options?: RequestOptions) {
+  return httpClient<ApiEnvelope<Data>>({ url, method: 'put', data, ...options })
+}
+
+export function httpDelete<Data = unknown>(url: string, data?: unknown, options?: RequestOptions) {
+  return httpClient<ApiEnvelope<Data>>({ url, method: 'delete', data, ...options })
+}

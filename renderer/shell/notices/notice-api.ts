@@ -1,0 +1,24 @@
+import { httpGet, httpPost } from '../http'
+
+export interface Notice {
+  id: number | string
+  title: string
+  /** HTML text. */
+  content: string
+  /** 0 = unread. */
+  isRead: number
+  publishTime?: string | number
+}
+
+export interface NoticeList {
+  page: { records: Notice[]; total: number }
+  totalUnreadCount: number
+}
+
+/** On the product web site; success is code 200, as number or text. */
+export const noticeApi = {
+  getNoticeList: (query: { pageNo: number; pageSize: number; type?: number }) =>
+    httpGet<NoticeList>('/velkoApi/user/notification/list', query),
+  /** An empty list marks every notice. */
+  setNoticeRead: (ids: Notice['id'][]) => httpPost('/velkoApi/user/notification/markRead', { ids }),
+}

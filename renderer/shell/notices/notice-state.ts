@@ -1,0 +1,56 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import { noticeApi, type Notice, type NoticeList } from './notice-api'
+
+export const ALL_NOTICES = -1
+
+export type NoticeAnswer = { success: true; data: NoticeList } | { success: false; data?: unknown; error?: unknown }
+
+/** The notice list; the side menu's badge reads it on every page. */
+export const useNoticeState = defineStore('noticeState', () => {
+  const unreadTotal = ref(0)
+  const noticeList = ref<Notice[]>([])
+  const total = ref(0)
+  const currentPage = ref(1)
+  const pageSize = ref(10)
+  const currentTab = ref(ALL_NOTICES)
+
+  function show(list: NoticeList | undefined): void {
+    noticeList.value = list?.page.records ?? []
+    total.value = list?.page.total ?? 0
+    unreadTotal.value = list?.totalUnreadCount ?? 0
+  }
+
+  function initNoticeDataSet(): void {
+    currentPage.value = 1
+    currentTab.value = ALL_NOTICES
+  }
+
+  async function getNoticeData(): Promise<NoticeAnswer> {
+    try {
+      const type = currentTab.value === ALL_NOTICES ? undefined : currentTab.value
+      const { code, data } = await noticeApi.getNoticeList({
+        pageNo: currentPage.value,
+        pageSize: pageSize.value,
+        type,
+      })
+      const answered = Number(code) === 200 && data && Object.keys(data).length > 0
+      show(answered ? data : undefined)
+      return answered ? { success: true, data } : { success: false, data }
+    } catch (error) {
+      show(undefined)
+      return { success: false, error }
+    }
+  }
+
+  return {
+    unreadTotal,
+    noticeList,
+    total,
+    currentPage,
+    pageSize,
+    currentTab,
+    initNoticeDataSet,
+    getNoticeData,
+  }
+})

@@ -1,0 +1,35 @@
+import type { Component } from 'vue'
+import type { RouteRecordRaw } from 'vue-router'
+
+type LazyPage = () => Promise<{ default: Component }>
+
+const notBuilt: LazyPage = () => import('../NotBuiltPage.vue')
+
+const page = (name: string, title: string, component: LazyPage, requiresAuth = false): RouteRecordRaw => ({
+  path: `/${name}`,
+  name,
+  component,
+  meta: { title, requiresAuth },
+})
+const signedIn = (name: string, title: string, component: LazyPage) => page(name, title, component, true)
+
+export const APP_ROUTES: RouteRecordRaw[] = [
+  page('check-update', '检查更新', notBuilt),
+  { path: '/', name: 'homepage', redirect: { name: 'account-overview' }, meta: { title: '首页', requiresAuth: true } },
+  page('download', '初始化', () => import('@/renderer/host-pages/DownloadPage.vue')),
+  page('uninstall-progress', '正在卸载', notBuilt),
+  page('uninstall-confirm', '确认卸载', notBuilt),
+  page('setup', '安装引导', notBuilt),
+  page('setup-progress', '正在安装', notBuilt),
+  signedIn('future-account', '期货账号', notBuilt),
+  signedIn('account-overview', '账户管理', notBuilt),
+  signedIn('account-partition', '账户分仓（新版）', notBuilt),
+  signedIn('live-trading', '策略运行', notBuilt),
+  signedIn('signal-monitor', '信号监控（新版）', notBuilt),
+  signedIn('performance-review', '绩效复盘（新版）', notBuilt),
+  signedIn('risk-alerts', '风控告警', notBuilt),
+  signedIn('firmoffer-list', '实盘列表', notBuilt),
+  signedIn('notice', '通知', () => import('../notices/NoticePage.vue')),
+  signedIn('personal-center', '个人中心', () => import('../PersonalCenterPage.vue')),
+  page('login', '登录', notBuilt),
+]

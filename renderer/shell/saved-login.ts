@@ -1,0 +1,32 @@
+import type { AuthTokenRecord } from '@/common/bridge'
+import { STORAGE_KEYS } from '@/common/storage-keys'
+import { getToken } from './stored-login'
+
+// The main process keeps an encrypted copy of the login. These calls never fail: without it the user logs in again.
+
+export async function getAuthToken(): Promise<AuthTokenRecord | null> {
+  try {
+    const record = await globalThis.desktopApi?.getAuthToken()
+    return record?.token ? { token: record.token, userId: record.userId } : null
+  } catch {
+    return null
+  }
+}
+
+export async function setAuthToken({ token, userId }: AuthTokenRecord): Promise<void> {
+  await globalThis.desktopApi?.setAuthToken({ token, userId }).catch(() => undefined)
+}
+
+export async function clearAuthToken(): Promise<void> {
+  await globalThis.desktopApi?.clearAuthToken().catch(() => undefined)
+}
+
+/** Answers whether the page now has a login. */
+export async function restoreAuthTokenToLocalStorage(): Promise<boolean> {
+  if (getToken()) return true
+  const saved = await getAuthToken()
+  if (!saved) return false
+  localStorage.setItem(STORAGE_KEYS.token, saved.token)
+  if (saved.userId != null) localStorage.setItem(STORAGE_KEYS.userId, String(saved.userId))
+  return true
+}

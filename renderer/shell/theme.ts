@@ -1,0 +1,27 @@
+import { readonly, ref } from 'vue'
+import { STORAGE_KEYS } from '@/common/storage-keys'
+
+export type Theme = 'dark' | 'light'
+
+const theme = ref<Theme>('dark')
+
+function apply(value: Theme): void {
+  theme.value = value
+  document.documentElement.dataset.theme = value
+  globalThis.desktopApi?.setTitleBarTheme(value)
+}
+
+export function applySavedTheme(): void {
+  apply(localStorage.getItem(STORAGE_KEYS.theme) === 'light' ? 'light' : 'dark')
+}
+
+function setTheme(value: Theme): void {
+  localStorage.setItem(STORAGE_KEYS.theme, value)
+  apply(value)
+}
+
+const toggleTheme = () => setTheme(theme.value === 'dark' ? 'light' : 'dark')
+
+export function useTheme() {
+  return { theme: readonly(theme), setTheme, toggleTheme }
+}
