@@ -105,6 +105,9 @@ export interface WindowOptions extends Size {
   /** Whether the page gets `desktopApi`. Pages are always isolated and sandboxed. */
   bridge: boolean
   fixedZoom?: boolean
+  alwaysOnTop?: boolean
+  /** Opens as a modal child of this window. */
+  modalTo?: DesktopWindow
 }
 
 export interface WindowEvents {
