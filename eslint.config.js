@@ -55,10 +55,8 @@ export default tseslint.config(
   { ignores: ['dist/**', '.run/**', 'node_modules/**'] },
   ...tseslint.configs.recommended,
   ...vue.configs['flat/recommended'],
-  {
-    files: ['**/*.vue'],
-    languageOptions: { parserOptions: { parser: tseslint.parser } },
-  },
+  // For every file, not only *.vue: the import rules parse the components that a *.ts file imports with its options.
+  { languageOptions: { parserOptions: { parser: tseslint.parser } } },
   {
     plugins: { 'import-x': importX },
     settings: {
