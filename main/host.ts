@@ -1,6 +1,8 @@
 import type { BuildInfo, ClientSettings } from '@/common/settings'
 import type { OfferedVersion } from '@/common/updates'
 import type { DesktopShell, DesktopTray, DesktopWindow } from './desktop/shell'
+import { developmentFrom } from './development'
+import { createStartupLog } from './files/startup-log'
 
 /**
  * What every part of the main process works with. Platform, clock, processes and folders come from here and are never
@@ -80,4 +82,26 @@ export interface ClientState extends Partial<Record<WindowSlot, DesktopWindow>> 
   pendingUpdate?: OfferedVersion
   /** The main window may close without asking. */
   closingMainOnPurpose: boolean
+}
+
+/** What an adapter's entry hands to the client. */
+export interface Outside extends Pick<Host, 'shell' | 'settings' | 'buildInfo' | 'clock' | 'processes'> {
+  env: Record<string, string | undefined>
+}
+
+export function createHost({ env, ...outside }: Outside): Host {
+  const { shell, clock } = outside
+  return {
+    ...outside,
+    logStartup: createStartupLog(shell.app.path('userData'), clock.now),
+    state: {
+      ...developmentFrom(env),
+      isQuitting: false,
+      uninstallOnlyMode: shell.app.args.includes('--uninstall'),
+      loadingWindows: new Set(),
+      loginWindowRoute: 'check-update',
+      backendReady: false,
+      closingMainOnPurpose: false,
+    },
+  }
 }

@@ -1,0 +1,62 @@
+import type { BridgeChannels, InvokeChannel } from '@/common/bridge'
+import type { BridgeCaller, DesktopWindow } from '../desktop/shell'
+import type { ClientState, Host } from '../host'
+import { isClientPage } from '../windows/addresses'
+
+type Answer<C extends InvokeChannel> = ReturnType<BridgeChannels[C]>
+type Handler<C extends InvokeChannel> = (
+  caller: DesktopWindow,
+  ...args: Parameters<BridgeChannels[C]>
+) => Answer<C> | Promise<Answer<C>>
+
+/** Each room of the main process brings the handlers of its own channels. */
+export type BridgeHandlers = { [C in InvokeChannel]?: Handler<C> }
+
+interface SenderRule {
+  window(state: ClientState): DesktopWindow | undefined
+  refusal: string
+}
+
+const updateJobWindow: SenderRule = {
+  window: (state) => state.updateWindow ?? state.loginWindow,
+  refusal: '请从更新窗口重新操作。',
+}
+const uninstallWindow: SenderRule = {
+  window: (state) => state.uninstallConfirmWindow,
+  refusal: '请从卸载窗口重新操作。',
+}
+const mainWindow = (refusal: string): SenderRule => ({ window: (state) => state.mainWindow, refusal })
+
+/** Channels that belong to one window, with the sentence that every other caller gets. */
+const SENDERS: { [C in InvokeChannel]?: SenderRule } = {
+  'update-dialog-state': mainWindow('仅允许客户端主页面调整标题栏'),
+  'set-title-bar-theme': mainWindow('仅允许客户端主页面调整标题栏'),
+  'live-cli:guide': mainWindow('仅允许客户端主页面读取 CLI 接入指引'),
+  'live-cli:read': mainWindow('仅允许客户端主页面读取 CLI 账号数据'),
+  'live-cli:reconcile': mainWindow('仅允许客户端主页面核验历史 CLI 订单'),
+  'update-backend': updateJobWindow,
+  'download-client-update': updateJobWindow,
+  'start-uninstall': uninstallWindow,
+  'confirm-uninstall': uninstallWindow,
+  'cancel-uninstall': uninstallWindow,
+}
+
+/** Answers `desktopApi`, and only for the top frame of one of our own windows at our own page. */
+export function answerBridge(host: Host, handlers: BridgeHandlers): void {
+  host.shell.answerCalls(async (caller, name, args) => {
+    const channel = name as InvokeChannel
+    const window = acceptedCaller(host, caller, channel)
+    const handler = Object.hasOwn(handlers, channel) ? handlers[channel] : undefined
+    if (!handler) throw new Error('当前版本不支持此操作。')
+    return (handler as (caller: DesktopWindow, ...args: unknown[]) => unknown)(window, ...args)
+  })
+}
+
+function acceptedCaller(host: Host, caller: BridgeCaller, channel: InvokeChannel): DesktopWindow {
+  const rule = Object.hasOwn(SENDERS, channel) ? SENDERS[channel] : undefined
+  const ownPage = caller.window && caller.isTopFrame && isClientPage(host, caller.frameAddress)
+  if (!ownPage || (rule && rule.window(host.state) !== caller.window)) {
+    throw new Error(rule?.refusal ?? '仅允许客户端自己的页面执行此操作')
+  }
+  return caller.window as DesktopWindow
+}

@@ -1,0 +1,44 @@
+import type { ClientState } from '../host'
+import type { StartupController } from '../startup/controller'
+import type { FirstInstall } from '../startup/first-install'
+import type { RunStartupFlow } from '../startup/startup-flow'
+import type { Updates, VersionOffer } from '../updates/contract'
+import type { LoginWindows } from '../windows/login-window'
+import type { MainWindows } from '../windows/main-window'
+import type { BridgeHandlers } from './handlers'
+
+export interface StartupHandlerParts {
+  controller: StartupController<VersionOffer>
+  install: FirstInstall
+  runStartupFlow: RunStartupFlow
+  loginWindows: LoginWindows
+  mainWindows: MainWindows
+  signOut(): Promise<void>
+  updates: Updates
+}
+
+/** Start, login and sign-out. */
+export function startupHandlers(state: ClientState, parts: StartupHandlerParts): BridgeHandlers {
+  const { controller, loginWindows, mainWindows } = parts
+  return {
+    'launch-app': () => parts.runStartupFlow('start'),
+    'retry-download': () => parts.install.retryDownload(),
+    'login-success': () => {
+      if (controller.phase === 'ready') mainWindows.createMainWindow()
+    },
+    logout: () => parts.signOut(),
+    'set-login-window-mode': (_caller, route) => {
+      if (controller.phase === 'ready') loginWindows.switchLoginWindowRoute(String(route))
+    },
+    'continue-startup-update': (caller) =>
+      caller === state.loginWindow
+        ? controller.continueStartup()
+        : { continued: false, message: '请从当前更新窗口继续操作。' },
+    'get-pending-update': () => {
+      const { phase, offer } = controller
+      if (phase === 'offered' && offer) return { ...offer.data, _updatePlan: offer.plan, _fromStartup: true }
+      return state.pendingUpdate ?? null
+    },
+    'get-version-update-state': () => parts.updates.versionUpdateState(),
+  }
+}

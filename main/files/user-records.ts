@@ -1,0 +1,127 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { AuthTokenRecord, ClosePreference, SavedCredentials } from '@/common/bridge'
+import type { DesktopShell, ProtectedStorage } from '../desktop/shell'
+
+export interface UserRecord<Value, Empty> {
+  read(): Value | Empty
+  write(value: Value): void
+  clear(): void
+}
+
+/** The small records that outlive the pages' own storage. Nothing is cached, and no failure reaches a caller. */
+export interface UserRecords {
+  savedLogin: UserRecord<AuthTokenRecord, null>
+  savedCredentials: UserRecord<SavedCredentials, null>
+  closePreference: UserRecord<ClosePreference, null>
+  riskDisclosure: UserRecord<unknown, unknown>
+}
+
+export function createUserRecords(shell: DesktopShell): UserRecords {
+  const userData = shell.app.path('userData')
+  const file = (name: string, tag: string) => createJsonFile(join(userData, name), tag)
+  return {
+    savedLogin: secretRecord(shell.protectedStorage, file('auth-token.json', '[免登录]'), 'token'),
+    savedCredentials: secretRecord(shell.protectedStorage, file('saved-credentials.json', '[记住密码]'), 'credentials'),
+    closePreference: closePreferenceRecord(file('close-pref.json', '[关闭偏好]')),
+    riskDisclosure: riskDisclosureRecord(file('risk-disclosure.json', '[风险告知书]')),
+  }
+}
+
+interface JsonFile {
+  readonly tag: string
+  /** Undefined when the file is missing or empty; throws when it is damaged. */
+  read(): unknown
+  write(value: unknown): void
+  clear(): void
+}
+
+function createJsonFile(path: string, tag: string): JsonFile {
+  const attempt = (what: string, action: () => void) => {
+    try {
+      action()
+    } catch (error) {
+      console.error(`${tag} ${what}失败:`, error)
+    }
+  }
+  return {
+    tag,
+    read() {
+      const text = existsSync(path) ? readFileSync(path, 'utf8') : ''
+      return text.trim() ? JSON.parse(text) : undefined
+    },
+    write: (value) =>
+      attempt('写入', () => {
+        mkdirSync(join(path, '..'), { recursive: true })
+        writeFileSync(path, JSON.stringify(value, null, 2), 'utf8')
+      }),
+    clear: () => attempt('清除', () => rmSync(path, { force: true })),
+  }
+}
+
+/** A record stored encrypted under one key; without protected storage it is neither written nor read. */
+function secretRecord<Value>(storage: ProtectedStorage, file: JsonFile, key: string): UserRecord<Value, null> {
+  return {
+    read() {
+      try {
+        if (!storage.available()) return null
+        const secret = field(file.read(), key)
+        if (typeof secret !== 'string' || !secret) return null
+        return JSON.parse(storage.decrypt(Buffer.from(secret, 'base64')))
+      } catch (error) {
+        console.error(`${file.tag} 读取/解密失败:`, error)
+        return null
+      }
+    },
+    write(value) {
+      try {
+        if (!storage.available()) {
+          console.warn(`${file.tag} 系统安全存储不可用，跳过写入`)
+          return
+        }
+        file.write({ [key]: storage.encrypt(JSON.stringify(value ?? {})).toString('base64') })
+      } catch (error) {
+        console.error(`${file.tag} 写入失败:`, error)
+      }
+    },
+    clear: file.clear,
+  }
+}
+
+function closePreferenceRecord(file: JsonFile): UserRecord<ClosePreference, null> {
+  const known = (action: unknown) => action === 'quit' || action === 'minimize'
+  return {
+    read() {
+      try {
+        const action = field(file.read(), 'action')
+        return known(action) ? (action as ClosePreference) : null
+      } catch {
+        // An unreadable preference is no preference: the client asks.
+        return null
+      }
+    },
+    write: (action) => {
+      if (known(action)) file.write({ action })
+    },
+    clear: file.clear,
+  }
+}
+
+function riskDisclosureRecord(file: JsonFile): UserRecord<unknown, unknown> {
+  return {
+    read() {
+      try {
+        return file.read() ?? {}
+      } catch (error) {
+        console.error(`${file.tag} 读取失败:`, error)
+        return {}
+      }
+    },
+    write: (value) => file.write(value ?? {}),
+    clear: file.clear,
+  }
+}
+
+function field(value: unknown, key: string): unknown {
+  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>)[key] : undefined
+}

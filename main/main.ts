@@ -1,0 +1,78 @@
+import { createBackendPackage } from './backend/package'
+import { createBackendSupervisor } from './backend/supervisor'
+import { applicationHandlers } from './bridge/application'
+import { answerBridge } from './bridge/handlers'
+import { startupHandlers } from './bridge/startup'
+import { userRecordHandlers } from './bridge/user-records'
+import { createUserRecords } from './files/user-records'
+import { createHost, type Outside } from './host'
+import { createStartupController } from './startup/controller'
+import { startupOptions } from './startup/controller-options'
+import { createFirstInstall } from './startup/first-install'
+import { createShowBackendNotReady } from './startup/not-ready'
+import { stopInOrder } from './startup/quit'
+import { prepareAndStart, refuseTranslocatedStart } from './startup/ready-sequence'
+import { createSignOut } from './startup/sign-out'
+import { createSplash } from './startup/splash'
+import { createStartupFlow } from './startup/startup-flow'
+import { createUpdates } from './updates/updates'
+import { createDownloadWindow } from './windows/download-window'
+import { createLoginWindows } from './windows/login-window'
+import { createMainWindows } from './windows/main-window'
+import { showFirstLiveWindow } from './windows/page-window'
+import { createShowWindowWhenReady } from './windows/show-when-ready'
+import { createTitleBar } from './windows/title-bar'
+import { createTray } from './windows/tray'
+import { createUninstallConfirmWindow } from './windows/uninstall-window'
+
+/** Starts the client; resolves when its first window is decided or the start has ended otherwise. */
+export async function startClient(outside: Outside): Promise<void> {
+  const host = createHost(outside)
+  const { shell, state } = host
+  if (!state.uninstallOnlyMode && !(await shell.app.requestSingleInstanceLock())) return shell.app.exit(0)
+
+  const records = createUserRecords(shell)
+  const splash = createSplash(host)
+  const backendPackage = createBackendPackage(host)
+  const backend = createBackendSupervisor(host, backendPackage, splash)
+  const updates = createUpdates()
+
+  const titleBar = createTitleBar(host)
+  const showWindowWhenReady = createShowWindowWhenReady(host, splash)
+  const loginWindows = createLoginWindows(host, showWindowWhenReady, updates.isUpdating)
+  const mainWindows = createMainWindows(host, showWindowWhenReady, titleBar, records.closePreference.read)
+
+  const controller = createStartupController(startupOptions(host, updates, records, loginWindows, mainWindows))
+  const waiting = {
+    splash,
+    backend,
+    showBackendNotReady: createShowBackendNotReady(host, splash, backend),
+    checkVersionLate: updates.checkVersion,
+  }
+  const runStartupFlow = createStartupFlow(host, { ...waiting, controller })
+  const signOut = createSignOut(host, { ...waiting, openLoginWindow: loginWindows.openLoginWindow })
+  const showDownloadWindow = (retry: () => unknown) => createDownloadWindow(host, showWindowWhenReady, retry)
+  const install = createFirstInstall(host, backendPackage, showDownloadWindow, runStartupFlow)
+
+  answerBridge(host, {
+    ...applicationHandlers(host, backendPackage.readInstalledBackendVersion, mainWindows, titleBar, updates),
+    ...startupHandlers(state, { controller, install, runStartupFlow, loginWindows, mainWindows, signOut, updates }),
+    ...userRecordHandlers(records),
+  })
+
+  stopInOrder(host, controller, splash, backend)
+  shell.app.on('second-instance', () => showFirstLiveWindow(host))
+  shell.app.on('all-windows-closed', () => !state.isQuitting && shell.app.quit())
+
+  await shell.app.whenReady()
+  if (state.uninstallOnlyMode) return createUninstallConfirmWindow(host)
+  if (await refuseTranslocatedStart(host)) return
+  shell.app.setEngineSwitch('disable-features', 'AutofillServerCommunication')
+  shell.app.on('activate', () => {
+    if (state.isQuitting || showFirstLiveWindow(host)) return
+    if (controller.phase === 'ready' && state.loadingWindows.size === 0) loginWindows.openLoginWindow('login')
+  })
+  if (!(await splash.ensureSplashWindow()) || state.isQuitting) return
+  state.trayIcon = createTray(host, () => createUninstallConfirmWindow(host))
+  await prepareAndStart(host, splash, install, runStartupFlow)
+}

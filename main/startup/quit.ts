@@ -1,0 +1,28 @@
+import type { BackendSupervisor } from '../backend/contract'
+import type { Host } from '../host'
+import type { StartupController } from './controller'
+import type { Splash } from './splash'
+
+/** Every way to quit leads through here: the local backend is stopped before the process ends. */
+export function stopInOrder(
+  { shell, state, logStartup }: Host,
+  controller: Pick<StartupController<unknown>, 'stop'>,
+  splash: Splash,
+  backend: BackendSupervisor,
+): void {
+  let stopping = false
+  shell.app.on('before-quit', (quit) => {
+    // A second request must not end the process while the backend is still being stopped.
+    if (stopping) quit.cancel()
+    if (state.isQuitting) return
+    state.isQuitting = true
+    stopping = true
+    quit.cancel()
+    controller.stop()
+    splash.destroySplashWindow()
+    backend
+      .stopBackendService()
+      .catch((error) => logStartup('停止本地服务失败', error))
+      .finally(() => shell.app.exit(0))
+  })
+}

@@ -1,0 +1,45 @@
+import { join } from 'node:path'
+import type { DesktopWindow, WindowOptions } from '../desktop/shell'
+import type { Host } from '../host'
+import { isClientPage, mayOpenAsWindow, openExternalAddress, pageAddress } from './addresses'
+
+/** A hidden window for one of the client's pages, which reaches the main process only through the bridge. */
+export function createPageWindow(host: Host, options: Omit<WindowOptions, 'bridge' | 'icon'>): DesktopWindow {
+  const { shell } = host
+  shell.removeApplicationMenu()
+  const window = shell.createWindow({
+    ...options,
+    icon: join(shell.app.resourcesPath, 'icons', 'logo.ico'),
+    bridge: true,
+  })
+  window.decideNewWindows((address) => {
+    if (mayOpenAsWindow(address)) return 'allow'
+    openExternalAddress(host, address)
+    return 'refuse'
+  })
+  window.on('will-navigate', (navigation) => {
+    if (isClientPage(host, navigation.address)) return
+    navigation.cancel()
+    openExternalAddress(host, navigation.address)
+  })
+  return window
+}
+
+export function loadAppRoute(host: Host, window: DesktopWindow, route: string): Promise<void> {
+  if (host.state.devServerUrl) window.openDeveloperTools()
+  return window.load(pageAddress(host, route))
+}
+
+/** Brings the first usable window to the front; false when there is none. */
+export function showFirstLiveWindow({ state }: Host): boolean {
+  if (state.isQuitting) return false
+  const { splashWindow, updateWindow, mainWindow, loginWindow, downloadWindow } = state
+  const window = [splashWindow, updateWindow, mainWindow, loginWindow, downloadWindow].find(
+    (candidate) => candidate && !candidate.isDestroyed() && !state.loadingWindows.has(candidate),
+  )
+  if (!window) return false
+  if (window.isMinimized()) window.restore()
+  window.show()
+  window.focus()
+  return true
+}
