@@ -13,7 +13,7 @@ export interface BackendPackage {
   /** None while an install is unfinished or its marker is invalid. */
   readInstalledBackendVersion(): string | undefined
   backendPackageUrl(): string
-  /** First install; rejects with the sentence to show. */
+  /** First install; rejects with the sentence to show. A call while one runs joins it and gets its further reports. */
   installBackend(report: (progress: ProgressReport) => void, address?: string): Promise<void>
   /** The caller has stopped the backend and starts it afterwards. */
   updateBackendPackage(report: (progress: ProgressReport) => void, address: string, version: string): Promise<void>

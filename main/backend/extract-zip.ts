@@ -1,0 +1,36 @@
+import { mkdir } from 'node:fs/promises'
+import type { SystemPlatform } from '@/common/bridge'
+import type { ProcessRunner } from '../host'
+import { runTool } from './run-tool'
+
+const LIMITS = { timeoutMs: 600_000, maxOutputBytes: 64 * 1024 * 1024 }
+
+/** Unpacks with the system's own tools. */
+export async function extractZip(
+  processes: ProcessRunner,
+  platform: SystemPlatform,
+  zip: string,
+  target: string,
+): Promise<void> {
+  await mkdir(target, { recursive: true })
+  if (platform !== 'win32') {
+    await runTool(processes, 'unzip', ['-o', '-q', zip, '-d', target], LIMITS)
+    return
+  }
+  try {
+    await runTool(processes, 'tar.exe', ['-xf', zip, '-C', target], LIMITS)
+  } catch (error) {
+    console.warn('[extractZip] tar.exe 失败，回退 Expand-Archive:', error)
+    const script = [
+      "$ProgressPreference = 'SilentlyContinue'",
+      `Expand-Archive -LiteralPath ${literal(zip)} -DestinationPath ${literal(target)} -Force`,
+    ].join('; ')
+    const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script]
+    await runTool(processes, 'powershell.exe', args, LIMITS)
+  }
+}
+
+/** A PowerShell text in which nothing is expanded. */
+function literal(path: string): string {
+  return `'${path.replaceAll("'", "''")}'`
+}

@@ -1,0 +1,49 @@
+import http, { type IncomingMessage } from 'node:http'
+import https from 'node:https'
+
+const REDIRECTS = [301, 302, 307, 308]
+const MAX_REDIRECTS = 5
+const IDLE_MS = 60_000
+
+/** The answer behind any redirects, unread. Programs are fetched this way, so only safe addresses are followed. */
+export async function httpGetFollowRedirects(
+  address: string,
+  headers: Record<string, string> = {},
+  idleMs = IDLE_MS,
+): Promise<IncomingMessage> {
+  let url = checkedAddress(address)
+  for (let redirects = 0; ; redirects++) {
+    const response = await get(url, headers, idleMs)
+    if (!REDIRECTS.includes(response.statusCode ?? 0)) return response
+    response.destroy()
+    if (!response.headers.location) throw new Error(`重定向缺少 Location 头: ${url.href}`)
+    if (redirects === MAX_REDIRECTS) throw new Error(`重定向次数过多: ${address}`)
+    url = checkedAddress(response.headers.location, url)
+  }
+}
+
+/** HTTPS, or plain HTTP to this machine that no HTTPS answer has led to. */
+function checkedAddress(address: string, from?: URL): URL {
+  const url = URL.canParse(address, from?.href) ? new URL(address, from) : undefined
+  if (url?.protocol === 'https:') return url
+  const local = url?.protocol === 'http:' && ['127.0.0.1', 'localhost', '[::1]'].includes(url.hostname)
+  if (url && local && from?.protocol !== 'https:') return url
+  throw new Error(`下载地址不安全，已取消下载: ${address}`)
+}
+
+function get(url: URL, headers: Record<string, string>, idleMs: number): Promise<IncomingMessage> {
+  return new Promise((resolve, reject) => {
+    const { request } = url.protocol === 'https:' ? https : http
+    const sent = request(url, { headers, agent: false })
+    let response: IncomingMessage | undefined
+    sent.setTimeout(idleMs, () => (response ?? sent).destroy(new Error(`连接超时（${idleMs / 1000}s）`)))
+    sent.once('response', (answer) => {
+      response = answer
+      // Until the caller reads the answer a broken connection has nobody else to report to.
+      answer.on('error', () => undefined)
+      resolve(answer)
+    })
+    sent.on('error', reject)
+    sent.end()
+  })
+}

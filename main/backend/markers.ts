@@ -1,0 +1,68 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { SystemPlatform } from '@/common/bridge'
+import { parseSemver } from '@/common/semver'
+import { executableIn, PROGRAM_FOLDER } from './layout'
+
+const versionMarkers = (root: string) => [join(root, PROGRAM_FOLDER, '.version'), join(root, '.version')]
+const unfinishedMarker = (root: string) => join(root, '.installing')
+
+export function isBackendInstalled(root: string, platform: SystemPlatform): boolean {
+  return existsSync(executableIn(root, platform)) && !existsSync(unfinishedMarker(root))
+}
+
+export function readInstalledBackendVersion(root: string): string | undefined {
+  if (existsSync(unfinishedMarker(root))) return undefined
+  const marker = versionMarkers(root).find((file) => existsSync(file))
+  return marker && readVersion(marker)
+}
+
+/** The installed backend reads as "not installed" from here until `writeInstallMarkers`. */
+export function beginMerge(packageFolder: string, root: string): void {
+  mkdirSync(root, { recursive: true })
+  writeFileSync(unfinishedMarker(root), '安装尚未完成')
+  for (const marker of [...versionMarkers(packageFolder), ...versionMarkers(root)]) rmSync(marker, { force: true })
+}
+
+export function writeInstallMarkers(version: string, root: string): void {
+  if (!parseSemver(version)) throw new Error('后端版本号无效，不能写入安装标记。')
+  mkdirSync(root, { recursive: true })
+  writeFileSync(join(root, '.version'), version.trim())
+  if (existsSync(join(root, PROGRAM_FOLDER))) writeFileSync(join(root, PROGRAM_FOLDER, '.version'), version.trim())
+  rmSync(unfinishedMarker(root), { force: true })
+}
+
+/** Checks an unpacked package before anything of the installed backend is touched. */
+export function verifyBackendPackage(
+  folder: string,
+  platform: SystemPlatform,
+  expectedVersion?: string,
+): { version: string; exePath: string } {
+  const exePath = executableIn(folder, platform)
+  if (!statSync(exePath, { throwIfNoEntry: false })?.isFile()) {
+    throw new Error(`后端包缺少可执行文件，请检查压缩包目录结构：${exePath}`)
+  }
+  const versions = versionMarkers(folder)
+    .filter((file) => existsSync(file))
+    .map(readVersion)
+  if (versions.includes(undefined)) {
+    throw new Error('后端包的版本标记无效，请重新生成带真实后端版本号的发布包。')
+  }
+  const [version, other] = versions
+  if (!version) throw new Error('后端包缺少 .version 版本标记，请使用带真实后端版本号的发布包。')
+  if (other && other !== version) throw new Error('后端包内的版本标记不一致，请重新生成发布包。')
+  if (expectedVersion !== undefined && expectedVersion.trim() !== version) {
+    throw new Error(`后端包版本 ${version} 与本次更新要求的版本 ${expectedVersion} 不一致，已取消安装。`)
+  }
+  return { version, exePath }
+}
+
+function readVersion(marker: string): string | undefined {
+  try {
+    const text = readFileSync(marker, 'utf8').trim()
+    return parseSemver(text) ? text : undefined
+  } catch {
+    // A marker that cannot be read says as little as an invalid one.
+    return undefined
+  }
+}

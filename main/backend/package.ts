@@ -1,0 +1,143 @@
+import { existsSync } from 'node:fs'
+import { chmod, mkdtemp, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { ProgressReport } from '@/common/bridge'
+import type { Host, ProcessRunner } from '../host'
+import type { BackendPackage } from './contract'
+import { downloadResumable } from './download'
+import { extractZip } from './extract-zip'
+import { executableIn, getBackendRoot } from './layout'
+import {
+  beginMerge,
+  isBackendInstalled,
+  readInstalledBackendVersion,
+  verifyBackendPackage,
+  writeInstallMarkers,
+} from './markers'
+import { copyTreePreservingData } from './merge'
+import { runTool } from './run-tool'
+import { placeBackendScripts } from './scripts'
+
+type Report = (progress: ProgressReport) => void
+
+/** What sets the first install and an update apart. */
+interface PackageJob {
+  address: string
+  zipName: string
+  unpackPrefix: string
+  expectedVersion?: string
+  onDownload(downloaded: number, total: number, speed: number): void
+  onUnpack(): void
+  onMerge(): void
+}
+
+const PACKAGE_PATHS = {
+  win32: '/windows/velko_trading.zip',
+  darwin: '/macos/velko_trading.zip',
+  linux: '/linux/velko_trading.zip',
+}
+
+export function createBackendPackage(host: Host): BackendPackage {
+  const { shell, processes, clock } = host
+  const { platform } = shell
+  const getRoot = () => getBackendRoot(shell)
+  const backendPackageUrl = () => host.settings.objectStorageBaseUrl + PACKAGE_PATHS[platform]
+  let installing: Promise<void> | undefined
+  let installReport: Report
+
+  async function runJob(job: PackageJob): Promise<void> {
+    const root = getRoot()
+    const zip = join(shell.app.path('temp'), 'corvane_downloads', job.zipName)
+    await downloadResumable(job.address, zip, job.onDownload, { clock })
+    job.onUnpack()
+    const version = await mergePackage(job, zip, root)
+    const executable = executableIn(root, platform)
+    if (!existsSync(executable)) {
+      throw new Error(`解压完成但未找到可执行文件，请检查 zip 包内部目录结构。\n期望路径: ${executable}`)
+    }
+    if (platform !== 'win32') {
+      // The start script adds a missing executable bit too.
+      await chmod(executable, 0o755).catch(() => undefined)
+      placeBackendScripts(host, root, console.warn)
+    }
+    if (platform === 'darwin') await resignBackendBinary(processes, executable)
+    writeInstallMarkers(version, root)
+  }
+
+  async function mergePackage(job: PackageJob, zip: string, root: string): Promise<string> {
+    const folder = await mkdtemp(join(dirname(zip), job.unpackPrefix))
+    try {
+      await extractZip(processes, platform, zip, folder)
+      const { version } = verifyBackendPackage(folder, platform, job.expectedVersion)
+      job.onMerge()
+      beginMerge(folder, root)
+      await copyTreePreservingData(folder, root)
+      return version
+    } finally {
+      await rm(folder, { recursive: true, force: true }).catch(() =>
+        console.warn('[后端安装] 临时目录清理失败:', folder),
+      )
+      // A package that did not unpack is fetched again from its start; one that stays behind harms nothing.
+      await rm(zip, { force: true }).catch(() => undefined)
+    }
+  }
+
+  async function runInstall(address: string): Promise<void> {
+    const step = (phase: string, percent: number, message: string, speed = 0, downloaded = 0, total = 0) =>
+      installReport({ phase, percent, message, speed, downloaded, total })
+    step('downloading', 0, '正在连接服务器...')
+    await runJob({
+      address,
+      zipName: 'velko_trading.zip',
+      unpackPrefix: 'backend-install-',
+      onDownload: (downloaded, total, speed) =>
+        step('downloading', share(downloaded, total, 88), '正在下载后端组件...', speed, downloaded, total),
+      onUnpack: () => step('extracting', 90, '正在解压后端组件，请耐心等待...'),
+      onMerge: () => undefined,
+    })
+    step('done', 100, '后端组件安装完成，正在启动...')
+  }
+
+  return {
+    getBackendRoot: getRoot,
+    executablePath: () => executableIn(getRoot(), platform),
+    isBackendInstalled: () => isBackendInstalled(getRoot(), platform),
+    readInstalledBackendVersion: () => readInstalledBackendVersion(getRoot()),
+    backendPackageUrl,
+
+    installBackend(report, address = backendPackageUrl()) {
+      installReport = report
+      installing ??= runInstall(address).finally(() => (installing = undefined))
+      return installing
+    },
+
+    async updateBackendPackage(report, address, version) {
+      const step = (phase: string, percent: number, message: string) => report({ phase, percent, message })
+      step('downloading', 0, '正在连接服务器...')
+      await runJob({
+        address,
+        zipName: 'velko_trading_update.zip',
+        unpackPrefix: 'backend-update-',
+        expectedVersion: version,
+        onDownload: (downloaded, total) => step('downloading', share(downloaded, total, 60), '正在下载更新包...'),
+        onUnpack: () => step('extracting', 65, '正在解压更新包...'),
+        onMerge: () => step('merging', 80, '正在更新文件（保护用户数据）...'),
+      })
+      step('done', 100, `后端已更新到 ${version}，正在重启...`)
+    },
+  }
+}
+
+/** macOS kills a program whose signature does not fit its files, which unpacking can cause. */
+async function resignBackendBinary(processes: ProcessRunner, path: string): Promise<void> {
+  try {
+    await runTool(processes, 'codesign', ['--force', '--sign', '-', path])
+    console.log('[resign] 后端二进制 ad-hoc 重签完成:', path)
+  } catch (error) {
+    console.warn('[resign] 后端二进制 ad-hoc 重签失败（macOS 上可能导致启动被 SIGKILL）:', (error as Error).message)
+  }
+}
+
+function share(downloaded: number, total: number, most: number): number {
+  return total > 0 ? Math.min(most, Math.floor((downloaded / total) * most)) : 0
+}

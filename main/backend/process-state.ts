@@ -1,0 +1,64 @@
+import type { Clock, Host, ProcessEnd } from '../host'
+
+export type ProcessState = 'running' | 'stopped' | 'unknown'
+
+const QUERY_CAP_MS = 3000
+const WINDOWS_QUERY = ['/FI', 'IMAGENAME eq velko_trading.exe', '/NH']
+
+/** What the Windows process list says about the backend. */
+export async function queryBackendProcessState(host: Host): Promise<ProcessState> {
+  if (host.shell.platform !== 'win32') return 'unknown'
+  const end = await runQuery(host, 'tasklist', WINDOWS_QUERY)
+  return end?.code === 0 ? (listsBackend(end.output) ? 'running' : 'stopped') : 'unknown'
+}
+
+export async function checkBackendProcess(host: Host, executable: string): Promise<ProcessState> {
+  if (host.shell.platform === 'win32') return queryBackendProcessState(host)
+  const end = await runQuery(host, 'pgrep', ['-f', commandLinePattern(executable)])
+  return end?.code === 0 ? 'running' : end?.code === 1 ? 'stopped' : 'unknown'
+}
+
+/** Writes whether the backend lives some seconds after its start. */
+export async function logLiveness(host: Host, executable: string, log: (message: string) => void): Promise<void> {
+  if (host.shell.platform === 'win32') {
+    const { output } = await host.processes.start('tasklist', WINDOWS_QUERY, { collectOutput: true }).ended
+    log(`3秒后检查 velko_trading 是否在跑: ${listsBackend(output)}`)
+    if (!listsBackend(output)) log(`tasklist 输出: ${output.trim() || '(空)'}`)
+    return
+  }
+  const { output } = await host.processes.start('pgrep', ['-f', commandLinePattern(executable)], {
+    collectOutput: true,
+  }).ended
+  const alive = output.trim() !== ''
+  log(`3秒后检查 velko_trading 是否在跑: ${alive}`)
+  if (!alive) log('后端未存活，请查看 backend/logs/backend-stdout.log（后端自身的报错在其中）')
+}
+
+/** Matches the command line of the program itself, not of an editor or a test that mentions its name. */
+export function commandLinePattern(executable: string): string {
+  return `(^| )${executable.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')}( |$)`
+}
+
+function listsBackend(output: string): boolean {
+  return output.toLowerCase().includes('velko_trading.exe')
+}
+
+/** None when the query could not start or took too long. */
+function runQuery(host: Host, command: string, args: string[]): Promise<ProcessEnd | undefined> {
+  const { ended } = host.processes.start(command, args, { collectOutput: true })
+  return atMost(
+    host.clock,
+    QUERY_CAP_MS,
+    ended.catch(() => undefined),
+  )
+}
+
+/** The result, or none when the time is over first. */
+export async function atMost<T>(clock: Clock, milliseconds: number, work: Promise<T>): Promise<T | undefined> {
+  const settled = new AbortController()
+  try {
+    return await Promise.race([work, clock.sleep(milliseconds, settled.signal).then(() => undefined)])
+  } finally {
+    settled.abort()
+  }
+}
