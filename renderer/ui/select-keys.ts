@@ -1,0 +1,11 @@
+export interface SelectOption {
+  id: string
+  name: string
+  disabled?: boolean
+}
+
+/** The option that an arrow key moves to; disabled ones are passed over, the ends hold. */
+export function stepOption(options: readonly SelectOption[], from: number, by: 1 | -1): number {
+  for (let at = from + by; at >= 0 && at < options.length; at += by) if (!options[at]?.disabled) return at
+  return from
+}

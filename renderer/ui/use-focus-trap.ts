@@ -1,0 +1,27 @@
+import { onMounted, onUnmounted, type ShallowRef } from 'vue'
+
+const REACHABLE = 'a[href], button:enabled, input:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])'
+
+/** Takes the keyboard into a dialog while it is mounted, and gives it back afterwards. */
+export function useFocusTrap(box: Readonly<ShallowRef<HTMLElement | null>>) {
+  let before: Element | null = null
+
+  onMounted(() => {
+    before = document.activeElement
+    if (!box.value?.contains(before)) (box.value?.querySelector<HTMLElement>('[autofocus]') ?? box.value)?.focus()
+  })
+  onUnmounted(() => {
+    if (before instanceof HTMLElement && before.isConnected) before.focus()
+  })
+
+  function keepTabInside(event: KeyboardEvent) {
+    const stops = [...(box.value?.querySelectorAll<HTMLElement>(REACHABLE) ?? [])].filter((stop) =>
+      stop.checkVisibility(),
+    )
+    const edge = event.shiftKey ? stops[0] : stops.at(-1)
+    if (edge && document.activeElement !== edge && document.activeElement !== box.value) return
+    event.preventDefault()
+    ;(event.shiftKey ? stops.at(-1) : stops[0])?.focus()
+  }
+  return { keepTabInside }
+}
