@@ -17,6 +17,8 @@ export interface ClientSettings {
   overseasAccountApiBase: string
   loginUrl: string
   overseasLoginUrl: string
+  /** Where the web site's login page leads back to: an opaque text of 43 characters, handed on as it is. */
+  loginRedirectToken: string
   marketFeedUrl: string
   overseasMarketFeedUrl: string
 }
@@ -40,6 +42,7 @@ export function settingsFrom(env: Environment): ClientSettings {
     overseasAccountApiBase: text('ZWK_ACCOUNT_API_BASE'),
     loginUrl: text('VELKO_LOGIN_URL'),
     overseasLoginUrl: text('ZWK_LOGIN_URL'),
+    loginRedirectToken: text('LOGIN_REDIRECT_TOKEN') || 'Y29ydmFuZS1yZXNlYXJjaC1yZXR1cm4tYWRkcmVzcy0',
     marketFeedUrl: text('MARKET_FEED_URL') || `ws://127.0.0.1:${ports.market}/ws-native`,
     overseasMarketFeedUrl: text('OVERSEAS_MARKET_FEED_URL') || `ws://127.0.0.1:${ports.market}/overseas`,
   }

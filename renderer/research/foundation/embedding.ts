@@ -1,0 +1,41 @@
+import { embedModeState, type HostMessage } from '@/renderer/shell/embed-mode'
+
+export type { HostMessage }
+
+type Listener = (message: HostMessage) => void
+const listeners = new Set<Listener>()
+
+/** The host's side: every listener of the research app gets the message before this returns. */
+export function dispatchHostMessage(message: HostMessage): void {
+  for (const listener of listeners) listener(message)
+}
+
+export function subscribeHostMessages(listener: Listener): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** The research app's side. Without a host that listens, the message is dropped. */
+export function postHostMessage(message: HostMessage): void {
+  embedModeState.onHostEvent?.(message)
+}
+
+/** How research links read and change the in-client route. */
+export interface LocationAdapter {
+  href(): string
+  write(path: string, replace: boolean): void
+}
+
+let locationAdapter: LocationAdapter | null = null
+
+export function setLocationAdapter(adapter: LocationAdapter): () => void {
+  locationAdapter = adapter
+  return () => {
+    if (locationAdapter === adapter) locationAdapter = null
+  }
+}
+
+export const getLocationAdapter = (): LocationAdapter | null => locationAdapter
+
+/** The elements that carry the research theme and font size. */
+export const researchRoots = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.yune-next-root')]

@@ -1,0 +1,124 @@
+import { API_ERROR_CODE_KEYS } from '../messages/code-keys'
+import type { ApiMessageKey } from '../messages/api-messages'
+import { currentLocale } from '../messages/locale'
+import { apiMessage, DEFAULT_OPERATION_MESSAGE, localizeKnownMessage, ownEntry } from '../messages/lookups'
+import { ApiError, isPlainObject } from './api-error'
+import { parseJsonInText, sanitizeServerMessage } from './sanitize'
+import { knownSessionMessage } from './session-errors'
+
+export interface MessageOptions {
+  fallback?: string
+  /** For 408 and 504. */
+  timeoutMessage?: string
+  /** False where no sentence of the service may be shown. */
+  allowBusinessDetail?: boolean
+  /** A text of the caller's own catalog, in the current language. */
+  messageForPayload?: (payload: unknown, status: number) => string | undefined
+}
+
+const STATUS_KEYS: Record<number, ApiMessageKey> = {
+  401: 'unauthorized',
+  403: 'forbidden',
+  404: 'not_found',
+  408: 'timeout',
+  409: 'conflict',
+  413: 'payload_too_large',
+  422: 'validation',
+  429: 'rate_limited',
+  504: 'timeout',
+}
+
+/** The part of an answer that tells the error: its `detail` when that is a record. */
+const innerRecord = (payload: unknown) =>
+  isPlainObject(payload) ? (isPlainObject(payload.detail) ? payload.detail : payload) : undefined
+
+export function errorCodeOf(payload: unknown): string | undefined {
+  const inner = innerRecord(payload)
+  if (!isPlainObject(payload) || !inner) return undefined
+  const code = [payload.error_code, payload.code, inner.error_code, inner.code].find(
+    (value): value is string => typeof value === 'string' && value.trim() !== '',
+  )
+  return code?.trim()
+}
+
+function codeMessage(payload: unknown): string | undefined {
+  const key = ownEntry(API_ERROR_CODE_KEYS, errorCodeOf(payload))
+  return key && apiMessage(key)
+}
+
+const localized = (text: string) => localizeKnownMessage(text) ?? text
+
+/** The last resort: in zh-CN the caller's own words, elsewhere what the status means. */
+export function statusMessage(status: number, fallback: string): string {
+  if (currentLocale() === 'zh-CN') return fallback
+  const key = STATUS_KEYS[status]
+  return key ? apiMessage(key) : (localizeKnownMessage(fallback) ?? apiMessage('default_request'))
+}
+
+export function payloadErrorMessage(payload: unknown, status = 0, options: MessageOptions = {}): string {
+  const fallback = options.fallback ?? DEFAULT_OPERATION_MESSAGE
+  const known = codeMessage(payload)
+  if (known) return known
+
+  const ownText = options.messageForPayload?.(payload, status)
+  if (ownText !== undefined)
+    return sanitizeServerMessage(ownText) ? localized(ownText) : statusMessage(status, fallback)
+
+  if (status === 408 || status === 504) {
+    const { timeoutMessage } = options
+    if (!timeoutMessage) return apiMessage('timeout')
+    return localizeKnownMessage(timeoutMessage) ?? statusMessage(status, timeoutMessage)
+  }
+
+  const business = options.allowBusinessDetail !== false && status >= 400 && status <= 499
+  return (business && businessMessage(payload, status, fallback)) || statusMessage(status, fallback)
+}
+
+function businessMessage(payload: unknown, status: number, fallback: string): string | undefined {
+  if (isPlainObject(payload) && Array.isArray(payload.detail)) return apiMessage('validation')
+  const sentence = sanitizeServerMessage(sentenceOf(payload))
+  // A sentence that no catalog holds is Chinese, so only zh-CN shows it.
+  if (sentence) {
+    return localizeKnownMessage(sentence) ?? (currentLocale() === 'zh-CN' ? sentence : statusMessage(status, fallback))
+  }
+  const key = status === 422 ? undefined : STATUS_KEYS[status]
+  return key && apiMessage(key)
+}
+
+function sentenceOf(payload: unknown): unknown {
+  if (!isPlainObject(payload)) return undefined
+  if (typeof payload.detail === 'string') return payload.detail
+  const inner = innerRecord(payload)
+  return [inner?.user_message, inner?.message].find((text) => typeof text === 'string' && text.trim() !== '')
+}
+
+/** One sentence in the current language for anything that was thrown. Callers handle aborts before they ask. */
+export function resolveErrorMessage(value: unknown, fallback: string = DEFAULT_OPERATION_MESSAGE): string {
+  if (isPlainObject(value) && value.name === 'UnauthorizedError') return apiMessage('unauthorized')
+  if (value instanceof ApiError) return apiErrorMessage(value, fallback)
+
+  const status = isPlainObject(value) && typeof value.status === 'number' ? value.status : 500
+  const text = typeof value === 'string' ? value : isPlainObject(value) ? messageOf(value) : undefined
+  if (text !== undefined) {
+    const json = parseJsonInText(text)
+    if (json) return payloadErrorMessage(json.value, status, { fallback })
+    return localized(sanitizeServerMessage(text) ?? fallback)
+  }
+  if (isPlainObject(value)) return payloadErrorMessage(value.payload ?? value, status, { fallback })
+  return localized(fallback)
+}
+
+const messageOf = ({ message }: Record<string, unknown>) =>
+  typeof message === 'string' && message.trim() !== '' ? message.trim() : undefined
+
+function apiErrorMessage({ message, status, payload }: ApiError, fallback: string): string {
+  const known = codeMessage(payload)
+  if (known) return known
+  const sentence = sanitizeServerMessage(message)
+  const localizedSentence = sentence && localizeKnownMessage(sentence)
+  if (localizedSentence) return localizedSentence
+  // The message may be in the language that was current when the request failed: it is made anew.
+  const madeAnew = () => knownSessionMessage(payload) ?? payloadErrorMessage(payload, status, { fallback })
+  const stale = currentLocale() !== 'zh-CN' && payload !== undefined && payload !== null
+  return !stale && sentence ? sentence : madeAnew()
+}

@@ -1,0 +1,36 @@
+import {
+  DEFAULT_REQUEST_MESSAGE,
+  isRunErrorCode,
+  isSessionApiCode,
+  KNOWN_SESSION_TEXTS,
+  localizeDefaultText,
+  localizeSessionText,
+  ownEntry,
+  runErrorText,
+  sessionApiMessage,
+} from '../messages/lookups'
+import { SESSION_SERVER_PHRASES } from '../messages/session-messages'
+import { isPlainObject } from './api-error'
+
+/** The sentence for a failed answer of the sessions family, when its code, phrase or text is one we know. */
+export function knownSessionMessage(payload: unknown): string | undefined {
+  if (!isPlainObject(payload)) return undefined
+  const inner = isPlainObject(payload.detail) ? payload.detail : payload
+
+  // Unlike elsewhere, a code that is no text ends the search.
+  const code = payload.error_code ?? inner.error_code ?? payload.code ?? inner.code
+  if (isSessionApiCode(code)) return sessionApiMessage(code)
+  if (isRunErrorCode(code)) return runErrorText(code)
+  if (Array.isArray(payload.detail)) return sessionApiMessage('invalid_session_input')
+
+  const told = payload.user_message ?? inner.user_message ?? inner.message
+  const sentence = typeof told === 'string' && told.trim() !== '' ? told : payload.detail
+  const phrase = ownEntry(SESSION_SERVER_PHRASES, sentence)
+  if (phrase) return sessionApiMessage(phrase)
+  return typeof sentence === 'string' && KNOWN_SESSION_TEXTS.has(sentence) ? localizeSessionText(sentence) : undefined
+}
+
+export function sessionErrorMessage(value: unknown, fallback: string = DEFAULT_REQUEST_MESSAGE): string {
+  const known = isPlainObject(value) ? knownSessionMessage(value.payload) : undefined
+  return known ?? localizeDefaultText(fallback)
+}

@@ -1,0 +1,24 @@
+import { readonly, ref } from 'vue'
+import { hasOverseasDefaults } from './edition'
+import { setCurrentLocale, type ResearchLocale } from './messages/locale'
+import { readSiteLanguage } from './site-language'
+
+export type { ResearchLocale }
+export type Translate = (zhCN: string, zhTW?: string, en?: string) => string
+
+const locale = ref<ResearchLocale>(hasOverseasDefaults ? readSiteLanguage() : 'zh-CN')
+setCurrentLocale(locale.value)
+
+const shownLocale = readonly(locale)
+
+const t: Translate = (zhCN, zhTW = zhCN, en = zhCN) =>
+  locale.value === 'en' ? en : locale.value === 'zh-TW' ? zhTW : zhCN
+
+/** Every text of a research screen is written as zh-CN, zh-TW and en and chosen here. */
+export const useI18n = () => ({ locale: shownLocale, t })
+
+/** For the locale state alone. The message catalogs follow. */
+export function showLocale(next: ResearchLocale): void {
+  locale.value = next
+  setCurrentLocale(next)
+}

@@ -1,0 +1,91 @@
+import { STORAGE_KEYS } from '@/common/storage-keys'
+import { ApiError, isAbortError } from '../errors/api-error'
+import { payloadErrorMessage, type MessageOptions } from '../errors/resolve'
+import { API_MESSAGES } from '../messages/api-messages'
+import { DEFAULT_OPERATION_MESSAGE } from '../messages/lookups'
+
+export function readToken(): string | null {
+  try {
+    return localStorage.getItem(STORAGE_KEYS.token) || null
+  } catch {
+    // Storage that cannot be read holds no login.
+    return null
+  }
+}
+
+/** The given fields, with the stored token as it is. */
+export function authHeaders(fields?: HeadersInit): Headers {
+  const headers = new Headers(fields)
+  const token = readToken()
+  if (token) headers.set('Authorization', token)
+  return headers
+}
+
+/** Tells the research app to sign out, unless another login has taken the place of the refused one. */
+export function emitAuthRequired(sentToken: string | null): void {
+  if (readToken() === sentToken) window.dispatchEvent(new Event('yune-auth-required'))
+}
+
+const clientError = (code: string, fallback: string) =>
+  new ApiError(fallback, 0, { error_code: code, fallback_message: fallback })
+
+/** The answer, whatever its status. */
+export async function safeFetch(
+  url: string,
+  init?: RequestInit,
+  fallback: string = DEFAULT_OPERATION_MESSAGE,
+): Promise<Response> {
+  try {
+    return await fetch(url, init)
+  } catch (error) {
+    throw isAbortError(error) ? error : clientError('network_error', fallback)
+  }
+}
+
+export async function readJsonOrError<T = unknown>(
+  response: Response,
+  fallback: string = API_MESSAGES.invalid_response[0],
+): Promise<T> {
+  try {
+    return (await response.json()) as T
+  } catch (error) {
+    throw isAbortError(error) ? error : clientError('invalid_response', fallback)
+  }
+}
+
+export async function errorFromResponse(response: Response, options?: MessageOptions): Promise<ApiError> {
+  const payload = await readPayload(response)
+  return new ApiError(payloadErrorMessage(payload, response.status, options), response.status, payload)
+}
+
+async function readPayload(response: Response): Promise<unknown> {
+  let text: string
+  try {
+    text = await response.text()
+  } catch (error) {
+    if (isAbortError(error)) throw error
+    // The status alone still tells enough.
+    return undefined
+  }
+  try {
+    return JSON.parse(text) as unknown
+  } catch {
+    // A proxy's page, for example.
+    return text
+  }
+}
+
+export function abortableDelay(milliseconds: number, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    if (signal?.aborted) return reject(signal.reason)
+    const abort = () => {
+      clearTimeout(timer)
+      reject(signal?.reason)
+    }
+    const timer = setTimeout(() => {
+      signal?.removeEventListener('abort', abort)
+      resolve()
+    }, milliseconds)
+    signal?.addEventListener('abort', abort, { once: true })
+  })
+}
