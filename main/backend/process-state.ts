@@ -34,9 +34,13 @@ export async function logLiveness(host: Host, executable: string, log: (message:
   if (!alive) log('后端未存活，请查看 backend/logs/backend-stdout.log（后端自身的报错在其中）')
 }
 
-/** Matches the command line of the program itself, not of an editor or a test that mentions its name. */
+/**
+ * For pgrep and pkill: matches the program itself, not an editor or a test that mentions its name. Letters beyond ASCII
+ * reach these tools differently in each locale.
+ */
 export function commandLinePattern(executable: string): string {
-  return `(^| )${executable.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')}( |$)`
+  const path = executable.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replace(/[^ -~]+/g, '[^/]+')
+  return `(^| )${path}( |$)`
 }
 
 function listsBackend(output: string): boolean {

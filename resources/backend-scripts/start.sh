@@ -15,8 +15,9 @@ log() {
 }
 
 # Only the full path counts: an editor that names the backend, a program of the same name elsewhere, or one that has got
-# the backend's old process id is not the backend.
-COMMAND_LINE="(^| )$(printf '%s' "$EXECUTABLE" | sed 's/[][\\.*^$+?(){}|]/\\&/g')( |\$)"
+# the backend's old process id is not the backend. Letters beyond ASCII reach pgrep differently in each locale.
+COMMAND_LINE="(^| )$(printf '%s' "$EXECUTABLE" |
+  LC_ALL=C sed -e 's/[][\\.*^$+?(){}|]/\\&/g' -e 's/[^ -~]\{1,\}/[^\/]+/g')( |\$)"
 is_backend() {
   pgrep -f "$COMMAND_LINE" | grep -Fx -- "$1" >/dev/null
 }
