@@ -31,5 +31,5 @@ export const APP_ROUTES: RouteRecordRaw[] = [
   signedIn('firmoffer-list', '实盘列表', notBuilt),
   signedIn('notice', '通知', () => import('../notices/NoticePage.vue')),
   signedIn('personal-center', '个人中心', () => import('../PersonalCenterPage.vue')),
-  page('login', '登录', notBuilt),
+  page('login', '登录', () => import('../login/LoginPage.vue')),
 ]
