@@ -30,6 +30,7 @@ export interface Clock {
 
 export interface ProcessOptions {
   cwd?: string
+  /** Added to the client's own environment. */
   env?: Record<string, string | undefined>
   /** Goes on when the client ends. */
   detached?: boolean
@@ -42,6 +43,7 @@ export interface ProcessOptions {
 export interface ProcessEnd {
   code: number | null
   signal: string | null
+  /** What the program printed; after a failure with its error output. */
   output: string
 }
 

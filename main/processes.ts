@@ -1,0 +1,51 @@
+import { spawn } from 'node:child_process'
+import type { ProcessEnd, ProcessOptions, ProcessRunner, RunningProcess } from './host'
+
+export const systemProcesses: ProcessRunner = {
+  start(command, args, options = {}) {
+    try {
+      return launch(command, args, options)
+    } catch (error) {
+      // Some refusals of the system come at once, others as an event: callers see one kind.
+      return { pid: undefined, ended: withoutCrash(Promise.reject(error)) }
+    }
+  },
+}
+
+function launch(command: string, args: readonly string[], options: ProcessOptions): RunningProcess {
+  const { cwd, env, detached = false, collectOutput, timeoutMs, maxOutputBytes = Infinity } = options
+  const child = spawn(command, args, {
+    cwd,
+    env: { ...process.env, ...env },
+    detached,
+    timeout: timeoutMs,
+    windowsHide: true,
+    stdio: collectOutput ? ['ignore', 'pipe', 'pipe'] : 'ignore',
+  })
+  const printed: Buffer[] = []
+  const complaints: Buffer[] = []
+  let bytes = 0
+  const collectInto = (pieces: Buffer[]) => (piece: Buffer) => {
+    bytes += piece.length
+    if (bytes > maxOutputBytes) child.kill()
+    else pieces.push(piece)
+  }
+  child.stdout?.on('data', collectInto(printed))
+  child.stderr?.on('data', collectInto(complaints))
+
+  const ended = new Promise<ProcessEnd>((resolve, reject) => {
+    child.once('error', reject)
+    child.once('close', (code, signal) => {
+      const pieces = code === 0 ? printed : [...printed, ...complaints]
+      resolve({ code, signal, output: Buffer.concat(pieces).toString() })
+    })
+  })
+  if (detached) child.unref()
+  return { pid: child.pid, ended: withoutCrash(ended) }
+}
+
+/** Callers that only start a program need not listen for its end. */
+function withoutCrash<T>(ended: Promise<T>): Promise<T> {
+  ended.catch(() => undefined)
+  return ended
+}
