@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { vi } from 'vitest'
 import { settingsFrom } from '@/common/settings'
@@ -67,7 +67,6 @@ export function fakeClient({ env = {}, installed = true, backendStartMs = 500, .
     end() {
       vi.useRealTimers()
       vi.unstubAllGlobals()
-      rmSync(dirname(shell.app.path('home')), { recursive: true, force: true })
     },
   }
 }

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { FakeWindow } from './desktop/fake-shell'
 import { fakeClient, type FakeClientOptions } from './fake-client'
 
 let client: ReturnType<typeof fakeClient>
@@ -14,12 +15,197 @@ function started(options?: FakeClientOptions) {
   return client
 }
 
-test('the splash waits for the backend, then the login window takes over', async () => {
-  const { shell, backend, wait } = started()
+async function opened(options?: FakeClientOptions) {
+  const running = started(options)
+  await running.wait(1000)
+  return running
+}
+
+async function signedIn(options?: FakeClientOptions) {
+  const running = await opened(options)
+  const login = running.shell.at('login')
+  await running.shell.call(login, 'auth-token:set', { token: 'secret', userId: '7' })
+  await running.shell.call(login, 'login-success')
+  await running.wait(0)
+  return { ...running, main: running.shell.at('account-overview') as FakeWindow }
+}
+
+describe('start', () => {
+  test('the splash waits for the backend, then the login window takes over', async () => {
+    const { shell, backend, wait } = started()
+    await wait(100)
+    expect(shell.visible()).toEqual(['splash'])
+    await wait(1000)
+    expect(shell.visible()).toEqual(['login'])
+    expect(backend.starts).toBe(1)
+    expect(shell.app.exitCode).toBeUndefined()
+  })
+
+  test('a saved login opens the main window at the next start', async () => {
+    const { shell } = await signedIn()
+    expect(shell.visible()).toEqual(['account-overview'])
+    // The same per-user folder, a new process.
+    shell.everyWindow.splice(0)
+    void client.start()
+    await client.wait(1000)
+    expect(shell.visible()).toEqual(['account-overview'])
+  })
+
+  test('a second start ends at once; the first instance comes to the front', async () => {
+    const { shell } = await opened({ lockRefused: true })
+    expect(shell.app.exitCode).toBe(0)
+    expect(shell.everyWindow).toEqual([])
+    client.end()
+
+    const first = await signedIn()
+    first.main.hide()
+    first.shell.events.emit('second-instance', undefined)
+    expect(first.shell.visible()).toEqual(['account-overview'])
+  })
+
+  test('reminders follow the wait, and the splash offers to restart the backend', async () => {
+    const { shell, backend, wait } = started({ backendStartMs: Infinity })
+    const splash = () => shell.at('splash')?.html ?? ''
+    await wait(9000)
+    expect(splash()).not.toContain('启动较慢')
+    await wait(2000)
+    expect(splash()).toContain('启动较慢，可能受网络影响，请稍候…')
+    await wait(50_000)
+    expect(splash()).toContain('已等待约 60 秒')
+    backend.startMs = 12_000
+    shell.at('splash')?.navigate('velko-startup://restart')
+    await wait(100)
+    expect(splash()).not.toContain('已等待约')
+    expect([backend.stops, backend.starts]).toEqual([1, 2])
+    await wait(11_000)
+    expect(splash()).toContain('启动较慢，可能受网络影响，请稍候…')
+    await wait(1500)
+    expect(shell.visible()).toEqual(['login'])
+  })
+
+  test('a backend that never answers leaves the choice to the user', async () => {
+    const { shell, backend, wait } = started({ backendStartMs: Infinity })
+    await wait(181_000)
+    const splash = shell.at('splash')
+    expect(splash?.html).toContain('已等待约 3 分钟，本地服务仍未就绪')
+    backend.answersAt = Date.now() + 3000
+    splash?.navigate('velko-startup://retry')
+    splash?.navigate('velko-startup://retry')
+    await wait(5000)
+    expect(shell.visible()).toEqual(['login'])
+    expect(backend.starts).toBe(1)
+  })
+
+  test('macOS opens the application after 30 seconds and waits on', async () => {
+    const { shell, wait } = started({ platform: 'darwin', backendStartMs: 60_000 })
+    await wait(29_000)
+    expect(shell.visible()).toEqual(['splash'])
+    await wait(2000)
+    expect(shell.visible()).toEqual(['login'])
+  })
+
+  test('a page that cannot load gives the splash with a retry', async () => {
+    const running = started()
+    const { shell, wait } = running
+    const loadPage = shell.loadPage
+    shell.loadPage = async (window, address) => {
+      if (address.includes('#/login')) throw new Error('ERR_FILE_NOT_FOUND')
+      return loadPage(window, address)
+    }
+    await wait(1000)
+    expect(shell.visible()).toEqual(['splash'])
+    expect(shell.at('splash')?.html).toContain('页面暂时无法打开，请重试。')
+    shell.loadPage = loadPage
+    shell.at('splash')?.navigate('velko-startup://retry')
+    await wait(100)
+    expect(shell.visible()).toEqual(['login'])
+    expect(shell.app.exitCode).toBeUndefined()
+  })
+
+  test('a moved macOS download refuses to start', async () => {
+    const { shell } = await opened({ platform: 'darwin', executablePath: '/private/AppTranslocation/x/Corvane' })
+    expect(shell.errorBoxes[0].message).toContain('当前运行路径：\n/private/AppTranslocation/x/Corvane')
+    expect(shell.app.exitCode).toBe(1)
+    expect(shell.everyWindow).toEqual([])
+  })
+})
+
+describe('quit', () => {
+  test.each([0, 1, 200, 499, 500, 501, 800])(
+    'after %i ms of starting nothing opens any more and the backend is stopped',
+    async (moment) => {
+      const { shell, backend, wait } = started()
+      await wait(moment)
+      const before = shell.everyWindow.length
+      shell.app.quit()
+      shell.app.quit()
+      await wait(60_000)
+      expect(shell.app.exitCode).toBe(0)
+      expect(backend.stops).toBe(1)
+      expect(shell.everyWindow).toHaveLength(before)
+      expect(shell.at('splash')).toBeUndefined()
+      expect(shell.errorBoxes).toEqual([])
+    },
+  )
+
+  test('closing the last window quits, on every system', async () => {
+    for (const platform of ['linux', 'darwin'] as const) {
+      const { shell, backend, wait } = await opened({ platform })
+      shell.at('login')?.close()
+      await wait(0)
+      expect([shell.app.exitCode, backend.stops]).toEqual([0, 1])
+      client.end()
+    }
+  })
+})
+
+test('signing out restarts the backend and shows the login window before the main window goes', async () => {
+  const { shell, backend, main, wait } = await signedIn()
+  let visibleWhenClosed: string[] = []
+  main.on('closed', () => (visibleWhenClosed = shell.visible()))
+  void shell.call(main, 'logout')
+  void shell.call(main, 'logout')
   await wait(100)
   expect(shell.visible()).toEqual(['splash'])
   await wait(1000)
+  expect(visibleWhenClosed).toContain('login')
   expect(shell.visible()).toEqual(['login'])
-  expect(backend.starts).toBe(1)
+  expect([backend.stops, backend.starts]).toEqual([1, 2])
+  expect(main.sent.at(-1)?.channel).toBe('cleanup-before-close')
   expect(shell.app.exitCode).toBeUndefined()
+
+  // A sign-out from the login page comes back to it.
+  void shell.call(shell.at('login'), 'logout')
+  await wait(1000)
+  expect(shell.visible()).toEqual(['login'])
+})
+
+describe('main window', () => {
+  test('its close button follows the saved preference, or asks', async () => {
+    const { shell, main, wait } = await signedIn()
+    main.close()
+    expect(main.sent.at(-1)?.channel).toBe('request-close-action')
+    await shell.call(main, 'window-close-action', 'cancel')
+    expect(shell.visible()).toEqual(['account-overview'])
+
+    await shell.call(main, 'close-pref:set', 'minimize')
+    main.close()
+    expect(shell.visible()).toEqual([])
+    shell.tray?.onClick()
+    expect(shell.visible()).toEqual(['account-overview'])
+
+    await shell.call(main, 'close-pref:set', 'quit')
+    main.close()
+    await wait(0)
+    expect(shell.app.exitCode).toBe(0)
+  })
+
+  test('the title bar listens to it alone', async () => {
+    const { shell, main } = await signedIn({ platform: 'win32' })
+    await shell.call(main, 'set-title-bar-theme', 'light')
+    await shell.call(main, 'update-dialog-state', true, 'yune-embed')
+    expect(main.overlay).toEqual({ color: '#00000000', symbolColor: '#ffffff', height: 49 })
+    await shell.call(main, 'update-dialog-state', false, 'yune-embed')
+    expect(main.overlay).toMatchObject({ symbolColor: '#1a1a1a' })
+  })
 })

@@ -1,6 +1,7 @@
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { onTestFinished } from 'vitest'
 import type { SystemPlatform } from '@/common/bridge'
 import { EventSource } from './events'
 import type {
@@ -46,6 +47,7 @@ export class FakeShell implements DesktopShell {
   constructor(options: FakeShellOptions = {}) {
     this.platform = options.platform ?? 'linux'
     const home = mkdtempSync(join(tmpdir(), 'fake-shell-'))
+    onTestFinished(() => rmSync(home, { recursive: true, force: true }))
     const { events } = this
     this.app = {
       args: options.args ?? [],

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { FakeShell } from '../desktop/fake-shell'
+import type { Host } from '../host'
+import { isClientPage, mayOpenAsWindow, openExternalAddress } from './addresses'
+
+const host = (devServerUrl?: string) =>
+  ({ shell: new FakeShell(), state: { devServerUrl }, logStartup: () => undefined }) as unknown as Host
+
+test.each([
+  ['file:///app/index.html#/login', undefined, true],
+  ['file:///app/index.html?theme=dark#/account-overview', undefined, true],
+  ['file:///app/other.html', undefined, false],
+  ['file://server/app/index.html', undefined, false],
+  ['https://example.com/app/index.html', undefined, false],
+  ['about:blank', undefined, false],
+  ['not an address', undefined, false],
+  ['http://localhost:5173/#/login', 'http://localhost:5173', true],
+  ['http://localhost:5174/#/login', 'http://localhost:5173', false],
+  ['file:///app/index.html', 'http://localhost:5173', false],
+])('%s is a page of the client (development server %s): %s', (address, devServerUrl, own) => {
+  expect(isClientPage(host(devServerUrl), address)).toBe(own)
+})
+
+test.each([
+  ['https://example.com/a', 'https://example.com/a'],
+  ['mailto:help@example.com', 'mailto:help@example.com'],
+  ['tel:+8610000', 'tel:+8610000'],
+  ['httpx://example.com', undefined],
+  ['file:///etc/passwd', undefined],
+  ['javascript:alert(1)', undefined],
+  [7, undefined],
+])('the system opens %s as %s', (address, opened) => {
+  const own = host()
+  openExternalAddress(own, address)
+  expect((own.shell as FakeShell).openedAddresses).toEqual(opened ? [opened] : [])
+})
+
+test('only empty windows and documents of the page itself may open', () => {
+  const allowed = ['about:blank', 'blob:null/1', 'https://example.com', 'about:config', 'file:///x', 'data:text/html,x']
+  expect(allowed.filter(mayOpenAsWindow)).toEqual(['about:blank', 'blob:null/1'])
+})
