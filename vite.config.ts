@@ -1,6 +1,8 @@
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
+import { readBuildInfo } from './tools/build-info.js'
+import { settingsPlugin } from './tools/settings-plugin'
 
 const root = fileURLToPath(new URL('.', import.meta.url))
 
@@ -8,7 +10,7 @@ export default defineConfig({
   root: `${root}renderer`,
   // Packaged pages are loaded from files inside the install folder.
   base: './',
-  plugins: [vue()],
+  plugins: [vue(), settingsPlugin(readBuildInfo())],
   resolve: { alias: { '@': root.replace(/\/$/, '') } },
   build: { outDir: `${root}dist/renderer`, emptyOutDir: true, target: 'chrome138', chunkSizeWarningLimit: 2000 },
 })

@@ -1,0 +1,187 @@
+import { spawn } from 'node:child_process'
+import { mkdirSync, renameSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { settingsScript, type BuildInfo, type ClientSettings } from '@/common/settings'
+import { launchBrowser, type Browser } from './chromium/browser'
+import { ConsoleDesk } from './chromium/console-desk'
+import { lockInstance } from './chromium/instance-lock'
+import { servePages } from './chromium/page-server'
+import { createProtectedStorage } from './chromium/protected-storage'
+import { ChromiumWindow, type WindowSurroundings } from './chromium/window'
+import { EventSource } from './events'
+import type { AppEvents, DesktopApp, DesktopShell } from './shell'
+
+export interface ChromiumOptions {
+  /** The Chromium program. */
+  executable: string
+  headless: boolean
+  /** Stands for the user's home: everything the client keeps lies below it. */
+  home: string
+  pagesFolder: string
+  resourcesPath: string
+  version: string
+  args: readonly string[]
+  isDev: boolean
+  settings: ClientSettings
+  buildInfo: BuildInfo
+  scripts: WindowSurroundings['scripts']
+  /** False plays a machine without a keyring. */
+  protectedStorage?: boolean
+  print(line: string): void
+  onWindows?(windows: OpenWindow[], debugAddress: string): void
+  /** Ends the process once Chromium has closed. */
+  end(code: number, relaunch: boolean): void
+}
+
+/** A window that the user sees. */
+export interface OpenWindow {
+  id: number
+  targetId: string
+  address: string
+}
+
+export interface ChromiumShell extends DesktopShell {
+  /** What the user would press outside the windows. */
+  command(line: string): void
+}
+
+/** The client's desktop without a desktop runtime: Node.js here, and Chromium for the windows. */
+export async function createChromiumShell(options: ChromiumOptions): Promise<ChromiumShell> {
+  const { headless, home, print } = options
+  const folders = {
+    home,
+    appData: join(home, '.config'),
+    userData: join(home, '.config', 'Corvane'),
+    downloads: join(home, 'Downloads'),
+    temp: join(home, 'tmp'),
+  }
+  for (const folder of Object.values(folders)) mkdirSync(folder, { recursive: true })
+  const pagesAddress = await servePages(
+    options.pagesFolder,
+    settingsScript({ settings: options.settings, buildInfo: options.buildInfo }),
+    join(folders.userData, 'pages-port'),
+  )
+
+  const platform = process.platform as DesktopShell['platform']
+  const events = new EventSource<AppEvents>()
+  const switches = new Map([['disable-features', 'Translate,MediaRouter,HttpsUpgrades']])
+  const open = new Set<ChromiumWindow>()
+  let browser: Promise<Browser> | undefined
+  let engine = ''
+  let focused: ChromiumWindow | undefined
+  let answer: Parameters<DesktopShell['answerCalls']>[0] = async () => undefined
+  let opened = 0
+  let ending = false
+  let relaunching = false
+
+  const openBrowser = () =>
+    (browser ??= launchBrowser({
+      executable: options.executable,
+      headless,
+      profileFolder: join(folders.userData, 'engine'),
+      switches,
+    }).then((running) => {
+      engine = running.version
+      return running
+    }))
+
+  async function tellWindows(): Promise<void> {
+    if (!options.onWindows || ending) return
+    const { debugAddress } = await openBrowser()
+    const descriptions = await Promise.all([...open].map((window) => window.describe()))
+    options.onWindows(
+      descriptions.flatMap(({ visible, ...window }) => (visible ? [window] : [])),
+      debugAddress,
+    )
+  }
+
+  const app: DesktopApp = {
+    args: options.args,
+    packaged: false,
+    version: options.version,
+    executablePath: process.execPath,
+    resourcesPath: options.resourcesPath,
+    pagesAddress,
+    get componentVersions() {
+      return { shell: 'Chromium', engine, runtime: process.versions.node }
+    },
+    path: (name) => folders[name],
+    setEngineSwitch: (name, value) => void switches.set(name, [switches.get(name), value].filter(Boolean).join(',')),
+    requestSingleInstanceLock: () => lockInstance(folders.userData, () => emit('second-instance', undefined)),
+    whenReady: async () => undefined,
+    on: (event, listener) => events.on(event, listener),
+    quit() {
+      let cancelled = false
+      emit('before-quit', { cancel: () => (cancelled = true) })
+      if (!cancelled) app.exit(0)
+    },
+    exit(code) {
+      if (ending) return
+      ending = true
+      const closed = browser ? browser.then((running) => running.close()) : Promise.resolve()
+      closed.catch(() => undefined).then(() => options.end(code, relaunching))
+    },
+    relaunch: () => void (relaunching = true),
+  }
+
+  function emit<E extends keyof AppEvents>(event: E, payload: AppEvents[E]): void {
+    if (!ending) events.emit(event, payload)
+  }
+
+  const surroundings: WindowSurroundings = {
+    openBrowser,
+    headless,
+    scripts: options.scripts,
+    facts: { platform, isDev: options.isDev },
+    answerCall: (caller, channel, args) => answer(caller, channel, args),
+    onChange: () => void tellWindows().catch(() => undefined),
+    onFocus: (window) => (focused = window),
+    onClosed(window) {
+      open.delete(window)
+      if (focused === window) focused = undefined
+      surroundings.onChange()
+      if (open.size === 0) emit('all-windows-closed', undefined)
+    },
+  }
+  const desk = new ConsoleDesk(print, {
+    activate: () => emit('activate', undefined),
+    closeWindow: () => (focused ?? [...open].find((window) => window.isVisible()))?.close(),
+  })
+
+  return {
+    platform,
+    app,
+    protectedStorage: createProtectedStorage(join(folders.userData, 'storage-key'), options.protectedStorage ?? true),
+    createWindow(windowOptions) {
+      const window = new ChromiumWindow(++opened, windowOptions, surroundings)
+      open.add(window)
+      return window
+    },
+    windows: () => [...open],
+    focusedWindow: () => focused,
+    removeApplicationMenu: () => undefined,
+    createTray: (tray) => desk.placeTray(tray),
+    showNotification: (title, body) => desk.notify(title, body),
+    showErrorBox: (title, message) => desk.showError(title, message),
+    chooseFolder: ({ title, defaultPath }) => desk.chooseFolder(title, defaultPath),
+    openAddress: async (address) => openWithSystem(address),
+    openFile: async (path) => openWithSystem(path),
+    showInFolder: (path) => openWithSystem(path),
+    async moveToTrash(path) {
+      const trash = join(home, 'Trash')
+      mkdirSync(trash, { recursive: true })
+      renameSync(path, join(trash, `${Date.now()} ${basename(path)}`))
+    },
+    answerCalls: (handler) => void (answer = handler),
+    command: (line) => desk.command(line),
+  }
+
+  function openWithSystem(target: string): void {
+    print(`[open] ${target}`)
+    if (headless) return
+    const program = { win32: 'explorer.exe', darwin: 'open', linux: 'xdg-open' }[platform]
+    spawn(program, [target], { detached: true, stdio: 'ignore' })
+      .on('error', (error) => print(`[open] ${error.message}`))
+      .unref()
+  }
+}

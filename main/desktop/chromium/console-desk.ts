@@ -1,0 +1,58 @@
+import type { TrayOptions } from '../shell'
+
+/**
+ * The desktop around the windows, for people and tests without one: what the system would show is printed, and what
+ * the user would press is typed.
+ */
+export class ConsoleDesk {
+  private tray: TrayOptions | undefined
+  private folderAsked: ((folder: string | undefined) => void) | undefined
+
+  constructor(
+    private readonly print: (line: string) => void,
+    private readonly act: { activate(): void; closeWindow(): void },
+  ) {}
+
+  placeTray(options: TrayOptions): { destroy(): void } {
+    this.tray = options
+    return { destroy: () => (this.tray = undefined) }
+  }
+
+  notify(title: string, body: string): void {
+    this.print(`[notification] ${title}: ${body}`)
+  }
+
+  async showError(title: string, message: string): Promise<void> {
+    this.print(`[error] ${title}\n${message}`)
+  }
+
+  chooseFolder(title: string, defaultPath = ''): Promise<string | undefined> {
+    this.folderAsked?.(undefined)
+    this.print(`[folder] ${title} (${defaultPath}): type "folder <path>", or "folder" to cancel`)
+    return new Promise((resolve) => (this.folderAsked = resolve))
+  }
+
+  /** "tray" clicks the icon, "tray <entry>" chooses from its menu; "activate", "close" and "folder <path>" likewise. */
+  command(line: string): void {
+    const [, name, value] = /^\s*(\S*)\s*(.*?)\s*$/.exec(line) ?? []
+    if (name === 'tray') this.useTray(value)
+    else if (name === 'activate') this.act.activate()
+    else if (name === 'close') this.act.closeWindow()
+    else if (name === 'folder') this.answerFolder(value || undefined)
+    else if (name) this.print('Commands: tray, tray <entry>, activate, close, folder <path>')
+  }
+
+  private useTray(label: string): void {
+    if (!this.tray) return this.print('There is no tray icon yet.')
+    if (!label) return this.tray.onClick()
+    const entries = this.tray.menu.filter((entry) => entry !== 'separator')
+    const entry = entries.find((candidate) => candidate.label === label)
+    if (entry) entry.onClick()
+    else this.print(`The tray offers: ${entries.map((candidate) => candidate.label).join(', ')}`)
+  }
+
+  private answerFolder(folder: string | undefined): void {
+    this.folderAsked?.(folder)
+    this.folderAsked = undefined
+  }
+}

@@ -1,0 +1,61 @@
+import type { CDPSession, Page } from 'playwright-core'
+
+export interface PageWatcher {
+  /** Whether this document may replace the one in the top frame. */
+  mayNavigate(address: string): boolean
+  mayOpen(address: string): boolean
+  onLoaded(): void
+  onNavigated(): void
+  onNavigatedInPage(): void
+}
+
+const LOADED_BY_A_PAGE = /^(https?|data|blob|about|file|javascript|chrome-error):/i
+
+/** Tells what happens in a page, and asks before its top frame leaves or a window opens. Gives the page's target id. */
+export async function watchPage(page: Page, session: CDPSession, watcher: PageWatcher): Promise<string> {
+  const { targetInfo } = await session.send('Target.getTargetInfo')
+  const topFrame = targetInfo.targetId
+  const asked: string[] = []
+
+  session.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
+    const allowed = frameId !== topFrame || watcher.mayNavigate(request.url)
+    const answer = allowed
+      ? session.send('Fetch.continueRequest', { requestId })
+      : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    answer.catch(() => undefined) // The page is gone, and its request with it.
+  })
+  session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
+    if (frameId === topFrame && !LOADED_BY_A_PAGE.test(url)) watcher.mayNavigate(url)
+  })
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id === topFrame) watcher.onNavigated()
+  })
+  session.on('Page.navigatedWithinDocument', ({ frameId }) => {
+    if (frameId === topFrame) watcher.onNavigatedInPage()
+  })
+  session.on('Page.windowOpen', ({ url }) => asked.push(url || 'about:blank'))
+  page.on('popup', (popup) => {
+    const allowed = watcher.mayOpen(asked.shift() ?? popup.url())
+    const followed = allowed ? followPopup(page, popup, watcher) : popup.close()
+    followed.catch(() => undefined) // Closed meanwhile, by the page or with its opener.
+  })
+  page.on('load', () => {
+    if (!page.url().startsWith('chrome-error:')) watcher.onLoaded()
+  })
+  await session.send('Page.enable')
+  await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
+  return topFrame
+}
+
+/** A window that a page opened lives no longer than its opener and leaves its document by the same rules. */
+async function followPopup(opener: Page, popup: Page, { mayNavigate, mayOpen }: PageWatcher): Promise<void> {
+  opener.once('close', () => void popup.close().catch(() => undefined))
+  const nothing = () => undefined
+  await watchPage(popup, await popup.context().newCDPSession(popup), {
+    mayNavigate,
+    mayOpen,
+    onLoaded: nothing,
+    onNavigated: nothing,
+    onNavigatedInPage: nothing,
+  })
+}

@@ -1,0 +1,26 @@
+import type { EventChannel } from '@/common/bridge'
+import { createDesktopApi } from '@/main/bridge/desktop-api'
+import { CALL_BINDING, DELIVER, type BridgeFacts } from '../page-facts'
+import { takeBinding, reachable } from './bindings'
+
+/** Puts `desktopApi` into the page. */
+export function install(facts: BridgeFacts): void {
+  const call = takeBinding<(channel: string, ...args: unknown[]) => Promise<unknown>>(CALL_BINDING)
+  const listeners = new Map<EventChannel, Set<(payload: unknown) => void>>()
+
+  reachable(DELIVER, (channel: EventChannel, payload: unknown) => {
+    for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload)
+  })
+  const desktopApi = createDesktopApi(
+    {
+      invoke: call,
+      subscribe(channel, listener) {
+        const known = listeners.get(channel) ?? new Set()
+        listeners.set(channel, known.add(listener))
+        return () => known.delete(listener)
+      },
+    },
+    facts,
+  )
+  Object.defineProperty(globalThis, 'desktopApi', { value: Object.freeze(desktopApi), enumerable: true })
+}

@@ -1,0 +1,67 @@
+import type { CDPSession, Page } from 'playwright-core'
+import type { BridgeCaller, TitleBarOverlay, WindowOptions } from '../shell'
+import type { Browser } from './browser'
+import { CALL_BINDING, pageScript, REPORT_BINDING, type BridgeFacts, type FrameReport } from './page-facts'
+import { watchPage, type PageWatcher } from './page-watch'
+
+export interface PageSurroundings {
+  openBrowser(): Promise<Browser>
+  readonly headless: boolean
+  /** Built scripts that run in a window's top frame before the page's own. */
+  readonly scripts: { frame: string; bridge: string }
+  readonly facts: BridgeFacts
+  answerCall(caller: BridgeCaller, channel: string, args: unknown[]): Promise<unknown>
+}
+
+export interface PageOwner extends PageWatcher {
+  readonly overlay: TitleBarOverlay | undefined
+  caller(): BridgeCaller['window']
+  onReport(report: FrameReport): void
+  onGone(): void
+}
+
+export interface WindowPage {
+  page: Page
+  session: CDPSession
+  targetId: string
+}
+
+/** Opens an empty page with everything in place that has to stand before its first document. */
+export async function openWindowPage(
+  around: PageSurroundings,
+  options: WindowOptions,
+  owner: PageOwner,
+): Promise<WindowPage> {
+  const browser = await around.openBrowser()
+  const page = await browser.openPage(options)
+  page.once('close', owner.onGone)
+  page.once('crash', owner.onGone)
+  const session = await page.context().newCDPSession(page)
+  const [targetId] = await Promise.all([
+    watchPage(page, session, owner),
+    page.exposeBinding(REPORT_BINDING, (_, report: FrameReport) => owner.onReport(report)),
+    page.addInitScript(pageScript(around.scripts.frame, { overlay: owner.overlay })),
+    options.bridge && installBridge(around, page, owner),
+    !around.headless && setWindowState(session, 'minimized'),
+  ])
+  return { page, session, targetId }
+}
+
+async function installBridge({ scripts, facts, answerCall }: PageSurroundings, page: Page, owner: PageOwner) {
+  await page.exposeBinding(CALL_BINDING, ({ frame }, channel: string, ...args: unknown[]) =>
+    answerCall(
+      { window: owner.caller(), isTopFrame: frame === page.mainFrame(), frameAddress: frame.url() },
+      channel,
+      args,
+    ),
+  )
+  await page.addInitScript(pageScript(scripts.bridge, facts))
+}
+
+export async function setWindowState(
+  session: CDPSession,
+  windowState: 'normal' | 'minimized' | 'maximized',
+): Promise<void> {
+  const { windowId } = await session.send('Browser.getWindowForTarget')
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
+}

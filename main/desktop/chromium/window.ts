@@ -1,0 +1,210 @@
+import type { BridgeEvents, EventChannel } from '@/common/bridge'
+import { EventSource } from '../events'
+import type { DesktopWindow, TitleBarOverlay, WindowEvents, WindowOptions } from '../shell'
+import { loadFailure } from './load-failure'
+import { callInPage, DELIVER, PAINT_OVERLAY, type FrameReport } from './page-facts'
+import { openWindowPage, setWindowState, type PageSurroundings, type WindowPage } from './window-page'
+
+export interface WindowSurroundings extends PageSurroundings {
+  /** The window was shown or hidden, or shows another page. */
+  onChange(): void
+  onFocus(window: ChromiumWindow): void
+  onClosed(window: ChromiumWindow): void
+}
+
+/** A page of Chromium that behaves like a window of the desktop. */
+export class ChromiumWindow implements DesktopWindow {
+  private readonly events = new EventSource<WindowEvents>()
+  private readonly opened: Promise<WindowPage>
+  private overlay: TitleBarOverlay | undefined
+  private state: 'normal' | 'minimized' | 'maximized' | 'fullscreen' = 'normal'
+  private visible = false
+  private destroyed = false
+  private closing = false
+  private readyToShow = false
+  private loads = 0
+  private decide: (address: string) => 'allow' | 'refuse' = () => 'refuse'
+
+  constructor(
+    readonly id: number,
+    private readonly options: WindowOptions,
+    private readonly around: WindowSurroundings,
+  ) {
+    this.overlay = options.frame === 'overlay' ? options.overlay : undefined
+    this.opened = openWindowPage(around, options, {
+      overlay: this.overlay,
+      caller: () => (this.destroyed ? undefined : this),
+      mayNavigate: (address) => this.loads > 0 || this.ask('will-navigate', address),
+      mayOpen: (address) => this.decide(address) === 'allow',
+      onLoaded: () => this.onLoaded(),
+      onNavigated: () => this.onNavigated('navigated'),
+      onNavigatedInPage: () => this.onNavigated('navigated-in-page'),
+      onReport: (report) => this.onReport(report),
+      onGone: () => this.destroy(),
+    })
+    // A browser that cannot start is reported by the first load.
+    this.opened.catch(() => undefined)
+  }
+
+  on: DesktopWindow['on'] = (event, listener) => this.events.on(event, listener)
+
+  async load(address: string): Promise<void> {
+    const { page } = await this.opened
+    this.loads++
+    try {
+      await page.goto(address, { timeout: 0 })
+    } catch (error) {
+      const failure = loadFailure(error)
+      // A load that another one replaced, or that ended with its window, is no failure of the page.
+      if (failure.description !== 'ERR_ABORTED') this.emit('load-failed', failure)
+      throw new Error(`${failure.description} (${failure.code})`, { cause: error })
+    } finally {
+      this.loads--
+    }
+  }
+
+  decideNewWindows(decide: (address: string) => 'allow' | 'refuse'): void {
+    this.decide = decide
+  }
+
+  send<E extends EventChannel>(channel: E, payload: BridgeEvents[E]): void {
+    this.runInPage(callInPage(DELIVER, channel, payload))
+  }
+
+  async clearPageStorage(keys: readonly string[]): Promise<void> {
+    const { page, session } = await this.opened
+    await page.evaluate(`${JSON.stringify(keys)}.forEach((key) => localStorage.removeItem(key))`)
+    const { origin } = new URL(page.url())
+    await session.send('Storage.clearDataForOrigin', { origin, storageTypes: 'local_storage,cookies' })
+  }
+
+  /** Chromium opens its tools by its own keys; a headless window is looked at from another Chromium. */
+  openDeveloperTools(): void {}
+  /** These windows offer no zoom that a page could keep. */
+  resetZoom(): void {}
+
+  setTitleBarOverlay(overlay: TitleBarOverlay): void {
+    if (!this.overlay) return
+    this.overlay = overlay
+    this.runInPage(callInPage(PAINT_OVERLAY, overlay))
+  }
+
+  show(): void {
+    if (this.state === 'minimized') this.state = 'normal'
+    this.setVisible(true)
+  }
+  hide(): void {
+    this.setVisible(false)
+  }
+  focus(): void {
+    this.around.onFocus(this)
+    if (!this.around.headless) this.act(({ page }) => page.bringToFront())
+  }
+  minimize(): void {
+    this.state = 'minimized'
+    this.place()
+  }
+  restore(): void {
+    this.state = 'normal'
+    this.place()
+  }
+  center(): void {
+    const { width, height } = this.options
+    this.runInPage(`moveTo((screen.availWidth - ${width}) / 2, (screen.availHeight - ${height}) / 2)`)
+  }
+  isVisible = (): boolean => this.visible
+  isMinimized = (): boolean => this.state === 'minimized'
+  isMaximized = (): boolean => this.state === 'maximized'
+  isFullScreen = (): boolean => this.state === 'fullscreen'
+
+  close(): void {
+    if (this.destroyed || this.closing || !this.ask('close')) return
+    this.closing = true
+    // What listeners still sent to the page is on its way before the page goes.
+    setImmediate(() => this.destroy())
+  }
+  destroy(): void {
+    if (this.destroyed) return
+    this.destroyed = true
+    this.visible = false
+    this.events.emit('closed', undefined)
+    this.around.onClosed(this)
+    this.act(({ page }) => page.close())
+  }
+  isDestroyed = (): boolean => this.destroyed
+
+  /** What a list of the windows says about this one. */
+  async describe(): Promise<{ id: number; targetId: string; address: string; visible: boolean }> {
+    const { page, targetId } = await this.opened
+    return { id: this.id, targetId, address: page.url(), visible: this.visible }
+  }
+
+  private onLoaded(): void {
+    if (!this.readyToShow) this.emit('ready-to-show', undefined)
+    this.readyToShow = true
+    this.emit('load-finished', undefined)
+  }
+
+  private onNavigated(event: 'navigated' | 'navigated-in-page'): void {
+    this.emit(event, undefined)
+    if (this.overlay && event === 'navigated') this.runInPage(callInPage(PAINT_OVERLAY, this.overlay))
+    this.around.onChange()
+  }
+
+  private onReport(report: FrameReport): void {
+    if (report.kind === 'focus') this.around.onFocus(this)
+    else if (report.kind === 'leave') this.ask('will-navigate', report.address)
+    else if (report.kind === 'resize') this.act((opened) => this.readState(opened))
+    else if (report.button === 'close') this.close()
+    else if (report.button === 'minimize') this.minimize()
+    else this.act(({ session }) => setWindowState(session, this.isMaximized() ? 'normal' : 'maximized'))
+  }
+
+  /** The user maximises and restores a window without asking anyone. */
+  private async readState({ session }: WindowPage): Promise<void> {
+    const { bounds } = await session.send('Browser.getWindowForTarget')
+    const now = bounds.windowState ?? 'normal'
+    const before = this.state
+    if (now === before || now === 'minimized' || !this.visible) return
+    this.state = now
+    if (before === 'maximized') this.emit('unmaximize', undefined)
+    if (before === 'fullscreen') this.emit('leave-full-screen', undefined)
+    if (now === 'maximized') this.emit('maximize', undefined)
+    if (now === 'fullscreen') this.emit('enter-full-screen', undefined)
+  }
+
+  private setVisible(visible: boolean): void {
+    if (this.destroyed || visible === this.visible) return
+    this.visible = visible
+    this.place()
+    this.around.onChange()
+  }
+
+  /** Headless windows have no place on a screen that could show or hide them. */
+  private place(): void {
+    if (this.around.headless) return
+    const state =
+      !this.visible || this.state === 'minimized' ? 'minimized' : this.isMaximized() ? 'maximized' : 'normal'
+    this.act(({ session }) => setWindowState(session, state))
+  }
+
+  private emit<E extends keyof WindowEvents>(event: E, payload: WindowEvents[E]): void {
+    if (!this.destroyed) this.events.emit(event, payload)
+  }
+
+  /** True unless a listener cancels. */
+  private ask(event: 'close' | 'will-navigate', address = ''): boolean {
+    let cancelled = false
+    this.emit(event, { address, cancel: () => void (cancelled = true) })
+    return !cancelled
+  }
+
+  private runInPage(expression: string): void {
+    this.act(({ session }) => session.send('Runtime.evaluate', { expression }))
+  }
+
+  private act(action: (opened: WindowPage) => Promise<unknown>): void {
+    // The page may close at any time, by itself or with the browser; then there is nothing left to do.
+    this.opened.then(action).catch(() => undefined)
+  }
+}

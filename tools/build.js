@@ -1,0 +1,103 @@
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join, relative } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { dist, root, writeBuildInfo } from './build-info.js'
+
+/** What is built, and from which sources. */
+const TARGETS = {
+  client: { from: ['main', 'common', 'tools', 'package.json'], build: buildClient },
+  simulator: { from: ['simulator', 'common', 'tools/build.js', 'package.json'], build: buildSimulator },
+  pages: { from: ['renderer', 'common', 'package.json', 'vite.config.ts'], build: buildPages },
+}
+
+/**
+ * Builds what is older than its sources.
+ * @param {(keyof typeof TARGETS)[]} names
+ */
+export async function buildStale(names = Object.keys(TARGETS)) {
+  const stampFile = join(dist, 'stamps.json')
+  const stale = names.filter((name) => readJson(stampFile)[name] !== stampOf(TARGETS[name].from))
+  if (stale.length > 0) writeBuildInfo()
+  for (const name of stale) {
+    console.log(`Building the ${name} …`)
+    const stamp = stampOf(TARGETS[name].from)
+    await TARGETS[name].build()
+    writeFileSync(stampFile, JSON.stringify({ ...readJson(stampFile), [name]: stamp }, null, 2))
+  }
+}
+
+async function buildClient() {
+  const page = { format: 'iife', globalName: 'script', platform: 'browser', minify: true }
+  await Promise.all([
+    bundle('main/desktop/start-chromium.ts', 'main/chromium.js', { packages: 'external' }),
+    bundle('main/desktop/chromium/page/frame.ts', 'main/page-frame.js', page),
+    bundle('main/desktop/chromium/page/bridge.ts', 'main/page-bridge.js', page),
+  ])
+}
+
+async function buildSimulator() {
+  await Promise.all([
+    bundle('simulator/main.ts', 'simulator/main.js', { packages: 'external' }),
+    // The backend program stands alone wherever the client installs it.
+    bundle('simulator/backend/program.ts', 'simulator/velko_trading', {
+      format: 'cjs',
+      banner: { js: '#!/usr/bin/env node' },
+    }),
+    bundle('simulator/backend/package.ts', 'simulator/package.js', { packages: 'external' }),
+  ])
+  const { writeBackendPackage } = await import(
+    `${pathToFileURL(join(dist, 'simulator/package.js')).href}?${Date.now()}`
+  )
+  for (const platform of ['linux', 'macos', 'windows']) {
+    const zip = join(dist, 'packages', platform, 'velko_trading.zip')
+    await writeBackendPackage(join(dist, 'simulator/velko_trading'), BACKEND_VERSION, zip, platform)
+  }
+}
+
+const BACKEND_VERSION = '1.0.0'
+
+async function buildPages() {
+  // The configuration imports the client's own settings, which only Vite's present way of loading it can read.
+  process.env.VITE_CONFIG_NATIVE_IGNORE_WARNING = 'true'
+  const { build } = await import('vite')
+  await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn', build: { outDir: join(dist, 'renderer') } })
+}
+
+async function bundle(entry, outfile, options) {
+  const { build } = await import('esbuild')
+  await build({
+    entryPoints: [join(root, entry)],
+    outfile: join(dist, outfile),
+    bundle: true,
+    format: 'esm',
+    platform: 'node',
+    target: options.platform === 'browser' ? 'chrome138' : 'node20',
+    alias: { '@': root },
+    logLevel: 'warning',
+    sourcemap: options.platform === 'browser' ? false : 'linked',
+    ...options,
+  })
+}
+
+/** Changes with every change below these files and folders. */
+function stampOf(sources) {
+  const stamp = createHash('sha256')
+  const add = (path) => {
+    const found = statSync(path)
+    if (found.isDirectory()) for (const entry of readdirSync(path).sort()) add(join(path, entry))
+    else stamp.update(`${relative(root, path)} ${found.size} ${found.mtimeMs}\n`)
+  }
+  for (const source of sources) add(join(root, source))
+  return stamp.digest('hex')
+}
+
+function readJson(file) {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'))
+  } catch {
+    return {}
+  }
+}
+
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) await buildStale()
