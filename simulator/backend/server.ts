@@ -2,6 +2,18 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Ports } from '@/common/ports'
 import { createService, listen } from '../service'
+import { answerRefusals } from './answers'
+import { accountRoutes } from './routes/accounts'
+import { cliRoutes } from './routes/cli'
+import { clientRoutes } from './routes/client'
+import { controlRoutes } from './routes/control'
+import { hierarchyRoutes } from './routes/hierarchy'
+import { reportRoutes } from './routes/reports'
+import { strategyRoutes } from './routes/strategies'
+import { advance } from './world/course'
+import { World } from './world/world'
+
+const SAVE_EVERY_MS = 10_000
 
 export interface BackendOptions {
   ports: Ports
@@ -17,10 +29,32 @@ export interface RunningBackend {
 
 export async function startBackend({ ports, folder }: BackendOptions): Promise<RunningBackend> {
   const version = readVersion(folder)
+  const world = new World(join(folder, 'velko_trading.db'))
   const service = await createService()
-  service.get('/api/v1/health', async () => ({ code: 0, message: 'ok', data: { version } }))
+  answerRefusals(service)
+  clientRoutes(service, world, version, ports)
+  accountRoutes(service, world)
+  hierarchyRoutes(service, world)
+  strategyRoutes(service, world)
+  reportRoutes(service, world)
+  cliRoutes(service, world)
+  controlRoutes(service, world)
+  // The client may end this program without a word at any time: what a user changed is on disk before he reads of it.
+  service.addHook('onSend', async ({ method }) => {
+    if (!['GET', 'HEAD', 'OPTIONS'].includes(method)) world.save()
+  })
   await listen(service, ports.backend)
-  return { version, close: () => service.close() }
+  world.save()
+
+  const timers = [setInterval(() => advance(world), 1000), setInterval(() => world.save(), SAVE_EVERY_MS)]
+  return {
+    version,
+    async close() {
+      timers.forEach(clearInterval)
+      await service.close()
+      world.save()
+    },
+  }
 }
 
 function readVersion(folder: string): string {

@@ -7,7 +7,7 @@ import { LIVE_CLI_GUIDE, protocolPage } from './pages'
 /** The product web site: notices to the user and the public pages that the client opens in the browser. */
 export async function createSiteService(users: Users): Promise<FastifyInstance> {
   const service = await createService()
-  const notices = createNotices(new Date())
+  const notices = createNotices(Date.now())
 
   service.get('/velkoApi/user/notification/list', async (request, reply) => {
     const user = users.byToken(request.headers.authorization)
