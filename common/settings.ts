@@ -19,6 +19,8 @@ export interface ClientSettings {
   overseasLoginUrl: string
   /** Where the web site's login page leads back to: an opaque text of 43 characters, handed on as it is. */
   loginRedirectToken: string
+  /** The official live trading CLI as the package manager names it; empty = the copied guide names none. */
+  liveCliPackage: string
   marketFeedUrl: string
   overseasMarketFeedUrl: string
 }
@@ -43,6 +45,7 @@ export function settingsFrom(env: Environment): ClientSettings {
     loginUrl: text('VELKO_LOGIN_URL'),
     overseasLoginUrl: text('ZWK_LOGIN_URL'),
     loginRedirectToken: text('LOGIN_REDIRECT_TOKEN') || 'Y29ydmFuZS1yZXNlYXJjaC1yZXR1cm4tYWRkcmVzcy0',
+    liveCliPackage: text('LIVE_CLI_PACKAGE'),
     marketFeedUrl: text('MARKET_FEED_URL') || `ws://127.0.0.1:${ports.market}/ws-native`,
     overseasMarketFeedUrl: text('OVERSEAS_MARKET_FEED_URL') || `ws://127.0.0.1:${ports.market}/overseas`,
   }

@@ -2,6 +2,7 @@ import { createBackendPackage } from './backend/package'
 import { createBackendSupervisor } from './backend/supervisor'
 import { applicationHandlers } from './bridge/application'
 import { answerBridge } from './bridge/handlers'
+import { liveCliHandlers } from './bridge/live-cli'
 import { startupHandlers } from './bridge/startup'
 import { userRecordHandlers } from './bridge/user-records'
 import { createUserRecords } from './files/user-records'
@@ -58,6 +59,7 @@ export async function startClient(outside: Outside): Promise<void> {
     ...applicationHandlers(host, backendPackage.readInstalledBackendVersion, mainWindows, titleBar, updates),
     ...startupHandlers(state, { controller, install, runStartupFlow, loginWindows, mainWindows, signOut, updates }),
     ...userRecordHandlers(records),
+    ...liveCliHandlers(host),
   })
 
   stopInOrder(host, controller, splash, backend)
