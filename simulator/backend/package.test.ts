@@ -74,7 +74,7 @@ async function call<T = unknown>(method: string, path: string, body?: unknown): 
   const response = await fetch(`http://127.0.0.1:${port}${path}`, {
     method,
     headers: body ? { 'content-type': 'application/json' } : {},
-    body: body && JSON.stringify(body),
+    body: body ? JSON.stringify(body) : undefined,
   })
   const answer = (await response.json()) as { code: number; data: T }
   expect(answer.code).toBe(0)

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { FastifyInstance } from 'fastify'
 import type { Ports } from '@/common/ports'
 import { createService, listen } from '../service'
 import { answerRefusals } from './answers'
@@ -30,6 +31,22 @@ export interface RunningBackend {
 export async function startBackend({ ports, folder }: BackendOptions): Promise<RunningBackend> {
   const version = readVersion(folder)
   const world = new World(join(folder, 'velko_trading.db'))
+  const service = await createBackendService(world, version, ports)
+  await listen(service, ports.backend)
+  world.save()
+
+  const timers = [setInterval(() => advance(world), 1000), setInterval(() => world.save(), SAVE_EVERY_MS)]
+  return {
+    version,
+    async close() {
+      timers.forEach((timer) => clearInterval(timer))
+      await service.close()
+      world.save()
+    },
+  }
+}
+
+export async function createBackendService(world: World, version: string, ports: Ports): Promise<FastifyInstance> {
   const service = await createService()
   answerRefusals(service)
   clientRoutes(service, world, version, ports)
@@ -43,18 +60,7 @@ export async function startBackend({ ports, folder }: BackendOptions): Promise<R
   service.addHook('onSend', async ({ method }) => {
     if (!['GET', 'HEAD', 'OPTIONS'].includes(method)) world.save()
   })
-  await listen(service, ports.backend)
-  world.save()
-
-  const timers = [setInterval(() => advance(world), 1000), setInterval(() => world.save(), SAVE_EVERY_MS)]
-  return {
-    version,
-    async close() {
-      timers.forEach(clearInterval)
-      await service.close()
-      world.save()
-    },
-  }
+  return service
 }
 
 function readVersion(folder: string): string {

@@ -1,0 +1,4 @@
+export { portsFrom } from '@/common/ports'
+export { writeBackendPackage } from './backend/package'
+export { startBackend } from './backend/server'
+export { startSimulator } from './main'
