@@ -1,9 +1,6 @@
-import { createWriteStream } from 'node:fs'
-import { mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import type { IncomingMessage } from 'node:http'
 import { dirname } from 'node:path'
-import { Transform } from 'node:stream'
-import { pipeline } from 'node:stream/promises'
 import type { Clock } from '../host'
 import { httpGetFollowRedirects } from './http-get'
 
@@ -100,20 +97,21 @@ async function receive(
   clock: DownloadOptions['clock'],
 ): Promise<void> {
   const total = totalOf(response, already)
+  const output = await open(file, already > 0 ? 'a' : 'w')
   let downloaded = already
   let reported = { at: clock.now(), downloaded }
-  const meter = new Transform({
-    transform(piece: Buffer, _encoding, done) {
+  try {
+    for await (const piece of response as AsyncIterable<Buffer>) {
+      await output.appendFile(piece)
       downloaded += piece.length
       const elapsed = clock.now() - reported.at
-      if (elapsed >= REPORT_INTERVAL_MS) {
-        onProgress(downloaded, total, (downloaded - reported.downloaded) / (elapsed / 1000))
-        reported = { at: clock.now(), downloaded }
-      }
-      done(null, piece)
-    },
-  })
-  await pipeline(response, meter, createWriteStream(file, { flags: already > 0 ? 'a' : 'w' }))
+      if (elapsed < REPORT_INTERVAL_MS) continue
+      onProgress(downloaded, total, (downloaded - reported.downloaded) / (elapsed / 1000))
+      reported = { at: clock.now(), downloaded }
+    }
+  } finally {
+    await output.close()
+  }
   onProgress(downloaded, total || downloaded, 0)
 }
 

@@ -23,7 +23,7 @@ export async function httpGetFollowRedirects(
 }
 
 /** HTTPS, or plain HTTP to this machine that no HTTPS answer has led to. */
-function checkedAddress(address: string, from?: URL): URL {
+export function checkedAddress(address: string, from?: URL): URL {
   const url = URL.canParse(address, from?.href) ? new URL(address, from) : undefined
   if (url?.protocol === 'https:') return url
   const local = url?.protocol === 'http:' && ['127.0.0.1', 'localhost', '[::1]'].includes(url.hostname)

@@ -26,10 +26,9 @@ export async function logLiveness(host: Host, executable: string, log: (message:
     if (!listsBackend(output)) log(`tasklist 输出: ${output.trim() || '(空)'}`)
     return
   }
-  const { output } = await host.processes.start('pgrep', ['-f', commandLinePattern(executable)], {
-    collectOutput: true,
-  }).ended
-  const alive = output.trim() !== ''
+  const { code } = await host.processes.start('pgrep', ['-f', commandLinePattern(executable)], { collectOutput: true })
+    .ended
+  const alive = code === 0
   log(`3秒后检查 velko_trading 是否在跑: ${alive}`)
   if (!alive) log('后端未存活，请查看 backend/logs/backend-stdout.log（后端自身的报错在其中）')
 }

@@ -1,0 +1,165 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { dirname, join } from 'node:path'
+import { strToU8, zipSync } from 'fflate'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { ProgressReport } from '@/common/bridge'
+import { settingsFrom } from '@/common/settings'
+import { systemClock } from '../clock'
+import { FakeShell } from '../desktop/fake-shell'
+import { createHost } from '../host'
+import { systemProcesses } from '../processes'
+import type { BackendPackage } from './contract'
+import { createBackendPackage } from './package'
+
+let shell: FakeShell
+let backend: BackendPackage
+let server: Server
+let packages: Record<string, Uint8Array>
+let origin: string
+let reports: ProgressReport[]
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => undefined)
+  packages = {}
+  reports = []
+  server = createServer((request, response) => {
+    const content = packages[request.url!]
+    response.writeHead(content ? 200 : 404).end(content)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+
+  shell = new FakeShell()
+  for (const script of ['start.sh', 'stop.sh']) write(join(shell.app.resourcesPath, 'backend-scripts', script), script)
+  const settings = settingsFrom({ OBJECT_STORAGE_BASE_URL: origin })
+  const buildInfo = { buildId: '', updatesEnabled: true }
+  backend = createBackendPackage(
+    createHost({ shell, settings, buildInfo, env: {}, clock: systemClock, processes: systemProcesses }),
+  )
+})
+
+afterEach(() => {
+  server.close()
+  rmSync(dirname(shell.app.resourcesPath), { recursive: true, force: true })
+})
+
+function write(path: string, content: string) {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, content)
+}
+const installed = (path: string) => join(backend.getBackendRoot(), path)
+const read = (path: string) => readFileSync(installed(path), 'utf8')
+
+/** A package like the real ones; entries may be added, changed or removed. */
+function offer(version: string, changes: Record<string, string | undefined> = {}, path = '/linux/velko_trading.zip') {
+  const files: Record<string, string | undefined> = {
+    '.version': version,
+    'velko_trading/.version': version,
+    'velko_trading/velko_trading': `program ${version}`,
+    ...changes,
+  }
+  const entries = Object.entries(files).filter((entry): entry is [string, string] => entry[1] !== undefined)
+  packages[path] = zipSync(Object.fromEntries(entries.map(([name, text]) => [name, strToU8(text)])))
+}
+
+const install = () => backend.installBackend((report) => reports.push(report))
+const update = (version: string) =>
+  backend.updateBackendPackage((report) => reports.push(report), `${origin}/update.zip`, version)
+const offerUpdate = (version: string, changes?: Record<string, string | undefined>) =>
+  offer(version, changes, '/update.zip')
+
+it('installs the package of its system with the client’s scripts and cleans up', async () => {
+  offer(' 1.4.2\n', { 'velko_trading/.version': '1.4.2' })
+  expect(backend.isBackendInstalled()).toBe(false)
+  await install()
+
+  expect(backend.isBackendInstalled()).toBe(true)
+  expect(backend.readInstalledBackendVersion()).toBe('1.4.2')
+  expect(statSync(backend.executablePath()).mode & 0o777).toBe(0o755)
+  expect(read('start.sh') + read('stop.sh')).toBe('start.shstop.sh')
+  expect(readdirSync(join(shell.app.path('temp'), 'corvane_downloads'))).toEqual([])
+  expect(reports.map(({ phase, percent }) => [phase, percent])).toEqual([
+    ['downloading', 0],
+    ['downloading', 88],
+    ['extracting', 90],
+    ['done', 100],
+  ])
+})
+
+it('a second install request joins the running one and takes over its reports', async () => {
+  offer('1.0.0')
+  const late: ProgressReport[] = []
+  await Promise.all([install(), backend.installBackend((report) => late.push(report))])
+  expect(reports.map(({ percent }) => percent)).toEqual([0])
+  expect(late.at(-1)?.phase).toBe('done')
+})
+
+it('an update renews the program and keeps everything that is the user’s', async () => {
+  offer('1.0.0', { 'velko_trading/lib/old.txt': 'old' })
+  await install()
+  write(installed('velko_trading/velko_trading.db'), 'the user’s orders')
+  write(installed('velko_trading/data/factors/a.csv'), 'the user’s')
+  reports = []
+
+  offerUpdate('1.5.0-rc.1', {
+    'velko_trading/velko_trading.db': 'empty',
+    'velko_trading/velko_trading.db-wal': 'would be replayed into the user’s orders',
+    'velko_trading/data/factors/b.csv': 'sample',
+    'velko_trading/logs/build.log': 'log',
+    'velko_trading/lib/new.txt': 'new',
+  })
+  await update('1.5.0-rc.1')
+
+  expect(read('velko_trading/velko_trading')).toBe('program 1.5.0-rc.1')
+  expect(read('velko_trading/velko_trading.db')).toBe('the user’s orders')
+  expect(readdirSync(installed('velko_trading')).sort()).toEqual(
+    ['.version', 'data', 'lib', 'logs', 'velko_trading', 'velko_trading.db'].sort(),
+  )
+  expect(readdirSync(installed('velko_trading/data/factors'))).toEqual(['a.csv'])
+  expect(readdirSync(installed('velko_trading/lib')).sort()).toEqual(['new.txt', 'old.txt'])
+  expect(backend.readInstalledBackendVersion()).toBe('1.5.0-rc.1')
+  expect(reports.map(({ phase, percent }) => [phase, percent])).toEqual([
+    ['downloading', 0],
+    ['downloading', 60],
+    ['extracting', 65],
+    ['merging', 80],
+    ['done', 100],
+  ])
+})
+
+describe('a package that is not what it should be leaves the installed backend as it was', () => {
+  it.each<[string, Record<string, string | undefined>]>([
+    ['后端包缺少可执行文件', { 'velko_trading/velko_trading': undefined }],
+    ['后端包的版本标记无效', { '.version': 'v2' }],
+    ['后端包缺少 .version 版本标记', { '.version': undefined, 'velko_trading/.version': undefined }],
+    ['后端包内的版本标记不一致', { '.version': '2.0.1' }],
+    ['后端包版本 1.4.9 与本次更新要求的版本 2.0.0 不一致', { '.version': '1.4.9', 'velko_trading/.version': '1.4.9' }],
+  ])('%s', async (message, changes) => {
+    offer('1.0.0')
+    await install()
+    offerUpdate('2.0.0', changes)
+    await expect(update('2.0.0')).rejects.toThrow(message)
+    expect(read('velko_trading/velko_trading')).toBe('program 1.0.0')
+    expect(backend.readInstalledBackendVersion()).toBe('1.0.0')
+    expect(readdirSync(join(shell.app.path('temp'), 'corvane_downloads'))).toEqual([])
+  })
+})
+
+it('a merge that broke off reads as not installed until a later job completes', async () => {
+  offer('1.0.0')
+  await install()
+  write(installed('velko_trading/velko_trading.db'), 'the user’s orders')
+  mkdirSync(installed('velko_trading/notes.txt'))
+  offerUpdate('1.1.0', { 'velko_trading/notes.txt': 'cannot replace a folder' })
+  await expect(update('1.1.0')).rejects.toThrow()
+  expect(backend.isBackendInstalled()).toBe(false)
+  expect(backend.readInstalledBackendVersion()).toBeUndefined()
+
+  offer('1.1.0')
+  await install()
+  expect(backend.readInstalledBackendVersion()).toBe('1.1.0')
+  expect(read('velko_trading/velko_trading.db')).toBe('the user’s orders')
+  expect(existsSync(installed('.installing'))).toBe(false)
+})

@@ -1,0 +1,234 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { SystemPlatform } from '@/common/bridge'
+import { settingsFrom } from '@/common/settings'
+import { systemClock } from '../clock'
+import { FakeShell, type FakeShellOptions } from '../desktop/fake-shell'
+import { createHost, type Host } from '../host'
+import type { WaitingScreen } from './contract'
+import { type Answer, fakeProcesses } from './fake-processes'
+import { createBackendPackage } from './package'
+import { createBackendSupervisor } from './supervisor'
+
+let shells: FakeShell[]
+beforeEach(() => {
+  shells = []
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
+  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => undefined)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  for (const { app } of shells) rmSync(dirname(app.resourcesPath), { recursive: true, force: true })
+})
+
+interface SetUp extends FakeShellOptions {
+  env?: Record<string, string>
+  /** The backend answers from this moment of the test on. */
+  answersAfter?: number
+  run?: (line: string) => Answer | undefined
+}
+
+function setUp({ env = {}, answersAfter = Infinity, run, ...options }: SetUp = {}) {
+  const shell = new FakeShell(options)
+  shells.push(shell)
+  const { runner, lines, options: processOptions } = fakeProcesses(run)
+  const host: Host = createHost({
+    shell,
+    settings: settingsFrom({}),
+    buildInfo: { buildId: '', updatesEnabled: true },
+    env,
+    clock: systemClock,
+    processes: runner,
+  })
+  const backendPackage = createBackendPackage(host)
+  const shown: string[] = []
+  const screen: WaitingScreen & { restart?: () => void } = {
+    showWaiting(elapsedMs, allowRestart) {
+      const text = elapsedMs >= 30_000 && allowRestart ? 'very slow, restart?' : 'slow'
+      if (shown.at(-1) === text) return false
+      shown.push(text)
+      return true
+    },
+    showLoading: async () => undefined,
+    setRestartHandler(handler) {
+      screen.restart = handler
+    },
+  }
+  const answersAt = Date.now() + answersAfter
+  const backend = createBackendSupervisor(host, backendPackage, screen, async () => Date.now() >= answersAt)
+  const executable = backendPackage.executablePath()
+  const write = (path: string, content = '') => {
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, content)
+  }
+  return { shell, host, backend, screen, shown, lines, processOptions, executable, write }
+}
+
+/** The outcome of a wait and after how many seconds it came. */
+async function timed<T>(wait: Promise<T>): Promise<[T, number]> {
+  const startedAt = Date.now()
+  let result: [T, number] | undefined
+  void wait.then((outcome) => (result = [outcome, Math.round((Date.now() - startedAt) / 1000)]))
+  for (let seconds = 0; !result && seconds < 200; seconds++) await vi.advanceTimersByTimeAsync(1000)
+  return result!
+}
+
+describe('the wait at the start', () => {
+  it.each<[string, SetUp, [string, number], string[]]>([
+    ['answers soon', { answersAfter: 400 }, ['ready', 1], []],
+    ['answers late', { answersAfter: 45_000 }, ['ready', 45], ['slow', 'very slow, restart?']],
+    ['never answers', {}, ['timeout', 180], ['slow', 'very slow, restart?']],
+    ['never answers on macOS', { platform: 'darwin' }, ['timeout', 30], ['slow']],
+    ['does not run in development', { env: { CORVANE_MODE: 'development' } }, ['timeout', 1], []],
+  ])('the backend %s', async (_case, options, outcome, reminders) => {
+    const { backend, shown } = setUp(options)
+    expect(await timed(backend.waitForBackendStartup())).toEqual(outcome)
+    expect(shown).toEqual(reminders)
+  })
+
+  it('ends on Windows once the process is seen stopped twice with no "running" in between', async () => {
+    const gone = { output: 'INFO: No tasks are running' }
+    const runs = { output: 'Velko_Trading.exe   4711 Console' }
+    // The first check comes after ten seconds, then one every five; a hanging one gives up after three.
+    const answers: Answer[] = [gone, runs, gone, 'hangs', { code: 1 }, gone]
+    const { backend, lines } = setUp({ platform: 'win32', run: () => answers.shift() })
+    expect(await timed(backend.waitForBackendStartup())).toEqual(['exited', 35])
+    expect(new Set(lines)).toEqual(new Set(['tasklist /FI IMAGENAME eq velko_trading.exe /NH']))
+  })
+
+  it('ends at once when the user asks for a restart, and soon after the client quits', async () => {
+    const { backend, screen, host } = setUp()
+    const restarted = backend.waitForBackendStartup()
+    await vi.advanceTimersByTimeAsync(40_000)
+    screen.restart!()
+    expect(await timed(restarted)).toEqual(['restart', 0])
+    expect(screen.restart).toBeUndefined()
+
+    const quitting = backend.waitForBackendStartup()
+    host.state.isQuitting = true
+    expect(await timed(quitting)).toEqual(['aborted', 0])
+  })
+})
+
+it('the background wait runs once, catches up when the backend answers and ends with a stop', async () => {
+  const { backend, host } = setUp({ platform: 'darwin', answersAfter: 95_000 })
+  const onReady = vi.fn(async () => undefined)
+  backend.waitForBackendInBackground(onReady)
+  backend.waitForBackendInBackground(onReady)
+  await vi.advanceTimersByTimeAsync(90_000)
+  expect(host.state.backendReady).toBe(false)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(host.state.backendReady).toBe(true)
+  expect(onReady).toHaveBeenCalledTimes(1)
+
+  const stopped = setUp({ platform: 'darwin', answersAfter: 5000 })
+  stopped.backend.waitForBackendInBackground(onReady)
+  await stopped.backend.stopBackendService()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(stopped.host.state.backendReady).toBe(false)
+  expect(onReady).toHaveBeenCalledTimes(1)
+})
+
+describe('starting', () => {
+  const installed = (options: SetUp) => {
+    const client = setUp(options)
+    client.write(client.executable, 'program')
+    return client
+  }
+  const log = ({ app }: FakeShell) => readFileSync(join(app.path('userData'), 'logs/backend-start.log'), 'utf8')
+
+  it('Windows uses the launcher, or the program itself without one', () => {
+    const { backend, executable, lines, processOptions, shell, write } = installed({ platform: 'win32' })
+    backend.startBackendService()
+    const launcher = join(shell.app.resourcesPath, 'launcher.exe')
+    write(launcher)
+    backend.startBackendService()
+    expect(lines).toEqual([executable, `${launcher} ${executable}`])
+    expect(processOptions).toEqual([{ detached: true, cwd: dirname(executable) }, { detached: true }])
+    // Each start begins its log anew.
+    expect(log(shell)).not.toContain('launcher.exe 缺失')
+  })
+
+  it.each<SystemPlatform>(['darwin', 'linux'])('%s puts the client’s scripts in place and uses them', (platform) => {
+    const { backend, executable, lines, shell, write } = installed({ platform })
+    const root = dirname(dirname(executable))
+    backend.startBackendService()
+    write(join(root, 'start.sh'), 'of an older client')
+    for (const name of ['start.sh', 'stop.sh']) write(join(shell.app.resourcesPath, 'backend-scripts', name), name)
+    backend.startBackendService()
+    expect(lines).toEqual([executable, `/bin/bash ${root}/start.sh`])
+    expect(readFileSync(join(root, 'start.sh'), 'utf8')).toBe('start.sh')
+    expect(existsSync(join(root, 'stop.sh'))).toBe(true)
+  })
+
+  it('brings the database of an older layout along', () => {
+    const client = setUp({ packaged: true })
+    const old = client.executable
+    client.write(`${old}.db`, 'orders')
+    client.write(`${old}.db-wal`, 'newest orders')
+    const bundled = join(client.shell.app.resourcesPath, 'backend/velko_trading/velko_trading')
+    client.write(bundled, 'program')
+    client.backend.startBackendService()
+    expect(readFileSync(`${bundled}.db`, 'utf8')).toBe('orders')
+    expect(readFileSync(`${bundled}.db-wal`, 'utf8')).toBe('newest orders')
+    expect(existsSync(`${old}.db`)).toBe(true)
+    expect(log(client.shell)).toContain(`已从旧布局迁移数据: ${dirname(old)}`)
+  })
+
+  it('without a program only says so', () => {
+    const { backend, lines, shell } = setUp()
+    backend.startBackendService()
+    expect(lines).toEqual([])
+    expect(log(shell)).toContain('ERROR: velko_trading.exe 不存在，跳过启动')
+  })
+})
+
+describe('stopping', () => {
+  it.each<[SystemPlatform, string, Answer, number]>([
+    ['win32', 'taskkill /F /IM velko_trading.exe /T', 'hangs', 3],
+    ['win32', 'taskkill /F /IM velko_trading.exe /T', new Error('ENOENT'), 0],
+    ['linux', '/bin/bash ROOT/stop.sh', 'hangs', 20],
+  ])('%s runs %s and goes on when that fails or hangs', async (platform, command, answer, seconds) => {
+    const { backend, executable, lines, write } = setUp({ platform, run: () => answer })
+    const root = dirname(dirname(executable))
+    write(join(root, 'stop.sh'))
+    expect(await timed(backend.stopBackendService())).toEqual([undefined, seconds])
+    expect(lines).toEqual([command.replace('ROOT', root)])
+  })
+
+  it('without a stop script ends only the program at the full path', async () => {
+    const { backend, executable, lines } = setUp()
+    await backend.stopBackendService()
+    expect(lines).toEqual([`pkill -f (^| )${executable}( |$)`])
+  })
+
+  it('lets a start that is under way put its process in place first', async () => {
+    let started = false
+    const { backend, shell, executable, lines, write } = setUp({ run: () => (started ? {} : 'hangs') })
+    write(executable)
+    for (const name of ['start.sh', 'stop.sh']) write(join(shell.app.resourcesPath, 'backend-scripts', name))
+    backend.startBackendService()
+    started = true
+    const stopped = backend.stopBackendService()
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(lines.some((line) => line.includes('stop.sh'))).toBe(false)
+    await vi.advanceTimersByTimeAsync(5000)
+    await stopped
+    expect(lines.at(-1)).toContain('stop.sh')
+  })
+})
+
+describe('a retry from the not-ready page', () => {
+  it.each<[string, Answer, string[]]>([
+    ['keeps waiting while the process runs', { code: 0 }, []],
+    ['keeps waiting when nobody can tell', { code: 2 }, []],
+    ['restarts a stopped process', { code: 1 }, ['stop', 'start']],
+  ])('%s', async (_case, found, expected) => {
+    const { backend, executable, lines, write } = setUp({ run: (line) => (line.startsWith('pgrep') ? found : {}) })
+    write(executable)
+    expect(await backend.prepareBackendRestart('wait')).toBe(true)
+    const [, ...done] = lines.map((line) => (line.startsWith('pkill') ? 'stop' : line === executable ? 'start' : line))
+    expect(done).toEqual(expected)
+  })
+})
