@@ -4,6 +4,8 @@ import { join, relative } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { dist, root, writeBuildInfo } from './build-info.js'
 
+const BACKEND_VERSION = '1.0.0'
+
 /** What is built, and from which sources. */
 const TARGETS = {
   client: { from: ['main', 'common', 'tools', 'package.json'], build: buildClient },
@@ -38,24 +40,25 @@ async function buildClient() {
 
 async function buildSimulator() {
   await Promise.all([
-    bundle('simulator/main.ts', 'simulator/main.js', { packages: 'external' }),
+    bundle('simulator/index.ts', 'simulator/simulator.js', { packages: 'external' }),
     // The backend program stands alone wherever the client installs it.
     bundle('simulator/backend/program.ts', 'simulator/velko_trading', {
       format: 'cjs',
       banner: { js: '#!/usr/bin/env node' },
     }),
-    bundle('simulator/backend/package.ts', 'simulator/package.js', { packages: 'external' }),
   ])
-  const { writeBackendPackage } = await import(
-    `${pathToFileURL(join(dist, 'simulator/package.js')).href}?${Date.now()}`
-  )
+  const { writeBackendPackage } = await loadSimulator()
   for (const platform of ['linux', 'macos', 'windows']) {
     const zip = join(dist, 'packages', platform, 'velko_trading.zip')
     await writeBackendPackage(join(dist, 'simulator/velko_trading'), BACKEND_VERSION, zip, platform)
   }
 }
 
-const BACKEND_VERSION = '1.0.0'
+/** The built simulator, read again after each build. */
+export function loadSimulator() {
+  const file = join(dist, 'simulator/simulator.js')
+  return import(`${pathToFileURL(file).href}?${statSync(file).mtimeMs}`)
+}
 
 async function buildPages() {
   // The configuration imports the client's own settings, which only Vite's present way of loading it can read.

@@ -161,7 +161,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
     focusedWindow: () => focused,
     removeApplicationMenu: () => undefined,
     createTray: (tray) => desk.placeTray(tray),
-    showNotification: (title, body) => desk.notify(title, body),
+    showNotification: (title, body, onClick) => desk.notify(title, body, onClick),
     showErrorBox: (title, message) => desk.showError(title, message),
     chooseFolder: ({ title, defaultPath }) => desk.chooseFolder(title, defaultPath),
     openAddress: async (address) => openWithSystem(address),

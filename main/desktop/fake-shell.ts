@@ -96,8 +96,8 @@ export class FakeShell implements DesktopShell {
     this.tray = options
     return { destroy: () => (this.tray = undefined) }
   }
-  showNotification(title: string, body: string) {
-    this.notifications.push({ title, body })
+  showNotification(title: string, body: string, onClick?: () => void) {
+    this.notifications.push({ title, body, onClick })
   }
   async showErrorBox(title: string, message: string) {
     this.errorBoxes.push({ title, message })

@@ -16,13 +16,15 @@ export interface DesktopShell {
   removeApplicationMenu(): void
   createTray(options: TrayOptions): DesktopTray
 
-  showNotification(title: string, body: string): void
+  /** Does nothing where the system has no notifications. The click works as long as the notification stands. */
+  showNotification(title: string, body: string, onClick?: () => void): void
   /** Resolves when the user has closed the box. */
   showErrorBox(title: string, message: string): Promise<void>
   chooseFolder(options: { title: string; defaultPath?: string }): Promise<string | undefined>
 
   /** Opens an address with the system's program for its scheme. Callers have checked the scheme. */
   openAddress(address: string): Promise<void>
+  /** Rejects when no program opens the file. */
   openFile(path: string): Promise<void>
   showInFolder(path: string): void
   moveToTrash(path: string): Promise<void>

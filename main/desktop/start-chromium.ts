@@ -18,6 +18,8 @@ const { env } = process
 const built = dirname(dirname(fileURLToPath(import.meta.url)))
 const read = (file: string) => readFileSync(join(built, file), 'utf8')
 const home = resolve(env.CORVANE_HOME || '.run/home')
+const headless = env.CORVANE_HEADLESS === '1'
+const printed = new Map<number, string | undefined>()
 const executable = findChromium()
 if (!executable) throw new Error('Chromium was not found. Install it, or name its program in CORVANE_CHROMIUM.')
 
@@ -25,7 +27,7 @@ const settings = settingsFrom(env)
 const buildInfo: BuildInfo = JSON.parse(read('build-info.json'))
 const shell = await createChromiumShell({
   executable,
-  headless: env.CORVANE_HEADLESS === '1',
+  headless,
   home,
   pagesFolder: join(built, 'renderer'),
   resourcesPath: resolve('resources'),
@@ -46,8 +48,17 @@ createInterface({ input: process.stdin }).on('line', (line) => shell.command(lin
 
 await startClient({ shell, settings, buildInfo, env, clock: systemClock, processes: systemProcesses })
 
-/** Tools and journeys find the open windows in this file. */
+/** Prints each new page that the user sees. Tools and journeys find the open windows in a file. */
 function listWindows(windows: OpenWindow[], debugAddress: string): void {
+  if (headless && windows.length > 0 && printed.size === 0) {
+    console.log(`Windows run without a display. "npm run look" saves a picture of each; or add`)
+    console.log(`${new URL(debugAddress).host} to the targets of "chrome://inspect" in another Chromium.`)
+  }
+  for (const { id, address } of windows) {
+    const route = address.startsWith('data:') ? 'splash' : address.split('#/')[1]
+    if (printed.get(id) !== route) console.log(`[window] ${route}`)
+    printed.set(id, route)
+  }
   const file = join(home, 'windows.json')
   writeFileSync(`${file}.new`, JSON.stringify({ debugAddress, windows }, null, 2))
   renameSync(`${file}.new`, file)

@@ -6,6 +6,7 @@ import type { TrayOptions } from '../shell'
  */
 export class ConsoleDesk {
   private tray: TrayOptions | undefined
+  private clickNotification: (() => void) | undefined
   private folderAsked: ((folder: string | undefined) => void) | undefined
 
   constructor(
@@ -18,8 +19,9 @@ export class ConsoleDesk {
     return { destroy: () => (this.tray = undefined) }
   }
 
-  notify(title: string, body: string): void {
+  notify(title: string, body: string, onClick?: () => void): void {
     this.print(`[notification] ${title}: ${body}`)
+    this.clickNotification = onClick
   }
 
   async showError(title: string, message: string): Promise<void> {
@@ -32,14 +34,18 @@ export class ConsoleDesk {
     return new Promise((resolve) => (this.folderAsked = resolve))
   }
 
-  /** "tray" clicks the icon, "tray <entry>" chooses from its menu; "activate", "close" and "folder <path>" likewise. */
+  /**
+   * "tray" clicks the icon, "tray <entry>" chooses from its menu, "notification" clicks the last one; "activate",
+   * "close" and "folder <path>" likewise.
+   */
   command(line: string): void {
     const [, name, value] = /^\s*(\S*)\s*(.*?)\s*$/.exec(line) ?? []
     if (name === 'tray') this.useTray(value)
+    else if (name === 'notification') this.clickNotification?.()
     else if (name === 'activate') this.act.activate()
     else if (name === 'close') this.act.closeWindow()
     else if (name === 'folder') this.answerFolder(value || undefined)
-    else if (name) this.print('Commands: tray, tray <entry>, activate, close, folder <path>')
+    else if (name) this.print('Commands: tray, tray <entry>, notification, activate, close, folder <path>')
   }
 
   private useTray(label: string): void {

@@ -1,0 +1,30 @@
+import { spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { dist, root } from './build-info.js'
+
+/** The client ends with this code when it wants to be started again. */
+const RELAUNCH = 75
+
+/** Command line of the built client in Node.js and Chromium. */
+export const chromiumClient = [process.execPath, join(dist, 'main/chromium.js')]
+
+/**
+ * Starts the client, and again as often as it asks for it. `ended` gives the last exit code.
+ * @param {{ command?: string[], args?: string[], env?: NodeJS.ProcessEnv, stdio?: import('node:child_process').StdioOptions }} options
+ */
+export function runClient({ command = chromiumClient, args = [], env = process.env, stdio = 'inherit' }) {
+  const run = { process: launch(), ended: Promise.resolve(0) }
+  run.ended = followed()
+  return run
+
+  function launch() {
+    return spawn(command[0], [...command.slice(1), ...args], { cwd: root, env, stdio })
+  }
+  async function followed() {
+    for (;;) {
+      const code = await new Promise((resolve, reject) => run.process.once('exit', resolve).once('error', reject))
+      if (code !== RELAUNCH) return code
+      run.process = launch()
+    }
+  }
+}

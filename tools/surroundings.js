@@ -1,0 +1,41 @@
+import { join } from 'node:path'
+import { dist, root } from './build-info.js'
+import { loadSimulator } from './build.js'
+
+/**
+ * Starts every service around the client in this process. When another run has them up already, the client uses those.
+ * @param {NodeJS.ProcessEnv} env
+ */
+export async function startSimulated(env, log = console.log) {
+  const { portsFrom, startSimulator } = await loadSimulator()
+  const simulator = await startSimulator({
+    ports: portsFrom(env),
+    packagesFolder: join(dist, 'packages'),
+    stateFolder: join(env.CORVANE_HOME, 'simulator'),
+    log,
+  }).catch((error) => {
+    if (error.code !== 'EADDRINUSE') throw error
+    log(`Port ${error.port} is taken: using the services that run there.`)
+    return { close: async () => undefined }
+  })
+  return simulator
+}
+
+/** For a client in development mode, which neither installs nor starts a backend: the backend and a page server. */
+export async function startForDevelopment(env) {
+  const { portsFrom, startBackend } = await loadSimulator()
+  const folder = join(env.CORVANE_HOME, 'backend')
+  const backend = await startBackend({ ports: portsFrom(env), folder })
+
+  process.env.VITE_CONFIG_NATIVE_IGNORE_WARNING = 'true'
+  const { createServer } = await import('vite')
+  const pages = await createServer({
+    configFile: join(root, 'vite.config.ts'),
+    server: { host: '127.0.0.1', port: Number(env.CORVANE_PAGES_PORT) || 5173 },
+  })
+  await pages.listen()
+  return {
+    env: { CORVANE_MODE: 'development', DEV_SERVER_URL: pages.resolvedUrls.local[0] },
+    close: () => Promise.all([backend.close(), pages.close()]),
+  }
+}
