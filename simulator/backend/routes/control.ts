@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { ok } from '../answers'
+import { fillAccounts } from '../world/crowd'
 import { raiseSignal } from '../world/signals'
 import type { WorldState } from '../world/state'
 import type { World } from '../world/world'
@@ -21,20 +22,8 @@ export function controlRoutes(service: FastifyInstance, world: World): void {
     return ok()
   })
 
-  /** Fills the list up to a number of accounts, with names as long as funds have them. */
   service.post<{ Body: { count: number } }>('/simulator/accounts', async ({ body }) => {
-    const { accounts } = world.state
-    const [pattern] = accounts
-    for (let number = accounts.length + 1; number <= body.count; number++) {
-      accounts.push({
-        ...structuredClone(pattern),
-        id: Math.max(...accounts.map(({ id }) => id)) + 1,
-        code: String(70_000_000 + number),
-        name: `华东量化多策略商品期货跨期对冲增强三号私募证券投资基金 ${number}`,
-        cash: 800_000 + number * 1234.56,
-        formerProfit: (number % 7) * 5200 - 12_000,
-      })
-    }
+    fillAccounts(world, body.count)
     return ok()
   })
 
