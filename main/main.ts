@@ -3,6 +3,7 @@ import { createBackendSupervisor } from './backend/supervisor'
 import { applicationHandlers } from './bridge/application'
 import { answerBridge } from './bridge/handlers'
 import { liveCliHandlers } from './bridge/live-cli'
+import { savedFileHandlers } from './bridge/saved-files'
 import { startupHandlers } from './bridge/startup'
 import { userRecordHandlers } from './bridge/user-records'
 import { createUserRecords } from './files/user-records'
@@ -59,6 +60,7 @@ export async function startClient(outside: Outside): Promise<void> {
     ...applicationHandlers(host, backendPackage.readInstalledBackendVersion, mainWindows, titleBar, updates),
     ...startupHandlers(state, { controller, install, runStartupFlow, loginWindows, mainWindows, signOut, updates }),
     ...userRecordHandlers(records),
+    ...savedFileHandlers(shell),
     ...liveCliHandlers(host),
   })
 

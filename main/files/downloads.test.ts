@@ -1,0 +1,61 @@
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { basename } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { FakeShell } from '../desktop/fake-shell'
+import { notifyDownloadSaved, sanitizeDownloadName, saveDownloadExclusive, saveReportFile } from './downloads'
+
+let shell: FakeShell
+let folder: string
+const bytes = (text: string) => new TextEncoder().encode(text)
+
+beforeEach(() => {
+  shell = new FakeShell()
+  folder = shell.app.path('downloads')
+})
+
+test.each([
+  ['../../etc/passwd', 'passwd'],
+  ['C:\\Users\\me\\报告.pdf', '报告.pdf'],
+  ['report:2024?.csv', 'report-2024-.csv'],
+  ['con.txt', '_con.txt'],
+  ['CONSOLE.txt', 'CONSOLE.txt'],
+  ['LPT1', '_LPT1'],
+  ['..', 'download'],
+  ['   ', 'download'],
+  [undefined, 'download'],
+  ['a'.repeat(300), 'a'.repeat(180)],
+])('the name %j becomes %j', (name, safe) => expect(sanitizeDownloadName(name)).toBe(safe))
+
+test('two saves of one name keep both files', async () => {
+  const whole = bytes('--second--')
+  const saved = await Promise.all([
+    saveDownloadExclusive(folder, 'data.csv', bytes('first')),
+    saveDownloadExclusive(folder, 'data.csv', whole.subarray(2, 8)),
+  ])
+  expect(readdirSync(folder).sort()).toEqual(['data-1.csv', 'data.csv'])
+  expect(saved.map(({ filePath }) => readFileSync(filePath, 'utf8'))).toEqual(['first', 'second'])
+  await expect(saveDownloadExclusive(folder, 'data.csv', 'text')).rejects.toThrow('下载内容无效')
+})
+
+test('a report is an HTML file under a free name', () => {
+  mkdirSync(folder)
+  const save = (name: unknown) => basename(saveReportFile(folder, name, bytes('')).filePath)
+  expect([save('summary'), save('summary.html'), save('Other.HTML'), save(undefined)]).toEqual([
+    'summary.html',
+    'summary-1.html',
+    'Other.HTML',
+    '账户绩效报告.html',
+  ])
+  expect(() => saveReportFile(folder, 'x', 7)).toThrow('导出内容无效')
+})
+
+test('a click on the notification opens the file, or shows it in its folder', async () => {
+  notifyDownloadSaved(shell, '/downloads/a.csv')
+  const [{ title, body, onClick }] = shell.notifications
+  expect([title, body]).toEqual(['下载完成', 'a.csv\n点击打开文件'])
+  onClick?.()
+  expect(shell.openedFiles).toEqual(['/downloads/a.csv'])
+  shell.openFile = () => Promise.reject(new Error('no program'))
+  onClick?.()
+  await vi.waitFor(() => expect(shell.shownInFolder).toEqual(['/downloads/a.csv']))
+})

@@ -1,0 +1,87 @@
+import { existsSync, writeFileSync } from 'node:fs'
+import { mkdir, open, rm } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+import type { SavedFile } from '@/common/bridge'
+import type { DesktopShell } from '../desktop/shell'
+
+const LONGEST_NAME = 180
+const RESERVED_ON_WINDOWS = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i
+
+/** A file name that every system accepts. */
+export function sanitizeDownloadName(value: unknown): string {
+  if (typeof value !== 'string') return 'download'
+  const name = withoutForbidden(value.replaceAll('\\', '/').split('/').at(-1) ?? '')
+    .replace(/[. ]+$/, '')
+    .slice(0, LONGEST_NAME)
+  if (!name) return 'download'
+  return RESERVED_ON_WINDOWS.test(name) ? `_${name}` : name
+}
+
+/** Saves under a name that no file holds yet; two saves of one name at the same moment both keep their file. */
+export async function saveDownloadExclusive(folder: string, name: unknown, content: unknown): Promise<SavedFile> {
+  if (!isBytes(content)) throw new Error('下载内容无效')
+  await mkdir(folder, { recursive: true })
+  const proposed = sanitizeDownloadName(name)
+  for (let taken = 0; ; taken++) {
+    const filePath = join(folder, numbered(proposed, taken))
+    const file = await open(filePath, 'wx').catch((error: NodeJS.ErrnoException) => {
+      if (error.code === 'EEXIST') return undefined
+      throw error
+    })
+    if (!file) continue
+    try {
+      await file.writeFile(bytesOf(content))
+    } catch (error) {
+      await file.close().catch(() => undefined)
+      // Half a file must not stay; when it cannot be removed the failure of the writing says more.
+      await rm(filePath, { force: true }).catch(() => undefined)
+      throw error
+    }
+    await file.close()
+    return { filePath }
+  }
+}
+
+/** Announces a saved file; a click opens it, or shows it in its folder when no program does. */
+export function notifyDownloadSaved(shell: DesktopShell, filePath: string): void {
+  try {
+    shell.showNotification('下载完成', `${basename(filePath)}\n点击打开文件`, () => {
+      shell.openFile(filePath).catch(() => shell.showInFolder(filePath))
+    })
+  } catch {
+    // The file is saved, with or without its announcement.
+  }
+}
+
+/** The older way, for HTML reports. */
+export function saveReportFile(folder: string, name: unknown, content: unknown): SavedFile {
+  if (!isBytes(content)) throw new Error('导出内容无效')
+  const asked = withoutForbidden(basename(typeof name === 'string' && name ? name : '账户绩效报告.html'))
+  const report = /\.html$/i.test(asked) ? asked : `${asked}.html`
+  let taken = 0
+  while (existsSync(join(folder, numbered(report, taken)))) taken++
+  const filePath = join(folder, numbered(report, taken))
+  writeFileSync(filePath, bytesOf(content))
+  return { filePath }
+}
+
+/** "data.csv", then "data-1.csv", "data-2.csv" and on. */
+function numbered(name: string, taken: number): string {
+  if (taken === 0) return name
+  const extension = extname(name)
+  return `${name.slice(0, name.length - extension.length)}-${taken}${extension}`
+}
+
+function withoutForbidden(name: string): string {
+  return name.replace(/[<>:/\\|?*"\u0000-\u001f\u007f]/g, '-')
+}
+
+function isBytes(content: unknown): content is ArrayBuffer | ArrayBufferView {
+  return content instanceof ArrayBuffer || ArrayBuffer.isView(content)
+}
+
+function bytesOf(content: ArrayBuffer | ArrayBufferView): Buffer {
+  return content instanceof ArrayBuffer
+    ? Buffer.from(content)
+    : Buffer.from(content.buffer, content.byteOffset, content.byteLength)
+}
