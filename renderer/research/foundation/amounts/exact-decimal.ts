@@ -1,0 +1,82 @@
+/** The value coefficient × 10^-scale. One value has many forms: compare values, never forms. */
+export interface ExactDecimal {
+  coefficient: bigint
+  scale: number
+}
+
+/** The wire form of amounts: sign, digits, fraction, exponent; only the digits must be there. */
+const DECIMAL = /^([+-]?)(\d+)(?:\.(\d*))?(?:e([+-]?\d+))?$/i
+const LIMIT = 10_000
+
+export const powerOfTen = (exponent: number): bigint => 10n ** BigInt(exponent)
+
+/** Every reader below stands on this one and only narrows what it takes. */
+export function readDecimal(value: unknown): ExactDecimal | undefined {
+  const match = typeof value === 'string' ? DECIMAL.exec(value.trim()) : null
+  if (!match) return undefined
+  const [, sign, whole, fraction = '', exponentText = '0'] = match
+  const exponent = Number(exponentText)
+  if (Math.abs(exponent) > LIMIT) return undefined
+  const digits = BigInt(`${sign === '-' ? '-' : ''}${whole}${fraction}`)
+  const scale = fraction.length - exponent
+  return scale < 0 ? { coefficient: digits * powerOfTen(-scale), scale: 0 } : { coefficient: digits, scale }
+}
+
+/** Signed decimal text. */
+export function parseDecimalString(value: unknown): ExactDecimal | undefined {
+  const decimal = readDecimal(value)
+  return decimal && decimal.scale <= LIMIT ? decimal : undefined
+}
+
+/** Decimal text without a minus sign, or a number that is not below zero. */
+export function parseDecimalAmount(value: unknown): ExactDecimal | null {
+  const text = typeof value === 'number' ? String(value) : value
+  return isUnsigned(text) ? (parseDecimalString(text) ?? null) : null
+}
+
+export const isUnsigned = (text: unknown): boolean => typeof text === 'string' && !text.trimStart().startsWith('-')
+
+/** Both coefficients at the larger of the two scales. */
+export function alignDecimals(a: ExactDecimal, b: ExactDecimal): [a: bigint, b: bigint, scale: number] {
+  const scale = Math.max(a.scale, b.scale)
+  return [a.coefficient * powerOfTen(scale - a.scale), b.coefficient * powerOfTen(scale - b.scale), scale]
+}
+
+/** Nothing when either cannot be read: a missing amount is neither equal nor larger. */
+export function compareDecimalText(a: unknown, b: unknown): -1 | 0 | 1 | undefined {
+  const [first, second] = [parseDecimalString(a), parseDecimalString(b)]
+  if (!first || !second) return undefined
+  const [left, right] = alignDecimals(first, second)
+  return left === right ? 0 : left < right ? -1 : 1
+}
+
+export { compareDecimalText as compareExactDecimals }
+
+/** The sum of two plain decimal texts that the caller has checked. */
+export function addDecimalStrings(a: string, b: string): string {
+  const [left, right, scale] = alignDecimals(checked(a), checked(b))
+  return writeDecimal({ coefficient: left + right, scale })
+}
+
+function checked(text: string): ExactDecimal {
+  const decimal = readDecimal(text)
+  if (!decimal) throw new RangeError(`Not a decimal: ${text}`)
+  return decimal
+}
+
+/** All digits, without trailing zeros of the fraction. */
+export function writeDecimal({ coefficient, scale }: ExactDecimal): string {
+  const [whole, fraction] = splitDigits(coefficient < 0n ? -coefficient : coefficient, scale)
+  const shown = fraction.replace(/0+$/, '')
+  return `${coefficient < 0n ? '-' : ''}${whole}${shown && `.${shown}`}`
+}
+
+export function splitDigits(coefficient: bigint, scale: number): [whole: string, fraction: string] {
+  const digits = coefficient.toString().padStart(scale + 1, '0')
+  const point = digits.length - scale
+  return [digits.slice(0, point), digits.slice(point)]
+}
+
+/** The quotient of two values that are not below zero, rounded to the nearest whole number, halves up. */
+export const divideHalfUp = (numerator: bigint, denominator: bigint): bigint =>
+  (2n * numerator + denominator) / (2n * denominator)

@@ -1,0 +1,51 @@
+import { divideHalfUp, powerOfTen, readDecimal, splitDigits, type ExactDecimal } from './exact-decimal'
+
+const DEFAULT_DIGITS = 4
+
+/** With a point before or after the digits only, and digits grouped in threes by commas. */
+const DISPLAYED_DECIMAL = /^([+-]?)(?=\.?\d)(\d{1,3}(?:,\d{3})+|\d*)(?:\.(\d*))?(e[+-]?\d+)?$/i
+
+/** A number rounded half away from zero. Only a digit count that is given keeps trailing zeros. */
+export function roundDecimalHalfUp(value: number, preserveNegativeSign = false, digits?: number): string {
+  const decimal = readDecimal(String(Math.abs(value)))
+  if (!decimal) return String(value)
+  return roundedText(decimal, value < 0 || Object.is(value, -0), preserveNegativeSign, digits)
+}
+
+function roundedText(decimal: ExactDecimal, isNegative: boolean, preserveNegativeSign: boolean, digits?: number) {
+  const places = digits ?? DEFAULT_DIGITS
+  const rounded = divideHalfUp(decimal.coefficient * powerOfTen(places), powerOfTen(decimal.scale))
+  const [whole, fraction] = splitDigits(rounded, places)
+  const shown = digits === undefined ? fraction.replace(/0+$/, '') : fraction
+  const sign = isNegative && (rounded !== 0n || preserveNegativeSign) ? '-' : ''
+  return `${sign}${whole}${shown && `.${shown}`}`
+}
+
+export interface DecimalFormat {
+  /** The value is a ratio, unless it already ends in "%". */
+  percent?: boolean
+  preserveNegativeSign?: boolean
+  fractionDigits?: number
+}
+
+/** Shortens long decimals; short ones, and whatever is no number, stay as they came. */
+export function formatDecimal(value: unknown, format: DecimalFormat = {}): string {
+  if (value === null || value === undefined || value === '') return '—'
+  const asCame = String(value)
+  const text = asCame.trim()
+  const isPercentText = text.endsWith('%')
+  const match = DISPLAYED_DECIMAL.exec(isPercentText ? text.slice(0, -1).trimEnd() : text)
+  if (!match) return asCame
+  const [, sign, whole, fraction = '', exponent = ''] = match
+  const plain = `${whole.replaceAll(',', '') || '0'}.${fraction}${exponent}`
+  const decimal = Number.isFinite(Number(plain)) ? readDecimal(plain) : undefined
+  if (!decimal) return asCame
+
+  const { percent = false, preserveNegativeSign = false, fractionDigits } = format
+  const isRatio = percent && !isPercentText
+  const places =
+    Number.isInteger(fractionDigits) && fractionDigits! >= 0 && fractionDigits! <= 20 ? fractionDigits : undefined
+  if (places === undefined && fraction.length <= DEFAULT_DIGITS && exponent === '' && !isRatio) return asCame
+  const shown = isRatio ? { ...decimal, coefficient: decimal.coefficient * 100n } : decimal
+  return roundedText(shown, sign === '-', preserveNegativeSign, places) + (percent || isPercentText ? '%' : '')
+}

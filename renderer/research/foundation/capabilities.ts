@@ -1,0 +1,62 @@
+import { reactive, readonly } from 'vue'
+import { hasOverseasDefaults } from './edition'
+import { isPlainObject } from './errors/api-error'
+import { isResearchLocale, type ResearchLocale } from './messages/locale'
+
+export interface ProductCapabilities {
+  /** "corvane" (domestic) or "zwk" (overseas). */
+  edition: string
+  markets: string[]
+  locales: ResearchLocale[]
+  default_market: string
+  default_locale: ResearchLocale
+  /** Currency code of money amounts. */
+  currency: string
+}
+
+export interface CapabilitiesState extends ProductCapabilities {
+  loading: boolean
+  error: string | null
+}
+
+/** What holds until the research service has told its own. */
+const EDITION_DEFAULTS: Record<'corvane' | 'zwk', ProductCapabilities> = {
+  corvane: {
+    edition: 'corvane',
+    markets: ['stock', 'etf', 'future'],
+    locales: ['zh-CN'],
+    default_market: 'stock',
+    default_locale: 'zh-CN',
+    currency: 'CNY',
+  },
+  zwk: {
+    edition: 'zwk',
+    markets: ['hk', 'us'],
+    locales: ['zh-TW', 'en'],
+    default_market: 'hk',
+    default_locale: 'zh-TW',
+    currency: 'USD',
+  },
+}
+
+/** Written by the locale state alone, which reads the service. */
+export const capabilitiesState = reactive<CapabilitiesState>({
+  ...EDITION_DEFAULTS[hasOverseasDefaults ? 'zwk' : 'corvane'],
+  loading: true,
+  error: null,
+})
+
+export const useCapabilities = () => readonly(capabilitiesState)
+
+export function validateCapabilities(body: unknown): ProductCapabilities {
+  if (isPlainObject(body) && Array.isArray(body.markets) && Array.isArray(body.locales)) {
+    const { edition, default_market, default_locale, currency } = body
+    const locales = body.locales.filter(isResearchLocale)
+    const areTexts = [edition, default_market, currency].every((value) => typeof value === 'string')
+    if (areTexts && isResearchLocale(default_locale) && locales.includes(default_locale)) {
+      const markets = body.markets.filter((market) => typeof market === 'string')
+      return { edition, markets, locales, default_market, default_locale, currency } as ProductCapabilities
+    }
+  }
+  throw new Error('Invalid product capabilities response')
+}

@@ -1,0 +1,149 @@
+import { isPlainObject, type PlainObject } from '../errors/api-error'
+import { cleanCopy, keyText, memberOf, mergeResearchValue, replaceMember, RESERVED_KEYS } from './values'
+
+type Path = (string | number)[]
+type Container = PlainObject | unknown[]
+
+const isCount = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 0
+const isTextList = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every((item) => typeof item === 'string')
+const isContainer = (value: unknown): value is Container => typeof value === 'object' && value !== null
+
+export const isPatchPath = (value: unknown): value is Path =>
+  Array.isArray(value) && value.every((step) => (typeof step === 'string' ? !RESERVED_KEYS.has(step) : isCount(step)))
+
+/** The value with the operations applied in order, or nothing when any of them does not fit it. */
+export const applyPatchOps = (value: PlainObject, ops: readonly unknown[]): PlainObject | undefined =>
+  new Patch().apply(value, ops)
+
+/**
+ * One patch at work. The given value stays as it is: each container on the way to a change is copied once, and what
+ * was copied may then be changed in place, so the cost grows with the operations, not with the value.
+ */
+class Patch {
+  private readonly copies = new WeakSet<Container>()
+
+  apply(value: PlainObject, ops: readonly unknown[]): PlainObject | undefined {
+    let result: PlainObject | undefined = this.copyOf(value)
+    for (const op of ops) {
+      result = result && this.applyOne(result, op)
+      if (!result) return undefined
+    }
+    return result
+  }
+
+  private copyOf<C extends Container>(container: C): C {
+    if (this.copies.has(container)) return container
+    const copy = (Array.isArray(container) ? [...container] : { ...container }) as C
+    this.copies.add(copy)
+    return copy
+  }
+
+  private applyOne(root: PlainObject, op: unknown): PlainObject | undefined {
+    if (!isPlainObject(op) || !isPatchPath(op.path)) return undefined
+    const name = op.op ?? op.type ?? op.kind
+    if (op.path.length === 0) {
+      return name === 'set' && isPlainObject(op.value) ? this.copyOf(mergeResearchValue(root, op.value)) : undefined
+    }
+    const parent = this.parentOf(root, op.path)
+    const last = op.path[op.path.length - 1]
+    if (!parent || !fits(parent, last)) return undefined
+    return this.change(parent, last, name, op) ? root : undefined
+  }
+
+  /** Copies every container down to the one that holds the path's last member. */
+  private parentOf(root: PlainObject, path: Path): Container | undefined {
+    let parent: Container = root
+    for (const step of path.slice(0, -1)) {
+      const child = read(parent, step)
+      if (!isContainer(child)) return undefined
+      const copy = this.copyOf(child)
+      write(parent, step, copy)
+      parent = copy
+    }
+    return parent
+  }
+
+  private change(parent: Container, last: string | number, name: unknown, op: PlainObject): boolean {
+    const current = read(parent, last)
+    switch (name) {
+      case 'set':
+        write(parent, last, replaceMember(last, current, op.value))
+        return true
+      case 'unset':
+        if (Array.isArray(parent)) parent.splice(last as number, 1)
+        else delete parent[last]
+        return true
+      case 'append': {
+        const list = current ?? []
+        // Any other length means that an append was missed or came twice.
+        if (!Array.isArray(list) || !Array.isArray(op.items) || list.length !== op.offset) return false
+        const longer = this.copyOf(list)
+        for (const item of op.items) longer.push(cleanCopy(item))
+        write(parent, last, longer)
+        return true
+      }
+      case 'trim': {
+        if (!Array.isArray(current) || !isCount(op.count) || op.count > current.length) return false
+        if (op.count > 0) write(parent, last, current.slice(op.count))
+        return true
+      }
+      case 'keyed': {
+        const list = Array.isArray(current) ? this.changeKeyed(current, op) : undefined
+        if (list) write(parent, last, list)
+        return list !== undefined
+      }
+      default:
+        return false
+    }
+  }
+
+  /** Changes a list whose elements are named by one of their members. */
+  private changeKeyed(list: unknown[], op: PlainObject): unknown[] | undefined {
+    const { key, updates = [], inserts = [], remove = [], order } = op
+    if (typeof key !== 'string' || !Array.isArray(updates) || !Array.isArray(inserts) || !isTextList(remove)) {
+      return undefined
+    }
+    if (order !== undefined && order !== null && !isTextList(order)) return undefined
+
+    const elements = new Map<string, PlainObject>()
+    for (const element of list) {
+      const id = isPlainObject(element) ? keyText(memberOf(element, key)) : ''
+      if (id !== '') elements.set(id, element as PlainObject)
+    }
+    for (const id of remove) elements.delete(id)
+    for (const insert of inserts) {
+      const id = isPlainObject(insert) ? keyText(memberOf(insert, key)) : ''
+      if (id === '') return undefined
+      const present = elements.get(id)
+      elements.set(id, (present ? mergeResearchValue(present, insert) : cleanCopy(insert)) as PlainObject)
+    }
+    for (const update of updates) {
+      const id = isPlainObject(update) ? keyText(update.id) : ''
+      const present = elements.get(id)
+      const changed = present && Array.isArray(update.ops) ? this.apply(present, update.ops) : undefined
+      if (!changed) return undefined
+      elements.set(id, changed)
+    }
+    return order ? inOrder(elements, order as string[]) : [...elements.values()]
+  }
+}
+
+function inOrder(elements: Map<string, PlainObject>, order: string[]): PlainObject[] {
+  const places = new Map(order.map((id, place) => [id, place]))
+  const placeOf = (id: string) => places.get(id) ?? order.length
+  return [...elements].sort(([a], [b]) => placeOf(a) - placeOf(b)).map(([, element]) => element)
+}
+
+/** A list is entered by index, without leaving a gap, and a record by name. */
+const fits = (container: Container, step: string | number) =>
+  Array.isArray(container) ? typeof step === 'number' && step <= container.length : typeof step === 'string'
+
+function read(container: Container, step: string | number): unknown {
+  if (!fits(container, step)) return undefined
+  return Array.isArray(container) ? container[step as number] : memberOf(container, step as string)
+}
+
+function write(container: Container, step: string | number, value: unknown): void {
+  ;(container as PlainObject)[step] = value
+}

@@ -1,0 +1,86 @@
+export interface ServerSentEvent {
+  event: string
+  id: string | null
+  data: string
+}
+
+/**
+ * Reads the blocks of an event stream as they arrive. Leaving the loop early cancels the body.
+ */
+export async function* readServerSentEvents(
+  body: ReadableStream<Uint8Array>,
+  signal?: AbortSignal,
+): AsyncGenerator<ServerSentEvent, void, undefined> {
+  const reader = body.getReader()
+  const decoder = new TextDecoder()
+  const lines = new LineSplitter()
+  const block = new Block()
+  try {
+    for (;;) {
+      signal?.throwIfAborted()
+      const { done, value } = await reader.read()
+      const complete = done ? lines.end(decoder.decode()) : lines.push(decoder.decode(value, { stream: true }))
+      for (const line of complete) {
+        const event = block.take(line)
+        if (event) yield event
+      }
+      if (!done) continue
+      const last = block.take('')
+      if (last) yield last
+      return
+    }
+  } finally {
+    // The reading is over in any case; a body that cannot be cancelled has ended by itself.
+    reader.cancel().catch(() => {})
+  }
+}
+
+/** Lines end at LF, CR or CR LF, however the text is cut into pieces. */
+class LineSplitter {
+  private unfinished = ''
+  /** A piece ended in CR: the next one shows whether a LF belongs to it. */
+  private heldReturn = false
+
+  push(piece: string): string[] {
+    if (piece === '') return []
+    const text = (this.heldReturn ? '\r' : '') + piece
+    this.heldReturn = text.endsWith('\r')
+    const lines = (this.heldReturn ? text.slice(0, -1) : text).split(/\r\n|\r|\n/)
+    lines[0] = this.unfinished + lines[0]
+    this.unfinished = lines.pop() ?? ''
+    return lines
+  }
+
+  end(piece: string): string[] {
+    const lines = this.push(piece)
+    return this.heldReturn || this.unfinished !== '' ? [...lines, this.unfinished] : lines
+  }
+}
+
+class Block {
+  private event = ''
+  private id: string | null = null
+  private data: string[] = []
+
+  /** Gives the event when the line, an empty one, ends it. */
+  take(line: string): ServerSentEvent | undefined {
+    if (line === '') return this.finish()
+    const colon = line.indexOf(':')
+    // A colon at the start marks a comment.
+    if (colon === 0) return undefined
+    const field = colon < 0 ? line : line.slice(0, colon)
+    const value = colon < 0 ? '' : line.slice(colon + 1).replace(/^ /, '')
+    if (field === 'event') this.event = value
+    else if (field === 'id' && !value.includes('\0')) this.id = value
+    else if (field === 'data') this.data.push(value)
+    return undefined
+  }
+
+  private finish(): ServerSentEvent | undefined {
+    const { event, id, data } = this
+    this.event = ''
+    this.id = null
+    this.data = []
+    return data.length > 0 ? { event: event || 'message', id, data: data.join('\n') } : undefined
+  }
+}

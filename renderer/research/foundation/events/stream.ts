@@ -1,0 +1,128 @@
+import type { PlainObject } from '../errors/api-error'
+import { abortableDelay, emitAuthRequired } from '../requests/core'
+import { ResearchEventFollower } from './follower'
+import type { ResearchEvent } from './research-event'
+import { readServerSentEvents } from './server-sent-events'
+
+const RECONNECT_DELAYS_MS = [1000, 2000, 4000, 8000, 15_000]
+/** A connection that held this long shows that the service is well: the waits begin anew. */
+const STEADY_CONNECTION_MS = 30_000
+const MAX_FAILED_RECOVERIES = 3
+
+export interface ResearchEventStreamOptions<Value extends object = PlainObject> {
+  /** Resume after this event. */
+  cursor?: string
+  /** The run as it was read before. */
+  initialValue?: Value
+  expectedId?: string
+  expectedKind?: string
+  headers?: HeadersInit
+  signal?: AbortSignal
+  onValue(value: Value, event: ResearchEvent): void
+  onCursor?(cursor: string): void
+  onError?(error: unknown): void
+  /** Uniform numbers in [0, 1) that spread the reconnections of many clients. */
+  random?: () => number
+  fetcher?(url: string, init: RequestInit): Promise<Response>
+}
+
+export interface ResearchEventStream {
+  close(): void
+  getCursor(): string | null
+}
+
+export class ResearchStreamError extends Error {
+  constructor(readonly status: number) {
+    super(`Research event stream returned ${status}`)
+    this.name = 'ResearchStreamError'
+  }
+
+  /** The service will not let this login in, however often it is asked. */
+  get isFinal(): boolean {
+    return this.status === 401 || this.status === 403
+  }
+}
+
+/** Follows a run until it ends, over as many connections as that takes. */
+export function openResearchEventStream<Value extends object = PlainObject>(
+  url: string,
+  options: ResearchEventStreamOptions<Value>,
+): ResearchEventStream {
+  const { signal, expectedId, expectedKind, onError = () => {}, random = Math.random } = options
+  const follower = new ResearchEventFollower(
+    options.initialValue as PlainObject | undefined,
+    options.cursor,
+    expectedId,
+    expectedKind,
+  )
+  const ending = new AbortController()
+  const close = () => {
+    signal?.removeEventListener('abort', close)
+    ending.abort()
+  }
+  if (signal?.aborted) close()
+  else signal?.addEventListener('abort', close)
+
+  let failedRecoveries = 0
+  /** Gives true when there is nothing more to follow. */
+  const connect = async (): Promise<boolean> => {
+    follower.hasCursorProblem = false
+    const response = await (options.fetcher ?? fetch)(requestUrl(url, follower.cursor), {
+      credentials: 'same-origin',
+      headers: options.headers,
+      signal: ending.signal,
+    })
+    if (response.status === 401) emitAuthRequired(new Headers(options.headers).get('Authorization'))
+    if (!response.ok) throw new ResearchStreamError(response.status)
+    if (!response.body) throw new Error('Research event stream has no response body')
+
+    for await (const block of readServerSentEvents(response.body, ending.signal)) {
+      if (ending.signal.aborted) return true
+      const taken = follower.take(block)
+      if (taken === 'lost') return false
+      if (taken === 'skipped') continue
+      failedRecoveries = 0
+      try {
+        options.onCursor?.(taken.event.cursor)
+        options.onValue(follower.value as Value, taken.event)
+      } catch (error) {
+        onError(error)
+        return true
+      }
+      if (taken.event.terminal === true) return true
+    }
+    return false
+  }
+
+  const follow = async () => {
+    let waits = 0
+    while (!ending.signal.aborted) {
+      const startedAt = performance.now()
+      try {
+        if (await connect()) return
+        if (performance.now() - startedAt >= STEADY_CONNECTION_MS) waits = 0
+      } catch (error) {
+        if (ending.signal.aborted) return
+        onError(error)
+        if (error instanceof ResearchStreamError && error.isFinal) return
+      }
+      if (follower.hasCursorProblem && ++failedRecoveries >= MAX_FAILED_RECOVERIES) {
+        return onError(new Error('Unable to recover research event cursor'))
+      }
+      const delay = RECONNECT_DELAYS_MS[Math.min(waits++, RECONNECT_DELAYS_MS.length - 1)]
+      // Only closing breaks off a wait, and the loop sees that by itself.
+      await abortableDelay(Math.round(delay * (0.8 + 0.4 * random())), ending.signal).catch(() => {})
+    }
+  }
+  void follow().finally(close)
+
+  return { close, getCursor: () => follower.cursor }
+}
+
+function requestUrl(url: string, cursor: string | null): string {
+  const address = new URL(url, window.location.href)
+  address.searchParams.set('protocol', '2')
+  if (cursor === null) address.searchParams.delete('cursor')
+  else address.searchParams.set('cursor', cursor)
+  return address.href
+}

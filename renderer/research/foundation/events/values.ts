@@ -1,0 +1,56 @@
+import { isPlainObject, type PlainObject } from '../errors/api-error'
+
+/** Member names that could reach an object's prototype: never copied, merged or walked. */
+export const RESERVED_KEYS: ReadonlySet<string> = new Set(['__proto__', 'prototype', 'constructor'])
+
+const CANDIDATE_KEYS = ['trial_id', 'id', 'run_id', 'candidate_index', 'index']
+
+export function cleanCopy(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(cleanCopy)
+  if (!isPlainObject(value)) return value
+  const copy: PlainObject = {}
+  for (const key of Object.keys(value)) if (!RESERVED_KEYS.has(key)) copy[key] = cleanCopy(value[key])
+  return copy
+}
+
+export const memberOf = (value: PlainObject, key: string): unknown =>
+  Object.hasOwn(value, key) ? value[key] : undefined
+
+/** Texts and numbers name an element; anything else leaves it without a name. */
+export const keyText = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+
+/** The source laid over the target, record by record; lists are replaced whole. */
+export function mergeResearchValue(target: PlainObject, source: PlainObject): PlainObject {
+  const merged = { ...target }
+  for (const key of Object.keys(source)) {
+    if (RESERVED_KEYS.has(key)) continue
+    merged[key] = mergeMember(key, memberOf(merged, key), source[key])
+  }
+  return merged
+}
+
+function mergeMember(key: string, current: unknown, incoming: unknown): unknown {
+  return isPlainObject(current) && isPlainObject(incoming)
+    ? mergeResearchValue(current, incoming)
+    : replaceMember(key, current, incoming)
+}
+
+/** Tuning candidates keep what an update leaves out; every other member is replaced. */
+export function replaceMember(key: unknown, current: unknown, incoming: unknown): unknown {
+  return key === 'candidates' && Array.isArray(current) && Array.isArray(incoming)
+    ? mergeCandidates(current, incoming)
+    : cleanCopy(incoming)
+}
+
+function mergeCandidates(current: unknown[], incoming: unknown[]): unknown[] {
+  const known = new Map(current.filter(isPlainObject).map((candidate) => [candidateKey(candidate), candidate]))
+  return incoming.map((candidate) => {
+    const key = isPlainObject(candidate) ? candidateKey(candidate) : ''
+    const earlier = key === '' ? undefined : known.get(key)
+    return earlier && isPlainObject(candidate) ? mergeResearchValue(earlier, candidate) : cleanCopy(candidate)
+  })
+}
+
+const candidateKey = (candidate: PlainObject): string =>
+  keyText(CANDIDATE_KEYS.map((key) => memberOf(candidate, key)).find((value) => value !== undefined && value !== null))

@@ -1,0 +1,122 @@
+const HOUR_MS = 3_600_000
+const GIB = 1024 ** 3
+
+const SERVER_TIME_WITHOUT_ZONE = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(?::\d{2}(?:\.\d+)?)?$/
+
+/** Server times without a zone are UTC; they are shown in the zone of this computer. */
+export function formatServerDateTime(
+  value: unknown,
+  locale: string,
+  options?: Intl.DateTimeFormatOptions,
+): string | null {
+  if (typeof value !== 'string' && typeof value !== 'number') return null
+  const time = new Date(typeof value === 'number' ? value : normalizeServerTime(value))
+  if (Number.isNaN(time.getTime())) return null
+  return time.toLocaleString(locale, { ...options, hour12: undefined, hourCycle: 'h23' })
+}
+
+function normalizeServerTime(text: string): string {
+  const joined = text.trim().replace(' ', 'T')
+  return SERVER_TIME_WITHOUT_ZONE.test(joined) ? `${joined}Z` : joined
+}
+
+/** The wall time in UTC+8, whatever zone this computer is in. */
+export function formatUtc8DateTime(value: string | number | null | undefined): string {
+  const time = new Date(value ? new Date(value).getTime() + 8 * HOUR_MS : NaN)
+  if (Number.isNaN(time.getTime())) return '—'
+  const two = (part: number) => String(part).padStart(2, '0')
+  const date = `${time.getUTCFullYear()}-${two(time.getUTCMonth() + 1)}-${two(time.getUTCDate())}`
+  return `${date} ${two(time.getUTCHours())}:${two(time.getUTCMinutes())}:${two(time.getUTCSeconds())}`
+}
+
+/** How long a run took: its two largest units, "分" for minutes. */
+export function formatDuration(milliseconds: number | null | undefined): string {
+  if (!isNonNegative(milliseconds)) return '—'
+  const { hours, minutes, seconds } = partsOf(milliseconds)
+  if (hours > 0) return `${hours} 小时${minutes > 0 ? ` ${minutes} 分` : ''}`
+  if (minutes > 0) return `${minutes} 分${seconds > 0 ? ` ${seconds} 秒` : ''}`
+  return seconds > 0 ? `${seconds} 秒` : '< 1 秒'
+}
+
+/** How long something was billed for: every unit that is not zero, "分钟" for minutes. */
+export function formatDurationText(milliseconds: number | null | undefined): string {
+  if (!isNonNegative(milliseconds)) return '—'
+  const { hours, minutes, seconds } = partsOf(milliseconds)
+  const parts = [hours > 0 && `${hours} 小时`, minutes > 0 && `${minutes} 分钟`, seconds > 0 && `${seconds} 秒`]
+  return parts.filter(Boolean).join(' ') || '0 秒'
+}
+
+const isNonNegative = (value: unknown): value is number => Number.isFinite(value) && (value as number) >= 0
+
+function partsOf(milliseconds: number) {
+  const all = Math.floor(milliseconds / 1000)
+  return { hours: Math.floor(all / 3600), minutes: Math.floor(all / 60) % 60, seconds: all % 60 }
+}
+
+const DURATION_UNITS: Record<string, Record<string, string>> = {
+  en: { 小时: 'hr', 分: 'min', 秒: 'sec' },
+  'zh-TW': { 小时: '小時', 分: '分', 秒: '秒' },
+}
+
+/** For the texts of `formatDuration`, which are always written in Chinese units. */
+export function localizeDurationUnits(text: string, locale: string): string {
+  const units = DURATION_UNITS[locale]
+  return units ? text.replace(/(\d+(?:\.\d+)?)\s*(小时|分|秒)/g, (_, count, unit) => `${count} ${units[unit]}`) : text
+}
+
+/** The duration of a run that is live until it has an end; other statuses need one. */
+export function runDuration(
+  status: unknown,
+  createdAt: unknown,
+  finishedAt: unknown,
+  now: number = Date.now(),
+): string {
+  const isLive = status === 'queued' || status === 'running'
+  const start = timeOf(createdAt)
+  const end = isLive ? now : timeOf(finishedAt)
+  return formatDuration(end - start)
+}
+
+const timeOf = (value: unknown) => (typeof value === 'string' && value.trim() !== '' ? Date.parse(value) : NaN)
+
+/** Storage sizes: at most two decimals, the same in every locale. */
+export const formatGiB = (bytes: unknown): string => (isByteCount(bytes) ? gibText(bytes, 'en-US', 2) : '—')
+
+/** Memory sizes: at most one decimal, written the locale's way. */
+export const formatMemoryGiB = (bytes: unknown, fallback = '未记录', locale = 'zh-CN'): string =>
+  isByteCount(bytes) ? gibText(bytes, locale, 1) : fallback
+
+const isByteCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
+
+const gibText = (bytes: number, locale: string, maximumFractionDigits: number) =>
+  `${(bytes / GIB).toLocaleString(locale, { maximumFractionDigits })} GiB`
+
+/** Token counts in 万 and 亿, in every locale. */
+export function formatTokenCountWan(count: number | null | undefined, fallback = '—'): string {
+  if (!isNonNegative(count)) return fallback
+  if (count === 0) return '0 万'
+  if (count < 100) return '<0.01 万'
+  const hundreds = Math.round(count / 100)
+  return hundreds < 1_000_000 ? `${hundreds / 100} 万` : `${Math.round(count / 1_000_000) / 100} 亿`
+}
+
+/** Token counts in K, M and B for en, in 万 and 亿 elsewhere. A count just below a unit stays in the smaller one. */
+export function formatTokenCountLocalized(count: number | null | undefined, locale: string, fallback = '—'): string {
+  if (locale !== 'en') return formatTokenCountWan(count, fallback)
+  if (!isNonNegative(count)) return fallback
+  const [size, unit] = TOKEN_UNITS.find(([from]) => count >= from) ?? [1, '']
+  return `${(count / size).toLocaleString('en', { maximumFractionDigits: 2, useGrouping: false })}${unit}`
+}
+
+const TOKEN_UNITS = [
+  [1_000_000_000, 'B'],
+  [1_000_000, 'M'],
+  [1000, 'K'],
+] as const
+
+/** The same with the word "tokens" in en. */
+export function formatTokenCountShort(count: number | null | undefined, locale: string, fallback = '—'): string {
+  const text = formatTokenCountLocalized(count, locale, '')
+  if (text === '') return fallback
+  return locale === 'en' ? `${text} tokens` : text
+}

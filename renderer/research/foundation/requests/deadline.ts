@@ -1,0 +1,38 @@
+const TIME_LIMIT_MS = 10_000
+
+export class AuthRequestTimeoutError extends Error {
+  constructor() {
+    super('登录检查超时，请重试。')
+    this.name = 'AuthRequestTimeoutError'
+  }
+}
+
+/** Fails when the request takes too long or its caller gives up; either way the request is cancelled. */
+export async function withDeadline<T>(
+  task: (signal: AbortSignal) => Promise<T>,
+  signal: AbortSignal | undefined,
+  timeoutError: () => unknown,
+): Promise<T> {
+  signal?.throwIfAborted()
+  const child = new AbortController()
+  const giveUp = () => child.abort(signal?.reason)
+  signal?.addEventListener('abort', giveUp)
+  const timer = setTimeout(() => child.abort(timeoutError()), TIME_LIMIT_MS)
+  const interruption = new Promise<never>((_, reject) => {
+    child.signal.addEventListener('abort', () => reject(child.signal.reason))
+  })
+  const result = Promise.resolve().then(() => {
+    child.signal.throwIfAborted()
+    return task(child.signal)
+  })
+  try {
+    return await Promise.race([interruption, result])
+  } finally {
+    clearTimeout(timer)
+    signal?.removeEventListener('abort', giveUp)
+  }
+}
+
+/** For the checks of the start-up, which must not wait for ever. */
+export const withAuthTimeout = <T>(task: (signal: AbortSignal) => Promise<T>, signal?: AbortSignal): Promise<T> =>
+  withDeadline(task, signal, () => new AuthRequestTimeoutError())

@@ -1,0 +1,63 @@
+import { isPlainObject, tokenChangedError, UnauthorizedError } from '../errors/api-error'
+import { apiUrl } from '../requests/address'
+import {
+  authHeaders,
+  emitAuthRequired,
+  errorFromResponse,
+  readJsonOrError,
+  readToken,
+  safeFetch,
+} from '../requests/core'
+import type { RequestOptions } from '../requests/families'
+import { isIdleSeconds, isSandboxInfo, MAX_IDLE_SECONDS, type SandboxInfo } from './sandbox-info'
+
+const FAILURE = { fallback: '沙箱请求失败，请稍后重试。', timeoutMessage: '沙箱请求超时，请稍后重试。' }
+const INVALID_ANSWER = '沙箱响应格式无效。'
+const MIN_IDLE_SECONDS = 60
+
+export async function sandboxRequest(path: string, { headers, ...options }: RequestOptions = {}): Promise<unknown> {
+  const token = readToken()
+  const sent = authHeaders(headers)
+  for (const name of ['Accept', 'Content-Type']) if (!sent.has(name)) sent.set(name, 'application/json')
+  const response = await safeFetch(
+    apiUrl(path),
+    { ...options, credentials: 'same-origin', headers: sent },
+    FAILURE.fallback,
+  )
+  options.signal?.throwIfAborted()
+  if (readToken() !== token) throw tokenChangedError()
+  if (response.status === 401) {
+    emitAuthRequired(token)
+    throw new UnauthorizedError()
+  }
+  if (!response.ok) throw await errorFromResponse(response, FAILURE)
+  return response.status === 204 ? undefined : readJsonOrError(response, INVALID_ANSWER)
+}
+
+const shownIdleSeconds = (seconds: number) => Math.max(seconds, MIN_IDLE_SECONDS)
+
+/** The environment in which the user's agent runs execute. */
+export const sandboxApi = {
+  async get(signal?: AbortSignal): Promise<SandboxInfo> {
+    const info = await sandboxRequest('/sandbox', { signal })
+    if (!isSandboxInfo(info)) throw new Error(INVALID_ANSWER)
+    return { ...info, idle_seconds: shownIdleSeconds(info.idle_seconds) }
+  },
+
+  /** Asks for a start ahead of use. Callers need not know whether it worked. */
+  async prewarm(request: { session_id?: string } = {}): Promise<{ accepted: true }> {
+    const answer = await sandboxRequest('/sandbox/prewarm', { method: 'POST', body: JSON.stringify(request) })
+    if (!isPlainObject(answer) || answer.accepted !== true) throw new Error(INVALID_ANSWER)
+    return { accepted: true }
+  },
+
+  async updateIdleSeconds(seconds: number, signal?: AbortSignal): Promise<{ idle_seconds: number }> {
+    if (!Number.isInteger(seconds) || seconds < MIN_IDLE_SECONDS || seconds > MAX_IDLE_SECONDS) {
+      throw new Error('空闲时间必须是 60 到 3600 秒的整数。')
+    }
+    const body = JSON.stringify({ idle_seconds: seconds })
+    const answer = await sandboxRequest('/user/config/sandbox', { method: 'PUT', body, signal })
+    if (!isPlainObject(answer) || !isIdleSeconds(answer.idle_seconds)) throw new Error(INVALID_ANSWER)
+    return { idle_seconds: shownIdleSeconds(answer.idle_seconds as number) }
+  },
+}

@@ -1,0 +1,104 @@
+import { isPlainObject } from '../errors/api-error'
+import { isIsoTimestamp } from './iso-timestamp'
+
+export interface SandboxInfo {
+  state: (typeof STATES)[number]
+  configuration: { cpu_cores: number | null; memory_bytes: number | null }
+  metrics: {
+    cpu_percent: number | null
+    memory_percent: number | null
+    memory_used_bytes: number | null
+    memory_limit_bytes: number | null
+    sampled_at: string | null
+    stale: boolean
+  } | null
+  /** How long the sandbox may stay idle before it is closed. */
+  idle_seconds: number
+  idle_deadline_at: string | null
+  /** The service's clock when it answered. */
+  server_time: string
+  billing: {
+    mode: (typeof BILLING_MODES)[number]
+    state: string
+    minute_billing_policy?: string
+    rate_per_minute: string
+    rounding: 'ceil_minute'
+    billed_minutes: number
+    active_ms?: number | null
+    amount: string
+    started_at: string | null
+    paid_until: string | null
+  }
+  prewarm_until?: string | null
+  storage?: { state: (typeof STORAGE_STATES)[number]; used_bytes: number | null; sampled_at: string | null }
+}
+
+const STATES = ['not_started', 'starting', 'running', 'idle', 'stopping', 'error'] as const
+const BILLING_MODES = ['off', 'shadow', 'enforced'] as const
+const STORAGE_STATES = ['calculating', 'ready', 'stale', 'unavailable'] as const
+export const MAX_IDLE_SECONDS = 3600
+
+type Check = (value: unknown) => boolean
+
+const isText: Check = (value) => typeof value === 'string'
+const isNumber: Check = Number.isFinite
+const isByteCount: Check = (value) => Number.isSafeInteger(value) && (value as number) >= 0
+const oneOf =
+  (values: readonly string[]): Check =>
+  (value) =>
+    values.includes(value as string)
+const orNull =
+  (check: Check): Check =>
+  (value) =>
+    value === null || check(value)
+const optional =
+  (check: Check): Check =>
+  (value) =>
+    value === undefined || check(value)
+const record =
+  (fields: Record<string, Check>): Check =>
+  (value) =>
+    isPlainObject(value) && Object.entries(fields).every(([name, check]) => check(value[name]))
+
+export const isIdleSeconds: Check = (value) =>
+  Number.isInteger(value) && (value as number) >= 0 && (value as number) <= MAX_IDLE_SECONDS
+
+const checkInfo = record({
+  state: oneOf(STATES),
+  configuration: record({ cpu_cores: orNull(isNumber), memory_bytes: orNull(isNumber) }),
+  metrics: orNull(
+    record({
+      cpu_percent: orNull(isNumber),
+      memory_percent: orNull(isNumber),
+      memory_used_bytes: orNull(isNumber),
+      memory_limit_bytes: orNull(isNumber),
+      sampled_at: orNull(isText),
+      stale: (value) => typeof value === 'boolean',
+    }),
+  ),
+  idle_seconds: isIdleSeconds,
+  idle_deadline_at: orNull(isText),
+  server_time: isText,
+  billing: record({
+    mode: oneOf(BILLING_MODES),
+    state: isText,
+    minute_billing_policy: optional(isText),
+    rate_per_minute: (value) => typeof value === 'string' && /^\d+(?:\.\d+)?$/.test(value),
+    rounding: (value) => value === 'ceil_minute',
+    billed_minutes: Number.isInteger,
+    active_ms: optional(orNull(isByteCount)),
+    amount: isText,
+    started_at: orNull(isText),
+    paid_until: orNull(isText),
+  }),
+  prewarm_until: optional(orNull(isIsoTimestamp)),
+  storage: optional(
+    record({
+      state: oneOf(STORAGE_STATES),
+      used_bytes: orNull(isByteCount),
+      sampled_at: orNull(isIsoTimestamp),
+    }),
+  ),
+})
+
+export const isSandboxInfo = (value: unknown): value is SandboxInfo => checkInfo(value)

@@ -1,0 +1,101 @@
+const WAKE_DEBOUNCE_MS = 250
+
+export interface VisibilityPollerOptions {
+  /** One read; it stops when the signal fires, and settles its own failures. */
+  read(signal: AbortSignal): Promise<unknown>
+  /** Milliseconds from the end of one read to the next, asked anew each time. */
+  delay(): number
+  /** Read at once, not only after the first delay. */
+  immediate?: boolean
+  /** The user is back at the page: called before the read that this starts. */
+  onWake?(): void
+  /** Earliest time of the next read, in epoch milliseconds. */
+  notBefore?(): number
+}
+
+export interface VisibilityPoller {
+  /** Makes the next read due now, or right after the one under way. */
+  invalidate(): void
+  /** Reckons the next read anew, for a changed delay or earliest time. */
+  reschedule(): void
+  dispose(): void
+}
+
+const isVisible = () => document.visibilityState !== 'hidden' && !document.hidden
+
+/** Repeats a read while the page is visible, one at a time, and at once when the user comes back to it. */
+export function createVisibilityPoller({
+  read,
+  delay,
+  immediate = true,
+  onWake,
+  notBefore,
+}: VisibilityPollerOptions): VisibilityPoller {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let reading: AbortController | null = null
+  let disposed = false
+  let isDue = immediate
+  let wasHidden = !isVisible()
+  let lastRead = Date.now()
+  let lastWake = -Infinity
+
+  function schedule(): void {
+    clearTimeout(timer)
+    if (disposed || reading || !isVisible()) return
+    const now = Date.now()
+    const wait = Math.max(isDue ? now : lastRead + delay(), notBefore?.() ?? 0) - now
+    if (wait <= 0) void run()
+    else timer = setTimeout(schedule, wait)
+  }
+
+  async function run(): Promise<void> {
+    const current = new AbortController()
+    reading = current
+    isDue = false
+    try {
+      await read(current.signal)
+    } catch {
+      // The reader shows its own failures; the next read comes all the same.
+    }
+    reading = null
+    if (!current.signal.aborted) lastRead = Date.now()
+    schedule()
+  }
+
+  function invalidate(): void {
+    isDue = true
+    schedule()
+  }
+
+  function wake(): void {
+    const now = Date.now()
+    if (!isVisible() || (!wasHidden && now - lastWake < WAKE_DEBOUNCE_MS)) return
+    wasHidden = false
+    lastWake = now
+    onWake?.()
+    if (!reading || reading.signal.aborted) invalidate()
+  }
+
+  function onVisibilityChange(): void {
+    if (isVisible()) return wake()
+    wasHidden = true
+    clearTimeout(timer)
+    reading?.abort()
+  }
+
+  window.addEventListener('focus', wake)
+  document.addEventListener('visibilitychange', onVisibilityChange)
+  schedule()
+
+  return {
+    invalidate,
+    reschedule: schedule,
+    dispose() {
+      disposed = true
+      clearTimeout(timer)
+      reading?.abort()
+      window.removeEventListener('focus', wake)
+      document.removeEventListener('visibilitychange', onVisibilityChange)
+    },
+  }
+}
