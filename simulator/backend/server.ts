@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { FastifyInstance } from 'fastify'
 import type { Ports } from '@/common/ports'
@@ -29,6 +29,7 @@ export interface RunningBackend {
 }
 
 export async function startBackend({ ports, folder }: BackendOptions): Promise<RunningBackend> {
+  mkdirSync(folder, { recursive: true })
   const version = readVersion(folder)
   const world = new World(join(folder, 'velko_trading.db'))
   const service = await createBackendService(world, version, ports)
