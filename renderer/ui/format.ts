@@ -39,3 +39,10 @@ export const formatPercent = (value: Maybe) =>
 
 /** 1,200 or 0.5: at most four decimals. */
 export const formatQuantity = (value: Maybe) => (isMissing(value) ? MISSING : UP_TO_4.format(value))
+
+/** 2026-01-05 08:10:00 in local time; nothing for a time that is missing or cannot be read. */
+export function formatDateTime(time: string | number | null | undefined): string {
+  // A date alone is read as midnight here, not in Greenwich.
+  const date = new Date(typeof time === 'string' ? time.replace(/^(\d{4}-\d\d-\d\d)$/, '$1T00:00') : (time ?? NaN))
+  return Number.isNaN(date.getTime()) ? '' : date.toLocaleString('sv-SE')
+}

@@ -15,7 +15,7 @@ export const useNoticeState = defineStore('noticeState', () => {
   const pageSize = ref(10)
   const currentTab = ref(ALL_NOTICES)
 
-  function show(list: NoticeList | undefined): void {
+  function show(list?: NoticeList): void {
     noticeList.value = list?.page.records ?? []
     total.value = list?.page.total ?? 0
     unreadTotal.value = list?.totalUnreadCount ?? 0
@@ -26,7 +26,14 @@ export const useNoticeState = defineStore('noticeState', () => {
     currentTab.value = ALL_NOTICES
   }
 
+  let newestRead = 0
+
   async function getNoticeData(): Promise<NoticeAnswer> {
+    const read = ++newestRead
+    // An overtaken read still answers its caller, but another tab or page is on screen by then.
+    const showIfNewest = (list?: NoticeList) => {
+      if (read === newestRead) show(list)
+    }
     try {
       const type = currentTab.value === ALL_NOTICES ? undefined : currentTab.value
       const { code, data } = await noticeApi.getNoticeList({
@@ -35,10 +42,10 @@ export const useNoticeState = defineStore('noticeState', () => {
         type,
       })
       const answered = Number(code) === 200 && data && Object.keys(data).length > 0
-      show(answered ? data : undefined)
+      showIfNewest(answered ? data : undefined)
       return answered ? { success: true, data } : { success: false, data }
     } catch (error) {
-      show(undefined)
+      showIfNewest()
       return { success: false, error }
     }
   }
