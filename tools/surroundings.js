@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { dist, root } from './build-info.js'
 import { loadSimulator } from './build.js'
@@ -25,12 +26,14 @@ export async function startSimulated(env, log = console.log) {
 export async function startForDevelopment(env) {
   const { portsFrom, startBackend } = await loadSimulator()
   const folder = join(env.CORVANE_HOME, 'backend')
+  mkdirSync(folder, { recursive: true })
   const backend = await startBackend({ ports: portsFrom(env), folder })
 
   process.env.VITE_CONFIG_NATIVE_IGNORE_WARNING = 'true'
   const { createServer } = await import('vite')
   const pages = await createServer({
     configFile: join(root, 'vite.config.ts'),
+    cacheDir: join(dist, 'vite'),
     server: { host: '127.0.0.1', port: Number(env.CORVANE_PAGES_PORT) || 5173 },
   })
   await pages.listen()
