@@ -218,13 +218,13 @@ export const COUNTRY_CODES: readonly CountryCode[] = ROWS.map(([short, name, en,
 
 /** A single letter finds by initial, anything longer by name, region code or calling code. */
 export function findCountryCodes(query: string): readonly CountryCode[] {
-  const wanted = query.replace(/\s/g, '').toUpperCase()
+  const wanted = query.replace(/[\s+]/g, '').toUpperCase()
   if (!wanted) return COUNTRY_CODES
   if (/^[A-Z]$/.test(wanted)) {
     return COUNTRY_CODES.filter(({ groupEn, groupCn }) => groupEn === wanted || groupCn === wanted)
   }
   return COUNTRY_CODES.filter(
     ({ short, name, en, code }) =>
-      short === wanted || name.includes(wanted) || en.toUpperCase().includes(wanted) || code.includes(wanted),
+      short === wanted || name.includes(wanted) || en.toUpperCase().includes(wanted) || code.startsWith(`+${wanted}`),
   )
 }
