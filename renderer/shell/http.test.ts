@@ -1,0 +1,120 @@
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { settingsFrom } from '@/common/settings'
+import { useGlobalLoading } from '@/renderer/ui/loading'
+import { stubPage } from './page-for-tests'
+
+interface Seen {
+  at: string
+  url?: string
+  headers: IncomingMessage['headers']
+  body: string
+}
+
+const servers = new Map<string, Server>()
+const seen: Seen[] = []
+/** "/…/status/401" is answered with that status, "/…/hang" never. */
+function serve(name: string): Promise<number> {
+  const server = createServer(async (request, response) => {
+    let body = ''
+    for await (const piece of request) body += piece
+    seen.push({ at: name, url: request.url, headers: request.headers, body })
+    if (request.url?.endsWith('/hang')) return
+    const status = Number(/\/status\/(\d+)/.exec(request.url ?? '')?.[1] ?? 200)
+    response.writeHead(status, { 'Content-Type': 'application/json', 'X-Name': name })
+    response.end(JSON.stringify({ code: 0, message: name }))
+  })
+  servers.set(name, server)
+  return new Promise((ready) => server.listen(0, '127.0.0.1', () => ready((server.address() as AddressInfo).port)))
+}
+
+let http: typeof import('./http')
+let ports: Record<string, number>
+beforeAll(async () => {
+  const names = ['backend', 'agent', 'site', 'account']
+  ports = Object.fromEntries(await Promise.all(names.map(async (name) => [name, await serve(name)])))
+  const env = Object.fromEntries(names.map((name) => [`CORVANE_${name.toUpperCase()}_PORT`, String(ports[name])]))
+  globalThis.corvaneSettings = {
+    settings: settingsFrom(env),
+    buildInfo: { buildId: '2026-01-05 08:00:00', updatesEnabled: true },
+  }
+  http = await import('./http')
+})
+afterAll(() => {
+  globalThis.corvaneSettings = undefined
+  vi.unstubAllGlobals()
+  for (const server of servers.values()) {
+    server.closeAllConnections()
+    server.close()
+  }
+})
+
+let page: ReturnType<typeof stubPage>
+beforeEach(() => {
+  page = stubPage({ token: 'raw-token', 'app-theme': 'light' })
+  setActivePinia(createPinia())
+  seen.length = 0
+})
+
+test.each([
+  ['/api/v1/accounts', 'backend'],
+  ['/agentApi/chat', 'agent'],
+  ['/velkoApi/user/notification/list', 'site'],
+  ['/elsewhere', 'site'],
+])('%s goes to the %s with its whole path', async (path, server) => {
+  expect(await http.httpGet(path)).toEqual({ code: 0, message: server })
+  expect(seen).toMatchObject([{ at: server, url: path }])
+})
+
+test('an absolute address keeps its host, and carries the same headers', async () => {
+  await http.httpPost(`http://127.0.0.1:${ports.account}/login/pw`, { phone: '1' }, { params: { a: 1, b: null } })
+  const [{ at, url, headers, body }] = seen
+  expect({ at, url, body }).toEqual({ at: 'account', url: '/login/pw?a=1', body: '{"phone":"1"}' })
+  expect(headers).toMatchObject({
+    authorization: 'raw-token',
+    'tidewheel-auth': '2',
+    'content-type': 'application/json',
+  })
+
+  page.storage.delete('token')
+  await http.httpDelete('/api/v1/accounts', { accountId: 'A' })
+  expect(seen[1].headers).not.toHaveProperty('authorization')
+  expect(seen[1].body).toBe('{"accountId":"A"}')
+})
+
+test('a download gets the whole response', async () => {
+  const request = { url: '/api/log', method: 'get', responseType: 'text', returnFullResponse: true } as const
+  const { status, headers, data } = await http.httpClient<string>(request)
+  expect([status, headers['x-name'], JSON.parse(data).message]).toEqual([200, 'backend', 'backend'])
+})
+
+test('a 401 of any server signs out: saved login, local storage, logout', async () => {
+  const failure = http.httpGet('/velkoApi/status/401')
+  await expect(failure).rejects.toMatchObject({ response: { status: 401, data: { message: 'site' } } })
+  expect(page.events).toEqual(['forget saved login', 'clear storage', 'logout'])
+  expect(page.storage.size).toBe(0)
+})
+
+test.each([
+  ['/api/status/401', { skipAuthLogout: true }],
+  ['/api/status/403', {}],
+  ['/api/status/500', {}],
+])('%s with %o only rejects', async (path, options) => {
+  await expect(http.httpGet(path, undefined, options)).rejects.toMatchObject({ message: expect.any(String) })
+  expect(page.events).toEqual([])
+})
+
+test('the overlay stays until the last of its requests ends, however it ends', async () => {
+  const loading = useGlobalLoading()
+  const abort = new AbortController()
+  const hanging = http.httpPost('/api/hang', {}, { showLoading: '保存中…', signal: abort.signal })
+  const failing = http.httpGet('/api/status/500', undefined, { showLoading: true })
+  expect([loading.count, loading.text]).toEqual([2, '保存中…'])
+  await expect(failing).rejects.toThrow()
+  expect([loading.visible, loading.text]).toEqual([true, '保存中…'])
+  abort.abort()
+  await expect(hanging).rejects.toMatchObject({ code: 'ERR_CANCELED', name: 'CanceledError' })
+  expect([loading.visible, loading.text]).toEqual([false, '处理中…'])
+})

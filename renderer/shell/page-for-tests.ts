@@ -1,0 +1,24 @@
+import { vi } from 'vitest'
+
+/** Local storage and bridge for tests in Node; `events` tells in which order a sign-out touches them. */
+export function stubPage(stored: Record<string, string> = {}) {
+  const storage = new Map(Object.entries(stored))
+  const events: string[] = []
+  const told = (event: string) => async () => void events.push(event)
+  const bridge = {
+    getAuthToken: vi.fn(async (): Promise<unknown> => null),
+    clearAuthToken: vi.fn(told('forget saved login')),
+    logout: vi.fn(told('logout')),
+  }
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => void storage.set(key, value),
+    removeItem: (key: string) => void storage.delete(key),
+    clear: () => {
+      events.push('clear storage')
+      storage.clear()
+    },
+  })
+  vi.stubGlobal('desktopApi', bridge)
+  return { storage, bridge, events }
+}
