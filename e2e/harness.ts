@@ -1,0 +1,31 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { portsFrom, type ServiceName } from '@/common/ports'
+import { freePorts } from '@/tools/free-ports.js'
+import { startSimulated } from '@/tools/surroundings.js'
+import { JourneyClient } from './client'
+import { installBackend, saveLogin } from './prepared-home'
+
+export interface LaunchOptions {
+  /** The backend is there before the first start. */
+  installed?: boolean
+  /** A login is saved and the backend installed: the client opens with its main window. */
+  loggedIn?: boolean
+  env?: Record<string, string>
+  args?: string[]
+}
+
+/** Starts the real client against a simulator of its own, in a home of its own. */
+export async function launchClient({ installed, loggedIn, env: extra, args = [] }: LaunchOptions = {}) {
+  const home = mkdtempSync(join(tmpdir(), 'corvane-journey-'))
+  const env = { ...process.env, ...(await freePorts()), CORVANE_HOME: home, CORVANE_HEADLESS: '1', ...extra }
+  const services = Object.fromEntries(
+    Object.entries(portsFrom(env)).map(([name, port]) => [name, `http://127.0.0.1:${port}`]),
+  ) as Record<ServiceName, string>
+
+  const simulator = await startSimulated(env, () => undefined)
+  if (installed || loggedIn) installBackend(home)
+  if (loggedIn) await saveLogin(home, services.account)
+  return new JourneyClient({ home, services, env, args, closeSimulator: simulator.close })
+}

@@ -1,0 +1,70 @@
+import { afterEach, expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { DEMO_LOGIN } from '@/simulator/users'
+import type { JourneyClient } from './client'
+import { launchClient } from './harness'
+
+let client: JourneyClient
+afterEach(async () => void (await client.quit()))
+
+/** Asks for an SMS code and drags the slider to its end. */
+async function askForSmsCode(page: Page, phone: string): Promise<void> {
+  await page.getByPlaceholder('请输入手机号码').fill(phone)
+  await page.getByRole('button', { name: '获取验证码' }).click()
+  const thumb = await page.getByRole('dialog').locator('.thumb').boundingBox()
+  if (!thumb) throw new Error('The slider check is not shown')
+  const [x, y] = [thumb.x + thumb.width / 2, thumb.y + thumb.height / 2]
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 300, y, { steps: 10 })
+  await page.mouse.up()
+  await page.getByText(`短信验证码已成功发送至 +86-${phone}`).waitFor()
+  await page.getByPlaceholder('请输入短信验证码').fill(DEMO_LOGIN.code)
+}
+
+test('an SMS code leads to the main window', async () => {
+  client = await launchClient({ installed: true })
+  const login = await client.window('login')
+  await askForSmsCode(login, DEMO_LOGIN.phone)
+  await login.getByRole('button', { name: '登录', exact: true }).click()
+  await client.window('account-overview')
+  await expect.poll(() => client.routes()).toEqual(['account-overview'])
+})
+
+test('a wrong password is told and kept; the right one is remembered over a restart', async () => {
+  client = await launchClient({ installed: true })
+  const login = await client.window('login')
+  await login.getByRole('tab', { name: '密码' }).click()
+  await login.getByPlaceholder('请输入手机号码').fill(DEMO_LOGIN.phone)
+  const password = login.getByPlaceholder('请输入密码')
+  await password.fill('wrong2026')
+  await login.getByRole('checkbox', { name: '记住密码' }).check()
+  await password.press('Enter')
+  await login.getByText('手机号或密码错误').waitFor()
+  expect(await password.inputValue()).toBe('wrong2026')
+
+  await password.fill(DEMO_LOGIN.password)
+  await login.getByRole('button', { name: '登录', exact: true }).click()
+  await client.window('account-overview')
+
+  await client.restart()
+  await client.window('account-overview')
+  expect(client.routes()).not.toContain('login')
+})
+
+test('a registration opens the main window once and leaves the login to the next start', async () => {
+  client = await launchClient({ installed: true })
+  const login = await client.window('login')
+  await login.getByRole('button', { name: '去注册' }).click()
+  await askForSmsCode(login, '13700000021')
+  await login.getByRole('checkbox').check()
+  await login.getByRole('button', { name: '下一步' }).click()
+  await login.getByPlaceholder('请设置密码').fill('corvane2027')
+  await login.getByPlaceholder('请再次输入密码').fill('corvane2027')
+  await login.getByRole('button', { name: '完成' }).click()
+  await login.getByText('恭喜！您已获得500算力').waitFor()
+  await client.window('account-overview')
+
+  await client.restart()
+  await client.window('login')
+})
