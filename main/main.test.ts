@@ -159,6 +159,14 @@ describe('quit', () => {
   })
 })
 
+test('an uninstall that is called off leaves a running client its backend', async () => {
+  const { shell, backend, wait } = await opened({ args: ['--uninstall'], lockRefused: true })
+  expect(shell.visible()).toEqual(['uninstall-confirm'])
+  shell.at('uninstall-confirm')?.close()
+  await wait(0)
+  expect([shell.app.exitCode, backend.stops]).toEqual([0, 0])
+})
+
 test('signing out restarts the backend and shows the login window before the main window goes', async () => {
   const { shell, backend, main, wait } = await signedIn()
   let visibleWhenClosed: string[] = []

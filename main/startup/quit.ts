@@ -16,6 +16,8 @@ export function stopInOrder(
     if (stopping) quit.cancel()
     if (state.isQuitting) return
     state.isQuitting = true
+    // The backend belongs to the client that may run beside an uninstall window.
+    if (state.uninstallOnlyMode) return
     stopping = true
     quit.cancel()
     controller.stop()
