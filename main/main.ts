@@ -5,6 +5,7 @@ import { answerBridge } from './bridge/handlers'
 import { liveCliHandlers } from './bridge/live-cli'
 import { savedFileHandlers } from './bridge/saved-files'
 import { startupHandlers } from './bridge/startup'
+import { updateHandlers } from './bridge/updates'
 import { userRecordHandlers } from './bridge/user-records'
 import { createUserRecords } from './files/user-records'
 import { createHost, type Outside } from './host'
@@ -37,7 +38,7 @@ export async function startClient(outside: Outside): Promise<void> {
   const splash = createSplash(host)
   const backendPackage = createBackendPackage(host)
   const backend = createBackendSupervisor(host, backendPackage, splash)
-  const updates = createUpdates()
+  const updates = createUpdates(host, backendPackage, backend, () => controller)
 
   const titleBar = createTitleBar(host)
   const showWindowWhenReady = createShowWindowWhenReady(host, splash)
@@ -58,7 +59,8 @@ export async function startClient(outside: Outside): Promise<void> {
 
   answerBridge(host, {
     ...applicationHandlers(host, backendPackage.readInstalledBackendVersion, mainWindows, titleBar, updates),
-    ...startupHandlers(state, { controller, install, runStartupFlow, loginWindows, mainWindows, signOut, updates }),
+    ...startupHandlers(state, { controller, install, runStartupFlow, loginWindows, mainWindows, signOut }),
+    ...updateHandlers(state, updates),
     ...userRecordHandlers(records),
     ...savedFileHandlers(shell),
     ...liveCliHandlers(host),

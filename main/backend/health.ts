@@ -1,30 +1,15 @@
 import { connect } from 'node:net'
-import type { ApiEnvelope } from '@/common/envelope'
 import { BACKEND_HEALTH_PATH } from '@/common/ports'
 import type { Host } from '../host'
+import { askBackend } from './ask'
 
 export type HealthProbe = (timeoutMs?: number, signal?: AbortSignal) => Promise<boolean>
 
 const SINGLE_PROBE_MS = 2000
 
-/** One health check; every kind of failure is a plain "no". */
-export function createHealthProbe({ settings, clock }: Host): HealthProbe {
-  const address = `http://127.0.0.1:${settings.ports.backend}${BACKEND_HEALTH_PATH}`
-  return async (timeoutMs = SINGLE_PROBE_MS, signal) => {
-    const timeout = new AbortController()
-    const stopTimer = clock.after(timeoutMs, () => timeout.abort())
-    try {
-      const response = await fetch(address, {
-        signal: signal ? AbortSignal.any([signal, timeout.signal]) : timeout.signal,
-      })
-      const answer = (await response.json()) as ApiEnvelope
-      return response.ok && answer.code === 0
-    } catch {
-      return false
-    } finally {
-      stopTimer()
-    }
-  }
+export function createHealthProbe(host: Host): HealthProbe {
+  return async (timeoutMs = SINGLE_PROBE_MS, signal) =>
+    (await askBackend(host, BACKEND_HEALTH_PATH, timeoutMs, signal))?.code === 0
 }
 
 /** Whether any program listens on the backend's port. */

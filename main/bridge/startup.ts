@@ -2,7 +2,7 @@ import type { ClientState } from '../host'
 import type { StartupController } from '../startup/controller'
 import type { FirstInstall } from '../startup/first-install'
 import type { RunStartupFlow } from '../startup/startup-flow'
-import type { Updates, VersionOffer } from '../updates/contract'
+import type { VersionOffer } from '../updates/contract'
 import type { LoginWindows } from '../windows/login-window'
 import type { MainWindows } from '../windows/main-window'
 import type { BridgeHandlers } from './handlers'
@@ -14,7 +14,6 @@ export interface StartupHandlerParts {
   loginWindows: LoginWindows
   mainWindows: MainWindows
   signOut(): Promise<void>
-  updates: Updates
 }
 
 /** Start, login and sign-out. */
@@ -39,6 +38,5 @@ export function startupHandlers(state: ClientState, parts: StartupHandlerParts):
       if (phase === 'offered' && offer) return { ...offer.data, _updatePlan: offer.plan, _fromStartup: true }
       return state.pendingUpdate ?? null
     },
-    'get-version-update-state': () => parts.updates.versionUpdateState(),
   }
 }

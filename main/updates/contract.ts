@@ -1,10 +1,11 @@
-import type { ContinueResult } from '@/common/bridge'
-import type { UpdatePlan, VersionRecord, VersionUpdateState } from '@/common/updates'
+import type { ContinueResult, UpdateDialogAnswer } from '@/common/bridge'
+import type { OfferedVersion, UpdatePlan, VersionUpdateState } from '@/common/updates'
+import type { DesktopWindow } from '../desktop/shell'
 
 /** What a version check found. */
 export interface VersionOffer {
   hasUpdate: boolean
-  data: VersionRecord
+  data: OfferedVersion
   plan: UpdatePlan
 }
 
@@ -16,12 +17,22 @@ export interface Updates {
   versionUpdateState(): VersionUpdateState
   /** Checks every few minutes from now on; later calls do nothing. */
   startPeriodicVersionCheck(): void
+  /** Checks now and opens the update window when there is something to update. */
+  openUpdateDialog(): Promise<UpdateDialogAnswer>
   /** Why the start may not go on past an offered update; nothing when it may. */
   canContinue(offer: VersionOffer): Promise<string | undefined>
   /** A backend or client update is running. */
   isUpdating(): boolean
+  /** Updates the backend for the page of a window; rejects with the sentence to show. */
+  updateBackend(caller: DesktopWindow, address: string, version: string): Promise<void>
   /** Leaves the update window of the running client, when its update allows that. */
   continueRunningUpdate(): Promise<ContinueResult>
   /** Once the update window has closed, it may open by itself again today. */
   promptAgainAfterClose(): void
+}
+
+/** What updates need of the start-up controller. */
+export interface StartupPhaseAndOffer {
+  readonly phase: string
+  readonly offer: VersionOffer | undefined
 }

@@ -1,0 +1,18 @@
+import type { ClientState } from '../host'
+import type { Updates } from '../updates/contract'
+import type { BridgeHandlers } from './handlers'
+
+/** Updates of the running client; what the start offers is continued with the start's own channels. */
+export function updateHandlers(state: ClientState, updates: Updates): BridgeHandlers {
+  return {
+    'get-version-update-state': () => updates.versionUpdateState(),
+    'open-update-dialog': () => updates.openUpdateDialog(),
+    // The record is read anew: a page must not name the package that gets installed.
+    'show-update-from-main': async () => void (await updates.openUpdateDialog()),
+    'continue-running-update': (caller) =>
+      caller === state.updateWindow
+        ? updates.continueRunningUpdate()
+        : { continued: false, message: '请从当前更新窗口继续操作。' },
+    'update-backend': (caller, address, version) => updates.updateBackend(caller, address, version),
+  }
+}

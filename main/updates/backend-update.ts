@@ -1,0 +1,75 @@
+import type { ProgressReport } from '@/common/bridge'
+import { packageKey, type VersionRecord } from '@/common/updates'
+import type { BackendPackage, BackendSupervisor } from '../backend/contract'
+import type { DesktopWindow } from '../desktop/shell'
+import type { Host } from '../host'
+
+export interface BackendUpdateParts {
+  backendPackage: BackendPackage
+  backend: BackendSupervisor
+  /** Why no update may begin now. */
+  refusal(): string | undefined
+  /** The release that the user is looking at. */
+  offeredRecord(): VersionRecord | undefined
+}
+
+/** Replaces the backend package while the client runs. */
+export function createBackendUpdate(
+  host: Host,
+  { backendPackage, backend, refusal, offeredRecord }: BackendUpdateParts,
+) {
+  const { shell, state, logStartup } = host
+  let job: Promise<void> | undefined
+  let failed = false
+  let updatedVersion: string | undefined
+
+  function update(caller: DesktopWindow, address: unknown, version: unknown): Promise<void> {
+    if (job) return job
+    const reason = refusal() ?? addressRefusal(address, version)
+    if (reason) return Promise.reject(new Error(reason))
+    job = run(caller, address as string, version as string).finally(() => (job = undefined))
+    return job
+  }
+
+  /** A page names the package, but only the announced one is ever installed. */
+  function addressRefusal(address: unknown, version: unknown): string | undefined {
+    const complete = /^https?:\/\//.test(String(address)) && /^\d+\.\d+\.\d+/.test(String(version))
+    if (!complete) return '更新信息不完整，请稍后重试。'
+    const record = offeredRecord()
+    const announced = record?.server_download_url?.[packageKey(shell.platform)]
+    if (version === record?.latest_server_version && address === announced) return undefined
+    return '更新信息已发生变化，请退出后重新检查。'
+  }
+
+  async function run(caller: DesktopWindow, address: string, version: string): Promise<void> {
+    const report = (progress: ProgressReport) => {
+      if (!caller.isDestroyed()) caller.send('update-backend-progress', progress)
+    }
+    try {
+      await backend.stopBackendService()
+      if (state.isQuitting) return
+      await backendPackage.updateBackendPackage(report, address, version)
+      updatedVersion = version.trim()
+      failed = false
+      // The quit has stopped the backend already; it must not come back.
+      if (!state.isQuitting) backend.startBackendService()
+    } catch (error) {
+      failed = true
+      console.error('[后端更新] 失败:', error)
+      logStartup('本地服务更新失败', error)
+      report({ phase: 'error', percent: 0, message: '本地服务更新未完成，请重试更新。详细原因已记录到日志。' })
+      throw new Error('本地服务更新未完成，请重试更新。', { cause: error })
+    }
+  }
+
+  return {
+    update,
+    /** The running update, whatever its outcome. */
+    settled: () => job?.catch(() => undefined),
+    isRunning: () => job !== undefined,
+    /** The last update of this run failed. */
+    hasFailed: () => failed,
+    /** The version that an update of this run installed. */
+    updatedVersion: () => updatedVersion,
+  }
+}

@@ -1,0 +1,230 @@
+import { rmSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { settingsFrom } from '@/common/settings'
+import type { VersionRecord } from '@/common/updates'
+import type { BackendPackage, BackendSupervisor } from '../backend/contract'
+import { fakeProcesses } from '../backend/fake-processes'
+import { systemClock } from '../clock'
+import { FakeShell, type FakeWindow } from '../desktop/fake-shell'
+import { createHost, type Host } from '../host'
+import type { Updates, VersionOffer } from './contract'
+import { isTradingHours } from './trading-hours'
+import { createUpdates } from './updates'
+
+const PACKAGE = 'https://packages.example/linux.zip'
+const release: VersionRecord = {
+  update_type: 'both',
+  force_update: false,
+  latest_client_version: '1.0.0',
+  latest_server_version: '1.1.0',
+  release_date: '2026-01-01 00:00:00',
+  release_notes: [],
+  client_download_url: {},
+  server_download_url: { linux: PACKAGE, win: 'https://packages.example/windows.zip' },
+}
+
+let shell: FakeShell
+let host: Host
+let main: FakeWindow
+let updates: Updates
+/** The answer of the backend's release address. */
+let answer: unknown
+let installed: string | undefined
+let startup: { phase: string; offer: VersionOffer | undefined }
+/** What was done to the backend, in order. */
+let done: string[]
+let finishPackage: { resolve(): void; reject(error: Error): void }
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
+  vi.setSystemTime(new Date(2026, 0, 5, 3, 0))
+  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => undefined)
+  answer = { code: 0, data: release }
+  vi.stubGlobal('fetch', async () => Response.json(answer))
+  installed = '1.0.0'
+  startup = { phase: 'ready', offer: undefined }
+  done = []
+
+  shell = new FakeShell()
+  host = createHost({
+    shell,
+    settings: settingsFrom({}),
+    buildInfo: { buildId: '2026-01-01 00:00:00', updatesEnabled: true },
+    env: {},
+    clock: systemClock,
+    processes: fakeProcesses().runner,
+  })
+  main = shell.createWindow({ width: 1, height: 1, frame: 'overlay', bridge: true })
+  host.state.mainWindow = main
+  const backendPackage = {
+    readInstalledBackendVersion: () => installed,
+    updateBackendPackage: (_report, _address, version) => {
+      done.push(`install ${version}`)
+      return new Promise<void>((resolve, reject) => (finishPackage = { resolve, reject }))
+    },
+  } as Partial<BackendPackage> as BackendPackage
+  const backend = {
+    startBackendService: () => void done.push('start'),
+    stopBackendService: async () => void done.push('stop'),
+    waitForBackendReady: async () => true,
+  } as Partial<BackendSupervisor> as BackendSupervisor
+  updates = createUpdates(host, backendPackage, backend, () => startup)
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  rmSync(dirname(shell.app.resourcesPath), { recursive: true, force: true })
+})
+
+const passes = (count: number) => vi.advanceTimersByTimeAsync(count * 300_000)
+const updateWindow = () => shell.at('check-update') as FakeWindow
+async function openWindow(): Promise<FakeWindow> {
+  expect(await updates.openUpdateDialog()).toEqual({ hasUpdate: true })
+  return updateWindow()
+}
+
+describe('the version check', () => {
+  it.each<[string, unknown, boolean | undefined]>([
+    ['a newer backend', { code: '200', data: release }, true],
+    ['nothing newer', { code: 0, data: { ...release, latest_server_version: '1.0.0' } }, false],
+    ['a failure code', { code: 1, data: release }, undefined],
+    ['a list', { code: 0, data: [release] }, undefined],
+    ['a record without its kind', { code: 0, data: { ...release, update_type: undefined } }, undefined],
+  ])('with %s', async (_case, given, hasUpdate) => {
+    answer = given
+    expect((await updates.checkVersion())?.hasUpdate).toBe(hasUpdate)
+    expect(updates.versionUpdateState().hasUpdate).toBe(hasUpdate ?? false)
+  })
+
+  it('tells the windows of an update, and once when it is gone', async () => {
+    await updates.checkVersion()
+    answer = { code: 0, data: { ...release, latest_server_version: '1.0.0' } }
+    await updates.checkVersion()
+    await updates.checkVersion()
+    expect(main.sent.map(({ channel, payload }) => [channel, (payload as { hasUpdate: boolean }).hasUpdate])).toEqual([
+      ['version-update-state', true],
+      ['version-update-state', false],
+    ])
+  })
+})
+
+it.each([
+  ['02:00', false],
+  ['08:29', false],
+  ['08:30', true],
+  ['11:30', false],
+  ['13:00', true],
+  ['15:30', false],
+  ['20:29', false],
+  ['20:30', true],
+  ['01:59', true],
+])('%s is a trading hour: %s', (time, expected) => {
+  expect(isTradingHours(new Date(`2026-01-04T${time}:00`))).toBe(expected)
+})
+
+describe('the periodic check', () => {
+  it('opens the update window once a day by itself', async () => {
+    updates.startPeriodicVersionCheck()
+    updates.startPeriodicVersionCheck()
+    await passes(1)
+    expect(host.state.pendingUpdate).toMatchObject({ _fromMain: true, _updatePlan: { server: true } })
+    expect(await updates.continueRunningUpdate()).toEqual({ continued: true })
+    expect([updateWindow(), host.state.pendingUpdate]).toEqual([undefined, undefined])
+    await passes(3)
+    expect(updateWindow()).toBeUndefined()
+
+    updates.promptAgainAfterClose()
+    await openWindow()
+    await updates.continueRunningUpdate()
+    await passes(1)
+    expect(updateWindow()).toBeDefined()
+  })
+
+  it.each<[string, () => unknown]>([
+    ['in trading hours', () => vi.setSystemTime(new Date(2026, 0, 5, 9, 0))],
+    ['without a main window', () => delete host.state.mainWindow],
+    ['before the application is open', () => (startup.phase = 'offered')],
+  ])('opens nothing %s', async (_case, change) => {
+    change()
+    updates.startPeriodicVersionCheck()
+    await passes(2)
+    expect(updateWindow()).toBeUndefined()
+  })
+})
+
+describe('updating the backend', () => {
+  it.each([
+    ['https://evil.example/a.zip', '1.1.0', '更新信息已发生变化，请退出后重新检查。'],
+    ['https://packages.example/windows.zip', '1.1.0', '更新信息已发生变化，请退出后重新检查。'],
+    [PACKAGE, '1.0.9', '更新信息已发生变化，请退出后重新检查。'],
+    [PACKAGE, 'v1.1.0', '更新信息不完整，请稍后重试。'],
+    ['file:///a.zip', '1.1.0', '更新信息不完整，请稍后重试。'],
+  ])('refuses %s %s', async (address, version, message) => {
+    const window = await openWindow()
+    await expect(updates.updateBackend(window, address, version)).rejects.toThrow(message)
+    startup = { phase: 'offered', offer: (await updates.checkVersion())! }
+    delete host.state.pendingUpdate
+    await expect(updates.updateBackend(window, address, version)).rejects.toThrow(message)
+    expect(done).toEqual([])
+  })
+
+  it('holds the window until it has ended, then the client starts anew', async () => {
+    const window = await openWindow()
+    const jobs = [updates.updateBackend(window, PACKAGE, '1.1.0'), updates.updateBackend(window, PACKAGE, '1.1.0')]
+    await vi.waitFor(() => expect(done).toEqual(['stop', 'install 1.1.0']))
+    window.close()
+    expect(await updates.continueRunningUpdate()).toEqual({
+      continued: false,
+      message: '更新正在进行，请等待完成。',
+    })
+    expect(window.isDestroyed()).toBe(false)
+
+    finishPackage.resolve()
+    await Promise.all(jobs)
+    expect(done).toEqual(['stop', 'install 1.1.0', 'start'])
+    expect(await updates.continueRunningUpdate()).toEqual({ continued: true })
+    expect(shell.app).toMatchObject({ relaunched: true, exitCode: 0 })
+  })
+
+  it('after a failure lets the user go on only once a retry has succeeded', async () => {
+    const window = await openWindow()
+    const failing = updates.updateBackend(window, PACKAGE, '1.1.0')
+    await vi.waitFor(() => expect(done).toHaveLength(2))
+    finishPackage.reject(new Error('disk full'))
+    await expect(failing).rejects.toThrow('本地服务更新未完成，请重试更新。')
+    expect(window.sent.at(-1)).toMatchObject({ channel: 'update-backend-progress', payload: { phase: 'error' } })
+    const unfinished = '本地服务更新尚未完成，请重试更新或退出客户端。'
+    expect(await updates.continueRunningUpdate()).toEqual({ continued: false, message: unfinished })
+    const offer = (await updates.checkVersion())!
+    expect(await updates.canContinue(offer)).toBe(unfinished)
+
+    const retry = updates.updateBackend(window, PACKAGE, '1.1.0')
+    await vi.waitFor(() => expect(done).toHaveLength(4))
+    finishPackage.resolve()
+    await retry
+    expect(await updates.canContinue(offer)).toBeUndefined()
+  })
+
+  it('leaves the backend stopped when the client quits meanwhile', async () => {
+    const job = updates.updateBackend(await openWindow(), PACKAGE, '1.1.0')
+    await vi.waitFor(() => expect(done).toHaveLength(2))
+    host.state.isQuitting = true
+    finishPackage.resolve()
+    await job
+    expect(done).not.toContain('start')
+  })
+})
+
+it('a required update cannot be skipped, neither at the start nor in the running client', async () => {
+  answer = { code: 0, data: { ...release, force_update: 1 } }
+  const offer = (await updates.checkVersion())!
+  await openWindow()
+  const required = '此版本需要更新完成后才能继续使用。'
+  expect(await updates.continueRunningUpdate()).toEqual({ continued: false, message: required })
+  expect(await updates.canContinue(offer)).toBe(required)
+  installed = '1.1.0'
+  expect(await updates.canContinue(offer)).toBeUndefined()
+  expect(await updates.continueRunningUpdate()).toEqual({ continued: true })
+})
