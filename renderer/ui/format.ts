@@ -1,48 +1,104 @@
-const MISSING = '—'
+/** Numbers of the services may arrive as text. */
+type Value = number | string | null | undefined
 
-type Maybe = number | null | undefined
-const isMissing = (value: Maybe): value is null | undefined => value == null
+const isMissing = (value: Value): value is null | undefined | '' => value == null || value === ''
 
-const grouped = (least: number, most = least) =>
-  new Intl.NumberFormat('zh-CN', { minimumFractionDigits: least, maximumFractionDigits: most })
-const WHOLE = grouped(0)
-const CENTS = grouped(2)
-const UP_TO_4 = grouped(0, 4)
+// Making a formatter costs more than a hundred uses of it, and tables hold thousands of numbers.
+const formatters = new Map<string, Intl.NumberFormat>()
 
-/** ¥1,234.50, and the minus after the sign: ¥-1,234.50. */
-export const formatMoney = (value: Maybe) => (isMissing(value) ? MISSING : `¥${CENTS.format(value)}`)
-
-/** ¥1,235: as money without decimals. */
-export const formatWholeMoney = (value: Maybe) => (isMissing(value) ? MISSING : `¥${WHOLE.format(value)}`)
-
-/** The sign before the currency: +¥1,234.50, -¥1,234.50, ¥0.00. */
-export function formatSignedMoney(value: Maybe): string {
-  if (isMissing(value)) return MISSING
-  return `${value > 0 ? '+' : value < 0 ? '-' : ''}¥${CENTS.format(Math.abs(value))}`
+function grouped(value: number, least: number, most = least): string {
+  const key = `${least}-${most}`
+  let formatter = formatters.get(key)
+  if (!formatter) {
+    formatter = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: least, maximumFractionDigits: most })
+    formatters.set(key, formatter)
+  }
+  return formatter.format(value)
 }
 
-/** +1,234.50 without a currency sign. */
-export function formatSignedAmount(value: Maybe, decimals = 2): string {
-  if (isMissing(value)) return MISSING
-  return `${value > 0 ? '+' : ''}${grouped(decimals).format(value)}`
+/** The shape shared by most formats: "—" for what is missing or no number. */
+function shown(value: Value, write: (value: number) => string): string {
+  const number = isMissing(value) ? NaN : Number(value)
+  return Number.isFinite(number) ? write(number) : '—'
 }
 
-/** +1,235: as a signed amount without decimals, but a missing value is 0. */
-export const formatWholeAmount = (value: Maybe) => formatSignedAmount(value ?? 0, 0)
+const plus = (value: number) => (value > 0 ? '+' : '')
 
-/** 1234.50: a fixed count of decimals, no grouping. */
-export const formatDecimal = (value: Maybe, decimals = 2) => (isMissing(value) ? MISSING : value.toFixed(decimals))
+/** Account list: 1,234.50 with a short "-" when missing; keeps a "%" and prints any other text as it is. */
+export function formatAmount(value: Value): string {
+  if (isMissing(value)) return '-'
+  const text = String(value)
+  const number = parseFloat(text.replace('%', ''))
+  if (Number.isNaN(number)) return text
+  return `${grouped(number, 2)}${text.includes('%') ? '%' : ''}`
+}
 
-/** 0.0125 is +1.25%. */
-export const formatPercent = (value: Maybe) =>
-  isMissing(value) ? MISSING : `${value > 0 ? '+' : ''}${(value * 100).toFixed(2)}%`
+/** ¥1,234.50; the minus follows the currency sign: ¥-1,234.50. */
+export const formatMoney = (value: Value) => shown(value, (number) => `¥${grouped(number, 2)}`)
 
-/** 1,200 or 0.5: at most four decimals. */
-export const formatQuantity = (value: Maybe) => (isMissing(value) ? MISSING : UP_TO_4.format(value))
+/** +¥1,234.50 or -¥1,234.50: the sign leads. */
+export const formatSignedMoney = (value: Value) =>
+  shown(value, (number) => `${number < 0 ? '-' : plus(number)}¥${grouped(Math.abs(number), 2)}`)
 
-/** 2026-01-05 08:10:00 in local time; nothing for a time that is missing or cannot be read. */
-export function formatDateTime(time: string | number | null | undefined): string {
-  // A date alone is read as midnight here, not in Greenwich.
-  const date = new Date(typeof time === 'string' ? time.replace(/^(\d{4}-\d\d-\d\d)$/, '$1T00:00') : (time ?? NaN))
-  return Number.isNaN(date.getTime()) ? '' : date.toLocaleString('sv-SE')
+/** +1,234.50: no currency sign. */
+export const formatSignedAmount = (value: Value, decimals = 2) =>
+  shown(value, (number) => plus(number) + grouped(number, decimals))
+
+/** +1,235: no decimals, and what is missing counts as 0. */
+export const formatWholeAmount = (value: Value) => formatSignedAmount(value || 0, 0)
+
+/** 1234.50: no grouping. */
+export const formatDecimal = (value: Value, decimals = 2) => shown(value, (number) => number.toFixed(decimals))
+
+/** A share: 0.0125 is +1.25%. */
+export const formatPercent = (value: Value) => shown(value, (number) => `${plus(number)}${(number * 100).toFixed(2)}%`)
+
+/** 净多 3 手, 净空 3 手, 0 手. */
+export const formatNetLots = (value: Value) =>
+  shown(value, (number) => `${number > 0 ? '净多 ' : number < 0 ? '净空 ' : ''}${Math.abs(number)} 手`)
+
+/** CLI tables: at most so many decimals, none kept as zeros. */
+export const formatCliNumber = (value: Value, decimals: number) =>
+  shown(value, (number) => grouped(number, 0, decimals))
+
+/** 2026-01-05T08:56:12.345 as 2026-01-05 08:56:12, in the zone it came in. */
+export const formatDateTimeText = (value: string | null | undefined) =>
+  isMissing(value) ? '—' : value.replace('T', ' ').slice(0, 19)
+
+const CLOCK = {
+  timeZone: 'Asia/Shanghai',
+  hourCycle: 'h23',
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
+} as const
+const beijingClock = new Intl.DateTimeFormat('zh-CN', CLOCK)
+const beijingTime = new Intl.DateTimeFormat('zh-CN', { ...CLOCK, year: 'numeric', month: '2-digit', day: '2-digit' })
+
+/** Beijing time, 2024/03/05 21:04:09, from a time that is UTC unless it names a zone. */
+export function formatCliTime(value: string | null | undefined): string {
+  if (isMissing(value)) return '—'
+  const text = value.replace(' ', 'T')
+  const time = new Date(/(z|[+-]\d\d:?\d\d)$/i.test(text) ? text : `${text}Z`)
+  if (Number.isNaN(time.getTime())) return value
+  return beijingTime.format(time)
+}
+
+/** The clock alone, 21:04:09, in Beijing time. */
+export const formatBeijingClock = (time: Date) => beijingClock.format(time)
+
+/** 20260105 as 2026-01-05; any other text stays. */
+export const formatTradingDay = (value: Value) =>
+  isMissing(value) ? '—' : String(value).replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
+
+/** The class that colours a gain or a loss; zero and what is missing stay ink. */
+export function profitTone(value: Value): 'rise' | 'fall' | undefined {
+  const number = parseFloat(String(value))
+  return number > 0 ? 'rise' : number < 0 ? 'fall' : undefined
+}
+
+/** A money text in the pieces a key figure weighs differently; other texts are one piece. */
+export function splitFigure(text: string): { sign: string; currency: string; whole: string; rest: string } {
+  const [, sign = '', currency = '', whole = text, rest = ''] = /^([+-]?)(¥?)(-?[\d,]+)(\.\d+)?$/.exec(text) ?? []
+  return { sign, currency, whole, rest }
 }
