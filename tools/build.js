@@ -33,6 +33,8 @@ async function buildClient() {
   const page = { format: 'iife', globalName: 'script', platform: 'browser', minify: true }
   await Promise.all([
     bundle('main/desktop/start-chromium.ts', 'main/chromium.js', { packages: 'external' }),
+    bundle('main/desktop/start-electron.ts', 'main/electron.cjs', { format: 'cjs', external: ['electron'] }),
+    bundle('main/desktop/electron/preload.ts', 'main/preload.cjs', { format: 'cjs', external: ['electron'] }),
     bundle('main/desktop/chromium/page/frame.ts', 'main/page-frame.js', page),
     bundle('main/desktop/chromium/page/bridge.ts', 'main/page-bridge.js', page),
   ])

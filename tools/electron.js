@@ -1,14 +1,13 @@
 import { spawnSync } from 'node:child_process'
 import { createRequire } from 'node:module'
-import { join } from 'node:path'
-import { dist } from './build-info.js'
+import { root } from './build-info.js'
 
 const require = createRequire(import.meta.url)
 
-/** Command line of the built client in Electron; none while its runtime is missing. */
+/** Command line of the client in Electron, which reads its entry from package.json; none without the runtime. */
 export function electronClient() {
   try {
-    return [require('electron'), join(dist, 'main/electron.cjs')]
+    return [require('electron'), root]
   } catch {
     return undefined
   }

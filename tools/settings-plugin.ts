@@ -3,7 +3,7 @@ import { SETTINGS_SCRIPT, settingsFrom, settingsScript, type BuildInfo } from '.
 
 /** Gives the pages their settings: beside the built entry page, and from the development page server. */
 export function settingsPlugin(buildInfo: BuildInfo): Plugin {
-  const script = () => settingsScript({ settings: settingsFrom(process.env), buildInfo })
+  const given = () => ({ settings: settingsFrom(process.env), buildInfo })
   return {
     name: 'corvane-settings',
     transformIndexHtml: {
@@ -13,11 +13,13 @@ export function settingsPlugin(buildInfo: BuildInfo): Plugin {
     configureServer(server) {
       server.middlewares.use(`/${SETTINGS_SCRIPT}`, (_, response) => {
         response.setHeader('content-type', 'text/javascript; charset=utf-8')
-        response.end(script())
+        response.end(settingsScript(given()))
       })
     },
     generateBundle() {
-      this.emitFile({ type: 'asset', fileName: SETTINGS_SCRIPT, source: script() })
+      this.emitFile({ type: 'asset', fileName: SETTINGS_SCRIPT, source: settingsScript(given()) })
+      // The packaged client's main process reads the same values.
+      this.emitFile({ type: 'asset', fileName: 'settings.json', source: JSON.stringify(given()) })
     },
   }
 }

@@ -1,0 +1,137 @@
+import {
+  app,
+  dialog,
+  ipcMain,
+  Menu,
+  nativeImage,
+  Notification,
+  safeStorage,
+  session,
+  shell as system,
+  Tray,
+} from 'electron'
+import { pathToFileURL } from 'node:url'
+import type { ClientSettings } from '@/common/settings'
+import { CALL, type CallAnswer } from './electron/channels'
+import { openServicesToPages } from './electron/cross-origin'
+import { ElectronWindow } from './electron/window'
+import { EventSource } from './events'
+import type { AppEvents, DesktopApp, DesktopShell, TrayOptions } from './shell'
+
+export interface ElectronOptions {
+  settings: ClientSettings
+  isDev: boolean
+  resourcesPath: string
+  /** Built files: the entry page, and the bridge script of its windows. */
+  page: string
+  preload: string
+}
+
+/** The client's desktop on the machines of traders. */
+export function createElectronShell({ settings, isDev, resourcesPath, page, preload }: ElectronOptions): DesktopShell {
+  const events = new EventSource<AppEvents>()
+  const open = new Set<ElectronWindow>()
+  app.on('second-instance', () => events.emit('second-instance', undefined))
+  app.on('activate', () => events.emit('activate', undefined))
+  app.on('window-all-closed', () => events.emit('all-windows-closed', undefined))
+  app.on('before-quit', (event) => events.emit('before-quit', { cancel: () => event.preventDefault() }))
+
+  const desktopApp: DesktopApp = {
+    // An unpackaged client is started as "electron <folder> …".
+    args: process.argv.slice(app.isPackaged ? 1 : 2),
+    packaged: app.isPackaged,
+    version: app.getVersion(),
+    executablePath: app.getPath('exe'),
+    resourcesPath,
+    pagesAddress: pathToFileURL(page).href,
+    componentVersions: {
+      shell: process.versions.electron,
+      engine: process.versions.chrome,
+      runtime: process.versions.node,
+    },
+    path: (name) => app.getPath(name),
+    setEngineSwitch: (name, value) => app.commandLine.appendSwitch(name, value),
+    requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
+    async whenReady() {
+      await app.whenReady()
+      openServicesToPages(session.defaultSession, settings)
+    },
+    on: (event, listener) => events.on(event, listener),
+    quit: () => app.quit(),
+    exit: (code) => app.exit(code),
+    relaunch: () => app.relaunch(),
+  }
+
+  return {
+    platform: process.platform as DesktopShell['platform'],
+    app: desktopApp,
+    protectedStorage: {
+      // "basic_text" hides secrets behind a key that everyone knows.
+      available: () =>
+        safeStorage.isEncryptionAvailable() &&
+        (process.platform !== 'linux' || safeStorage.getSelectedStorageBackend() !== 'basic_text'),
+      encrypt: (text) => safeStorage.encryptString(text),
+      decrypt: (bytes) => safeStorage.decryptString(bytes),
+    },
+    createWindow(options) {
+      const window = new ElectronWindow(options, { preload, isDev })
+      open.add(window)
+      window.on('closed', () => open.delete(window))
+      return window
+    },
+    windows: () => [...open],
+    focusedWindow: () => [...open].find((window) => window.isFocused()),
+    removeApplicationMenu: () => Menu.setApplicationMenu(null),
+    createTray,
+    showNotification: (title, body) => new Notification({ title, body }).show(),
+    async showErrorBox(title, message) {
+      await dialog.showMessageBox({ type: 'error', title, message: title, detail: message })
+    },
+    async chooseFolder({ title, defaultPath }) {
+      const { filePaths } = await dialog.showOpenDialog({
+        title,
+        defaultPath,
+        properties: ['openDirectory', 'createDirectory'],
+      })
+      return filePaths[0]
+    },
+    openAddress: (address) => system.openExternal(address),
+    async openFile(path) {
+      const failure = await system.openPath(path)
+      if (failure) throw new Error(failure)
+    },
+    showInFolder: (path) => system.showItemInFolder(path),
+    moveToTrash: (path) => system.trashItem(path),
+    answerCalls(handler) {
+      ipcMain.handle(
+        CALL,
+        async ({ sender, senderFrame }, channel: string, ...args: unknown[]): Promise<CallAnswer> => {
+          const caller = {
+            window: [...open].find((window) => window.owns(sender)),
+            isTopFrame: senderFrame !== null && senderFrame === sender.mainFrame,
+            frameAddress: senderFrame?.url ?? '',
+          }
+          try {
+            return { value: await handler(caller, channel, args) }
+          } catch (error) {
+            return { refused: error instanceof Error ? error.message : String(error) }
+          }
+        },
+      )
+    },
+  }
+}
+
+function createTray({ icon, iconSize, tooltip, menu, onClick }: TrayOptions): { destroy(): void } {
+  const image = nativeImage.createFromPath(icon)
+  const tray = new Tray(iconSize ? image.resize({ width: iconSize, height: iconSize }) : image)
+  const entries = Menu.buildFromTemplate(
+    menu.map((entry) => (entry === 'separator' ? { type: 'separator' } : { label: entry.label, click: entry.onClick })),
+  )
+  tray.setToolTip(tooltip)
+  tray.on('click', onClick)
+  // With a menu of its own the macOS icon would open that on a plain click, too.
+  if (process.platform === 'darwin') tray.on('right-click', () => tray.popUpContextMenu(entries))
+  else tray.setContextMenu(entries)
+  return tray
+}

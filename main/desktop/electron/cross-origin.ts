@@ -1,0 +1,59 @@
+import type { Session } from 'electron'
+import type { ClientSettings } from '@/common/settings'
+
+type Headers = Record<string, string[]>
+
+/** The services that pages call by themselves. */
+export function serviceOrigins(settings: ClientSettings): string[] {
+  const { ports } = settings
+  const addresses = [
+    `http://127.0.0.1:${ports.backend}`,
+    `http://127.0.0.1:${ports.agent}`,
+    settings.siteOrigin,
+    settings.accountServiceOrigin,
+    settings.objectStorageBaseUrl,
+    settings.researchAccountApiBase,
+    settings.overseasAccountApiBase,
+  ]
+  return [...new Set(addresses.filter((address) => URL.canParse(address)).map((address) => new URL(address).origin))]
+}
+
+/**
+ * Pages come from files, so every service is another origin to them. The services' answers, and no others, are opened
+ * to them; web security stays on.
+ */
+export function openServicesToPages({ webRequest }: Session, settings: ClientSettings): void {
+  const filter = { urls: serviceOrigins(settings).map((origin) => `${origin}/*`) }
+  const asking = new Map<number, { origin?: string; headers?: string }>()
+
+  webRequest.onBeforeSendHeaders(filter, ({ id, requestHeaders }, proceed) => {
+    const header = (name: string) =>
+      Object.entries(requestHeaders).find(([candidate]) => candidate.toLowerCase() === name)?.[1]
+    asking.set(id, { origin: header('origin'), headers: header('access-control-request-headers') })
+    proceed({})
+  })
+  webRequest.onHeadersReceived(filter, ({ id, method, responseHeaders = {} }, proceed) => {
+    const { origin, headers } = asking.get(id) ?? {}
+    if (!origin) return proceed({})
+    const preflight = method === 'OPTIONS'
+    proceed({
+      responseHeaders: openedTo(origin, responseHeaders, headers),
+      ...(preflight && { statusLine: 'HTTP/1.1 204 No Content' }),
+    })
+  })
+  const forget = ({ id }: { id: number }) => void asking.delete(id)
+  webRequest.onCompleted(filter, forget)
+  webRequest.onErrorOccurred(filter, forget)
+}
+
+export function openedTo(origin: string, headers: Headers, requested = ''): Headers {
+  const own = Object.entries(headers).filter(([name]) => !name.toLowerCase().startsWith('access-control-'))
+  return {
+    ...Object.fromEntries(own),
+    'access-control-allow-origin': [origin],
+    'access-control-allow-credentials': ['true'],
+    'access-control-allow-methods': ['GET, POST, PUT, PATCH, DELETE, OPTIONS'],
+    'access-control-allow-headers': [requested],
+    'access-control-expose-headers': [Object.keys(own).join(', ')],
+  }
+}

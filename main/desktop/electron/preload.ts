@@ -1,0 +1,25 @@
+import { contextBridge, ipcRenderer } from 'electron'
+import type { SystemPlatform } from '@/common/bridge'
+import { createDesktopApi } from '@/main/bridge/desktop-api'
+import { CALL, EVENT, FACTS, type CallAnswer } from './channels'
+
+const { isDev } = JSON.parse(process.argv.find((argument) => argument.startsWith(FACTS))!.slice(FACTS.length))
+
+const desktopApi = createDesktopApi(
+  {
+    async invoke(channel, ...args) {
+      const answer: CallAnswer = await ipcRenderer.invoke(CALL, channel, ...args)
+      if ('refused' in answer) throw new Error(answer.refused)
+      return answer.value
+    },
+    subscribe(channel, listener) {
+      const forward = (_: unknown, sent: string, payload: unknown) => {
+        if (sent === channel) listener(payload)
+      }
+      ipcRenderer.on(EVENT, forward)
+      return () => ipcRenderer.off(EVENT, forward)
+    },
+  },
+  { platform: process.platform as SystemPlatform, isDev },
+)
+contextBridge.exposeInMainWorld('desktopApi', desktopApi)

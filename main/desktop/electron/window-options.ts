@@ -1,0 +1,46 @@
+import type { BrowserWindowConstructorOptions } from 'electron'
+import type { WindowOptions } from '../shell'
+import { FACTS } from './channels'
+
+export interface PageFacts {
+  /** Path of the bridge script. */
+  preload: string
+  isDev: boolean
+}
+
+const FRAMES: Record<WindowOptions['frame'], BrowserWindowConstructorOptions> = {
+  frameless: { frame: false },
+  overlay: { titleBarStyle: 'hidden' },
+  inset: { titleBarStyle: 'hiddenInset' },
+}
+
+export function constructorOptions(
+  options: WindowOptions,
+  { preload, isDev }: PageFacts,
+): BrowserWindowConstructorOptions {
+  const { width, height, title, icon, minimum, resizable, centered, backgroundColor, alwaysOnTop } = options
+  return {
+    width,
+    height,
+    show: false,
+    title,
+    icon,
+    minWidth: minimum?.width,
+    minHeight: minimum?.height,
+    resizable,
+    center: centered,
+    backgroundColor,
+    alwaysOnTop,
+    ...FRAMES[options.frame],
+    titleBarOverlay: options.overlay,
+    trafficLightPosition: options.buttonsAt,
+    ...(options.vibrancy && { vibrancy: 'under-window', visualEffectState: 'active' }),
+    webPreferences: {
+      contextIsolation: true,
+      sandbox: true,
+      nodeIntegration: false,
+      ...(options.fixedZoom && { zoomFactor: 1 }),
+      ...(options.bridge && { preload, additionalArguments: [`${FACTS}${JSON.stringify({ isDev })}`] }),
+    },
+  }
+}

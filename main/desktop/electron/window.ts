@@ -1,0 +1,98 @@
+import { BrowserWindow, type WebContents } from 'electron'
+import type { BridgeEvents, EventChannel } from '@/common/bridge'
+import { EventSource } from '../events'
+import type { DesktopWindow, TitleBarOverlay, WindowEvents, WindowOptions } from '../shell'
+import { EVENT } from './channels'
+import { constructorOptions, type PageFacts } from './window-options'
+
+const ABORTED = -3
+
+export class ElectronWindow implements DesktopWindow {
+  readonly id: number
+  private readonly events = new EventSource<WindowEvents>()
+  private readonly native: BrowserWindow
+  private readonly page: WebContents
+  private decide: (address: string) => 'allow' | 'refuse' = () => 'refuse'
+
+  constructor(options: WindowOptions, facts: PageFacts) {
+    const parent = options.modalTo instanceof ElectronWindow ? options.modalTo.native : undefined
+    this.native = new BrowserWindow({ ...constructorOptions(options, facts), parent, modal: Boolean(parent) })
+    this.page = this.native.webContents
+    this.id = this.native.id
+    this.tellWindowEvents()
+    this.tellPageEvents()
+  }
+
+  on: DesktopWindow['on'] = (event, listener) => this.events.on(event, listener)
+  owns = (page: WebContents): boolean => page === this.page
+
+  load = (address: string): Promise<void> => this.native.loadURL(address)
+  decideNewWindows(decide: (address: string) => 'allow' | 'refuse'): void {
+    this.decide = decide
+  }
+  send<E extends EventChannel>(channel: E, payload: BridgeEvents[E]): void {
+    if (!this.page.isDestroyed()) this.page.send(EVENT, channel, payload)
+  }
+  async clearPageStorage(keys: readonly string[]): Promise<void> {
+    await this.page.executeJavaScript(`${JSON.stringify(keys)}.forEach((key) => localStorage.removeItem(key))`)
+    await this.page.session.clearStorageData({ storages: ['localstorage', 'cookies'] })
+  }
+  openDeveloperTools = (): void => this.page.openDevTools({ mode: 'detach' })
+  resetZoom = (): void => this.page.setZoomFactor(1)
+  setTitleBarOverlay = (overlay: TitleBarOverlay): void => this.native.setTitleBarOverlay(overlay)
+
+  show = (): void => this.native.show()
+  hide = (): void => this.native.hide()
+  focus = (): void => this.native.focus()
+  minimize = (): void => this.native.minimize()
+  restore = (): void => this.native.restore()
+  center = (): void => this.native.center()
+  isVisible = (): boolean => this.native.isVisible()
+  isMinimized = (): boolean => this.native.isMinimized()
+  isMaximized = (): boolean => this.native.isMaximized()
+  isFullScreen = (): boolean => this.native.isFullScreen()
+  isFocused = (): boolean => this.native.isFocused()
+
+  close = (): void => this.native.close()
+  destroy = (): void => this.native.destroy()
+  isDestroyed = (): boolean => this.native.isDestroyed()
+
+  private tellWindowEvents(): void {
+    const { native, events } = this
+    native.on('close', (event) => events.emit('close', { cancel: () => event.preventDefault() }))
+    native.on('closed', () => events.emit('closed', undefined))
+    native.on('ready-to-show', () => events.emit('ready-to-show', undefined))
+    native.on('maximize', () => events.emit('maximize', undefined))
+    native.on('unmaximize', () => events.emit('unmaximize', undefined))
+    native.on('enter-full-screen', () => events.emit('enter-full-screen', undefined))
+    native.on('leave-full-screen', () => events.emit('leave-full-screen', undefined))
+  }
+
+  private tellPageEvents(): void {
+    const { page, events } = this
+    page.on('did-finish-load', () => events.emit('load-finished', undefined))
+    page.on('did-fail-load', (_, code, description, _address, isMainFrame) => {
+      // A load that another one replaced is no failure of the page.
+      if (isMainFrame && code !== ABORTED) events.emit('load-failed', { code, description })
+    })
+    page.on('render-process-gone', (_, { reason, exitCode }) =>
+      events.emit('load-failed', { code: exitCode, description: reason }),
+    )
+    page.on('did-navigate', () => events.emit('navigated', undefined))
+    page.on('did-navigate-in-page', (_, _address, isMainFrame) => {
+      if (isMainFrame) events.emit('navigated-in-page', undefined)
+    })
+    this.guard(page)
+  }
+
+  /** Windows that a page opens leave their document and open others by the rules of their opener. */
+  private guard(page: WebContents): void {
+    page.on('will-navigate', (event) =>
+      this.events.emit('will-navigate', { address: event.url, cancel: () => event.preventDefault() }),
+    )
+    page.setWindowOpenHandler(({ url }) => ({
+      action: this.decide(url || 'about:blank') === 'allow' ? 'allow' : 'deny',
+    }))
+    page.on('did-create-window', (opened) => this.guard(opened.webContents))
+  }
+}

@@ -1,0 +1,43 @@
+import { app } from 'electron'
+import { mkdirSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { settingsFrom, type BuildInfo, type ClientSettings } from '@/common/settings'
+import { systemClock } from '../clock'
+import { developmentFrom } from '../development'
+import { startClient } from '../main'
+import { systemProcesses } from '../processes'
+import { createElectronShell } from './electron'
+
+const { env } = process
+const built = resolve(__dirname, '..')
+const fixed: { settings: ClientSettings; buildInfo: BuildInfo } = JSON.parse(
+  readFileSync(join(built, 'renderer', 'settings.json'), 'utf8'),
+)
+// A packaged client keeps the addresses that it was built with.
+const settings = app.isPackaged ? fixed.settings : settingsFrom(env)
+if (!app.isPackaged && env.CORVANE_HOME) keepFilesIn(env.CORVANE_HOME)
+
+const shell = createElectronShell({
+  settings,
+  isDev: developmentFrom(env).devMode,
+  resourcesPath: app.isPackaged ? process.resourcesPath : resolve(built, '..', 'resources'),
+  page: join(built, 'renderer', 'index.html'),
+  preload: join(__dirname, 'preload.cjs'),
+})
+void startClient({
+  shell,
+  settings,
+  buildInfo: fixed.buildInfo,
+  env,
+  clock: systemClock,
+  processes: systemProcesses,
+})
+
+/** A development run leaves the user's own client alone. */
+function keepFilesIn(home: string): void {
+  const folders = { appData: join(home, '.config'), userData: join(home, '.config', 'Corvane') } as const
+  for (const [name, folder] of Object.entries(folders)) {
+    mkdirSync(folder, { recursive: true })
+    app.setPath(name, folder)
+  }
+}
