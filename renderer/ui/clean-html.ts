@@ -1,20 +1,25 @@
 import createPurifier, { type Config } from 'dompurify'
 
-const FORBIDDEN_TAGS = ['style', 'form', 'input', 'button', 'select', 'option', 'textarea', 'dialog', 'audio', 'video']
+/** Text, lists, tables and emphasis: what a message may bring along, and nothing that acts or loads. */
+const INERT_TAGS =
+  'b blockquote br caption code col colgroup dd del div dl dt em h1 h2 h3 h4 h5 h6 hr i ins li mark ol p pre s small span strong sub sup table tbody td tfoot th thead tr u ul'.split(
+    ' ',
+  )
+const INERT_ATTRIBUTES = ['align', 'colspan', 'rowspan', 'start', 'title']
+
+export const INERT_MARKUP: Config = { ALLOWED_TAGS: INERT_TAGS, ALLOWED_ATTR: INERT_ATTRIBUTES, ALLOW_DATA_ATTR: false }
+
+const WITH_LINKS: Config = {
+  ...INERT_MARKUP,
+  ALLOWED_TAGS: [...INERT_TAGS, 'a', 'img'],
+  ALLOWED_ATTR: [...INERT_ATTRIBUTES, 'alt', 'height', 'href', 'src', 'width'],
+  ALLOWED_URI_REGEXP: /^https?:/i,
+  ADD_URI_SAFE_ATTR: [...INERT_ATTRIBUTES, 'height', 'width'],
+}
 
 const purifier = createPurifier(window)
-purifier.addHook('afterSanitizeAttributes', (node) => {
-  node.removeAttribute('target')
-  if (node.tagName === 'A' && !/^https?:/i.test(node.getAttribute('href') ?? '')) node.removeAttribute('href')
-})
 
-/** Foreign markup made inert: no scripts, styles, frames, forms or event attributes; only web links stay. */
-export function cleanHtml(html: string, options: Config = {}): string {
-  return purifier.sanitize(html, {
-    USE_PROFILES: { html: true },
-    FORBID_TAGS: FORBIDDEN_TAGS,
-    FORBID_ATTR: ['style'],
-    ...options,
-    RETURN_TRUSTED_TYPE: false,
-  })
+/** Foreign markup made safe to show. Without options: inert markup, web links and images. */
+export function cleanHtml(html: string, options: Config = WITH_LINKS): string {
+  return purifier.sanitize(html, { ...options, RETURN_TRUSTED_TYPE: false })
 }

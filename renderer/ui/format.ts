@@ -65,6 +65,15 @@ export const formatCliNumber = (value: Value, decimals: number) =>
 export const formatDateTimeText = (value: string | null | undefined) =>
   isMissing(value) ? '—' : value.replace('T', ' ').slice(0, 19)
 
+/** The local time of a moment, 2026-01-05 08:56:12; nothing when there is none. */
+export function formatDateTime(value: string | number | Date | null | undefined): string {
+  const time = new Date(value || NaN)
+  if (Number.isNaN(time.getTime())) return ''
+  const two = (part: number) => String(part).padStart(2, '0')
+  const day = [time.getFullYear(), two(time.getMonth() + 1), two(time.getDate())].join('-')
+  return `${day} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join(':')}`
+}
+
 const CLOCK = {
   timeZone: 'Asia/Shanghai',
   hourCycle: 'h23',
