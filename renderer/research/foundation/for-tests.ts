@@ -1,0 +1,58 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { vi } from 'vitest'
+// Vue looks for a real document once, when it is loaded.
+import 'vue'
+
+/** The few things of a page that the foundation touches, for tests in Node. */
+export function stubPage(stored: Record<string, string> = {}) {
+  const storage = new Map(Object.entries(stored))
+  const localStorage = {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => void storage.set(key, value),
+    removeItem: (key: string) => void storage.delete(key),
+  }
+  const page = Object.assign(new EventTarget(), { location: { href: 'file:///app/index.html' }, localStorage })
+  const document = Object.assign(new EventTarget(), { visibilityState: 'visible', hidden: false, cookie: '' })
+  vi.stubGlobal('window', page)
+  vi.stubGlobal('document', document)
+  vi.stubGlobal('localStorage', localStorage)
+  let signOuts = 0
+  page.addEventListener('yune-auth-required', () => signOuts++)
+  return { storage, page, document, signOuts: () => signOuts }
+}
+
+export interface SeenRequest {
+  method: string
+  url: string
+  headers: IncomingMessage['headers']
+  body: string
+}
+
+/** A real server on a port of its own; the answer to each request is the test's. */
+export async function startServer(answer: (request: SeenRequest, response: ServerResponse) => void) {
+  const requests: SeenRequest[] = []
+  const server = createServer((incoming, response) => {
+    const pieces: Buffer[] = []
+    incoming.on('data', (piece: Buffer) => pieces.push(piece))
+    incoming.on('end', () => {
+      const { method = '', url = '', headers } = incoming
+      const request = { method, url, headers, body: Buffer.concat(pieces).toString() }
+      requests.push(request)
+      answer(request, response)
+    })
+  })
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+  return {
+    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    requests,
+    close: () => {
+      server.closeAllConnections()
+      server.close()
+    },
+  }
+}
+
+export function sendJson(response: ServerResponse, status: number, body: unknown, headers = {}): void {
+  response.writeHead(status, { 'Content-Type': 'application/json', ...headers }).end(JSON.stringify(body))
+}

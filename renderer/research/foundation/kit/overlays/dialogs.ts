@@ -1,0 +1,70 @@
+import { inject, onScopeDispose, provide, shallowReactive, type InjectionKey } from 'vue'
+import type { KitContent } from '../content'
+
+export interface DialogRequest {
+  title?: KitContent
+  description?: KitContent
+  descriptionPlacement?: 'header' | 'body'
+  hideHeaderDivider?: boolean
+  className?: string
+  /** Above the field of a prompt. */
+  label?: string
+  defaultValue?: string
+  placeholder?: string
+  cancelVariant?: 'primary' | 'secondary' | 'outline' | 'ghost' | 'danger'
+  cancelLabel?: string
+  confirmLabel?: string
+  danger?: boolean
+}
+
+/** A text is what a prompt was given; null is a cancelled request. */
+type Answer = true | string | null
+
+export interface QueuedDialog {
+  id: number
+  kind: 'confirm' | 'prompt'
+  options: DialogRequest
+  settle: (answer: Answer) => void
+}
+
+export interface DialogService {
+  confirm(request: DialogRequest): Promise<boolean>
+  prompt(request: DialogRequest): Promise<string | null>
+  cancelAll(): void
+}
+
+const DIALOGS_KEY: InjectionKey<DialogService> = Symbol.for('corvane-client.yune-next.dialogs')
+
+/** Confirm and prompt boxes of the whole app, one after the other. */
+export function provideDialogs() {
+  const queue = shallowReactive<QueuedDialog[]>([])
+  let lastId = 0
+
+  const ask = (kind: QueuedDialog['kind'], options: DialogRequest) =>
+    new Promise<Answer>((settle) => queue.push({ id: ++lastId, kind, options, settle }))
+
+  function answer(request: QueuedDialog, value: Answer): void {
+    const at = queue.indexOf(request)
+    if (at < 0) return
+    queue.splice(at, 1)
+    request.settle(value)
+  }
+
+  function cancelAll(): void {
+    for (const request of queue.splice(0)) request.settle(null)
+  }
+  onScopeDispose(cancelAll)
+
+  provide(DIALOGS_KEY, {
+    confirm: async (options) => (await ask('confirm', options)) === true,
+    prompt: async (options) => (await ask('prompt', options)) as string | null,
+    cancelAll,
+  })
+  return { queue, answer }
+}
+
+export function useDialogs(): DialogService {
+  const service = inject(DIALOGS_KEY, null)
+  if (!service) throw new Error('useDialogs must be used within DialogProvider')
+  return service
+}

@@ -1,0 +1,162 @@
+import type { ServerResponse } from 'node:http'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { embedModeState } from '@/renderer/shell/embed-mode'
+import { sendJson, startServer, stubPage, type SeenRequest } from '../for-tests'
+import { apiMessage } from '../messages/lookups'
+import { apiUrl, researchAppUrl } from './address'
+import { abortableDelay } from './core'
+import { factorsRequest, publicFactorAnalysisRequest, sessionsRequest, strategiesRequest } from './families'
+
+let answer: (request: SeenRequest, response: ServerResponse) => void
+let server: Awaited<ReturnType<typeof startServer>>
+let page: ReturnType<typeof stubPage>
+
+beforeAll(async () => (server = await startServer((request, response) => answer(request, response))))
+afterAll(() => server.close())
+beforeEach(() => {
+  page = stubPage({ token: 'secret' })
+  embedModeState.apiOrigin = server.origin
+  server.requests.length = 0
+})
+afterEach(() => {
+  embedModeState.apiOrigin = embedModeState.apiBaseOverride = null
+  vi.unstubAllGlobals()
+})
+
+const always = (status: number, body: unknown = {}, headers = {}) => {
+  answer = (_request, response) => sendJson(response, status, body, headers)
+}
+const failureOf = (request: Promise<unknown>) =>
+  request.then(
+    () => expect.unreachable('the request succeeded'),
+    (error: { name: string; message: string; status?: number; payload?: unknown }) => error,
+  )
+
+test('one slash stands at each joint of an address, whoever set its base', () => {
+  embedModeState.apiOrigin = 'https://site.example/'
+  expect(apiUrl('//sessions?limit=30')).toBe('https://site.example/velkoApi/yune/api/sessions?limit=30')
+  embedModeState.apiBaseOverride = 'https://other.example/base/'
+  expect(apiUrl('/capabilities')).toBe('https://other.example/base/capabilities')
+  embedModeState.apiOrigin = embedModeState.apiBaseOverride = null
+  expect(apiUrl('capabilities')).toBe('/velkoApi/yune/api/capabilities')
+})
+
+test.each([
+  ['https://site.example', 'https://site.example/yune/chat?x=1', 'https://site.example/yune/chat?x=1'],
+  ['https://site.example', 'file:///app/index.html', 'https://site.example/yune/'],
+  [null, 'file:///app/index.html', '/yune/'],
+])('with the API at %s, %s leads back to %s', (origin, from, to) => {
+  embedModeState.apiOrigin = origin
+  expect(researchAppUrl(from)).toBe(to)
+})
+
+test('a request carries the stored login and nothing that the caller put in its place', async () => {
+  always(200, { ok: 1 })
+  await factorsRequest('factors', { headers: { authorization: 'other', 'X-Trace': '7' } })
+  page.storage.set('token', '')
+  await sessionsRequest('/sessions')
+  const [first, second] = server.requests.map(({ headers }) => headers)
+  expect(first).toMatchObject({ authorization: 'secret', 'x-trace': '7', 'content-type': 'application/json' })
+  expect(second).not.toHaveProperty('authorization')
+})
+
+test('a refused login signs out once, but neither for the start-up check nor after another login', async () => {
+  always(401)
+  for (const request of [sessionsRequest, factorsRequest, strategiesRequest]) {
+    expect(await failureOf(request('/anything'))).toMatchObject({ name: 'UnauthorizedError', message: '登录已失效' })
+  }
+  expect(page.signOuts()).toBe(3)
+  expect((await failureOf(sessionsRequest('/auth/me'))).name).toBe('UnauthorizedError')
+
+  answer = (_request, response) => {
+    page.storage.set('token', 'new login')
+    sendJson(response, 401, {})
+  }
+  expect((await failureOf(factorsRequest('factors'))).name).toBe('UnauthorizedError')
+  page.storage.set('token', 'secret')
+  expect(await failureOf(sessionsRequest('/sessions'))).toMatchObject({
+    name: 'AbortError',
+    message: 'Authentication changed',
+  })
+  expect(page.signOuts()).toBe(3)
+})
+
+test.each([
+  ['a known refusal', 504, { error_code: 'session_busy' }, 504, { error_code: 'session_busy' }, 'session_busy'],
+  ['a silent gateway', 504, { trace: 'abc' }, 504, { error_code: 'gateway_timeout' }, '模型网关响应超时，请稍后重试。'],
+  [
+    'a business detail',
+    400,
+    { message: '标题太长' },
+    400,
+    { message: '标题太长' },
+    '本次请求未完成，暂时无法确认原因，请稍后重试。',
+  ],
+])('sessions: %s', async (_, status, body, shownStatus, payload, message) => {
+  always(status, body)
+  const error = await failureOf(sessionsRequest('/sessions'))
+  expect(error).toMatchObject({ name: 'ApiError', status: shownStatus, payload })
+  if (message !== 'session_busy') expect(error.message).toBe(message)
+  else expect(error.message).toBe('请等待当前任务和消息队列处理完成，再执行此操作。')
+})
+
+test('what no answer or an unreadable one leads to', async () => {
+  const fallback = '因子请求失败，请稍后重试。'
+  answer = (_request, response) => response.end('<html>')
+  expect(await failureOf(factorsRequest('factors'))).toMatchObject({
+    message: fallback,
+    status: 0,
+    payload: { error_code: 'invalid_response', fallback_message: fallback },
+  })
+  answer = (_request, response) => response.destroy()
+  expect(await failureOf(factorsRequest('factors'))).toMatchObject({
+    status: 0,
+    payload: { error_code: 'network_error' },
+  })
+  answer = (_request, response) => response.writeHead(204).end()
+  expect(await factorsRequest('factors/f1', { method: 'DELETE' })).toBeUndefined()
+})
+
+test('an abort passes through as it is', async () => {
+  const caller = new AbortController()
+  answer = () => caller.abort()
+  const request = failureOf(strategiesRequest('strategies', { signal: caller.signal }))
+  expect((await request).name).toBe('AbortError')
+  await expect(abortableDelay(1000, caller.signal)).rejects.toBe(caller.signal.reason)
+})
+
+test('results of a running backtest are waited for, three times and not too long', async () => {
+  const later = { error_code: 'LIVE_RESULT_UNAVAILABLE' }
+  always(503, later, { 'Retry-After': '0' })
+  expect(await failureOf(strategiesRequest('strategy-backtests/b', { retryLiveResult: true }))).toMatchObject({
+    status: 503,
+    message: apiMessage('live_result_unavailable'),
+  })
+  expect(server.requests).toHaveLength(4)
+
+  for (const [retryLiveResult, seconds] of [
+    [true, '11'],
+    [false, '0'],
+  ] as const) {
+    server.requests.length = 0
+    always(503, later, { 'Retry-After': seconds })
+    await failureOf(strategiesRequest('strategy-backtests/b', { retryLiveResult }))
+    expect(server.requests).toHaveLength(1)
+  }
+
+  always(503, later, { 'Retry-After': 'Wed, 21 Oct 2026 07:28:00 GMT' })
+  const caller = new AbortController()
+  const waiting = failureOf(strategiesRequest('strategy-backtests/b', { retryLiveResult: true, signal: caller.signal }))
+  setTimeout(() => caller.abort(new Error('left the page')), 50)
+  expect((await waiting).message).toBe('left the page')
+})
+
+test('a shared result is read as a stranger reads it', async () => {
+  always(401, { message: 'x' })
+  expect(await failureOf(publicFactorAnalysisRequest('a/b'))).toMatchObject({ name: 'ApiError', status: 401 })
+  expect(page.signOuts()).toBe(0)
+  const [{ url, headers }] = server.requests
+  expect(url).toBe('/velkoApi/yune/api/public/factor-analyses/a%2Fb')
+  expect(headers).not.toHaveProperty('authorization')
+  expect(headers).not.toHaveProperty('content-type')
+})

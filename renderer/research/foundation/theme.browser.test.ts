@@ -1,0 +1,36 @@
+import { afterEach, expect, test } from 'vitest'
+import { applyTheme, followSystemTheme, getThemePreference } from './theme'
+import { isShareToken, shareUrl } from './share-link'
+
+const root = document.createElement('div')
+root.className = 'yune-next-root'
+document.body.append(root)
+afterEach(() => localStorage.clear())
+
+test('every research root shows the chosen theme, also one that another window chooses', () => {
+  let changes = 0
+  const count = () => changes++
+  window.addEventListener('yune-theme-change', count)
+  expect(getThemePreference()).toBe('system')
+  applyTheme('light')
+  expect([root.dataset.theme, getThemePreference()]).toEqual(['light', 'light'])
+  const stop = followSystemTheme()
+  localStorage.setItem('yune-next.theme', 'dark')
+  window.dispatchEvent(new StorageEvent('storage'))
+  expect(root.dataset.theme).toBe('dark')
+  stop()
+  localStorage.setItem('yune-next.theme', 'light')
+  window.dispatchEvent(new StorageEvent('storage'))
+  expect(root.dataset.theme).toBe('dark')
+  applyTheme('system')
+  const systemTheme = window.matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light'
+  expect([root.dataset.theme, getThemePreference(), changes]).toEqual([systemTheme, 'system', 4])
+  window.removeEventListener('yune-theme-change', count)
+})
+
+test('a share address is only made for a whole token', () => {
+  const token = 'aZ09_-'.padEnd(43, 'x')
+  expect(shareUrl('strategy', token)).toBe(`${location.origin}/yune/share/backtest/${token}`)
+  expect([token.slice(1), `${token}x`, `${token.slice(1)}+`, `${token.slice(1)}\n`].some(isShareToken)).toBe(false)
+  expect(() => shareUrl('factor', 'x')).toThrow('分享链接无效')
+})
