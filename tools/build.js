@@ -30,29 +30,27 @@ export async function buildStale(names = Object.keys(TARGETS)) {
 }
 
 async function buildClient() {
-  const page = { format: 'iife', globalName: 'script', platform: 'browser', minify: true }
+  const { bundle, bundleForElectron, bundlePageScripts } = await import('./bundle.js')
+  const folder = join(dist, 'main')
   await Promise.all([
-    bundle('main/desktop/start-chromium.ts', 'main/chromium.js', { packages: 'external' }),
-    bundle('main/desktop/start-electron.ts', 'main/electron.cjs', { format: 'cjs', external: ['electron'] }),
-    bundle('main/desktop/electron/preload.ts', 'main/preload.cjs', { format: 'cjs', external: ['electron'] }),
-    bundle('main/desktop/chromium/page/frame.ts', 'main/page-frame.js', page),
-    bundle('main/desktop/chromium/page/bridge.ts', 'main/page-bridge.js', page),
+    bundle('main/desktop/start-chromium.ts', join(folder, 'chromium.js'), { packages: 'external' }),
+    bundlePageScripts(folder),
+    bundleForElectron('main/desktop/start-electron.ts', folder),
   ])
 }
 
 async function buildSimulator() {
+  const { bundle } = await import('./bundle.js')
+  const program = join(dist, 'simulator/velko_trading')
   await Promise.all([
-    bundle('simulator/index.ts', 'simulator/simulator.js', { packages: 'external' }),
+    bundle('simulator/index.ts', join(dist, 'simulator/simulator.js'), { packages: 'external' }),
     // The backend program stands alone wherever the client installs it.
-    bundle('simulator/backend/program.ts', 'simulator/velko_trading', {
-      format: 'cjs',
-      banner: { js: '#!/usr/bin/env node' },
-    }),
+    bundle('simulator/backend/program.ts', program, { format: 'cjs', banner: { js: '#!/usr/bin/env node' } }),
   ])
   const { writeBackendPackage } = await loadSimulator()
   for (const platform of ['linux', 'macos', 'windows']) {
     const zip = join(dist, 'packages', platform, 'velko_trading.zip')
-    await writeBackendPackage(join(dist, 'simulator/velko_trading'), BACKEND_VERSION, zip, platform)
+    await writeBackendPackage(program, BACKEND_VERSION, zip, platform)
   }
 }
 
@@ -67,22 +65,6 @@ async function buildPages() {
   process.env.VITE_CONFIG_NATIVE_IGNORE_WARNING = 'true'
   const { build } = await import('vite')
   await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn', build: { outDir: join(dist, 'renderer') } })
-}
-
-async function bundle(entry, outfile, options) {
-  const { build } = await import('esbuild')
-  await build({
-    entryPoints: [join(root, entry)],
-    outfile: join(dist, outfile),
-    bundle: true,
-    format: 'esm',
-    platform: 'node',
-    target: options.platform === 'browser' ? 'chrome138' : 'node20',
-    alias: { '@': root },
-    logLevel: 'warning',
-    sourcemap: options.platform === 'browser' ? false : 'linked',
-    ...options,
-  })
 }
 
 /** Changes with every change below these files and folders. */

@@ -1,13 +1,12 @@
 import { spawnSync } from 'node:child_process'
 import { createRequire } from 'node:module'
-import { root } from './build-info.js'
 
 const require = createRequire(import.meta.url)
 
-/** Command line of the client in Electron, which reads its entry from package.json; none without the runtime. */
-export function electronClient() {
+/** Electron's program; none while its runtime is missing. */
+export function electronRuntime() {
   try {
-    return [require('electron'), root]
+    return require('electron')
   } catch {
     return undefined
   }

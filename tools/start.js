@@ -10,7 +10,7 @@ const headless = process.platform === 'linux' && !process.env.DISPLAY && !proces
 setUp()
 // Everything below needs what has just been installed.
 const { buildStale } = await import('./build.js')
-const { electronClient, fetchElectron } = await import('./electron.js')
+const { electronRuntime, fetchElectron } = await import('./electron.js')
 const { freePorts } = await import('./free-ports.js')
 const { chromiumClient, runClient } = await import('./run-client.js')
 const { startForDevelopment, startSimulated } = await import('./surroundings.js')
@@ -43,8 +43,10 @@ process.exit(code ?? 1)
 /** Electron where its runtime is there or asked for, else Chromium. */
 function chooseDesktop() {
   if (headless) return chromiumClient
-  if (asked('--electron') && !electronClient() && !fetchElectron()) {
+  if (asked('--electron') && !electronRuntime() && !fetchElectron()) {
     console.log('The Electron runtime could not be fetched: the client runs in Chromium.')
   }
-  return electronClient() ?? chromiumClient
+  const runtime = electronRuntime()
+  // Electron reads the client's entry from package.json.
+  return runtime ? [runtime, root] : chromiumClient
 }

@@ -1,7 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { createInterface } from 'node:readline'
-import { chromium, type BrowserContext, type Page } from 'playwright-core'
+import { chromium, type BrowserContext, type CDPSession, type Page } from 'playwright-core'
 import type { Size } from '../shell'
 
 export interface BrowserOptions {
@@ -16,6 +16,8 @@ export interface Browser {
   /** Where another program finds the pages to look at them. */
   readonly debugAddress: string
   readonly version: string
+  /** Tells of every page that opens. */
+  readonly control: CDPSession
   /** Opens an empty window without tabs and address bar whose page has exactly this size. */
   openPage(size: Size): Promise<Page>
   close(): Promise<void>
@@ -32,12 +34,15 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   const endpoint = await debuggingEndpoint(child)
   const connection = await chromium.connectOverCDP(endpoint)
   const context = connection.contexts()[0]
+  const control = await connection.newBrowserCDPSession()
+  await control.send('Target.setDiscoverTargets', { discover: true })
   const keeper = await keeperPage(context, options.headless)
 
   let opened = 0
   return {
     debugAddress: new URL(endpoint.replace(/^ws/, 'http')).origin,
     version: connection.version(),
+    control,
     async openPage({ width, height }) {
       const address = `about:blank#window-${++opened}`
       const features = `noopener,popup,width=${width},height=${height}`
@@ -48,7 +53,6 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
       return page
     },
     async close() {
-      const control = await connection.newBrowserCDPSession()
       // The answer may be cut off by the very closing that was asked for.
       control.send('Browser.close').catch(() => undefined)
       const timer = setTimeout(() => child.kill('SIGKILL'), CLOSING_LIMIT_MS)

@@ -12,10 +12,14 @@ export interface PageWatcher {
 const LOADED_BY_A_PAGE = /^(https?|data|blob|about|file|javascript|chrome-error):/i
 
 /** Tells what happens in a page, and asks before its top frame leaves or a window opens. Gives the page's target id. */
-export async function watchPage(page: Page, session: CDPSession, watcher: PageWatcher): Promise<string> {
+export async function watchPage(
+  page: Page,
+  session: CDPSession,
+  control: CDPSession,
+  watcher: PageWatcher,
+): Promise<string> {
   const { targetInfo } = await session.send('Target.getTargetInfo')
   const topFrame = targetInfo.targetId
-  const asked: string[] = []
 
   session.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
     const allowed = frameId !== topFrame || watcher.mayNavigate(request.url)
@@ -33,25 +37,41 @@ export async function watchPage(page: Page, session: CDPSession, watcher: PageWa
   session.on('Page.navigatedWithinDocument', ({ frameId }) => {
     if (frameId === topFrame) watcher.onNavigatedInPage()
   })
-  session.on('Page.windowOpen', ({ url }) => asked.push(url || 'about:blank'))
-  page.on('popup', (popup) => {
-    const allowed = watcher.mayOpen(asked.shift() ?? popup.url())
-    const followed = allowed ? followPopup(page, popup, watcher) : popup.close()
-    followed.catch(() => undefined) // Closed meanwhile, by the page or with its opener.
-  })
   page.on('load', () => {
     if (!page.url().startsWith('chrome-error:')) watcher.onLoaded()
   })
+  watchPopups(page, session, control, topFrame, watcher)
   await session.send('Page.enable')
   await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
   return topFrame
 }
 
+/** Chromium opens every window that a page asks for: one that may not be is closed before it loads anything. */
+function watchPopups(page: Page, session: CDPSession, control: CDPSession, opener: string, watcher: PageWatcher): void {
+  const asked: string[] = []
+  const onCreated = ({ targetInfo }: { targetInfo: { targetId: string; type: string; openerId?: string } }) => {
+    if (targetInfo.type !== 'page' || targetInfo.openerId !== opener) return
+    if (watcher.mayOpen(asked.shift() ?? 'about:blank')) return
+    control.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => undefined) // It closed itself.
+  }
+  session.on('Page.windowOpen', ({ url }) => asked.push(url || 'about:blank'))
+  control.on('Target.targetCreated', onCreated)
+  page.once('close', () => control.off('Target.targetCreated', onCreated))
+  page.on('popup', (popup) => {
+    followPopup(page, popup, control, watcher).catch(() => undefined) // Closed meanwhile, by itself or for good reason.
+  })
+}
+
 /** A window that a page opened lives no longer than its opener and leaves its document by the same rules. */
-async function followPopup(opener: Page, popup: Page, { mayNavigate, mayOpen }: PageWatcher): Promise<void> {
+async function followPopup(
+  opener: Page,
+  popup: Page,
+  control: CDPSession,
+  { mayNavigate, mayOpen }: PageWatcher,
+): Promise<void> {
   opener.once('close', () => void popup.close().catch(() => undefined))
   const nothing = () => undefined
-  await watchPage(popup, await popup.context().newCDPSession(popup), {
+  await watchPage(popup, await popup.context().newCDPSession(popup), control, {
     mayNavigate,
     mayOpen,
     onLoaded: nothing,

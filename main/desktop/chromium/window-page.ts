@@ -38,7 +38,7 @@ export async function openWindowPage(
   page.once('crash', owner.onGone)
   const session = await page.context().newCDPSession(page)
   const [targetId] = await Promise.all([
-    watchPage(page, session, owner),
+    watchPage(page, session, browser.control, owner),
     page.exposeBinding(REPORT_BINDING, (_, report: FrameReport) => owner.onReport(report)),
     page.addInitScript(pageScript(around.scripts.frame, { overlay: owner.overlay })),
     options.bridge && installBridge(around, page, owner),

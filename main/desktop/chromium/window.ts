@@ -12,6 +12,9 @@ export interface WindowSurroundings extends PageSurroundings {
   onClosed(window: ChromiumWindow): void
 }
 
+/** Chromium's own page about the failure still arrives, and would break off a load that came before it. */
+const ERROR_PAGE = { waitUntil: 'commit', timeout: 1000 } as const
+
 /** A page of Chromium that behaves like a window of the desktop. */
 export class ChromiumWindow implements DesktopWindow {
   private readonly events = new EventSource<WindowEvents>()
@@ -56,7 +59,10 @@ export class ChromiumWindow implements DesktopWindow {
     } catch (error) {
       const failure = loadFailure(error)
       // A load that another one replaced, or that ended with its window, is no failure of the page.
-      if (failure.description !== 'ERR_ABORTED') this.emit('load-failed', failure)
+      if (failure.description !== 'ERR_ABORTED') {
+        await page.waitForURL('chrome-error:**', ERROR_PAGE).catch(() => undefined) // Some failures bring none.
+        this.emit('load-failed', failure)
+      }
       throw new Error(`${failure.description} (${failure.code})`, { cause: error })
     } finally {
       this.loads--

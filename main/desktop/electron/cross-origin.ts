@@ -54,6 +54,6 @@ export function openedTo(origin: string, headers: Headers, requested = ''): Head
     'access-control-allow-credentials': ['true'],
     'access-control-allow-methods': ['GET, POST, PUT, PATCH, DELETE, OPTIONS'],
     'access-control-allow-headers': [requested],
-    'access-control-expose-headers': [Object.keys(own).join(', ')],
+    'access-control-expose-headers': [own.map(([name]) => name).join(', ')],
   }
 }

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { settingsFrom } from '@/common/settings'
+import { openedTo, serviceOrigins } from './cross-origin'
+
+test('only the configured services are opened to the pages', () => {
+  const settings = settingsFrom({
+    SITE_ORIGIN: 'https://site.test/',
+    ACCOUNT_SERVICE_ORIGIN: 'https://account.test/base',
+    OBJECT_STORAGE_BASE_URL: 'https://site.test/files',
+  })
+  expect(serviceOrigins(settings)).toEqual([
+    'http://127.0.0.1:47210',
+    'http://127.0.0.1:47220',
+    'https://site.test',
+    'https://account.test',
+  ])
+})
+
+test('an answer names the asking page in place of what the service said', () => {
+  const headers = openedTo('file://', { 'Access-Control-Allow-Origin': ['*'], ETag: ['1'] }, 'authorization')
+  expect(headers).toMatchObject({
+    ETag: ['1'],
+    'access-control-allow-origin': ['file://'],
+    'access-control-allow-headers': ['authorization'],
+    'access-control-expose-headers': ['ETag'],
+  })
+  expect(headers).not.toHaveProperty('Access-Control-Allow-Origin')
+})

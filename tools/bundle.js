@@ -1,0 +1,44 @@
+import { join } from 'node:path'
+import { build } from 'esbuild'
+import { root } from './build-info.js'
+
+/** Bundles an entry of the client for Node.js. */
+export async function bundle(entry, outfile, options = {}) {
+  await build({
+    entryPoints: [join(root, entry)],
+    outfile,
+    bundle: true,
+    format: 'esm',
+    platform: 'node',
+    target: 'node20',
+    alias: { '@': root },
+    logLevel: 'warning',
+    sourcemap: 'linked',
+    ...options,
+  })
+}
+
+/** The scripts that the Chromium desktop runs in its pages. */
+export async function bundlePageScripts(folder) {
+  const options = {
+    format: 'iife',
+    globalName: 'script',
+    platform: 'browser',
+    target: 'chrome138',
+    minify: true,
+    sourcemap: false,
+  }
+  await Promise.all([
+    bundle('main/desktop/chromium/page/frame.ts', join(folder, 'page-frame.js'), options),
+    bundle('main/desktop/chromium/page/bridge.ts', join(folder, 'page-bridge.js'), options),
+  ])
+}
+
+/** An entry for the Electron runtime, with the bridge script of its windows beside it. */
+export async function bundleForElectron(entry, folder) {
+  const options = { format: 'cjs', external: ['electron'] }
+  await Promise.all([
+    bundle(entry, join(folder, 'electron.cjs'), options),
+    bundle('main/desktop/electron/preload.ts', join(folder, 'preload.cjs'), options),
+  ])
+}
