@@ -8,59 +8,57 @@ const ROWS = 5000
 const OPERATIONS = [2500, 5000, 10_000]
 const ROUNDS = 5
 
-const folder = await mkdtemp(join(tmpdir(), 'corvane-bench-'))
-try {
-  await bundle('renderer/research/foundation/events/patch.ts', join(folder, 'patch.js'), { sourcemap: false })
-  const { applyPatchOps } = await import(pathToFileURL(join(folder, 'patch.js')).href)
-  benchPatches(applyPatchOps)
-} finally {
-  await rm(folder, { recursive: true, force: true })
-}
+await benchPatches()
 
-/** A live result: most operations change a row, every fifth adds one. */
-function benchPatches(applyPatchOps) {
-  const value = {
-    id: 'run',
-    rows: Array.from({ length: ROWS }, (_, at) => ({ symbol: `S${at}`, profit: at, trades: 0 })),
-  }
-  console.log(`Patch operations on a result of ${ROWS} rows (best of ${ROUNDS})`)
-  for (const [name, size] of [
-    ['one patch', Infinity],
-    ['a patch for each operation', 1],
-  ]) {
-    for (const count of OPERATIONS) {
-      const ops = operations(count)
-      const ms = best(() => {
-        let current = value
-        for (let at = 0; at < count; at += size) current = applyPatchOps(current, ops.slice(at, at + size))
-        if (current?.rows.length !== ROWS + count / 5) throw new Error('The patched result is wrong')
-      })
-      const each = ((ms * 1000) / count).toFixed(2)
-      console.log(
-        `  ${name}, ${String(count).padStart(6)} operations: ${ms.toFixed(1).padStart(7)} ms, ${each} µs each`,
-      )
+async function benchPatches() {
+  const applyPatchOps = await load('renderer/research/foundation/events/patch.ts', 'applyPatchOps')
+  const rows = Array.from({ length: ROWS }, (_, at) => ({ symbol: `S${at}`, profit: at, trades: 0 }))
+  console.log(`Patch operations on a result of ${ROWS} rows, best of ${ROUNDS} rounds`)
+  for (const [kind, operation] of Object.entries({ 'by place': changeByPlace, 'by key': changeByKey })) {
+    for (const [events, size] of Object.entries({ 'one event': Infinity, 'an event each': 1 })) {
+      for (const count of OPERATIONS) {
+        const ops = Array.from({ length: count }, (_, at) => operation(at))
+        const ms = best(() => {
+          let value = { rows }
+          for (let at = 0; at < count && value; at += size) value = applyPatchOps(value, ops.slice(at, at + size))
+          if (value?.rows[((count - 2) * 7) % ROWS].profit !== count - 2) throw new Error('The patched result is wrong')
+        })
+        const each = ((ms * 1000) / count).toFixed(1)
+        console.log(`  ${kind}, ${events}: ${count} operations in ${ms.toFixed(1)} ms, ${each} µs each`)
+      }
     }
   }
 }
 
-function operations(count) {
-  return Array.from({ length: count }, (_, at) =>
-    at % 5 === 4
-      ? {
-          op: 'append',
-          path: ['rows'],
-          offset: ROWS + (at - 4) / 5,
-          items: [{ symbol: `N${at}`, profit: 0, trades: 1 }],
-        }
-      : { op: 'set', path: ['rows', (at * 7) % ROWS, 'profit'], value: at },
-  )
+/** Four of five operations change a row, the fifth adds one. */
+function changeByPlace(at) {
+  if (at % 5 < 4) return { op: 'set', path: ['rows', (at * 7) % ROWS, 'profit'], value: at }
+  return { op: 'append', path: ['rows'], offset: ROWS + (at - 4) / 5, items: [{ symbol: `N${at}`, profit: 0 }] }
+}
+
+function changeByKey(at) {
+  const ops = [{ op: 'set', path: ['profit'], value: at }]
+  return { op: 'keyed', path: ['rows'], key: 'symbol', updates: [{ id: `S${(at * 7) % ROWS}`, ops }] }
+}
+
+/** Loads one export of the pages' code. */
+async function load(entry, name) {
+  const folder = await mkdtemp(join(tmpdir(), 'corvane-bench-'))
+  try {
+    const file = join(folder, 'entry.js')
+    await bundle(entry, file, { sourcemap: false })
+    return (await import(pathToFileURL(file).href))[name]
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
 }
 
 function best(run) {
-  const times = Array.from({ length: ROUNDS }, () => {
+  // The first round only warms up.
+  const times = Array.from({ length: ROUNDS + 1 }, () => {
     const start = performance.now()
     run()
     return performance.now() - start
   })
-  return Math.min(...times)
+  return Math.min(...times.slice(1))
 }

@@ -1,12 +1,11 @@
 import { isPlainObject, type PlainObject } from '../errors/api-error'
-import { cleanCopy, keyText, memberOf, mergeResearchValue, replaceMember, RESERVED_KEYS } from './values'
+import { changeKeyedList } from './keyed-list'
+import { cleanCopy, memberOf, mergeResearchValue, replaceMember, RESERVED_KEYS } from './values'
 
 type Path = (string | number)[]
 type Container = PlainObject | unknown[]
 
 const isCount = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 0
-const isTextList = (value: unknown): value is string[] =>
-  Array.isArray(value) && value.every((item) => typeof item === 'string')
 const isContainer = (value: unknown): value is Container => typeof value === 'object' && value !== null
 
 export const isPatchPath = (value: unknown): value is Path =>
@@ -89,7 +88,9 @@ class Patch {
         return true
       }
       case 'keyed': {
-        const list = Array.isArray(current) ? this.changeKeyed(current, op) : undefined
+        const list = Array.isArray(current)
+          ? changeKeyedList(current, op, (element, ops) => this.apply(element, ops))
+          : undefined
         if (list) write(parent, last, list)
         return list !== undefined
       }
@@ -97,42 +98,6 @@ class Patch {
         return false
     }
   }
-
-  /** Changes a list whose elements are named by one of their members. */
-  private changeKeyed(list: unknown[], op: PlainObject): unknown[] | undefined {
-    const { key, updates = [], inserts = [], remove = [], order } = op
-    if (typeof key !== 'string' || !Array.isArray(updates) || !Array.isArray(inserts) || !isTextList(remove)) {
-      return undefined
-    }
-    if (order !== undefined && order !== null && !isTextList(order)) return undefined
-
-    const elements = new Map<string, PlainObject>()
-    for (const element of list) {
-      const id = isPlainObject(element) ? keyText(memberOf(element, key)) : ''
-      if (id !== '') elements.set(id, element as PlainObject)
-    }
-    for (const id of remove) elements.delete(id)
-    for (const insert of inserts) {
-      const id = isPlainObject(insert) ? keyText(memberOf(insert, key)) : ''
-      if (id === '') return undefined
-      const present = elements.get(id)
-      elements.set(id, (present ? mergeResearchValue(present, insert) : cleanCopy(insert)) as PlainObject)
-    }
-    for (const update of updates) {
-      const id = isPlainObject(update) ? keyText(update.id) : ''
-      const present = elements.get(id)
-      const changed = present && Array.isArray(update.ops) ? this.apply(present, update.ops) : undefined
-      if (!changed) return undefined
-      elements.set(id, changed)
-    }
-    return order ? inOrder(elements, order as string[]) : [...elements.values()]
-  }
-}
-
-function inOrder(elements: Map<string, PlainObject>, order: string[]): PlainObject[] {
-  const places = new Map(order.map((id, place) => [id, place]))
-  const placeOf = (id: string) => places.get(id) ?? order.length
-  return [...elements].sort(([a], [b]) => placeOf(a) - placeOf(b)).map(([, element]) => element)
 }
 
 /** A list is entered by index, without leaving a gap, and a record by name. */
