@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { readBuildInfo } from './tools/build-info.js'
+import { pdfAssetsPlugin } from './tools/pdf-assets-plugin'
 import { settingsPlugin } from './tools/settings-plugin'
 
 const root = fileURLToPath(new URL('.', import.meta.url))
@@ -10,7 +11,7 @@ export default defineConfig({
   root: `${root}renderer`,
   // Packaged pages are loaded from files inside the install folder.
   base: './',
-  plugins: [vue(), settingsPlugin(readBuildInfo())],
+  plugins: [vue(), settingsPlugin(readBuildInfo()), pdfAssetsPlugin()],
   resolve: { alias: { '@': root.replace(/\/$/, '') } },
   build: { outDir: `${root}dist/renderer`, emptyOutDir: true, target: 'chrome138', chunkSizeWarningLimit: 2000 },
 })
