@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import { registerResearchService } from '../research/service'
 import { createService } from '../service'
 import type { Users } from '../users'
 import { createNotices } from './notices'
@@ -48,5 +49,6 @@ export async function createSiteService(users: Users): Promise<FastifyInstance> 
     reply.type('text/markdown; charset=utf-8').send(LIVE_CLI_GUIDE),
   )
 
+  await registerResearchService(service, users)
   return service
 }

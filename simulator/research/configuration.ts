@@ -1,0 +1,69 @@
+import type { FastifyInstance } from 'fastify'
+import type { ResearchContext } from './editions'
+import { DEFAULT_MODEL_ID, MODELS } from './models'
+
+const DEFAULT_THRESHOLD = 80
+
+interface UserConfig {
+  model_id: string
+  thinking_level: string | null
+  locale: string
+  threshold_percent: number | null
+}
+
+/** What the start-up of the research app reads, and what the user may change of it. */
+export function registerConfiguration(api: FastifyInstance, { edition, userOf }: ResearchContext): void {
+  const configs = new Map<number, UserConfig>()
+  const configOf = (id: number): UserConfig => {
+    const fresh = () => ({
+      model_id: DEFAULT_MODEL_ID,
+      thinking_level: null,
+      locale: edition.capabilities.default_locale,
+      threshold_percent: null,
+    })
+    if (!configs.has(id)) configs.set(id, fresh())
+    return configs.get(id)!
+  }
+  const compaction = ({ threshold_percent: chosen }: UserConfig) => ({
+    threshold_percent: chosen ?? DEFAULT_THRESHOLD,
+    uses_default: chosen === null,
+    default_threshold_percent: DEFAULT_THRESHOLD,
+  })
+
+  api.get('/capabilities', async () => edition.capabilities)
+  api.get('/auth/me', async (request) => {
+    const { id, username, phone } = userOf(request)
+    return { user: { id: String(id), username: username || phone } }
+  })
+  api.get('/models', async () => ({ models: MODELS, default_model_id: DEFAULT_MODEL_ID }))
+  api.get('/homepage-cards', async (request) => ({
+    cards: edition.cards((request.query as { locale?: string }).locale ?? ''),
+  }))
+
+  api.get('/user/config', async (request) => {
+    const config = configOf(userOf(request).id)
+    const { model_id, thinking_level, locale } = config
+    return { model_id, thinking_level, locale, compaction: compaction(config) }
+  })
+  api.put('/user/config', async (request, reply) => {
+    const { model_id = '', thinking_level = null } = request.body as Partial<UserConfig>
+    if (!MODELS.some(({ id }) => id === model_id)) return reply.code(422).send({ detail: 'unknown model' })
+    Object.assign(configOf(userOf(request).id), { model_id, thinking_level })
+    return reply.code(204).send()
+  })
+  api.put('/user/config/locale', async (request, reply) => {
+    const { locale = '' } = request.body as Partial<UserConfig>
+    if (!edition.capabilities.locales.includes(locale)) return reply.code(422).send({ detail: [{ loc: ['locale'] }] })
+    configOf(userOf(request).id).locale = locale
+    return { locale }
+  })
+  api.put('/user/config/compaction', async (request, reply) => {
+    const { threshold_percent = null } = request.body as Partial<UserConfig>
+    if (threshold_percent !== null && !(threshold_percent >= 50 && threshold_percent <= 95)) {
+      return reply.code(422).send({ detail: [{ loc: ['threshold_percent'] }] })
+    }
+    const config = configOf(userOf(request).id)
+    config.threshold_percent = threshold_percent
+    return compaction(config)
+  })
+}

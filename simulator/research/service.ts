@@ -1,0 +1,33 @@
+import type { FastifyInstance } from 'fastify'
+import type { Users } from '../users'
+import { registerConfiguration } from './configuration'
+import { EDITIONS, type ResearchContext } from './editions'
+import { LiveRuns, registerLiveRuns, type RunPlan } from './live-runs'
+import { registerSessions } from './sessions'
+
+const OPEN_TO_EVERYONE = /\/yune\/api\/(?:capabilities$|public\/)/
+
+/** The research service stands below the web site's address, once for each edition of the client. */
+export async function registerResearchService(site: FastifyInstance, users: Users): Promise<void> {
+  for (const edition of EDITIONS) {
+    const runs = new LiveRuns()
+    const context: ResearchContext = { edition, userOf: (request) => users.byToken(request.headers.authorization)! }
+    await site.register(
+      async (api) => {
+        api.addHook('preHandler', async (request, reply) => {
+          const path = request.url.split('?', 1)[0]
+          if (OPEN_TO_EVERYONE.test(path) || users.byToken(request.headers.authorization)) return
+          return reply.code(401).send({ error_code: 'authentication_required', detail: 'authentication required' })
+        })
+        registerConfiguration(api, context)
+        registerSessions(api, context)
+        registerLiveRuns(api, runs)
+      },
+      { prefix: `${edition.prefix}/yune/api` },
+    )
+    site.post(`/simulator/research/${edition.capabilities.edition}/runs`, async (request) => {
+      runs.plan(request.body as RunPlan)
+      return { code: 0 }
+    })
+  }
+}
