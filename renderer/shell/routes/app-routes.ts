@@ -14,7 +14,7 @@ const page = (name: string, title: string, component: LazyPage, requiresAuth = f
 const signedIn = (name: string, title: string, component: LazyPage) => page(name, title, component, true)
 
 export const APP_ROUTES: RouteRecordRaw[] = [
-  page('check-update', '检查更新', notBuilt),
+  page('check-update', '检查更新', () => import('@/renderer/host-pages/CheckUpdatePage.vue')),
   { path: '/', name: 'homepage', redirect: { name: 'account-overview' }, meta: { title: '首页', requiresAuth: true } },
   page('download', '初始化', () => import('@/renderer/host-pages/DownloadPage.vue')),
   page('uninstall-progress', '正在卸载', notBuilt),

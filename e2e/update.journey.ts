@@ -1,0 +1,58 @@
+import { readFileSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import { writeBackendPackage } from '@/simulator/backend/package'
+import { dist } from '@/tools/build-info.js'
+import type { JourneyClient } from './client'
+import { launchClient } from './harness'
+import { backendRoot } from './prepared-home'
+
+let client: JourneyClient
+let packages: Server
+afterEach(async () => {
+  await client.quit()
+  packages.close()
+})
+
+/** The backend announces a newer version of itself, whose package can be downloaded. */
+async function release(version: string): Promise<void> {
+  const zip = join(client.home, 'newer.zip')
+  await writeBackendPackage(join(dist, 'simulator/velko_trading'), version, zip, 'linux')
+  packages = createServer((_request, response) => response.end(readFileSync(zip)))
+  await new Promise<void>((resolve) => packages.listen(0, '127.0.0.1', resolve))
+  const { port } = packages.address() as AddressInfo
+  const record = {
+    latest_server_version: version,
+    release_notes: ['[服务端] 更快地连接柜台', '[客户端] 账户页支持按品种筛选', '修复若干问题'],
+    server_download_url: { linux: `http://127.0.0.1:${port}/velko_trading.zip` },
+  }
+  await fetch(`${client.services.backend}/simulator/world`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ release: record }),
+  })
+}
+const installedVersion = () => readFileSync(join(backendRoot(client.home), '.version'), 'utf8')
+
+test('a newer backend is offered at the start, can wait, and is installed from the settings later', async () => {
+  client = await launchClient({ loggedIn: true })
+  await client.window('account-overview')
+  await release('1.1.0')
+
+  await client.restart()
+  const offer = await client.window('check-update')
+  await offer.getByText('更快地连接柜台').waitFor()
+  await offer.getByRole('button', { name: '暂不更新' }).click()
+  const main = await client.window('account-overview')
+  expect(installedVersion()).toBe('1.0.0')
+
+  await main.getByRole('button', { name: '设置' }).click()
+  await main.getByText('版本更新').click()
+  const update = await client.window('check-update')
+  await update.getByRole('button', { name: '立即更新' }).click()
+  await expect.poll(installedVersion, { timeout: 30_000 }).toBe('1.1.0')
+  // The client starts anew with the new backend, which has nothing newer to offer.
+  await expect.poll(() => client.routes(), { timeout: 60_000 }).toEqual(['account-overview'])
+})
