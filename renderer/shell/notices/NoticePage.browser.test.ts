@@ -1,0 +1,88 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-vue'
+import type { DesktopApi } from '@/common/bridge'
+import { toast } from '@/renderer/ui/toast'
+import { router } from '../router'
+import { noticeApi, type Notice } from './notice-api'
+import { useNoticeState } from './notice-state'
+import NoticePage from './NoticePage.vue'
+
+vi.mock('@/renderer/ui/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
+vi.mock('./notice-api', () => ({ noticeApi: { getNoticeList: vi.fn(), setNoticeRead: vi.fn() } }))
+const { getNoticeList, setNoticeRead } = vi.mocked(noticeApi)
+
+const notice = (id: number, isRead: number, content = `第 ${id} 条`): Notice => ({
+  id,
+  title: `通知 ${id}`,
+  content,
+  isRead,
+})
+const answer = (records: Notice[], code: number | string = 200) => ({
+  code,
+  data: { page: { records, total: 30 }, totalUnreadCount: 4 },
+})
+
+const openExternalUrl = vi.fn(async () => {})
+beforeEach(() => {
+  vi.clearAllMocks()
+  globalThis.desktopApi = { openExternalUrl } as unknown as DesktopApi
+  setActivePinia(createPinia())
+})
+async function showNotices(records: Notice[]) {
+  getNoticeList.mockResolvedValue(answer(records))
+  await useNoticeState().getNoticeData()
+  render(NoticePage, { global: { plugins: [router] } })
+}
+const expand = (at: number) => page.getByRole('button', { name: '展开详情' }).nth(at).click()
+
+test('expanding an unread notice marks it; a read one sends nothing; cards stay open across the reload', async () => {
+  await showNotices([notice(1, 0), notice(2, 1)])
+  setNoticeRead.mockResolvedValue({ code: '200' })
+  getNoticeList.mockResolvedValue(answer([notice(1, 1), notice(2, 1)]))
+  await expand(0)
+  await vi.waitFor(() => expect(toast.success).toHaveBeenCalledWith('标记已读成功!'))
+  await expect.element(page.getByLabelText('未读')).not.toBeInTheDocument()
+  await expand(0)
+  await expect.element(page.getByRole('button', { name: '收起详情' }).nth(1)).toBeVisible()
+  await page.getByRole('button', { name: '全部已读' }).click()
+  expect(setNoticeRead.mock.calls).toEqual([[[1]]])
+
+  await page.getByRole('tab', { name: '移仓' }).click()
+  expect(getNoticeList).toHaveBeenLastCalledWith({ pageNo: 1, pageSize: 10, type: 0 })
+  await expect.element(page.getByRole('button', { name: '收起详情' })).not.toBeInTheDocument()
+})
+
+test('a refused mark is told and changes nothing', async () => {
+  await showNotices([notice(1, 0)])
+  setNoticeRead.mockRejectedValue(new Error('Network Error'))
+  await page.getByRole('button', { name: '全部已读' }).click()
+  await vi.waitFor(() => expect(toast.error).toHaveBeenCalledWith('标记已读失败!'))
+  expect(setNoticeRead).toHaveBeenCalledWith([])
+  expect(getNoticeList).toHaveBeenCalledTimes(1)
+})
+
+test('foreign markup runs no code, and its links open in the system browser', async () => {
+  const content = '<img src="x" onerror="document.title=\'taken\'"><a href="https://example.com/a">公告</a>'
+  await showNotices([notice(1, 1, content)])
+  await page.getByRole('link', { name: '公告' }).click()
+  expect(openExternalUrl).toHaveBeenCalledWith('https://example.com/a')
+  expect(document.title).not.toBe('taken')
+})
+
+test('an overtaken list never replaces the newer one, and a failed one empties it', async () => {
+  const notices = useNoticeState()
+  let answerFirst!: (list: ReturnType<typeof answer>) => void
+  getNoticeList.mockReturnValueOnce(new Promise((resolve) => (answerFirst = resolve)))
+  const first = notices.getNoticeData()
+  getNoticeList.mockResolvedValueOnce(answer([notice(2, 0)], '200'))
+  await notices.getNoticeData()
+  answerFirst(answer([notice(1, 0)]))
+  expect((await first).success).toBe(true)
+  expect([notices.noticeList[0].id, notices.total, notices.unreadTotal]).toEqual([2, 30, 4])
+
+  getNoticeList.mockResolvedValueOnce({ code: 200, data: {} as never })
+  expect((await notices.getNoticeData()).success).toBe(false)
+  expect([notices.noticeList, notices.total, notices.unreadTotal]).toEqual([[], 0, 0])
+})
