@@ -1,6 +1,7 @@
 import type { CDPSession, Page } from 'playwright-core'
 import type { BridgeCaller, TitleBarOverlay, WindowOptions } from '../shell'
 import type { Browser } from './browser'
+import { askBeforeClosing } from './native-close'
 import { CALL_BINDING, pageScript, REPORT_BINDING, type BridgeFacts, type FrameReport } from './page-facts'
 import { watchPage, type PageWatcher } from './page-watch'
 
@@ -17,7 +18,10 @@ export interface PageOwner extends PageWatcher {
   readonly overlay: TitleBarOverlay | undefined
   caller(): BridgeCaller['window']
   onReport(report: FrameReport): void
+  /** The user closes the window by its title bar. */
+  mayClose(): boolean
   onGone(): void
+  onCrashed(): void
 }
 
 export interface WindowPage {
@@ -35,16 +39,22 @@ export async function openWindowPage(
   const browser = await around.openBrowser()
   const page = await browser.openPage(options)
   page.once('close', owner.onGone)
-  page.once('crash', owner.onGone)
+  page.once('crash', owner.onCrashed)
   const session = await page.context().newCDPSession(page)
   const [targetId] = await Promise.all([
     watchPage(page, session, browser.control, owner),
-    page.exposeBinding(REPORT_BINDING, (_, report: FrameReport) => owner.onReport(report)),
-    page.addInitScript(pageScript(around.scripts.frame, { overlay: owner.overlay })),
+    installFrame(around, page, owner),
     options.bridge && installBridge(around, page, owner),
+    !around.headless && askBeforeClosing(page, session, owner.mayClose),
     !around.headless && setWindowState(session, 'minimized'),
   ])
   return { page, session, targetId }
+}
+
+async function installFrame({ scripts }: PageSurroundings, page: Page, owner: PageOwner) {
+  // The script takes the binding at once, so the binding has to stand first.
+  await page.exposeBinding(REPORT_BINDING, (_, report: FrameReport) => owner.onReport(report))
+  await page.addInitScript(pageScript(scripts.frame, { overlay: owner.overlay }))
 }
 
 async function installBridge({ scripts, facts, answerCall }: PageSurroundings, page: Page, owner: PageOwner) {

@@ -43,7 +43,9 @@ export class ChromiumWindow implements DesktopWindow {
       onNavigated: () => this.onNavigated('navigated'),
       onNavigatedInPage: () => this.onNavigated('navigated-in-page'),
       onReport: (report) => this.onReport(report),
+      mayClose: () => this.loads > 0 || this.ask('close'),
       onGone: () => this.destroy(),
+      onCrashed: () => this.emit('load-failed', { code: -1, description: 'the page has crashed' }),
     })
     // A browser that cannot start is reported by the first load.
     this.opened.catch(() => undefined)
