@@ -1,0 +1,41 @@
+/** The controls of every research screen. */
+export { default as Button } from './Button.vue'
+export { NextRenderContent, type KitContent } from './content'
+
+export { default as Dialog } from './overlays/Dialog.vue'
+export { default as NextDialogProvider } from './overlays/NextDialogProvider.vue'
+export { default as Tooltip } from './overlays/Tooltip.vue'
+export { useDialogLayer, usePopupLayerStyle } from './overlays/dialog-layer'
+export { useDialogs, type DialogRequest, type DialogService } from './overlays/dialogs'
+export { overlayPortalTarget } from './overlays/overlay-root'
+
+export { default as FeedbackHost } from './notices/FeedbackHost.vue'
+export { default as FeedbackMessage } from './notices/FeedbackMessage.vue'
+export { default as NextFeedbackProvider } from './notices/NextFeedbackProvider.vue'
+export { default as NextFeedbackScope } from './notices/NextFeedbackScope.vue'
+export { FeedbackStore, makeScopeKey, type FeedbackController, type FeedbackNotice } from './notices/feedback-store'
+export { injectFeedbackScope, useFeedback } from './notices/use-feedback'
+
+export { default as DateInput } from './fields/DateInput.vue'
+export { default as Input } from './fields/Input.vue'
+export { default as NumberInput } from './fields/NumberInput.vue'
+export { default as Select } from './fields/Select.vue'
+export { default as Textarea } from './fields/Textarea.vue'
+export { calendarMonthCells, formatDateValue, parseDateValue, shiftMonth, todayDateValue } from './fields/date-values'
+export type { SelectOption } from './fields/select-options'
+
+export { default as Dropdown } from './menus/Dropdown.vue'
+export { default as DropdownItem } from './menus/DropdownItem.vue'
+export { default as NextContextMenuProvider } from './menus/NextContextMenuProvider.vue'
+export { useContextMenu, type ContextMenuEntry, type ContextMenuRequest } from './menus/context-menu'
+
+export { default as OverflowName } from './names/OverflowName.vue'
+export { default as OverflowReveal } from './names/OverflowReveal.vue'
+export { default as SessionLabel } from './names/SessionLabel.vue'
+
+export { default as BrandLogo } from './marks/BrandLogo.vue'
+export { default as ChannelIcon } from './marks/ChannelIcon.vue'
+export { default as FileTypeIcon } from './marks/FileTypeIcon.vue'
+
+export { acquireOverlayScrollbars } from './scrollbars/shared-layer'
+export { installOverlayScrollbars } from './scrollbars/layer'
