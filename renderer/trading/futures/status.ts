@@ -1,0 +1,30 @@
+export const FutureAccountStatus = {
+  CONNECTFAILED: -1,
+  STOPPED: 0,
+  CONNECTED: 1,
+  CONNECTING: 2,
+  UNREACHABLE: 3,
+} as const
+
+export const FirmofferStatus = { RUNFAILED: -1, STOPPED: 0, RUNNING: 1, PENDINGSTART: 2 } as const
+
+export type ListMode = 'future-account' | 'firmoffer-list'
+
+const FAILURE = 'var(--state-gain)'
+const RUNNING = 'var(--state-run)'
+const IDLE = 'var(--state-idle)'
+
+const DISPLAYS: Record<number, { account: string; firmoffer: string; color: string }> = {
+  [-1]: { account: '连接失败', firmoffer: '运行失败', color: FAILURE },
+  0: { account: '已停止', firmoffer: '已停止', color: IDLE },
+  1: { account: '已连接', firmoffer: '运行中', color: RUNNING },
+  2: { account: '连接中', firmoffer: '待启动', color: IDLE },
+  3: { account: '柜台不可达', firmoffer: '柜台不可达', color: FAILURE },
+}
+
+/** Text and colour of a status in the two lists; the detail view of a live strategy has words of its own. */
+export function statusDisplay(status: number | null | undefined, mode: ListMode): { text: string; color: string } {
+  const display = DISPLAYS[status ?? Number.NaN]
+  if (!display) return { text: '', color: IDLE }
+  return { text: mode === 'future-account' ? display.account : display.firmoffer, color: display.color }
+}
