@@ -1,5 +1,5 @@
 import { reactive, readonly } from 'vue'
-import { hasOverseasDefaults } from './edition'
+import { isOverseasEdition } from './edition'
 import { isPlainObject } from './errors/api-error'
 import { isResearchLocale, type ResearchLocale } from './messages/locale'
 
@@ -41,7 +41,7 @@ const EDITION_DEFAULTS: Record<'corvane' | 'zwk', ProductCapabilities> = {
 
 /** Written by the locale state alone, which reads the service. */
 export const capabilitiesState = reactive<CapabilitiesState>({
-  ...EDITION_DEFAULTS[hasOverseasDefaults ? 'zwk' : 'corvane'],
+  ...EDITION_DEFAULTS[isOverseasEdition() ? 'zwk' : 'corvane'],
   loading: true,
   error: null,
 })

@@ -8,5 +8,5 @@ export const isDomesticBuild = edition === 'corvane'
 /** The build for the overseas markets, with its own server prefix and login page. */
 export const isOverseasBuild = edition === 'zwk'
 
-/** "overseas" chooses the same defaults, and nothing else. */
-export const hasOverseasDefaults = isOverseasBuild || edition === 'overseas'
+/** Defaults and market colours are the overseas ones for "overseas", too; server and login page are not. */
+export const isOverseasEdition = (): boolean => isOverseasBuild || edition === 'overseas'

@@ -1,12 +1,12 @@
 import { readonly, ref } from 'vue'
-import { hasOverseasDefaults } from './edition'
+import { isOverseasEdition } from './edition'
 import { setCurrentLocale, type ResearchLocale } from './messages/locale'
 import { readSiteLanguage } from './site-language'
 
 export type { ResearchLocale }
 export type Translate = (zhCN: string, zhTW?: string, en?: string) => string
 
-const locale = ref<ResearchLocale>(hasOverseasDefaults ? readSiteLanguage() : 'zh-CN')
+const locale = ref<ResearchLocale>(isOverseasEdition() ? readSiteLanguage() : 'zh-CN')
 setCurrentLocale(locale.value)
 
 const shownLocale = readonly(locale)

@@ -10,6 +10,8 @@ afterEach(() => setCurrentLocale('zh-CN'))
 
 test.each([
   'Failed to fetch',
+  'network error',
+  'Research event stream returned 503',
   'The operation was aborted.',
   "TypeError: Cannot read properties of undefined (reading 'id')",
   'Oops\n    at render (app.js:3)',

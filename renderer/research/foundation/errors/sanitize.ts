@@ -20,8 +20,9 @@ const UNFIT = [
   /\bhttps?:\/\//i,
   /(?:token|password|secret|authorization|api[\s_-]?key)\s*[:=]/i,
   /(?:^|\s)(?:\/(?:users|private|var|tmp|home|etc|srv|root)\/|[a-z]:\\)/i,
-  // what the web view says of failed requests, bare codes and bare statuses
-  /^(?:failed to fetch|networkerror|load failed|the operation was aborted|unexpected token|unexpected end of json)/i,
+  // what the web view and the live streams say of failed requests, bare codes and bare statuses
+  /^(?:failed to fetch|network ?error|load failed|the operation was aborted|unexpected token|unexpected end of json)/i,
+  /^(?:research event stream|unable to recover research event cursor)/i,
   /^[a-z][a-z0-9_]{2,}$/i,
   /(?:请求失败|request failed)\s*[([]\d{3}[)\]]/i,
   /\b(?:econn[a-z]+|enotfound|etimedout|fetch failed|socket hang up|connection\s(?:reset|refused)|internal server error|bad gateway|service unavailable)\b/i,

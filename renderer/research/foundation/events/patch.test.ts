@@ -61,6 +61,14 @@ test('keyed elements take the given order, the others after them', () => {
   expect(idsOf(applyPatchOps({ rows }, [keyed({ order: ['b', 'a'] })]))).toEqual(['b', 'a', 'c'])
 })
 
+test('a key that changes between two keyed operations is found under its new text', () => {
+  const update = (id: string) => keyed({ updates: [{ id, ops: [{ op: 'set', path: ['n'], value: 0 }] }] })
+  const rename = { op: 'set', path: ['rows', 0, 'id'], value: 'z' }
+  const once = applyPatchOps({ rows }, [update('a')])!
+  expect(idsOf(applyPatchOps(once, [update('a'), rename, update('z')]))).toEqual(['z', 'b', 'c'])
+  expect(applyPatchOps(once, [rename, update('a')])).toBeUndefined()
+})
+
 test('candidates keep what an update leaves out, everything unchanged is shared', () => {
   const value = { candidates: [{ trial_id: 1, score: 2 }, { trial_id: 2 }], rows }
   const next = applyPatchOps(value, [{ op: 'set', path: ['candidates'], value: [{ trial_id: 1, state: 'done' }] }])
