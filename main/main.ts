@@ -70,10 +70,11 @@ export async function startClient(outside: Outside): Promise<void> {
   shell.app.on('second-instance', () => showFirstLiveWindow(host))
   shell.app.on('all-windows-closed', () => !state.isQuitting && shell.app.quit())
 
+  // The engine reads its switches when it starts.
+  shell.app.setEngineSwitch('disable-features', 'AutofillServerCommunication')
   await shell.app.whenReady()
   if (state.uninstallOnlyMode) return createUninstallConfirmWindow(host)
   if (await refuseTranslocatedStart(host)) return
-  shell.app.setEngineSwitch('disable-features', 'AutofillServerCommunication')
   shell.app.on('activate', () => {
     if (state.isQuitting || showFirstLiveWindow(host)) return
     if (controller.phase === 'ready' && state.loadingWindows.size === 0) loginWindows.openLoginWindow('login')

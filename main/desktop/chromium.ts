@@ -108,7 +108,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
     path: (name) => folders[name],
     setEngineSwitch: (name, value) => void switches.set(name, [switches.get(name), value].filter(Boolean).join(',')),
     requestSingleInstanceLock: () => lockInstance(folders.userData, () => emit('second-instance', undefined)),
-    whenReady: async () => undefined,
+    whenReady: async () => void (await openBrowser()),
     on: (event, listener) => events.on(event, listener),
     quit() {
       let cancelled = false
