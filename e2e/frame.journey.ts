@@ -1,0 +1,90 @@
+import { afterEach, expect, test } from 'vitest'
+import type { JourneyClient } from './client'
+import { launchClient } from './harness'
+
+let client: JourneyClient
+afterEach(async () => void (await client.quit()))
+
+const backendStarts = () => client.output.filter((line) => line.includes('后端已拉起')).length
+
+test('the frame leads through every entry, and signing out brings the login back', async () => {
+  client = await launchClient({ loggedIn: true })
+  const main = await client.window('account-overview')
+  const press = (name: string) => main.getByRole('button', { name, exact: true }).click()
+  for (const [entry, route] of [
+    ['策略运行', 'live-trading'],
+    ['风控管理', 'risk-alerts'],
+    ['账户管理', 'account-overview'],
+    ['个人中心', 'personal-center'],
+    ['投资研究', 'chat'],
+    ['实盘交易', 'account-overview'],
+  ]) {
+    await press(entry)
+    await client.window(route)
+  }
+
+  await press('通知')
+  await press('刷新')
+  await main.getByText('刷新数据成功!').waitFor()
+  await main.getByRole('button', { name: '展开详情' }).first().click()
+  await main.getByText('标记已读成功!').waitFor()
+  await main.getByRole('button', { name: '通知 11' }).waitFor()
+
+  await press('设置')
+  await main.getByRole('button', { name: /外观主题/ }).click()
+  await main.getByRole('button', { name: '退出登录' }).click()
+  await main.getByRole('button', { name: '确认退出' }).click()
+  const login = await client.window('login')
+  await expect.poll(() => client.routes()).toEqual(['login'])
+  expect(await login.evaluate('({ ...localStorage })')).toMatchObject({ 'app-theme': 'light' })
+  expect(backendStarts()).toBe(2)
+
+  await client.restart()
+  await client.window('login')
+})
+
+test('an invalid login, whichever service finds it, signs out once', async () => {
+  client = await launchClient({ loggedIn: true })
+  const main = await client.window('account-overview')
+  await main.getByRole('button', { name: '通知' }).click()
+  const refused = [{ path: '/velkoApi', status: 401, delayMs: 300 }]
+  await fetch(`${client.services.site}/simulator/faults`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(refused),
+  })
+  for (const tab of ['移仓', '版本更新', '全部消息']) await main.getByRole('tab', { name: tab }).click()
+  const login = await client.window('login')
+  await expect.poll(() => client.routes()).toEqual(['login'])
+  expect(await login.evaluate('localStorage.token')).toBeUndefined()
+  expect(backendStarts()).toBe(2)
+})
+
+test('closing the main window asks, remembers, hides to the tray and quits', async () => {
+  client = await launchClient({ loggedIn: true })
+  const main = await client.window('account-overview')
+  const press = (name: string) => main.getByRole('button', { name }).click()
+  const shown = () => expect.poll(() => client.routes())
+
+  await client.pressWindowButton(main, 'close')
+  await press('取消')
+  await client.pressWindowButton(main, 'close')
+  await main.getByRole('checkbox', { name: '记住我的选择，不再询问' }).check()
+  await press('确定')
+  await shown().toEqual([])
+
+  client.command('tray')
+  await shown().toEqual(['account-overview'])
+  await client.pressWindowButton(main, 'close')
+  await shown().toEqual([])
+
+  client.command('tray')
+  await shown().toEqual(['account-overview'])
+  await press('设置')
+  await press('重置关闭偏好')
+  await press('关闭弹窗')
+  await client.pressWindowButton(main, 'close')
+  await main.getByRole('radio', { name: '退出程序' }).check()
+  await press('确定')
+  expect(await client.ended()).toBe(0)
+})
