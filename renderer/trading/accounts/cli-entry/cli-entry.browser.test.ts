@@ -1,0 +1,82 @@
+import axios from 'axios'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-vue'
+import { defineComponent, h } from 'vue'
+import { useCliEntryGate } from './cli-entry-gate'
+
+let gate: ReturnType<typeof useCliEntryGate>
+const Page = defineComponent(() => {
+  gate = useCliEntryGate()
+  return () => h('div')
+})
+
+const get = vi.spyOn(axios, 'get')
+const asked = () => get.mock.calls.length
+const answer = (data: object, code = 200) => get.mockResolvedValue({ status: 200, data: { code, data } })
+const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+
+let page: ReturnType<typeof render>
+let logins = 0
+beforeEach(() => {
+  vi.useFakeTimers()
+  get.mockReset()
+  localStorage.setItem('token', `token-${++logins}`)
+  localStorage.setItem('userid', '7')
+})
+afterEach(() => {
+  page.unmount()
+  vi.useRealTimers()
+  localStorage.clear()
+})
+
+test.each([
+  [{ cliEntryVisible: true }, 200, true],
+  [{ cliEntryVisible: true, cliEntryStatus: 'allowed' }, 200, true],
+  [{ cliEntryVisible: false, cliEntryStatus: 'allowed' }, 200, false],
+  [{ cliEntryVisible: true, cliEntryStatus: 'denied' }, 200, false],
+  [{ cliEntryVisible: true }, 0, false],
+])('%j with code %i lets the user in: %s', async (data, code, isVisible) => {
+  answer(data, code)
+  page = render(Page)
+  await later()
+  expect([gate.cliEntryVisible.value, gate.canUseCliEntry()]).toEqual([isVisible, isVisible])
+})
+
+test('without a decision it asks again after 3, 10 and 30 seconds, then only each minute', async () => {
+  get.mockRejectedValue(new Error('no connection'))
+  page = render(Page)
+  const counts = []
+  for (const ms of [0, 2999, 1, 10_000, 30_000, 16_999, 1]) {
+    await later(ms)
+    counts.push(asked())
+  }
+  expect(counts).toEqual([1, 1, 2, 3, 4, 4, 5])
+})
+
+test('a decision outlives failures of later reads, but not the login it was made for', async () => {
+  answer({ cliEntryVisible: true })
+  page = render(Page)
+  await later()
+  const isSameLogin = gate.captureSessionGuard()
+  get.mockRejectedValue(new Error('no connection'))
+  await later(60_000)
+  expect([gate.canUseCliEntry(), isSameLogin()]).toEqual([true, true])
+
+  get.mockReset()
+  get.mockImplementation(() => new Promise(() => {}))
+  localStorage.setItem('userid', '8')
+  expect([gate.canUseCliEntry(), gate.cliEntryVisible.value, isSameLogin()]).toEqual([false, false, false])
+  const signal = get.mock.calls[0][1]?.signal
+  localStorage.setItem('userid', '7')
+  await later(1000)
+  expect([signal?.aborted, asked()]).toEqual([true, 2])
+  // The former user is back, but his action was interrupted by another one's login.
+  expect(isSameLogin()).toBe(false)
+})
+
+test('nobody signed in, nothing sent', async () => {
+  localStorage.clear()
+  page = render(Page)
+  await later(120_000)
+  expect([asked(), gate.cliEntryVisible.value]).toEqual([0, false])
+})
