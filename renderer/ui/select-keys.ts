@@ -1,11 +1,11 @@
-export interface SelectOption {
-  id: string
+export interface SelectOption<Id extends string | number = string> {
+  id: Id
   name: string
   disabled?: boolean
 }
 
 /** The option that an arrow key moves to; disabled ones are passed over, the ends hold. */
-export function stepOption(options: readonly SelectOption[], from: number, by: 1 | -1): number {
+export function stepOption(options: readonly { disabled?: boolean }[], from: number, by: 1 | -1): number {
   for (let at = from + by; at >= 0 && at < options.length; at += by) if (!options[at]?.disabled) return at
   return from
 }

@@ -14,7 +14,7 @@ export function useDropdownStates<Key extends string>(keys: readonly Key[]) {
   }
 
   function closeFromOutside(event: Event) {
-    if (!(event.target as Element).closest?.('[data-dropdown]')) closeAll()
+    if (!(event.target as Element).closest?.('[data-dropdown="open"]')) closeAll()
   }
 
   return {

@@ -1,0 +1,50 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-vue'
+import DataTable from './DataTable.vue'
+import type { TableColumn } from './table-columns'
+
+const columns: TableColumn[] = [
+  { key: 'name', head: '账号' },
+  { key: 'profit', head: '盈亏', align: 'right', sortable: true },
+]
+const rows = Array.from({ length: 200 }, (_, id) => ({ id, name: `账号 ${id}`, profit: id }))
+const cells = () =>
+  page
+    .getByRole('cell')
+    .all()
+    .map((cell) => cell.element().textContent)
+
+test('rows stay through a refresh and its failure; without rows the failure offers a retry', async () => {
+  const onRetry = vi.fn()
+  const table = render(DataTable, { props: { columns, rows: [], rowKey: 'id', loading: true, onRetry } })
+  expect(table.container.querySelectorAll('.bar').length).toBeGreaterThan(0)
+  await table.rerender({ loading: false, error: '加载失败' })
+  await page.getByRole('button', { name: '重试' }).click()
+  expect(onRetry).toHaveBeenCalledTimes(1)
+  for (const state of [
+    { rows: rows.slice(0, 1), loading: true, error: '' },
+    { loading: false, error: '加载失败' },
+  ]) {
+    await table.rerender(state)
+    expect(cells()).toEqual(['账号', '盈亏', '账号 0', '0'])
+  }
+})
+
+test('the head stays in sight, sorts in three steps, and rows can be chosen by keyboard', async () => {
+  const onSelect = vi.fn()
+  const onSort = vi.fn()
+  const table = render(DataTable, {
+    props: { columns, rows, rowKey: 'id', selectable: true, onSelect, 'onUpdate:sort': onSort },
+  })
+  const box = table.container.firstElementChild as HTMLElement
+  box.style.height = '300px'
+  box.scrollTop = 3000
+  const head = page.getByRole('button', { name: '盈亏' })
+  for (let press = 0; press < 3; press++) await head.click()
+  expect(onSort.mock.calls.map(([sort]) => sort?.order)).toEqual(['ascending', 'descending', undefined])
+
+  ;(page.getByRole('row').nth(1).element() as HTMLElement).focus()
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}')
+  expect(onSelect).toHaveBeenCalledExactlyOnceWith(rows[2])
+})

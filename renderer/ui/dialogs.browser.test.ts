@@ -1,0 +1,65 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-vue'
+import { h } from 'vue'
+import { confirmDialog } from './confirm'
+import DialogLayout from './DialogLayout.vue'
+
+const updateDialogState = vi.fn()
+vi.stubGlobal('desktopApi', { updateDialogState })
+afterEach(() => void updateDialogState.mockClear())
+
+const calls = () => updateDialogState.mock.calls.map(([open]) => open)
+
+test('the title bar keeps its dialog colours until the last dialog has gone', () => {
+  const first = render(DialogLayout, { props: { title: '一' } })
+  const second = render(DialogLayout, { props: { title: '二' } })
+  second.unmount()
+  first.unmount()
+  expect(calls()).toEqual([true, true, true, false])
+})
+
+test.each([
+  ['确认启动', true],
+  ['暂不启动', false],
+])('a question answered with %s counts as a dialog until then', async (button, answer) => {
+  const asked = confirmDialog({
+    title: '工作流内容已更新',
+    message: '<b>是否</b>立即启动？',
+    confirmText: '确认启动',
+    cancelText: '暂不启动',
+  })
+  await expect.element(page.getByText('<b>是否</b>立即启动？')).toBeVisible()
+  expect(calls()).toEqual([true])
+  await page.getByRole('button', { name: button }).click()
+  expect(await asked).toBe(answer)
+  expect(calls()).toEqual([true, false])
+})
+
+test('leaving the page answers an open question with no', async () => {
+  const asked = confirmDialog({ title: '确认', message: '删除？' })
+  window.dispatchEvent(new HashChangeEvent('hashchange'))
+  expect(await asked).toBe(false)
+})
+
+test('the keyboard stays inside the dialog, closes it, and returns to where it was', async () => {
+  const opener = document.body.appendChild(document.createElement('button'))
+  opener.focus()
+  const onDialogClose = vi.fn()
+  const dialog = render(DialogLayout, {
+    props: { 'onDialog-close': onDialogClose },
+    slots: { default: () => [h('input', { id: 'first' }), h('button', { disabled: true }, '保存')] },
+  })
+  const focused = () => document.activeElement?.id || document.activeElement?.getAttribute('aria-label')
+  const visited = []
+  for (const keys of ['{Tab}', '{Tab}', '{Tab}', '{Shift>}{Tab}{/Shift}']) {
+    await userEvent.keyboard(keys)
+    visited.push(focused())
+  }
+  expect(visited).toEqual(['first', '关闭弹窗', 'first', '关闭弹窗'])
+  await userEvent.keyboard('{Escape}')
+  expect(onDialogClose).toHaveBeenCalledTimes(1)
+  dialog.unmount()
+  expect(document.activeElement).toBe(opener)
+  opener.remove()
+})
