@@ -1,3 +1,4 @@
+import { AxiosError } from 'axios'
 import { expect, test } from 'vitest'
 import { assertEnvelopeOk, describeRequestError, joinCheckMessages, joinReasons, unwrapItems } from './answers'
 
@@ -23,7 +24,8 @@ const reason = (message: string) => [{ message }]
 
 test.each<[string, unknown, string]>([
   ['an HTTP error with an answer', { message: 'HTTP 500', response: { data: { message: '柜台繁忙' } } }, '柜台繁忙'],
-  ['an HTTP error without words', { message: 'HTTP 502', response: { data: '<html>' } }, 'HTTP 502'],
+  ['a request without an answer', new AxiosError('Network Error'), '请重试'],
+  ['a failure of our own', new Error('账号连接失败'), '账号连接失败'],
   ['a refusal', refusal({ message: '账号不存在' }), '账号不存在'],
   ['a refusal without words', refusal({}), '删除失败'],
   ['nothing at all', undefined, '请重试'],

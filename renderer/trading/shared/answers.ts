@@ -1,4 +1,5 @@
 import type { ApiEnvelope } from '@/common/envelope'
+import { isHttpRequestError } from '@/renderer/shell/http'
 
 type Fields = Record<string, unknown>
 
@@ -28,7 +29,9 @@ export function unwrapItems<Item = Fields>(data: unknown): Item[] {
 /** The sentence of a failed request: the backend's own, else the error's, else ours. */
 export function describeRequestError(error: unknown, fallback: string): string {
   const answer = fieldsOf(fieldsOf(fieldsOf(error).response).data)
-  return String(answer.message || fieldsOf(error).message || fallback)
+  // Of a failed transmission the error speaks English, and to developers.
+  const own = isHttpRequestError(error) ? '' : fieldsOf(error).message
+  return String(answer.message || own || fallback)
 }
 
 /** All reasons that a refusal lists under these names, else its sentence. */
