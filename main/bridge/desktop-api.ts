@@ -21,6 +21,17 @@ export function createDesktopApi(
   const tellTitleBar = (channel: InvokeChannel, ...args: unknown[]) => {
     if (facts.platform === 'win32') transport.invoke(channel, ...args).catch(() => undefined)
   }
+  // These jobs may report before their page listens: the last word waits for the first listener.
+  const subscribeLate = (channel: EventChannel) => {
+    let early: { payload: unknown } | undefined
+    const stop = transport.subscribe(channel, (payload) => (early = { payload }))
+    return (listener: (payload: never) => void) => {
+      stop()
+      if (early) listener(early.payload as never)
+      early = undefined
+      return transport.subscribe(channel, listener as (payload: unknown) => void)
+    }
+  }
   const closeListeners = new Map<() => void, () => void>()
 
   return {
@@ -88,11 +99,11 @@ export function createDesktopApi(
       closeListeners.delete(listener)
     },
     onRequestCloseAction: subscribe('request-close-action'),
-    onDownloadProgress: subscribe('download-progress'),
-    onDownloadDone: subscribe('download-done'),
+    onDownloadProgress: subscribeLate('download-progress'),
+    onDownloadDone: subscribeLate('download-done'),
     onUpdateBackendProgress: subscribe('update-backend-progress'),
     onClientUpdateProgress: subscribe('client-update-progress'),
     onVersionUpdateState: subscribe('version-update-state'),
-    onUninstallProgress: subscribe('uninstall-progress'),
+    onUninstallProgress: subscribeLate('uninstall-progress'),
   }
 }
