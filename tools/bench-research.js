@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { benchScrollbars } from './bench-scrollbars.js'
 import { bundle } from './bundle.js'
 
 const ROWS = 5000
@@ -9,6 +10,7 @@ const OPERATIONS = [2500, 5000, 10_000]
 const ROUNDS = 5
 
 await benchPatches()
+await benchScrollbars()
 
 async function benchPatches() {
   const applyPatchOps = await load('renderer/research/foundation/events/patch.ts', 'applyPatchOps')

@@ -6,7 +6,8 @@ import { bundle } from './bundle.js'
 import { findChromium } from './find-chromium.js'
 
 const BOXES = 200
-const FRAMES = 300
+const ROUNDS = 10
+const FRAMES = 50
 
 /** One frame of the scrollbar layer, in a page where every scrolling box can be seen and nothing has moved. */
 export async function benchScrollbars() {
@@ -14,15 +15,21 @@ export async function benchScrollbars() {
   const browser = await chromium.launch({ executablePath: findChromium() })
   try {
     const file = join(folder, 'layer.js')
-    await bundle('renderer/research/foundation/kit/scrollbars/layer.ts', file, { sourcemap: false, platform: 'browser' })
+    await bundle('renderer/research/foundation/kit/scrollbars/layer.ts', file, {
+      sourcemap: false,
+      platform: 'browser',
+    })
     const page = await browser.newPage({ viewport: { width: 1300, height: 890 } })
     await page.setContent(pageOfBoxes(await readFile(join(folder, 'layer.css'), 'utf8')))
-    const code = (await readFile(file, 'utf8')).replace(/export\s*\{[^}]*\};?/, 'window.install = installOverlayScrollbars')
+    const code = (await readFile(file, 'utf8')).replace(
+      /export\s*\{[^}]*\};?/,
+      'window.install = installOverlayScrollbars',
+    )
     await page.addScriptTag({ content: code, type: 'module' })
-    const { bars, ms } = await page.evaluate(measureFrames, FRAMES)
+    const { bars, ms } = await page.evaluate(measureFrames, [ROUNDS, FRAMES])
     if (bars !== BOXES) throw new Error(`${bars} bars are shown for ${BOXES} boxes`)
     console.log(`Scrollbar layer over ${BOXES} scrolling boxes, nothing moved`)
-    console.log(`  ${ms.toFixed(2)} ms a frame, on average of ${FRAMES} frames`)
+    console.log(`  ${ms.toFixed(2)} ms a frame, best of ${ROUNDS} rounds of ${FRAMES} frames`)
   } finally {
     await browser.close()
     await rm(folder, { recursive: true, force: true })
@@ -39,7 +46,7 @@ function pageOfBoxes(css) {
 }
 
 /** Runs in the page. A changing text asks for each frame, as a live value does. */
-async function measureFrames(count) {
+async function measureFrames([rounds, frames]) {
   const request = window.requestAnimationFrame.bind(window)
   let spent = 0
   window.requestAnimationFrame = (run) =>
@@ -49,11 +56,17 @@ async function measureFrames(count) {
       spent += performance.now() - start
     })
   window.install(document.querySelector('main'))
-  const nextFrame = () => new Promise((done) => request(() => setTimeout(done)))
-  for (let at = -20; at < count; at++) {
-    if (at === 0) spent = 0
-    document.querySelector('#ticker').textContent = `${at}`
-    await nextFrame()
+  const ticker = document.querySelector('#ticker')
+  const averages = []
+  // The first round warms up.
+  for (let round = 0; round <= rounds; round++) {
+    spent = 0
+    for (let frame = 0; frame < frames; frame++) {
+      ticker.textContent = `${round} ${frame}`
+      await new Promise((done) => request(() => setTimeout(done)))
+    }
+    averages.push(spent / frames)
   }
-  return { bars: document.querySelectorAll('.yune-scrollbar-track-x:not([hidden])').length, ms: spent / count }
+  const bars = document.querySelectorAll('.yune-scrollbar-track-x:not([hidden])').length
+  return { bars, ms: Math.min(...averages.slice(1)) }
 }

@@ -1,59 +1,110 @@
-import { SCROLLBAR_INSET, type Axis } from './geometry'
-import type { BarMeasure, HostMeasure } from './measure'
+import { isHiddenForScrollbar, SCROLLBAR_INSET, type Axis } from './geometry'
+import { findBarPlace, measureHost, type BarMeasure, type BarPlace, type HostMeasure } from './measure'
 import { createTrack, type Dragging, type Track } from './track'
+import type { FrameView } from './view'
 
 const AXES: readonly Axis[] = ['x', 'y']
 const px = (value: number) => `${value}px`
 
 let lastOwnedId = 0
 
+export const isDrawable = (host: Element): boolean =>
+  !isHiddenForScrollbar(host) && host.checkVisibility({ visibilityProperty: true })
+
 /** The bars of one scrolling element. */
 export class ScrollbarHint {
   readonly viewport = document.createElement('div')
   lastScrollTop: number
-  /** True from a vertical scroll until the bar is to fade. */
-  active = false
-  hideTimer: ReturnType<typeof setTimeout> | undefined
-  removeTimer: ReturnType<typeof setTimeout> | undefined
   private readonly thumbs: Partial<Record<Axis, HTMLElement>> = {}
   private readonly tracks: Partial<Record<Axis, Track>> = {}
+  private readonly places: Record<Axis, BarPlace> = { x: 'covered', y: 'covered' }
   private ownedId = ''
+  private state: number[] = []
+  private measure: HostMeasure | undefined
+  /** Read or probed since it was drawn. */
+  private isStale = false
   private drawn = ''
+  /** True from a vertical scroll until the bar is to fade. */
+  private isActive = false
+  private timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     readonly host: HTMLElement,
     private readonly dragging: Dragging,
-    private readonly onScrolled: () => void,
+    private readonly onChange: () => void,
   ) {
     this.viewport.className = 'yune-scrollbar-viewport'
     this.lastScrollTop = host.scrollTop
   }
 
-  get hasVerticalThumb(): boolean {
-    return !!this.thumbs.y
+  /** Shows the vertical bar, lets it fade after a while and then removes it, unless it has a track to stay in. */
+  wake(hideAfter: number, removeAfter: number): void {
+    this.setActive(true)
+    this.later(hideAfter, () => {
+      this.setActive(false)
+      if (this.tracks.y) return
+      this.later(removeAfter, () => {
+        this.removeBar('y')
+        this.onChange()
+      })
+    })
   }
 
-  get hasVerticalTrack(): boolean {
-    return !!this.tracks.y
-  }
-
-  get isLeaving(): boolean {
-    return this.removeTimer !== undefined
-  }
-
-  clearTimers(): void {
-    clearTimeout(this.hideTimer)
-    clearTimeout(this.removeTimer)
-    this.hideTimer = this.removeTimer = undefined
+  get isNeeded(): boolean {
+    return !!this.measure && (this.measure.wantsTrack.x || this.measure.wantsTrack.y || this.timer !== undefined)
   }
 
   remove(): void {
-    this.clearTimers()
+    clearTimeout(this.timer)
     for (const axis of AXES) this.removeBar(axis)
     this.viewport.remove()
   }
 
-  removeBar(axis: Axis): void {
+  /** Takes the host's measures, if they may have changed, and tells whether they have. */
+  read(view: FrameView, isRestyled: boolean): boolean {
+    const state = view.stateOf(this.host)
+    const hasMoved = state.some((value, at) => value !== this.state[at])
+    if (!hasMoved && !isRestyled) return false
+    this.state = state
+    this.isStale = true
+    this.measure = isDrawable(this.host) ? measureHost(this.host, view, this.isActive || !!this.thumbs.y) : undefined
+    return hasMoved
+  }
+
+  /** Finds out whether something covers the bars. */
+  probe(view: FrameView): void {
+    if (!this.measure) return
+    this.isStale = true
+    for (const axis of AXES) this.places[axis] = findBarPlace(this.host, axis, this.measure, view)
+  }
+
+  /** Writes nothing when all is as it was drawn before. */
+  draw(): void {
+    const { measure } = this
+    if (!measure || !this.isStale) return
+    this.isStale = false
+    const picture = JSON.stringify([measure, this.places, this.isActive])
+    if (picture === this.drawn) return
+    this.drawBox(measure)
+    for (const axis of AXES) this.drawBar(axis, measure)
+    this.drawn = picture
+  }
+
+  private setActive(isActive: boolean): void {
+    this.isActive = isActive
+    this.state = []
+    this.onChange()
+  }
+
+  private later(delay: number, run: () => void): void {
+    clearTimeout(this.timer)
+    this.timer = setTimeout(() => {
+      this.timer = undefined
+      run()
+    }, delay)
+  }
+
+  private removeBar(axis: Axis): void {
     this.tracks[axis]?.remove()
     this.thumbs[axis]?.remove()
     delete this.tracks[axis]
@@ -65,15 +116,6 @@ export class ScrollbarHint {
     }
   }
 
-  /** Writes nothing when all is as it was drawn before. */
-  draw(measure: HostMeasure): void {
-    const state = JSON.stringify([measure, this.active])
-    if (state === this.drawn) return
-    this.drawBox(measure)
-    for (const axis of AXES) this.drawBar(axis, measure.wantsTrack[axis], measure.bars[axis])
-    this.drawn = state
-  }
-
   private drawBox({ layerBox, visible, radius, size, hitSize }: HostMeasure): void {
     const { style } = this.viewport
     style.left = px(layerBox.left)
@@ -81,19 +123,20 @@ export class ScrollbarHint {
     style.width = px(layerBox.width)
     style.height = px(layerBox.height)
     style.borderRadius = radius
-    const hidden = [
+    const cut = [
       visible.top - layerBox.top,
       layerBox.right - visible.right,
       layerBox.bottom - visible.bottom,
       visible.left - layerBox.left,
     ]
-    style.clipPath = `inset(${hidden.map(px).join(' ')})`
+    style.clipPath = cut.some((side) => side > 0) ? `inset(${cut.map(px).join(' ')})` : ''
     style.setProperty('--scrollbar-size', size)
     style.setProperty('--scrollbar-hit-size', hitSize)
   }
 
-  private drawBar(axis: Axis, wantsTrack: boolean, bar: BarMeasure | undefined): void {
-    if (!wantsTrack && this.tracks[axis]) this.removeBar(axis)
+  private drawBar(axis: Axis, { box, layerBox, wantsTrack, bars }: HostMeasure): void {
+    const bar = bars[axis]
+    if (!wantsTrack[axis] && this.tracks[axis]) this.removeBar(axis)
     if (!bar) {
       if (this.tracks[axis]) this.tracks[axis].element.hidden = true
       else this.removeBar(axis)
@@ -102,27 +145,26 @@ export class ScrollbarHint {
 
     const isNew = !this.thumbs[axis]
     const thumb = (this.thumbs[axis] ??= this.createThumb(axis))
-    if (wantsTrack) this.tracks[axis] ??= this.createTrack(axis, thumb)
+    if (wantsTrack[axis]) this.tracks[axis] ??= this.createTrack(axis, thumb)
     const track = this.tracks[axis]?.element
-    const isVertical = axis === 'y'
-
     const offset = bar.offset - (track ? SCROLLBAR_INSET : 0)
-    thumb.style[isVertical ? 'height' : 'width'] = px(bar.thumb)
-    thumb.style.transform = isVertical ? `translateY(${offset}px)` : `translateX(${offset}px)`
+    thumb.style[axis === 'y' ? 'height' : 'width'] = px(bar.thumb)
+    thumb.style.transform = axis === 'y' ? `translateY(${offset}px)` : `translateX(${offset}px)`
+    if (track) this.drawTrack(track, axis, bar)
     const outer = track ?? thumb
-    outer.hidden = !bar.isUncovered
-    if (isVertical) outer.style.marginRight = px(bar.fromRight)
-    if (track) {
-      track.style[isVertical ? 'height' : 'width'] = px(bar.length)
-      track.ariaValueMax = String(bar.max)
-      track.ariaValueNow = String(Math.round(bar.position))
-      track.setAttribute('aria-controls', this.host.id)
-    }
-    if (isVertical) {
-      // Laid out as hidden first, or it would stand there at once instead of fading in.
-      if (isNew && this.active) thumb.getBoundingClientRect()
-      thumb.dataset.visible = String(this.active)
-    }
+    outer.hidden = this.places[axis] === 'covered'
+    if (axis === 'x') return
+    outer.style.marginRight = px(this.places.y === 'inner' ? layerBox.right - box.right : 0)
+    // Laid out as invisible first: the bar fades in.
+    if (isNew && this.isActive) thumb.getBoundingClientRect()
+    thumb.dataset.visible = String(this.isActive)
+  }
+
+  private drawTrack(track: HTMLElement, axis: Axis, { length, max, position }: BarMeasure): void {
+    track.style[axis === 'y' ? 'height' : 'width'] = px(length)
+    track.ariaValueMax = String(max)
+    track.ariaValueNow = String(Math.round(position))
+    track.setAttribute('aria-controls', this.host.id)
   }
 
   private createThumb(axis: Axis): HTMLElement {
@@ -141,7 +183,7 @@ export class ScrollbarHint {
       while (document.getElementById(this.ownedId))
       this.host.id = this.ownedId
     }
-    const track = createTrack(this.host, axis, thumb, this.dragging, this.onScrolled)
+    const track = createTrack(this.host, axis, thumb, this.dragging, this.onChange)
     this.viewport.append(track.element)
     return track
   }

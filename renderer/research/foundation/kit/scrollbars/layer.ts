@@ -6,15 +6,19 @@ import {
   resolveScrollTarget,
   SCROLLBAR_FADE_MS,
   SCROLLBAR_HIDE_MS,
+  SCROLLBAR_OVERLAY_SELECTOR as COVERS,
 } from './geometry'
-import { ScrollbarHint } from './hint'
-import { measureHost, wantsTrack } from './measure'
+import { isDrawable, ScrollbarHint } from './hint'
+import { needsTrack } from './measure'
 import { PanelDrags } from './panel-drags'
 import type { Dragging } from './track'
 import { FrameView } from './view'
 import './scrollbars.css'
 
 const WATCHED_ATTRIBUTES = ['class', 'style', 'hidden', 'inert', 'open', 'width', 'height', 'data-dragging']
+
+/** Spent in a frame on looking for covers over bars that have not moved. */
+const PROBE_MS = 1
 
 /** Draws the scrollbars of everything in the root, in one layer above it. */
 export function installOverlayScrollbars(root: HTMLElement): () => void {
@@ -35,6 +39,9 @@ class ScrollbarLayer {
   private readonly changes = new MutationObserver((records) => this.onChanges(records))
   private readonly removed = new AbortController()
   private frame = 0
+  private readonly toProbe = new Set<ScrollbarHint>()
+  /** A dialog, a menu or a tooltip has come, gone or changed: no bar may stand over it for even a frame. */
+  private isCoverChanged = false
 
   constructor(private readonly root: HTMLElement) {
     this.element.className = 'yune-scrollbar-layer'
@@ -84,26 +91,40 @@ class ScrollbarLayer {
     this.schedule()
   }
 
+  /** First all that is read, then all that is written. */
   private update(): void {
+    const isRestyled = this.toScan.size > 0
     for (const panel of this.panelDrags.takeFinished()) this.toScan.add(panel)
     for (const element of this.toScan) if (element.isConnected) this.scan(element)
     this.toScan.clear()
-
     for (const host of this.containers) {
       if (!host.isConnected) this.forget(host)
-      else if (!this.hints.has(host) && this.needsPermanentHint(host)) this.makeHint(host)
+      else if (!this.hints.has(host) && needsTrack(host, getComputedStyle(host)) && isDrawable(host))
+        this.makeHint(host)
     }
 
-    // First all that is read, then all that is written: the page is laid out once.
     const view = new FrameView(this.element)
-    const measured = [...this.hints.values()].map((hint) => {
-      const isShown = !isHiddenForScrollbar(hint.host) && hint.host.checkVisibility({ visibilityProperty: true })
-      return { hint, measure: isShown && measureHost(hint.host, view, hint.active || hint.hasVerticalThumb) }
-    })
-    for (const { hint, measure } of measured) {
-      const isNeeded = measure && (measure.wantsTrack.x || measure.wantsTrack.y || hint.active || hint.isLeaving)
-      if (isNeeded) hint.draw(measure)
+    for (const hint of this.hints.values()) {
+      const hasMoved = hint.read(view, isRestyled)
+      if (hasMoved || this.isCoverChanged) hint.probe(view)
+      if (hasMoved || this.isCoverChanged || !isRestyled) continue
+      this.toProbe.add(hint)
+    }
+    this.isCoverChanged = false
+    this.probeOthers(view)
+    for (const hint of this.hints.values()) {
+      if (hint.isNeeded) hint.draw()
       else this.removeHint(hint.host)
+    }
+  }
+
+  /** Bars that stand still may have come under something else. With very many of them that takes several frames. */
+  private probeOthers(view: FrameView): void {
+    const end = performance.now() + PROBE_MS
+    for (const hint of this.toProbe) {
+      if (performance.now() > end) return this.schedule()
+      this.toProbe.delete(hint)
+      hint.probe(view)
     }
   }
 
@@ -121,13 +142,6 @@ class ScrollbarLayer {
     }
   }
 
-  private needsPermanentHint(host: HTMLElement): boolean {
-    const style = getComputedStyle(host)
-    const needsTrack =
-      wantsTrack(host, 'x', style) || (wantsTrack(host, 'y', style) && isScrollableAxis(host, 'y', style))
-    return needsTrack && !isHiddenForScrollbar(host) && host.checkVisibility({ visibilityProperty: true })
-  }
-
   private makeHint(host: HTMLElement): ScrollbarHint {
     const hint = new ScrollbarHint(host, this.dragging, () => this.schedule())
     this.hints.set(host, hint)
@@ -137,8 +151,11 @@ class ScrollbarLayer {
   }
 
   private removeHint(host: Element): void {
-    this.hints.get(host)?.remove()
+    const hint = this.hints.get(host)
+    if (!hint) return
+    hint.remove()
     this.hints.delete(host)
+    this.toProbe.delete(hint)
     if (!this.containers.has(host as HTMLElement)) this.sizes.unobserve(host)
   }
 
@@ -148,14 +165,20 @@ class ScrollbarLayer {
   }
 
   private onChanges(records: MutationRecord[]): void {
-    for (const { target, type, addedNodes, attributeName } of records) {
+    for (const { target, type, addedNodes, removedNodes, attributeName } of records) {
       if (this.element.contains(target)) continue
       this.schedule()
-      for (const node of addedNodes) if (node instanceof Element && node !== this.element) this.toScan.add(node)
-      if (type !== 'attributes') continue
-      this.panelDrags.note(target as Element)
-      const canWait = attributeName === 'style' && this.panelDrags.postpones(target as Element)
-      if (!canWait) this.toScan.add(target as Element)
+      if (type === 'characterData') continue
+      for (const node of [...addedNodes, ...removedNodes]) {
+        if (!(node instanceof Element) || node === this.element) continue
+        this.toScan.add(node)
+        this.isCoverChanged ||= node.matches(COVERS) || !!node.querySelector(COVERS)
+      }
+      if (!attributeName) continue
+      const element = target as Element
+      this.isCoverChanged ||= element.matches(COVERS)
+      this.panelDrags.note(element)
+      if (attributeName !== 'style' || !this.panelDrags.postpones(element)) this.toScan.add(element)
     }
   }
 
@@ -165,28 +188,12 @@ class ScrollbarLayer {
     this.schedule()
     const host = resolveScrollTarget(scrolled)
     if (!(host instanceof HTMLElement) || !this.root.contains(host) || this.element.contains(host)) return
-    if (isHiddenForScrollbar(host)) return
-
+    if (isHiddenForScrollbar(host) || !isScrollableAxis(host, 'y', getComputedStyle(host))) return
     const earlier = this.hints.get(host)
     const { scrollTop } = host
-    const hasMoved =
-      isScrollableAxis(host, 'y', getComputedStyle(host)) && (!earlier || earlier.lastScrollTop !== scrollTop)
-    if (!hasMoved) return
+    if (earlier?.lastScrollTop === scrollTop) return
     const hint = earlier ?? this.makeHint(host)
     hint.lastScrollTop = scrollTop
-    hint.active = true
-    hint.clearTimers()
-    hint.hideTimer = setTimeout(() => this.fade(hint), SCROLLBAR_HIDE_MS)
-  }
-
-  private fade(hint: ScrollbarHint): void {
-    hint.active = false
-    this.schedule()
-    if (hint.hasVerticalTrack) return
-    hint.removeTimer = setTimeout(() => {
-      hint.removeTimer = undefined
-      hint.removeBar('y')
-      this.schedule()
-    }, SCROLLBAR_FADE_MS)
+    hint.wake(SCROLLBAR_HIDE_MS, SCROLLBAR_FADE_MS)
   }
 }

@@ -21,12 +21,10 @@ export interface BarMeasure {
   offset: number
   position: number
   max: number
-  isUncovered: boolean
-  /** How far the bar stands from the right edge of the box that it is drawn in. */
-  fromRight: number
 }
 
 export interface HostMeasure {
+  box: Rect
   /** The box that the bars are drawn in: the host's own, or a little more inside a dialog. */
   layerBox: Rect
   visible: Rect
@@ -38,82 +36,73 @@ export interface HostMeasure {
   bars: Partial<Record<Axis, BarMeasure>>
 }
 
-export const wantsTrack = (host: Element, axis: Axis, style: CSSStyleDeclaration): boolean =>
-  axis === 'x' ? isScrollableAxis(host, 'x', style) : isConversationViewport(host)
+/** Where a bar may be seen: beside the host's edge, at it, or nowhere because something covers it. */
+export type BarPlace = 'outer' | 'inner' | 'covered'
 
-/** Reads all that a frame needs of a host, and writes nothing. */
+export const needsTrack = (host: Element, style: CSSStyleDeclaration): boolean =>
+  isScrollableAxis(host, 'x', style) || (isConversationViewport(host) && isScrollableAxis(host, 'y', style))
+
+/** Reads how the bars of a host will look, and writes nothing: no frame lays the page out twice. */
 export function measureHost(host: HTMLElement, view: FrameView, isThumbShown: boolean): HostMeasure {
   const style = getComputedStyle(host)
   const box = elementClientRect(host)
   const layerBox = widenInDialog(host, box, view)
   const visible = view.visibleClientRect(host, layerBox)
   const scrolls = { x: isScrollableAxis(host, 'x', style), y: isScrollableAxis(host, 'y', style) }
-  const wanted = { x: scrolls.x, y: isConversationViewport(host) }
-  const bars: HostMeasure['bars'] = {}
-
-  for (const axis of ['x', 'y'] as const) {
-    const isEmpty = !box.width || !box.height || !visible.width || !visible.height
-    if (!scrolls[axis] || isEmpty || !(wanted[axis] || (axis === 'y' && isThumbShown))) continue
-    const geometry = thumbGeometry(host, axis, box, scrolls.x && scrolls.y)
-    const bar = wanted[axis]
-      ? { from: SCROLLBAR_INSET, length: geometry.length }
-      : { from: geometry.offset, length: geometry.thumb }
-    const room = layerBox.right - box.right
-    const isFreeAt = (fromRight: number) => isUncovered(host, view, axis, box, visible, bar, layerBox.right - fromRight)
-    const isFree = isFreeAt(0)
-    const isFreeInside = !isFree && axis === 'y' && room > 0 && isFreeAt(room)
-    bars[axis] = {
-      ...geometry,
-      position: scrollPosition(host, axis),
-      max: maxScroll(host, axis),
-      isUncovered: isFree || isFreeInside,
-      fromRight: isFreeInside ? room : 0,
-    }
-  }
-
+  const wantsTrack = { x: scrolls.x, y: isConversationViewport(host) }
+  const isSeen = box.width > 0 && box.height > 0 && visible.width > 0 && visible.height > 0
+  const measureBar = (axis: Axis, isShown: boolean): BarMeasure | undefined =>
+    isSeen && isShown && scrolls[axis]
+      ? {
+          ...thumbGeometry(host, axis, box, scrolls.x && scrolls.y),
+          position: scrollPosition(host, axis),
+          max: maxScroll(host, axis),
+        }
+      : undefined
   return {
+    box,
     layerBox,
     visible,
     radius: style.borderRadius,
     size: style.getPropertyValue('--scrollbar-size'),
     hitSize: style.getPropertyValue('--scrollbar-hit-size'),
-    wantsTrack: wanted,
-    bars,
+    wantsTrack,
+    bars: { x: measureBar('x', true), y: measureBar('y', wantsTrack.y || isThumbShown) },
   }
 }
 
 /** A dialog's body ends before the dialog does: its bar may use the free strip between them. */
 function widenInDialog(host: Element, box: Rect, view: FrameView): Rect {
-  const popup = host.closest('[data-ui="dialog-popup"]')
-  if (!popup || popup === host) return box
+  const popup = host.parentElement?.closest('[data-ui="dialog-popup"]')
+  if (!popup) return box
   const room = clampNumber(elementClientRect(popup).right - box.right - MOST_ROOM, 0, MOST_ROOM)
-  if (!room) return box
   const widened = makeRect(box.left, box.top, box.width + room, box.height)
-  const shown = view.visibleClientRect(host, widened)
-  return makeRect(box.left, box.top, clampNumber(shown.right - box.left, box.width, widened.width), box.height)
+  const shownWidth = view.visibleClientRect(host, widened).right - box.left
+  return makeRect(box.left, box.top, clampNumber(shownWidth, box.width, widened.width), box.height)
 }
 
 /** Looks at three points along the middle of a bar. */
-function isUncovered(
-  host: Element,
-  view: FrameView,
-  axis: Axis,
-  box: Rect,
-  visible: Rect,
-  bar: { from: number; length: number },
-  right: number,
-): boolean {
+export function findBarPlace(host: Element, axis: Axis, measure: HostMeasure, view: FrameView): BarPlace {
+  const { box, layerBox, visible, wantsTrack } = measure
+  const bar = measure.bars[axis]
+  if (!bar) return 'covered'
   const isVertical = axis === 'y'
-  const start = isVertical ? Math.max(box.top + bar.from, visible.top) : Math.max(box.left + bar.from, visible.left)
-  const end = isVertical
-    ? Math.min(box.top + bar.from + bar.length, visible.bottom)
-    : Math.min(box.left + bar.from + bar.length, visible.right)
-  const line = isVertical ? right - 2 : box.bottom - 4
-  const isLineVisible = isVertical
-    ? line >= visible.left && line < visible.right
-    : line >= visible.top && line < visible.bottom
-  if (end <= start || !isLineVisible) return false
-  return [start + 0.5, (start + end) / 2, end - 0.5].every((at) =>
-    isVertical ? view.isTopmostAt(host, line, at) : view.isTopmostAt(host, at, line),
-  )
+  const from = (isVertical ? box.top : box.left) + (wantsTrack[axis] ? SCROLLBAR_INSET : bar.offset)
+  const start = Math.max(from, isVertical ? visible.top : visible.left)
+  const end = Math.min(from + (wantsTrack[axis] ? bar.length : bar.thumb), isVertical ? visible.bottom : visible.right)
+
+  const isFreeAlong = (line: number) => {
+    const isLineVisible = isVertical
+      ? line >= visible.left && line < visible.right
+      : line >= visible.top && line < visible.bottom
+    return (
+      isLineVisible &&
+      end > start &&
+      [start + 0.5, (start + end) / 2, end - 0.5].every((at) =>
+        isVertical ? view.isTopmostAt(host, line, at) : view.isTopmostAt(host, at, line),
+      )
+    )
+  }
+  if (isFreeAlong(isVertical ? layerBox.right - 2 : box.bottom - 4)) return 'outer'
+  return isVertical && layerBox.right > box.right && isFreeAlong(box.right - 2) ? 'inner' : 'covered'
 }

@@ -74,10 +74,36 @@ export class FrameView {
   /** Whether the element is what the user sees at a point, the scrollbars themselves aside. */
   isTopmostAt(element: Element, x: number, y: number): boolean {
     if (!document.elementsFromPoint) return true
-    const top = document.elementsFromPoint(x, y).find((found) => !this.layer.contains(found))
+    const top = this.topElementAt(x, y)
     if (!top) return false
     const cover = top.closest(SCROLLBAR_OVERLAY_SELECTOR)
     if (cover && !cover.contains(element)) return false
     return element.contains(top) || top.contains(element)
+  }
+
+  private topElementAt(x: number, y: number): Element | null | undefined {
+    const top = document.elementFromPoint(x, y)
+    if (!top || !this.layer.contains(top)) return top
+    return document.elementsFromPoint(x, y).find((found) => !this.layer.contains(found))
+  }
+
+  /** Numbers that change whenever a host has moved, been resized, clipped or scrolled. */
+  stateOf(host: Element): number[] {
+    const box = host.getBoundingClientRect()
+    const clip = this.clipOf(host.parentElement)
+    return [
+      box.left,
+      box.top,
+      box.width,
+      box.height,
+      clip.left,
+      clip.top,
+      clip.right,
+      clip.bottom,
+      host.scrollLeft,
+      host.scrollTop,
+      host.scrollWidth,
+      host.scrollHeight,
+    ]
   }
 }
