@@ -1,0 +1,43 @@
+import { readFileSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { settingsFrom, type BuildInfo } from '@/common/settings'
+import { version } from '@/package.json'
+import { findChromium } from '@/tools/find-chromium.js'
+import { developmentFrom } from '../development'
+import { createChromiumShell } from './chromium'
+import { windowList } from './chromium/open-windows'
+
+/** Exit code that asks the program around this one to start the client again. */
+const RELAUNCH = 75
+
+/** The Chromium desktop as the environment describes it, and what the client needs beside it. */
+export async function chromiumFromEnvironment(env: NodeJS.ProcessEnv) {
+  const built = dirname(dirname(fileURLToPath(import.meta.url)))
+  const read = (file: string) => readFileSync(join(built, file), 'utf8')
+  const executable = findChromium(env)
+  if (!executable) throw new Error('Chromium was not found. Install it, or name its program in CORVANE_CHROMIUM.')
+
+  const home = resolve(env.CORVANE_HOME || '.run/home')
+  const headless = env.CORVANE_HEADLESS === '1'
+  const settings = settingsFrom(env)
+  const buildInfo: BuildInfo = JSON.parse(read('build-info.json'))
+  const shell = await createChromiumShell({
+    executable,
+    headless,
+    home,
+    pagesFolder: join(built, 'renderer'),
+    resourcesPath: resolve('resources'),
+    version,
+    args: process.argv.slice(2),
+    isDev: developmentFrom(env).devMode,
+    settings,
+    buildInfo,
+    scripts: { frame: read('main/page-frame.js'), bridge: read('main/page-bridge.js') },
+    protectedStorage: env.CORVANE_PROTECTED_STORAGE !== 'off',
+    print: console.log,
+    onWindows: windowList(home, headless),
+    end: (code, relaunch) => process.exit(relaunch ? RELAUNCH : code),
+  })
+  return { shell, settings, buildInfo }
+}

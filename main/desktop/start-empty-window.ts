@@ -1,0 +1,9 @@
+import { chromiumFromEnvironment } from './chromium-from-environment'
+
+/** The measure of a start: what this machine needs to show a window with nothing in it. */
+const { shell } = await chromiumFromEnvironment(process.env)
+const window = shell.createWindow({ width: 844, height: 502, frame: 'frameless', bridge: true })
+await window.load('data:text/html,')
+window.show()
+console.log(`[${new Date().toISOString()}] shown`)
+shell.app.exit(0)
