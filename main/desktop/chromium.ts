@@ -78,7 +78,8 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
     (browser ??= launchBrowser({
       executable: options.executable,
       headless,
-      profileFolder: join(folders.userData, 'engine'),
+      // Chromium gives a profile to one process only, and an uninstall runs beside the client.
+      profileFolder: join(folders.userData, options.args.includes('--uninstall') ? 'engine-uninstall' : 'engine'),
       switches,
     }).then((running) => {
       engine = running.version
