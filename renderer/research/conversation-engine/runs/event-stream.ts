@@ -1,0 +1,94 @@
+import {
+  ApiError,
+  isPlainObject,
+  tokenChangedError,
+  UnauthorizedError,
+} from '@/renderer/research/foundation/errors/api-error'
+import { readServerSentEvents } from '@/renderer/research/foundation/events/server-sent-events'
+import { SESSION_API_MESSAGES } from '@/renderer/research/foundation/messages/session-messages'
+import { apiUrl } from '@/renderer/research/foundation/requests/address'
+import { abortableDelay, authHeaders, emitAuthRequired, readToken } from '@/renderer/research/foundation/requests/core'
+import type { ConversationRunEvent } from './event'
+import { isTerminalRunStatus } from './record'
+import { isCount } from './values'
+
+const MAX_ATTEMPTS = 5
+const FIRST_WAIT_MS = 200
+const LONGEST_WAIT_MS = 2000
+
+type Fetch = (url: string, init: RequestInit) => Promise<Response>
+
+/**
+ * Hands over the events of a run, each once and in order, until the run has ended. A broken line is taken up again behind
+ * the last event; the attempts are counted from the start of the call and never anew, so a line that keeps breaking ends
+ * in a failure and the caller decides.
+ */
+export async function streamRunEvents(
+  runId: string,
+  onEvent: (event: ConversationRunEvent) => void,
+  signal?: AbortSignal,
+  fetchEvents: Fetch = (url, init) => fetch(url, init),
+  start = 0,
+  onReconnect?: () => void,
+  onConnection?: (isConnected: boolean) => void,
+): Promise<void> {
+  const token = readToken()
+  let cursor = isCount(start) ? start : 0
+
+  const check = () => {
+    signal?.throwIfAborted()
+    if (readToken() !== token) throw tokenChangedError()
+  }
+
+  /** Tells whether the run's last event came. */
+  async function readOnce(attempt: number): Promise<boolean> {
+    const url = apiUrl(`/runs/${encodeURIComponent(runId)}/events?after=${cursor}`)
+    const response = await fetchEvents(url, { headers: authHeaders(), signal })
+    check()
+    if (response.status === 401) {
+      emitAuthRequired(token)
+      throw new UnauthorizedError()
+    }
+    if (!response.ok || !response.body) return false
+    onConnection?.(true)
+    try {
+      if (attempt > 0) onReconnect?.()
+      for await (const { data } of readServerSentEvents(response.body, signal)) {
+        check()
+        if (data.trim() !== '' && take(JSON.parse(data) as ConversationRunEvent)) return true
+      }
+      return false
+    } finally {
+      onConnection?.(false)
+    }
+  }
+
+  function take(event: ConversationRunEvent): boolean {
+    if (event.type === 'stage') {
+      const { stage } = event
+      if (isPlainObject(stage) && typeof stage.code === 'string' && typeof stage.at === 'string') onEvent(event)
+      return false
+    }
+    const { seq } = event
+    // After a new connection the service may repeat itself.
+    if (!isCount(seq) || seq <= cursor) return false
+    if (seq > cursor + 1) throw new Error('The stream has a gap')
+    cursor = seq
+    onEvent(event)
+    return isTerminalRunStatus(event.type)
+  }
+
+  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
+    if (attempt > 0) await abortableDelay(Math.min(FIRST_WAIT_MS * 2 ** (attempt - 1), LONGEST_WAIT_MS), signal)
+    check()
+    try {
+      if (await readOnce(attempt)) return
+    } catch (error) {
+      const isOver = signal?.aborted || readToken() !== token || error instanceof UnauthorizedError
+      if (isOver) throw error
+      // Any other failure only ends this attempt.
+    }
+  }
+  const code = 'session_live_unavailable'
+  throw new ApiError(SESSION_API_MESSAGES[code], 0, { error_code: code })
+}

@@ -1,0 +1,177 @@
+import type { ConversationMessage } from '../records'
+import type { Runs } from './logical-turns'
+import { isTerminalRunStatus, rootOf, type ConversationRun, type ProcessItem, type TimelineBlock } from './record'
+import { normalizeTimeline } from './timeline'
+import { isCount, overlay } from './values'
+
+export interface TurnProcessPage {
+  path_revision: string
+  root_turn_id: string
+  segments: readonly {
+    run_id: string
+    timeline?: readonly TimelineBlock[]
+    process?: readonly ProcessItem[]
+  }[]
+  has_more: boolean
+  next_cursor?: string | null
+}
+
+/** All runs of the logical turn that a run belongs to, as far as they are held. */
+export function runFamily(runId: string | null | undefined, runs: Runs): Set<string> {
+  if (!runId) return new Set()
+  const held = runs.get(runId)
+  const root = held ? rootOf(held) : runId
+  const family = new Set([runId, ...(held?.included_run_ids ?? [])])
+  for (const run of runs.values()) {
+    if (rootOf(run) !== root) continue
+    for (const id of [run.id, ...(run.included_run_ids ?? [])]) family.add(id)
+  }
+  return family
+}
+
+/** Messages of the running turn that the service's page does not show yet. */
+export function liveRunMessages(
+  messages: readonly ConversationMessage[],
+  activeRunId: string | null | undefined,
+  runs: Runs,
+  pageIds: ReadonlySet<string>,
+): ConversationMessage[] {
+  const family = runFamily(activeRunId, runs)
+  return messages.filter(({ id, run_id }) => run_id && family.has(run_id) && !pageIds.has(id))
+}
+
+/** The text blocks of such a run are known to be its final messages. */
+const isFinal = (run: ConversationRun) =>
+  isTerminalRunStatus(run.status) && run.message_boundaries === true && run.inherited_partial !== true
+
+/** The second record's steps over the first's, without a second copy of an answer that is final in the first. */
+export function mergeRunTimeline(
+  first: ConversationRun,
+  second: ConversationRun,
+  base: ConversationRun = overlay(first, second),
+): ConversationRun {
+  const blocks = isFinal(first) ? second.timeline.filter((block) => addsTo(first, second, block)) : second.timeline
+  const merged = {
+    ...base,
+    timeline: inOrder(unionById(first.timeline, blocks)),
+    warnings: unionById(first.warnings, second.warnings),
+  }
+  if (!isFinal(first)) return merged
+  const { status, message_boundaries, final_message_id, final_summary } = first
+  return { ...merged, status, message_boundaries, final_message_id, final_summary }
+}
+
+function addsTo(first: ConversationRun, second: ConversationRun, block: TimelineBlock): boolean {
+  if (block.kind !== 'text') return true
+  if (!first.final_message_id) return false
+  const isFinalText = [first.final_message_id, second.final_message_id].some((id) => id && id === block.message_id)
+  return !isFinalText && !first.timeline.some(({ kind, id }) => kind === 'text' && id === block.id)
+}
+
+/**
+ * The runs of a fresh page, with what the client knows better: a live run never moves backwards and loaded steps are not
+ * lost.
+ */
+export function mergeRunMaps(
+  held: Runs,
+  page: Runs,
+  activeRunId: string | null | undefined,
+): Map<string, ConversationRun> {
+  const merged = new Map(page)
+  const family = runFamily(activeRunId, held)
+  for (const [id, run] of held) {
+    const fresh = page.get(id)
+    if (fresh) merged.set(id, mergeRun(run, fresh, id === activeRunId))
+    // The live turn that the page does not show yet.
+    else if (family.has(id)) merged.set(id, run)
+  }
+  return merged
+}
+
+function mergeRun(held: ConversationRun, page: ConversationRun, isActive: boolean): ConversationRun {
+  const record = newerRecord(held, page, isActive)
+  const process_loading = record.process_loading || held.process_loading
+  return { ...record, website_sources: page.website_sources, process_loading }
+}
+
+function newerRecord(held: ConversationRun, page: ConversationRun, isActive: boolean): ConversationRun {
+  const heldSeq = held.last_seq ?? 0
+  const pageSeq = page.last_seq ?? 0
+  const hasSequence = isCount(held.last_seq)
+  const hasEnded = isTerminalRunStatus(held.status)
+  const isLoadedHere = held.process_loaded === true && !page.process_loaded
+  const pageEnded = !hasEnded && isTerminalRunStatus(page.status)
+  const isAhead = !pageEnded && isActive && hasSequence && heldSeq >= pageSeq
+  const isNewer = !pageEnded && (heldSeq > pageSeq || isAhead)
+  const isRunning = isAhead && !hasEnded
+  if (isLoadedHere || isRunning) {
+    const pageKnowsEvents = !(isActive && hasSequence && typeof page.last_seq !== 'number')
+    return joinRecords(held, page, { base: isNewer || isRunning ? held : page, isLoadedHere, pageKnowsEvents })
+  }
+  if (hasEnded && heldSeq > 0 && heldSeq >= pageSeq) return mergeRunTimeline(page, held)
+  return isNewer ? held : page
+}
+
+interface Join {
+  base: ConversationRun
+  isLoadedHere: boolean
+  /** Otherwise the page's steps of the running turn are older than what was streamed. */
+  pageKnowsEvents: boolean
+}
+
+function joinRecords(held: ConversationRun, page: ConversationRun, { base, isLoadedHere, pageKnowsEvents }: Join) {
+  const known = pageKnowsEvents ? page : undefined
+  const joined = isFinal(page)
+    ? mergeRunTimeline(page, held, base)
+    : { ...base, timeline: inOrder(unionById(known?.timeline ?? [], held.timeline)) }
+  const process = {
+    process: unionById(known?.process ?? [], held.process),
+    process_count: Math.max(held.process_count ?? 0, page.process_count ?? 0),
+  }
+  if (isLoadedHere) {
+    const { process_has_more, process_cursor } = held
+    return { ...joined, ...process, process_loaded: true, process_loading: false, process_has_more, process_cursor }
+  }
+  return {
+    ...joined,
+    ...process,
+    process_loaded: held.process_loaded,
+    process_has_more: held.process_has_more || page.process_has_more,
+    process_cursor: held.process_cursor ?? page.process_cursor,
+  }
+}
+
+/** Adds a page of steps to the runs of a logical turn. */
+export function mergeProcessPage(runs: Runs, page: TurnProcessPage, isLoading = false): Map<string, ConversationRun> {
+  const merged = new Map(runs)
+  const state = {
+    process_loaded: true,
+    process_has_more: page.has_more,
+    process_cursor: page.next_cursor,
+    process_loading: isLoading,
+  }
+  for (const { run_id, timeline, process = [] } of page.segments) {
+    const run = merged.get(run_id)
+    if (!run) continue
+    const items = unionById(run.process, process)
+    merged.set(run_id, {
+      ...run,
+      ...state,
+      timeline: inOrder(unionById(normalizeTimeline(timeline), run.timeline)),
+      process: items,
+      process_count: Math.max(run.process_count ?? 0, items.length),
+    })
+  }
+  for (const [id, run] of merged) {
+    if (id === page.root_turn_id || run.root_turn_id === page.root_turn_id) merged.set(id, { ...run, ...state })
+  }
+  return merged
+}
+
+/** One entry per id, where it first stood, with what the later list says. */
+const unionById = <T extends { id: string }>(first: readonly T[], later: readonly T[]): T[] => [
+  ...new Map([...first, ...later].map((entry) => [entry.id, entry])).values(),
+]
+
+const inOrder = (blocks: TimelineBlock[]): TimelineBlock[] =>
+  blocks.sort((a, b) => a.seq - b.seq || (a.id < b.id ? -1 : a.id > b.id ? 1 : 0))

@@ -1,0 +1,72 @@
+import type { ConversationRunEvent } from '../event'
+import { isTerminalRunStatus, type ConversationRun } from '../record'
+import { timeOf } from '../values'
+import { endOperation, startOperation } from './operation-steps'
+import { followQuestion } from './question-steps'
+import { RunDraft } from './run-draft'
+import {
+  addNativeEvent,
+  addWarning,
+  applyNativeStats,
+  countUsage,
+  endCompaction,
+  startCompaction,
+  takeCommandResult,
+} from './session-steps'
+import { endRun } from './terminal-steps'
+import { addToolImages, endTool, startTool, updateTool } from './tool-steps'
+import { answer, endMessage, startMessage, think } from './writing-steps'
+
+/** A step gives false when the event had nothing to say: then nothing else is reckoned anew either. */
+const STEPS: Record<string, (draft: RunDraft) => void | false> = {
+  started: (draft) => draft.setStage(draft.event.pi_reused ? 'waiting_model' : 'starting_pi'),
+  assistant_message_start: startMessage,
+  assistant_message_end: endMessage,
+  thinking_delta: think,
+  text_delta: answer,
+  tool_start: startTool,
+  tool_update: updateTool,
+  tool_end: endTool,
+  tool_operation_started: startOperation,
+  tool_operation_finished: endOperation,
+  tool_operation_uncertain: endOperation,
+  tool_images: addToolImages,
+  usage: countUsage,
+  session_stats: addNativeEvent,
+  stats_unavailable: addNativeEvent,
+  compaction_start: startCompaction,
+  compaction_end: endCompaction,
+  command_result: takeCommandResult,
+  workspace_warning: addWarning,
+  user_input_requested: followQuestion,
+  user_input_answered: followQuestion,
+  user_input_delivered: followQuestion,
+  user_input_cancelled: followQuestion,
+  user_input_stale: followQuestion,
+}
+
+/**
+ * Folds one event into the record of its run. An event that changes nothing gives the very same record; every other one,
+ * also of a type that only others read, gives a new record that shares what did not change.
+ */
+export function applyRunEvent(run: ConversationRun, event: ConversationRunEvent, now = Date.now()): ConversationRun {
+  if (event.type === 'stage' && event.stage) return takeStage(run, event.stage)
+  const { seq, type } = event
+  if (seq === undefined || !Number.isSafeInteger(seq) || seq <= (run.last_seq ?? 0)) return run
+  if (type === 'command_result' && isTerminalRunStatus(run.status)) return run
+
+  const draft = new RunDraft(run, event, seq, now)
+  if (Object.hasOwn(STEPS, type) && STEPS[type](draft) === false) return draft.finish()
+  applyNativeStats(draft)
+  if (isTerminalRunStatus(type)) endRun(draft)
+  return draft.finish()
+}
+
+/** The service's own stages carry no number: their time tells which is newer. */
+function takeStage(run: ConversationRun, stage: NonNullable<ConversationRun['stage']>): ConversationRun {
+  if (isTerminalRunStatus(run.status)) return run
+  const next = timeOf(stage.at)
+  const current = timeOf(run.stage?.at)
+  const isNewer = next !== undefined && (current === undefined || next >= current)
+  return !run.stage || isNewer ? { ...run, stage } : run
+}

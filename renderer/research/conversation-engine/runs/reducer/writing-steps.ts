@@ -1,0 +1,102 @@
+import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
+import type { BlockStatus, TimelineBlock } from '../record'
+import { filledText, isCount, textOf } from '../values'
+import type { RunDraft } from './run-draft'
+
+type Kind = 'text' | 'thinking'
+
+export function startMessage(draft: RunDraft): void {
+  draft.closeThinkingStep()
+  draft.closeWriting()
+  draft.run.message_boundaries = true
+}
+
+export function think(draft: RunDraft): void {
+  const delta = textOf(draft.event.delta) ?? ''
+  draft.setStage('thinking')
+  const { last } = draft.process
+  if (last?.kind === 'thinking' && last.status === 'running') {
+    draft.process.change(last, { content: last.content + delta })
+  } else {
+    const id = `thinking-${draft.seq}`
+    draft.process.append({ id, kind: 'thinking', content: delta, status: 'running', duration_ms: null })
+  }
+  draft.closeWriting('text')
+  write(draft, 'thinking', delta, (block) => block.kind === 'thinking')
+}
+
+export function answer(draft: RunDraft): void {
+  draft.setStage('answering')
+  draft.closeThinkingStep()
+  draft.closeWriting('thinking')
+  const boundary = draft.run.timeline_text_boundary_seq ?? 0
+  write(draft, 'text', newText(draft), (block) => block.kind === 'text' && block.seq > boundary)
+}
+
+const newText = ({ event }: RunDraft) => textOf(event.delta) ?? textOf(event.content) ?? ''
+
+/** Adds to the block of the event's message or, without one, to the last block when it may still grow. */
+function write(draft: RunDraft, kind: Kind, addition: string, mayGrow: (block: TimelineBlock) => boolean): void {
+  const { timeline, event, seq } = draft
+  const messageId = filledText(event.message_id)
+  const index = isCount(event.content_index) ? event.content_index : 0
+  const { last } = timeline
+  const open = messageId
+    ? timeline.find(`${kind}:${messageId}:${index}`)
+    : last?.status === 'running' && mayGrow(last)
+      ? last
+      : undefined
+  if (open) timeline.change(open, { content: open.content + addition })
+  else {
+    const place = messageId ? messagePlace(kind, messageId, index) : { id: `${kind}-${seq}` }
+    timeline.append({ ...place, ...newBlock(draft, kind), content: newText(draft) })
+  }
+  if (!messageId) return
+  draft.run.message_boundaries = true
+  timeline.sortMessages()
+}
+
+const messagePlace = (kind: Kind, messageId: string, index: number) => ({
+  id: `${kind}:${messageId}:${index}`,
+  message_id: messageId,
+  content_index: index,
+})
+
+const newBlock = <K extends TimelineBlock['kind']>({ seq, at }: RunDraft, kind: K) => ({
+  kind,
+  seq,
+  content: '',
+  status: 'running' as const,
+  duration_ms: null,
+  started_at: at,
+})
+
+/** The message as it really is: what had been streamed gives way to it. */
+export function endMessage(draft: RunDraft): void {
+  const { event, timeline } = draft
+  const messageId = filledText(event.message_id)
+  if (!messageId || !Array.isArray(event.blocks)) return
+  draft.run.message_boundaries = true
+  const finals = (event.blocks as unknown[]).filter(isFinalBlock)
+  const places = finals.map(({ kind, content_index }) => messagePlace(kind, messageId, content_index))
+  const ids = new Set(places.map(({ id }) => id))
+  timeline.remove(timeline.ofMessage(messageId).filter(({ id }) => !ids.has(id)))
+  const reason = textOf(event.stop_reason)
+  finals.forEach(({ kind, content }, at) => {
+    const block = timeline.find(places[at].id) ?? timeline.append({ ...places[at], ...newBlock(draft, kind) })
+    const stopped = reason === undefined ? undefined : { stop_reason: reason }
+    timeline.change(block, { content, status: endStatus(reason), ...draft.endOf(block), ...stopped })
+  })
+  timeline.sortMessages()
+}
+
+function isFinalBlock(value: unknown): value is { kind: Kind; content_index: number; content: string } {
+  if (!isPlainObject(value)) return false
+  const { kind, content_index, content } = value
+  return (kind === 'text' || kind === 'thinking') && isCount(content_index) && typeof content === 'string'
+}
+
+function endStatus(stopReason: string | undefined): BlockStatus {
+  if (stopReason === 'error') return 'failed'
+  return stopReason === 'aborted' ? 'cancelled' : 'completed'
+}

@@ -1,0 +1,44 @@
+/** Readers of what the service sends: a value of another kind counts as absent. */
+export const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
+
+export const filledText = (value: unknown): string | undefined => textOf(value) || undefined
+
+export const isSet = (value: unknown): boolean => value !== undefined && value !== null
+
+export const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
+
+export const isAmount = (value: unknown): value is number =>
+  typeof value === 'number' && Number.isFinite(value) && value >= 0
+
+export const oneOf = <T extends string>(known: readonly T[], value: unknown): T | undefined =>
+  known.find((candidate) => candidate === value)
+
+/** The later record's fields over the earlier one's. An absent field covers nothing, also when it is there as undefined. */
+export function overlay<T extends object>(earlier: T, later: Partial<T>): T {
+  const result = { ...earlier }
+  for (const key in later) if (later[key] !== undefined) result[key] = later[key] as T[typeof key]
+  return result
+}
+
+/** The same instant in UTC with milliseconds. */
+export function toIsoTime(text: unknown): string | undefined {
+  const time = timeOf(text)
+  return time === undefined ? undefined : new Date(time).toISOString()
+}
+
+/** Milliseconds since the epoch. */
+export function timeOf(text: unknown): number | undefined {
+  const time = typeof text === 'string' ? Date.parse(text) : NaN
+  return Number.isNaN(time) ? undefined : time
+}
+
+export function durationBetween(start: unknown, end: unknown): number | null {
+  const from = timeOf(start)
+  const to = timeOf(end)
+  return from === undefined || to === undefined ? null : Math.max(0, to - from)
+}
+
+const COUNT_FORMAT = new Intl.NumberFormat('en-US')
+
+export const formatCount = (value: number | null | undefined): string =>
+  value === null || value === undefined ? '—' : COUNT_FORMAT.format(value)

@@ -1,0 +1,15 @@
+const WORKSPACE_ROOT = ['home', 'yune', 'workspace']
+
+const UNFIT = /[\\\u0000-\u001f\u007f]|^[a-z][a-z0-9+.-]*:/i
+
+/** The path within the user's workspace that a tool's path names, or nothing when it leads elsewhere. */
+export function workspaceRelativePath(path: unknown): string | undefined {
+  if (typeof path !== 'string' || UNFIT.test(path)) return undefined
+  const segments = path.split('/').filter((segment) => segment !== '' && segment !== '.')
+  if (segments.includes('..')) return undefined
+  if (path.startsWith('/')) {
+    const root = segments.splice(0, WORKSPACE_ROOT.length)
+    if (root.join('/') !== WORKSPACE_ROOT.join('/')) return undefined
+  }
+  return segments.join('/') || undefined
+}
