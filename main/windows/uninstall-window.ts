@@ -31,7 +31,8 @@ function openUninstallWindow(host: Host, slot: UninstallSlot, route: string): vo
     if (slot === 'uninstallProgressWindow' && state.isQuitting) host.shell.app.exit(0)
   })
   loadAppRoute(host, window, route).catch((error) => {
+    if (window.isDestroyed() || state.isQuitting) return
     logStartup(`页面 ${route} 未能打开`, error)
-    if (!window.isDestroyed()) window.destroy()
+    window.destroy()
   })
 }
