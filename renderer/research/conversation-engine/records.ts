@@ -167,3 +167,18 @@ export interface AssetReference {
   kind: AssetKind
   id: string
 }
+
+export interface ModelInfo {
+  id: string
+  name: string
+  context_window?: number
+  max_output_tokens?: number
+  /** "context_budget" or another word. */
+  output_limit_kind?: string
+  input_modalities?: readonly string[]
+  /** Absent for a model that does not think. */
+  thinking?: { levels: readonly string[]; default: string } | null
+  display_pricing?: object | null
+  /** What one unit of the display price is in Credits. */
+  display_price_to_compute?: string | null
+}

@@ -1,0 +1,130 @@
+import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
+import type { AssetReference, DeliveryMode, WorkspaceReference } from '../records'
+import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../references/reference-lists'
+import { filledText, isCount, oneOf, textOf } from '../runs/values'
+
+/** What the composer of a conversation holds. */
+export interface ComposerDraft {
+  /** With its inline reference links. */
+  draft: string
+  workspace_references: readonly WorkspaceReference[]
+  asset_references: readonly AssetReference[]
+  workspace_uploads?: readonly UploadDraft[]
+  snapshots: readonly MessageSnapshot[]
+}
+
+/** A message that the service has not confirmed. */
+export interface MessageSnapshot {
+  /** Kept on every retry, so that the service recognises the message. */
+  request_id: string
+  text: string
+  workspace_references?: readonly WorkspaceReference[]
+  asset_references?: readonly AssetReference[]
+  model_id: string
+  thinking_level?: string
+  delivery_mode: DeliveryMode
+  /** Of a steering message: the run that was active when it was written. */
+  target_run_id?: string
+  retry_source_run_id?: string
+  retry_message_id?: string
+  status: 'sending' | 'failed' | 'uncertain'
+  error?: string
+  created_at: string
+}
+
+export interface UploadDraft {
+  request_id: string
+  upload_id?: string
+  name: string
+  size: number
+  media_type?: string
+  status: (typeof UPLOAD_STATUSES)[number]
+  /** 0 to 100. */
+  progress: number
+  media_kind?: 'image' | 'file'
+  reference?: { kind: 'file'; path: string }
+  error?: string
+}
+
+const UPLOAD_STATUSES = ['preparing', 'uploading', 'saving', 'failed', 'uncertain', 'reselect', 'ready'] as const
+
+const EMPTY_DRAFT: ComposerDraft = { draft: '', workspace_references: [], asset_references: [], snapshots: [] }
+
+export function normalizeComposerDraft(value: unknown): ComposerDraft {
+  if (!isPlainObject(value)) return EMPTY_DRAFT
+  const uploads = listOf(value.workspace_uploads, normalizeUpload)
+  return {
+    draft: textOf(value.draft) ?? '',
+    workspace_references: normalizeWorkspaceReferences(value.workspace_references),
+    asset_references: normalizeAssetReferences(value.asset_references),
+    ...(uploads.length > 0 && { workspace_uploads: uploads }),
+    snapshots: listOf(value.snapshots, normalizeMessageSnapshot),
+  }
+}
+
+const listOf = <T>(value: unknown, read: (entry: unknown) => T | undefined): T[] =>
+  (Array.isArray(value) ? (value as unknown[]) : []).map(read).filter((entry) => entry !== undefined)
+
+/** Only the fields that hold something. */
+const filled = <T extends object>(fields: T): Partial<T> =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<T>
+
+export function normalizeMessageSnapshot(value: unknown): MessageSnapshot | undefined {
+  if (!isPlainObject(value)) return undefined
+  const request_id = filledText(value.request_id)
+  const text = textOf(value.text)
+  const model_id = filledText(value.model_id)
+  const delivery_mode = oneOf(['queue', 'steer'], value.delivery_mode)
+  const status = oneOf(['sending', 'failed', 'uncertain'], value.status)
+  const created_at = textOf(value.created_at)
+  if (!request_id || text === undefined || !model_id || !delivery_mode || !status || created_at === undefined) {
+    return undefined
+  }
+  const workspace = normalizeWorkspaceReferences(value.workspace_references)
+  const assets = normalizeAssetReferences(value.asset_references)
+  return {
+    ...{ request_id, text, model_id, delivery_mode, status, created_at },
+    ...(workspace.length > 0 && { workspace_references: workspace }),
+    ...(assets.length > 0 && { asset_references: assets }),
+    ...filled({
+      thinking_level: textOf(value.thinking_level),
+      target_run_id: textOf(value.target_run_id),
+      retry_source_run_id: filledText(value.retry_source_run_id),
+      retry_message_id: filledText(value.retry_message_id),
+      error: textOf(value.error),
+    }),
+  }
+}
+
+function normalizeUpload(value: unknown): UploadDraft | undefined {
+  if (!isPlainObject(value)) return undefined
+  const { size, progress, reference } = value
+  const request_id = filledText(value.request_id)
+  const name = filledText(value.name)
+  const status = oneOf(UPLOAD_STATUSES, value.status)
+  if (!request_id || !name || !isCount(size) || !status) return undefined
+  const path = isPlainObject(reference) && reference.kind === 'file' ? textOf(reference.path) : undefined
+  return {
+    ...{ request_id, name, size, status },
+    progress: Number.isFinite(progress) ? Math.min(100, Math.max(0, progress as number)) : 0,
+    ...filled({
+      upload_id: textOf(value.upload_id),
+      media_type: textOf(value.media_type),
+      media_kind: oneOf(['image', 'file'], value.media_kind),
+      reference: path === undefined ? undefined : { kind: 'file' as const, path },
+      error: textOf(value.error),
+    }),
+  }
+}
+
+/** The second draft's text goes first, when it has any content; no snapshot of either is lost. */
+export function mergeComposerDrafts(first: ComposerDraft, second: ComposerDraft): ComposerDraft {
+  const known = new Set(first.snapshots.map(({ request_id }) => request_id))
+  const hasContent =
+    second.draft !== '' ||
+    [second.workspace_references, second.asset_references, second.workspace_uploads].some((list) => list?.length)
+  return {
+    ...(hasContent ? second : first),
+    snapshots: [...first.snapshots, ...second.snapshots.filter(({ request_id }) => !known.has(request_id))],
+  }
+}

@@ -1,0 +1,93 @@
+import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
+import { mergeComposerDrafts, normalizeComposerDraft, type ComposerDraft } from './composer-draft'
+import { windowStore } from './window-store'
+
+/** What each user's composers hold, by session or, before there is one, by the draft of a new conversation. */
+
+const PREFIX = 'yune-next.composer.v1:'
+const REOPENED = '页面重新打开后无法确认服务端是否接收；重试会沿用原请求编号。'
+
+type Id = string | null | undefined
+
+function keyOf(userId: Id, ...parts: string[]): string | undefined {
+  return userId ? PREFIX + [encodeURIComponent(userId), ...parts].join(':') : undefined
+}
+
+function draftKey(userId: Id, sessionId: Id, draftId: Id): string | undefined {
+  if (draftId) return keyOf(userId, '__draft__', encodeURIComponent(draftId))
+  return keyOf(userId, sessionId ? encodeURIComponent(sessionId) : '__new__')
+}
+
+const linkKey = (userId: Id, draftId: string) => keyOf(userId, '__draft-link__', encodeURIComponent(draftId))
+const claimKey = (userId: Id, draftId: string) => keyOf(userId, '__start-claim__', encodeURIComponent(draftId))
+
+export function readComposerDraft(userId: Id, sessionId: Id, draftId?: Id): ComposerDraft {
+  const key = draftKey(userId, sessionId, draftId)
+  const record = normalizeComposerDraft(key && windowStore.readJson(key))
+  if (!key || !record.snapshots.some(({ status }) => status === 'sending')) return record
+  // Whoever was sending it is gone: nobody knows how it ended.
+  const snapshots = record.snapshots.map((snapshot) =>
+    snapshot.status === 'sending' ? { ...snapshot, status: 'uncertain' as const, error: REOPENED } : snapshot,
+  )
+  const reopened = { ...record, snapshots }
+  windowStore.writeJson(key, reopened)
+  return reopened
+}
+
+export function writeComposerDraft(userId: Id, sessionId: Id, record: Partial<ComposerDraft>, draftId?: Id): void {
+  const key = draftKey(userId, sessionId, draftId)
+  if (key) windowStore.writeJson(key, normalizeComposerDraft(record))
+}
+
+export function updateComposerDraft(
+  userId: Id,
+  sessionId: Id,
+  change: (record: ComposerDraft) => ComposerDraft,
+  draftId?: Id,
+): ComposerDraft {
+  const record = normalizeComposerDraft(change(readComposerDraft(userId, sessionId, draftId)))
+  writeComposerDraft(userId, sessionId, record, draftId)
+  return record
+}
+
+/** The session that a draft's first message created. */
+export function readDraftLink(userId: Id, draftId: string): string | undefined {
+  const key = linkKey(userId, draftId)
+  return (key && windowStore.read(key)) || undefined
+}
+
+/**
+ * Only one message may start a session from a draft. The claim outlives a success, so that a second window of the draft
+ * starts no second session.
+ */
+export function claimDraftStart(userId: Id, draftId: string, requestId: string): boolean {
+  const key = claimKey(userId, draftId)
+  if (!key) return false
+  const holder = claimHolder(key)
+  if (holder === undefined) windowStore.writeJson(key, { draftId, requestId })
+  return holder === undefined || holder === requestId
+}
+
+export function releaseDraftStart(userId: Id, draftId: string, requestId: string): void {
+  const key = claimKey(userId, draftId)
+  if (key && claimHolder(key) === requestId) windowStore.remove(key)
+}
+
+function claimHolder(key: string): string | undefined {
+  const claim = windowStore.readJson(key)
+  const isClaim = isPlainObject(claim) && typeof claim.draftId === 'string' && typeof claim.requestId === 'string'
+  return isClaim ? (claim.requestId as string) : undefined
+}
+
+/** Moves a draft to the session that its first message, now confirmed, created. */
+export function linkDraftToSession(userId: Id, draftId: string, requestId: string, sessionId: string): ComposerDraft {
+  const draft = readComposerDraft(userId, null, draftId)
+  updateComposerDraft(userId, sessionId, (record) => {
+    const merged = mergeComposerDrafts(record, draft)
+    return { ...merged, snapshots: merged.snapshots.filter(({ request_id }) => request_id !== requestId) }
+  })
+  writeComposerDraft(userId, null, {}, draftId)
+  const key = linkKey(userId, draftId)
+  if (key) windowStore.write(key, sessionId)
+  return readComposerDraft(userId, sessionId)
+}

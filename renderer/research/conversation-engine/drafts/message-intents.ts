@@ -1,0 +1,66 @@
+import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import type { AssetReference, WorkspaceReference } from '../records'
+import { windowStore } from './window-store'
+
+/** What goes with the text of a message. */
+export interface SendConfig {
+  model_id: string
+  thinking_level?: string
+  workspace_references: readonly WorkspaceReference[]
+  asset_references: readonly AssetReference[]
+}
+
+/** A message that is to be sent again, until the service has answered. */
+export interface MessageIntent {
+  mode: 'resend' | 'retry'
+  sessionId: string
+  messageId: string
+  text: string
+  requestId: string
+  config: SendConfig
+}
+
+const PREFIX = 'yune-next.message-intent.v1:'
+
+const userPrefix = (userId: string) => `${PREFIX}${encodeURIComponent(userId)}:`
+
+const keyOf = (
+  userId: string,
+  { sessionId, mode, messageId }: Pick<MessageIntent, 'sessionId' | 'mode' | 'messageId'>,
+) => `${userPrefix(userId)}${encodeURIComponent(sessionId)}:${mode}:${encodeURIComponent(messageId)}`
+
+/** The same text again is the same request, with the configuration of the first attempt. */
+export function messageIntentFor(
+  userId: string,
+  sessionId: string,
+  mode: MessageIntent['mode'],
+  messageId: string,
+  text: string,
+  config: SendConfig,
+): MessageIntent {
+  const place = { mode, sessionId, messageId }
+  const key = keyOf(userId, place)
+  const held = readIntent(key, place)
+  if (held?.text === text) return held
+  windowStore.writeJson(key, { ...place, text, requestId: randomUuid(), config })
+  // Read back, so that what the caller holds is a copy.
+  return windowStore.readJson(key) as MessageIntent
+}
+
+function readIntent(key: string, place: Pick<MessageIntent, 'sessionId' | 'mode' | 'messageId'>) {
+  const held = windowStore.readJson(key)
+  if (!isPlainObject(held) || !isPlainObject(held.config) || typeof held.config.model_id !== 'string') return undefined
+  const isOfPlace = Object.entries(place).every(([name, value]) => held[name] === value)
+  const isWhole = typeof held.text === 'string' && typeof held.requestId === 'string'
+  return isOfPlace && isWhole ? (held as unknown as MessageIntent) : undefined
+}
+
+export function clearMessageIntent(userId: string, intent: MessageIntent): void {
+  const key = keyOf(userId, intent)
+  const held = readIntent(key, { mode: intent.mode, sessionId: intent.sessionId, messageId: intent.messageId })
+  // A later text has taken its place and waits for its own answer.
+  if (!held || held.requestId === intent.requestId) windowStore.remove(key)
+}
+
+export const clearUserMessageIntents = (userId: string): void => windowStore.removeAll(userPrefix(userId))

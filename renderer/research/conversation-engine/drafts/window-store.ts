@@ -1,0 +1,45 @@
+/**
+ * Texts that survive a reload of the window. Memory is read first, so everything also holds for the life of the page
+ * where the window's storage cannot be used; its failures therefore need no word.
+ */
+class WindowStore {
+  private readonly memory = new Map<string, string>()
+
+  read(key: string): string | undefined {
+    return this.memory.get(key) ?? attempt(() => sessionStorage.getItem(key)) ?? undefined
+  }
+
+  write(key: string, text: string): void {
+    this.memory.set(key, text)
+    attempt(() => sessionStorage.setItem(key, text))
+  }
+
+  remove(key: string): void {
+    this.memory.delete(key)
+    attempt(() => sessionStorage.removeItem(key))
+  }
+
+  removeAll(prefix: string): void {
+    const stored = attempt(() => Array.from({ length: sessionStorage.length }, (_, at) => sessionStorage.key(at) ?? ''))
+    for (const key of [...this.memory.keys(), ...(stored ?? [])]) if (key.startsWith(prefix)) this.remove(key)
+  }
+
+  readJson(key: string): unknown {
+    const text = this.read(key)
+    return text === undefined ? undefined : attempt(() => JSON.parse(text) as unknown)
+  }
+
+  writeJson(key: string, value: unknown): void {
+    this.write(key, JSON.stringify(value))
+  }
+}
+
+function attempt<T>(access: () => T): T | undefined {
+  try {
+    return access()
+  } catch {
+    return undefined
+  }
+}
+
+export const windowStore = new WindowStore()

@@ -1,0 +1,224 @@
+import type { UserConfig } from '@/renderer/research/foundation/endpoints/sessions-api'
+import type { ComposerDraft, MessageSnapshot, UploadDraft } from '../drafts/composer-draft'
+import type {
+  ConversationMessage,
+  ConversationTurn,
+  DeliveryMode,
+  ModelInfo,
+  QueuedMessage,
+  Rating,
+  ResearchSession,
+  SessionContext,
+  SessionQueue,
+  UserInputAnswer,
+  UserInputRequest,
+} from '../records'
+import type { ConversationRunEvent } from '../runs/event'
+import type { ConversationEntry, Runs } from '../runs/logical-turns'
+import type { ConversationRun } from '../runs/record'
+import type { TurnWindowState } from './turn-window'
+
+/** What the page gives to its session controller. */
+export interface ConversationPage {
+  user: { readonly value: { id: string | number } | null | undefined }
+  /** Told of every run event after it was applied. */
+  onRunEvent(event: ConversationRunEvent, place: { sessionId: string; runId: string }): void
+  /** Replaces the route by the session's or, without one, by that of the given or current draft. */
+  navigate(sessionId: string | null, draftId?: string): void
+  /** The full route, compared before a navigation that the user did not ask for. */
+  routeKey(): string
+  /** The first message of a new conversation is on its way. */
+  beginNewSession(): void
+}
+
+/**
+ * Everything that the conversation page shows of the user's conversations. The fields are reactive; every value in them
+ * is replaced when it changes and never changed itself. The page writes only those of `PageFields`.
+ */
+export interface ConversationSession extends PageFields, ReadFields, Operations {}
+
+interface PageFields {
+  /** The page's activity reads write here too. */
+  sessions: readonly ResearchSession[]
+  search: string
+  models: readonly ModelInfo[]
+  config: UserConfig
+  /** Composer text with its inline reference links. */
+  draft: string
+  /** Of a new conversation; kept while a session is open. */
+  draftId: string
+  context: SessionContext | null
+  /** Text of the last failed operation. */
+  error: string
+}
+
+interface ReadFields {
+  readonly listHasMore: boolean
+  readonly listLoading: boolean
+  readonly listSearching: boolean
+  readonly listLoadingMore: boolean
+  readonly listError: string
+
+  readonly session: ResearchSession | null
+  /** The session that the composer belongs to, also while it loads; null for a new conversation. */
+  readonly composerSessionId: string | null
+  readonly sessionUnavailable: boolean
+  readonly turns: readonly ConversationTurn[]
+  readonly messages: readonly ConversationMessage[]
+  readonly runs: Runs
+  readonly entries: readonly ConversationEntry[]
+  readonly queue: SessionQueue
+  readonly inputs: readonly UserInputRequest[]
+  readonly snapshots: readonly MessageSnapshot[]
+  readonly failedSnapshots: readonly MessageSnapshot[]
+  readonly uploadDrafts: readonly UploadDraft[]
+
+  readonly loading: boolean
+  readonly loadingOlder: boolean
+  readonly hasOlder: boolean
+  readonly hasNewer: boolean
+  readonly busyAction: BusyAction | ''
+  readonly stopping: boolean
+  /** Why the live output of a running run broke off. */
+  readonly connectionError: string
+  readonly busy: boolean
+  readonly blocked: boolean
+  readonly needsInputAnswer: boolean
+  readonly contextBlocked: boolean
+  readonly contextWorking: boolean
+  readonly feedback: ReadonlyMap<string, Rating>
+  readonly operationProgress: SessionOperationProgress | null
+  readonly operationBusy: boolean
+}
+
+export type BusyAction =
+  'send' | 'stop' | 'queue' | 'resend' | 'retry' | 'answer' | 'cancel-input' | SessionOperationKind
+
+export type SessionOperationKind = 'clone' | 'fork'
+
+/** A copy or branch of a session, from its request to the opening of the new session. */
+export interface SessionOperationProgress {
+  sourceSessionId: string
+  /** Absent until the service has accepted it. */
+  runId?: string
+  kind: SessionOperationKind
+  state: 'starting' | 'running' | 'unavailable' | 'failed' | 'cancelled'
+  error?: string
+}
+
+export interface Operations {
+  loadSessions(more?: boolean): Promise<void>
+  /** Failures reach the caller, as do those of `removeSession`. */
+  updateSession(sessionId: string, patch: { title?: string; pinned?: boolean }): Promise<void>
+  removeSession(sessionId: string): Promise<void>
+
+  open(sessionId: string): Promise<void>
+  newSession(draftId?: string): Promise<void>
+  /** Loads what the composer of the current session or draft held. */
+  restoreDraft(): Promise<void>
+  /** `full` reads the turns again too. */
+  refresh(full?: boolean, reportErrors?: boolean): Promise<void>
+  loadOlder(): Promise<void>
+  jumpLatest(): Promise<void>
+  /** Loads the next steps of the run's logical turn. */
+  loadProcess(run: ConversationRun): Promise<void>
+  dismissConnectionError(): void
+
+  /** What a later mount of the page can go on from; null when there is nothing sound to keep. */
+  captureResume(): ConversationResumeState | null
+  restoreResume(state: ConversationResumeState): boolean
+  /** Reconnects after `restoreResume`. */
+  resume(): Promise<void>
+  /** Forgets everything: the user signed out or is another one. */
+  clear(): void
+
+  /** Sends the composer's draft, a snapshot once more, or the text of the options. */
+  submit(mode?: DeliveryMode, snapshot?: MessageSnapshot | null, options?: SubmitOptions): Promise<void>
+  submitRepair(request: RepairRequest): Promise<void>
+  /** True when the stop was accepted. */
+  stop(): Promise<boolean>
+  cancelQueued(messageId: string): Promise<boolean | undefined>
+  steerQueued(messageId: string): Promise<boolean | undefined>
+  resumeQueue(): Promise<boolean | undefined>
+  /** True when the waiting message is back in the composer. */
+  editQueued(message: QueuedMessage): Promise<boolean>
+  /** Sends an earlier user message again: with a new text, or as a retry of its failed run. */
+  edit(message: ConversationMessage, text: string, retry?: boolean): Promise<boolean>
+  dismissSnapshot(snapshot: MessageSnapshot): void
+  /** True when the snapshot's text is back in the composer. */
+  restoreSnapshot(snapshot: MessageSnapshot): Promise<boolean>
+  persistUploads(scope: UploadScope, uploads: readonly UploadDraft[]): void
+  /** Rejects only when a compaction threshold could not be saved. */
+  setConfig(patch: Partial<UserConfig>): Promise<void>
+
+  /** The question card makes the request id and keeps it for a repetition of the same answers. */
+  answer(request: UserInputRequest, answers: Record<string, UserInputAnswer>, requestId: string): Promise<void>
+  cancelInput(request: UserInputRequest): Promise<void>
+  contextAction(kind: 'ensure' | 'restore'): Promise<SessionContext | null>
+  recoverContext(): Promise<SessionContext | null>
+  /**
+   * Copies a session, or branches it behind a turn. True when the request was accepted, false when it failed, nothing
+   * when it was not made. `draft` waits in the composer of the new session.
+   */
+  operation(
+    kind: SessionOperationKind,
+    turnId?: string,
+    sourceSessionId?: string,
+    draft?: string,
+  ): Promise<boolean | undefined>
+  sendFeedback(runId: string, rating: Rating): Promise<void>
+}
+
+export interface SubmitOptions {
+  /** In place of the composer's draft. */
+  text?: string
+  /** The composer keeps its draft and uploads. */
+  preserveDraft?: boolean
+  sendConfig?: { model_id: string; thinking_level?: string }
+  /** Asked before the send; false calls it off without a word. */
+  canSubmit?(): boolean
+  researchRepair?: boolean
+}
+
+/** A result page asks the agent to mend a failed run. */
+export interface RepairRequest {
+  text: string
+  /** Names the run that the text refers to. */
+  referenceKey: string
+  /** The landing view is leaving. */
+  isTransitioning(): boolean
+  /** True when the conversation is shown and the guard still holds. */
+  navigate(guard: () => boolean): Promise<boolean>
+  isOnChat(): boolean
+}
+
+export interface UploadScope {
+  userId: string | number
+  sessionId: string | null
+  draftId: string | null
+}
+
+/** Kept in memory between two mounts of the page, never stored. */
+export interface ConversationResumeState {
+  ownerId: string
+  sessions: readonly ResearchSession[]
+  listCursor: string | null
+  listHasMore: boolean
+  search: string
+  session: ResearchSession | null
+  composerSessionId: string | null
+  turns: readonly ConversationTurn[]
+  messages: readonly ConversationMessage[]
+  runs: Runs
+  queue: SessionQueue
+  context: SessionContext | null
+  inputs: readonly UserInputRequest[]
+  userInputBlocked: boolean
+  feedback: ReadonlyMap<string, Rating>
+  draftId: string
+  history: TurnWindowState
+  operation: SessionOperationProgress | null
+  operationRequestIds: readonly (readonly [string, string])[]
+}
+
+export type { ComposerDraft, MessageSnapshot, UploadDraft }
