@@ -22,7 +22,7 @@ export const APP_ROUTES: RouteRecordRaw[] = [
   page('setup', '安装引导', notBuilt),
   page('setup-progress', '正在安装', notBuilt),
   signedIn('future-account', '期货账号', notBuilt),
-  signedIn('account-overview', '账户管理', notBuilt),
+  signedIn('account-overview', '账户管理', () => import('@/renderer/trading/accounts/AccountOverviewPage.vue')),
   signedIn('account-partition', '账户分仓（新版）', notBuilt),
   signedIn('live-trading', '策略运行', notBuilt),
   signedIn('signal-monitor', '信号监控（新版）', notBuilt),

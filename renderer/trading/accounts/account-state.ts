@@ -1,0 +1,12 @@
+import type { RealAccount } from '../shared/real-account'
+
+export type ConnectionAction = 'connect' | 'disconnect'
+
+export const isDirectCli = (account: RealAccount) => account.accountMode === 'DIRECT_CLI'
+export const isConnected = (account: RealAccount) => account.connectionStatus === 'CONNECTED'
+export const isConnecting = (account: RealAccount) =>
+  account.connectionStatus === 'CONNECTING' || account.connectionStatus === 'SYNCING'
+
+export const nameOf = (account: RealAccount) => account.accountName || '期货账号'
+export const titleOf = (account: RealAccount) => `${nameOf(account)} · ${account.accountCode}`
+export const modeLabel = (isCli: boolean) => (isCli ? '实盘客户端 CLI' : '资金单元')

@@ -1,0 +1,34 @@
+/**
+ * Copies a text while `isWanted` holds, which is asked before each way is tried. Answers whether it was copied; a refusal
+ * of both ways is an error.
+ */
+export async function copyTextToClipboard(text: string, isWanted: () => boolean): Promise<boolean> {
+  if (!isWanted()) return false
+  try {
+    await navigator.clipboard.writeText(text)
+    return true
+  } catch {
+    // Refused, or not there: the page's own copy command is left.
+  }
+  if (!isWanted()) return false
+  copyBySelection(text)
+  return true
+}
+
+function copyBySelection(text: string): void {
+  const focused = document.activeElement
+  const area = document.createElement('textarea')
+  area.value = text
+  area.readOnly = true
+  area.tabIndex = -1
+  Object.assign(area.style, { position: 'fixed', left: '-9999px', opacity: '0' })
+  document.body.append(area)
+  try {
+    area.focus({ preventScroll: true })
+    area.select()
+    if (!document.execCommand('copy')) throw new Error('复制失败')
+  } finally {
+    area.remove()
+    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
+  }
+}

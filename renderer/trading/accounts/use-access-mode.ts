@@ -1,0 +1,60 @@
+import { ref, shallowRef } from 'vue'
+import { getUserId } from '@/renderer/shell/session'
+import { toast } from '@/renderer/ui/toast'
+import { assertEnvelopeOk, describeRequestError } from '../shared/answers'
+import type { RealAccount } from '../shared/real-account'
+import { isModeSwitchBlocked } from './access-mode'
+import { accountOverviewApi } from './account-overview-api'
+import { isDirectCli, modeLabel } from './account-state'
+import type { useCliEntryGate } from './cli-entry/cli-entry-gate'
+import type { AccountsPage } from './use-accounts-page'
+
+type CliEntryGate = ReturnType<typeof useCliEntryGate>
+
+/** Switching the selected account between capital units and the CLI, after a question. */
+export function useAccessMode({ selectedAccount, ...page }: AccountsPage, gate: CliEntryGate) {
+  /** The account whose mode is being changed. */
+  const switchingId = ref<number>()
+  const question = shallowRef<{ account: RealAccount; isSameLogin: () => boolean }>()
+
+  const isBlocked = () => isModeSwitchBlocked(selectedAccount.value, switchingId.value !== undefined)
+  const mayEnter = (account: RealAccount) => isDirectCli(account) || gate.canUseCliEntry()
+
+  function ask(): void {
+    const account = selectedAccount.value
+    if (!account || isBlocked() || !mayEnter(account)) return
+    question.value = { account, isSameLogin: gate.captureSessionGuard() }
+  }
+
+  /** Nothing is sent when anything that the question was about has changed since. */
+  async function confirm(): Promise<void> {
+    if (!question.value) return
+    const { account, isSameLogin } = question.value
+    question.value = undefined
+    const present = selectedAccount.value
+    const isUnchanged =
+      present?.realAccountId === account.realAccountId && present.accountMode === account.accountMode && !isBlocked()
+    if (isSameLogin() && isUnchanged && mayEnter(account)) await change(account, isSameLogin)
+  }
+
+  async function change(account: RealAccount, isSameLogin: () => boolean): Promise<void> {
+    const { realAccountId, accountCode } = account
+    const target = isDirectCli(account) ? 'PARTITIONED' : 'DIRECT_CLI'
+    const failure = '切换交易接入模式失败'
+    switchingId.value = realAccountId
+    try {
+      const answer = await accountOverviewApi.setAccountMode(realAccountId, target, getUserId())
+      if (!isSameLogin()) return
+      assertEnvelopeOk(answer, failure)
+      toast.success(`账号 ${accountCode} 已切换为${modeLabel(target === 'DIRECT_CLI')}模式`)
+      page.selectedAccountId.value = realAccountId
+      await page.refresh()
+    } catch (error) {
+      if (isSameLogin()) toast.error(describeRequestError(error, failure))
+    } finally {
+      switchingId.value = undefined
+    }
+  }
+
+  return { switchingId, question, ask, confirm }
+}
