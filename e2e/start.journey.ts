@@ -1,14 +1,68 @@
+import { chmodSync, copyFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import type { JourneyClient } from './client'
 import { launchClient } from './harness'
+import { backendRoot } from './prepared-home'
 
-let client: JourneyClient | undefined
-afterEach(async () => void (await client?.quit()))
+let client: JourneyClient
+afterEach(async () => void (await client.quit()))
 
-test('a first start installs the backend and leads to the login window', async () => {
+const backendAnswers = () =>
+  fetch(client.services.backend).then(
+    () => true,
+    () => false,
+  )
+
+test('a first start installs the backend, the next one finds it, and quitting stops it', async () => {
   client = await launchClient()
+  await client.window('splash')
   const download = await client.window('download')
   await download.getByRole('button', { name: '立即使用' }).click()
   await client.window('login')
   expect(client.routes()).toEqual(['login'])
+  expect(await backendAnswers()).toBe(true)
+
+  expect(await client.stop()).toBe(0)
+  expect(await backendAnswers()).toBe(false)
+
+  await client.restart()
+  await client.window('login')
+  expect(client.output.filter((line) => line === '[window] download')).toHaveLength(1)
+})
+
+test('a backend that dies can be started again from the splash', async () => {
+  client = await launchClient({ installed: true })
+  await client.window('login')
+  await client.stop()
+  const program = join(backendRoot(client.home), 'velko_trading', 'velko_trading')
+  renameSync(program, `${program}.sound`)
+  writeFileSync(program, '#!/bin/sh\nexit 1\n')
+  chmodSync(program, 0o755)
+
+  const starts = () => client.output.filter((line) => line.includes('后端已拉起')).length
+  await client.restart()
+  const splash = await client.window('splash')
+  await expect.poll(starts).toBe(2)
+  client.command('skip 31')
+  await splash.getByRole('link', { name: '重启本地服务' }).click()
+  await expect.poll(starts).toBe(3)
+  const givenUp = async () => {
+    client.command('skip 180')
+    return splash.getByText('本地服务仍未就绪').isVisible()
+  }
+  await expect.poll(givenUp).toBe(true)
+
+  copyFileSync(`${program}.sound`, program)
+  await splash.getByRole('link', { name: '重启服务' }).click()
+  await client.window('login')
+})
+
+test('a second start brings the running client to the front', async () => {
+  client = await launchClient({ loggedIn: true })
+  await client.window('account-overview')
+  client.command('tray')
+  await expect.poll(() => client.routes()).toEqual([])
+  expect(await client.startAgain()).toBe(0)
+  await client.window('account-overview')
 })

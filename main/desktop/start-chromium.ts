@@ -8,7 +8,15 @@ const { env } = process
 const desktop = await chromiumFromEnvironment(env)
 const { shell } = desktop
 
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => shell.app.quit())
-createInterface({ input: process.stdin }).on('line', (line) => shell.command(line))
+let skippedMs = 0
+const clock = { ...systemClock, now: () => systemClock.now() + skippedMs }
 
-await startClient({ ...desktop, env, clock: systemClock, processes: systemProcesses })
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => shell.app.quit())
+createInterface({ input: process.stdin }).on('line', (line) => {
+  // "skip 180": as if three minutes had passed, for journeys through long waits.
+  const seconds = /^skip (\d+)$/.exec(line)?.[1]
+  if (seconds) skippedMs += Number(seconds) * 1000
+  else shell.command(line)
+})
+
+await startClient({ ...desktop, env, clock, processes: systemProcesses })
