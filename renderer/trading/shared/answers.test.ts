@@ -24,7 +24,7 @@ const reason = (message: string) => [{ message }]
 
 test.each<[string, unknown, string]>([
   ['an HTTP error with an answer', { message: 'HTTP 500', response: { data: { message: '柜台繁忙' } } }, '柜台繁忙'],
-  ['a request without an answer', new AxiosError('Network Error'), '请重试'],
+  ['a request without an answer', new AxiosError('Network Error'), '请重试：本地服务没有响应'],
   ['a failure of our own', new Error('账号连接失败'), '账号连接失败'],
   ['a refusal', refusal({ message: '账号不存在' }), '账号不存在'],
   ['a refusal without words', refusal({}), '删除失败'],

@@ -29,9 +29,10 @@ export function unwrapItems<Item = Fields>(data: unknown): Item[] {
 /** The sentence of a failed request: the backend's own, else the error's, else ours. */
 export function describeRequestError(error: unknown, fallback: string): string {
   const answer = fieldsOf(fieldsOf(fieldsOf(error).response).data)
+  if (answer.message) return String(answer.message)
+  if (!isHttpRequestError(error)) return String(fieldsOf(error).message || fallback)
   // Of a failed transmission the error speaks English, and to developers.
-  const own = isHttpRequestError(error) ? '' : fieldsOf(error).message
-  return String(answer.message || own || fallback)
+  return error.response ? fallback : `${fallback.replace(/[!！]$/, '')}：本地服务没有响应`
 }
 
 /** All reasons that a refusal lists under these names, else its sentence. */
