@@ -48,7 +48,8 @@ export function useDialogLayer(isOpen: () => boolean) {
   onScopeDispose(leave)
 
   return {
-    index: computed(() => Math.max(0, place())),
+    // A dialog whose close has completed may still be fading: it keeps the level that it had.
+    index: computed((before: number | undefined) => (place() < 0 ? (before ?? 0) : place())),
     topmost: computed(() => stack.findLast(({ open }) => open)?.id === id),
     onCloseComplete: leave,
   }

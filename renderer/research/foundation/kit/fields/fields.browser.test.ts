@@ -1,0 +1,87 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { h, ref } from 'vue'
+import { DateInput, Input, NumberInput, Select } from '..'
+import { renderInResearch } from '../for-tests'
+
+const focusedDay = () => (document.activeElement as HTMLElement).dataset.calendarDate
+
+test('the calendar is used by keyboard', async () => {
+  const value = ref('2024-03-01')
+  renderInResearch(() => () => [
+    h(DateInput, { value: value.value, 'onUpdate:value': (next: string) => (value.value = next), name: 'start' }),
+  ])
+  const trigger = page.getByRole('button', { name: '2024-03-01' })
+  await trigger.click()
+  await vi.waitFor(() => expect(focusedDay()).toBe('2024-03-01'))
+  await userEvent.keyboard('{ArrowLeft}')
+  await vi.waitFor(() => expect(focusedDay()).toBe('2024-02-29'))
+  await expect.element(page.getByRole('button', { name: '2月' })).toBeVisible()
+  await userEvent.keyboard('{ArrowUp}')
+  await vi.waitFor(() => expect(focusedDay()).toBe('2024-02-22'))
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(value.value).toBe('2024-02-22'))
+  await expect.element(page.getByRole('button', { name: '2024-02-22' })).toHaveFocus()
+  expect(document.querySelector<HTMLInputElement>('input[name="start"]')!.value).toBe('2024-02-22')
+
+  await userEvent.keyboard('{Enter}')
+  await page.getByRole('button', { name: '2024年' }).click()
+  await page.getByRole('button', { name: '2021' }).click()
+  await page.getByRole('button', { name: '12月' }).click()
+  await page.getByRole('gridcell', { name: '31', exact: true }).click()
+  expect(value.value).toBe('2021-12-31')
+})
+
+test('a select tells an empty option from no choice', async () => {
+  const value = ref('stock')
+  renderInResearch(
+    () => () =>
+      h(Select, {
+        value: value.value,
+        onValueChange: (next: string) => (value.value = next),
+        options: [
+          { value: '', label: '全部市场' },
+          { value: 'stock', label: '股票' },
+          { value: 'future', label: '期货', disabled: true },
+        ],
+        renderOption: ({ label }: { label: unknown }) => `· ${label}`,
+      }),
+  )
+  const trigger = page.getByRole('combobox')
+  await expect.element(trigger).toHaveTextContent(/^股票$/)
+  await trigger.click()
+  await page.getByRole('option', { name: '全部市场' }).click()
+  await vi.waitFor(() => expect(value.value).toBe(''))
+  await expect.element(trigger).toHaveTextContent(/^全部市场$/)
+  value.value = 'gone'
+  await expect.element(trigger).toHaveTextContent('请选择')
+})
+
+test('a step counts as typing, and class and binding of a field go where they belong', async () => {
+  const amount = ref('9')
+  const title = ref('回测')
+  const changes = vi.fn()
+  renderInResearch(() => () => [
+    h(NumberInput, {
+      modelValue: amount.value,
+      'onUpdate:modelValue': (text: string) => (amount.value = text),
+      onChange: changes,
+      step: 3,
+      max: 10,
+    }),
+    h(Input, {
+      class: 'title',
+      modelValue: title.value,
+      'onUpdate:modelValue': (text: string) => (title.value = text),
+      'aria-label': '名称',
+    }),
+  ])
+  await page.getByRole('button', { name: '增加' }).click()
+  expect([amount.value, changes.mock.calls.length]).toEqual(['10', 1])
+  await expect.element(page.getByRole('spinbutton')).toHaveFocus()
+
+  const name = page.getByRole('textbox', { name: '名称' })
+  await name.fill('调优')
+  expect(title.value).toBe('调优')
+  expect(name.element().parentElement!.classList).toContain('title')
+})

@@ -1,0 +1,77 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { h, ref } from 'vue'
+import { Button, Dialog, FeedbackHost, NextFeedbackScope, useContextMenu, useFeedback, type ContextMenuEntry } from '..'
+import { renderInResearch } from '../for-tests'
+
+const chosen: string[] = []
+const entries: ContextMenuEntry[] = [
+  { label: '置顶', disabled: true, disabledReason: '运行中', onSelect: () => chosen.push('置顶') },
+  { label: '重命名', onSelect: () => chosen.push('重命名') },
+  { label: '删除', danger: true, onSelect: () => Promise.reject(new Error('x')) },
+]
+const item = (name: string) => page.getByRole('menuitem', { name })
+const opener = page.getByRole('button', { name: '更多' })
+
+const Menu = {
+  setup() {
+    const menu = useContextMenu()
+    const openAt = (x: number, y: number) =>
+      menu.open({ items: entries, x, y, sourceElement: opener.element() as HTMLElement })
+    return () =>
+      h(Button, { onClick: (event: MouseEvent) => (event.shiftKey ? openAt(5000, -50) : openAt(40, 60)) }, () => '更多')
+  },
+}
+
+test('the menu stays in the window, is used by keyboard and gives the focus back', async () => {
+  renderInResearch(() => () => h(Menu))
+  opener.element().dispatchEvent(new MouseEvent('click', { shiftKey: true }))
+  await expect.element(item('重命名')).toHaveFocus()
+  const box = document.querySelector('[data-ui="context-menu"]')!.getBoundingClientRect()
+  expect([window.innerWidth - box.right, box.top]).toEqual([8, 8])
+
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.element(item('删除')).toHaveFocus()
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  expect(chosen).toEqual(['重命名'])
+  await expect.element(item('重命名')).not.toBeInTheDocument()
+  await expect.element(opener).toHaveFocus()
+
+  await opener.click()
+  await expect.element(item('置顶')).toHaveAttribute('title', '运行中')
+  ;(item('置顶').element() as HTMLElement).click()
+  await expect.element(item('置顶')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(item('置顶')).not.toBeInTheDocument()
+  expect(chosen).toEqual(['重命名'])
+})
+
+test('each failing action is reported where the menu was opened', async () => {
+  renderInResearch(() => {
+    const feedback = useFeedback('["sessions"]')
+    return () => h(NextFeedbackScope, { feedback }, () => [h(FeedbackHost, { feedback, placement: 'inline' }), h(Menu)])
+  })
+  for (const count of [1, 2]) {
+    await opener.click()
+    await item('删除').click()
+    await vi.waitFor(() => expect(page.getByRole('alert').elements()).toHaveLength(count))
+  }
+})
+
+test('over a dialog the menu has the keyboard, and the dialog stays when it closes', async () => {
+  const isOpen = ref(true)
+  renderInResearch(
+    () => () =>
+      h(Dialog, { open: isOpen.value, 'onUpdate:open': (open: boolean) => (isOpen.value = open) }, () => h(Menu)),
+  )
+  await opener.click()
+  await expect.element(item('重命名')).toHaveFocus()
+  await userEvent.keyboard('{End}')
+  await expect.element(item('删除')).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(opener).toHaveFocus()
+
+  await opener.click()
+  await item('重命名').click()
+  expect(isOpen.value).toBe(true)
+})

@@ -1,0 +1,147 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { h, nextTick, ref } from 'vue'
+import {
+  Button,
+  Dialog,
+  NextFeedbackScope,
+  FeedbackHost,
+  Select,
+  useDialogs,
+  useFeedback,
+  type DialogService,
+} from '..'
+import { layerOf, renderInResearch } from '../for-tests'
+
+const announced: { open: boolean; count: number }[] = []
+const onModal = (event: Event) => announced.push((event as CustomEvent).detail)
+
+beforeEach(() => {
+  announced.length = 0
+  window.addEventListener('yune-next-modal', onModal)
+})
+afterEach(() => window.removeEventListener('yune-next-modal', onModal))
+
+/** A dialog with a button that opens another over it. */
+function renderStack() {
+  const openings = { first: ref(false), second: ref(false) }
+  const completed: boolean[] = []
+  renderInResearch(() => () => [
+    h(Button, { onClick: () => (openings.first.value = true) }, () => '版本'),
+    h(
+      Dialog,
+      { open: openings.first.value, 'onUpdate:open': (open: boolean) => (openings.first.value = open), class: 'first' },
+      () => [
+        h(Button, { onClick: () => (openings.second.value = true) }, () => '保存'),
+        h(
+          Dialog,
+          {
+            open: openings.second.value,
+            onOpenChange: (open: boolean) => (openings.second.value = open),
+            onOpenChangeComplete: (open: boolean) => completed.push(open),
+            class: 'second',
+          },
+          () => h(Select, { value: 'a', options: [{ value: 'a', label: '甲' }] }),
+        ),
+      ],
+    ),
+  ])
+  return { ...openings, completed }
+}
+
+const button = (name: string) => page.getByRole('button', { name })
+
+async function openBoth() {
+  await button('版本').click()
+  await button('保存').click()
+  await expect.element(page.getByRole('combobox')).toBeVisible()
+}
+
+test('only the topmost dialog reacts; a closing one keeps its level; the focus returns where it came from', async () => {
+  const { first, second, completed } = renderStack()
+  await openBoth()
+  expect([layerOf('.first'), layerOf('.second')]).toEqual([301, 305])
+  await vi.waitFor(() => expect(completed).toEqual([true]))
+
+  await page.getByRole('combobox').click()
+  expect(layerOf('[data-ui="select-popup"]')).toBe(306)
+  await userEvent.keyboard('{Escape}')
+  expect(second.value).toBe(true)
+
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  await nextTick()
+  expect([first.value, second.value]).toEqual([true, false])
+  expect(announced.at(-1)).toEqual({ open: true, count: 1 })
+  expect(layerOf('.second')).toBe(305)
+  const actives = [...document.querySelectorAll<HTMLElement>('[data-ui="dialog-backdrop"]')]
+  expect(actives.map(({ dataset }) => dataset.active)).toEqual(['true', 'false'])
+
+  await vi.waitFor(() => expect(completed).toEqual([true, false]))
+  await expect.element(button('保存')).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('版本')).toHaveFocus()
+  expect(announced.at(-1)).toEqual({ open: false, count: 0 })
+})
+
+test('a press beside the dialogs closes one at a time', async () => {
+  const { first, second } = renderStack()
+  await openBoth()
+  // The dialogs listen a moment after they open, so that the press that opens them does not close them.
+  await new Promise((done) => setTimeout(done, 50))
+  document.elementFromPoint(5, 5)!.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  await vi.waitFor(() => expect(second.value).toBe(false))
+  expect(first.value).toBe(true)
+})
+
+test('questions wait for each other, and each gets its own answer', async () => {
+  let dialogs!: DialogService
+  renderInResearch(() => {
+    dialogs = useDialogs()
+    return () => null
+  })
+  const removed = dialogs.confirm({ title: '删除会话', danger: true })
+  const name = dialogs.prompt({ title: '重命名', defaultValue: '回测' })
+  const empty = dialogs.prompt({ title: '备注' })
+  const left = [dialogs.confirm({ title: '一' }), dialogs.prompt({ title: '二' })]
+
+  await expect.element(page.getByRole('dialog', { name: '删除会话' })).toBeVisible()
+  expect(document.querySelectorAll('[data-ui="dialog-popup"]')).toHaveLength(1)
+  await button('确认').click()
+  expect(await removed).toBe(true)
+
+  await expect.element(page.getByRole('textbox', { name: '重命名' })).toHaveFocus()
+  await userEvent.keyboard('{End}二{Enter}')
+  expect(await name).toBe('回测二')
+  await expect.element(page.getByRole('textbox', { name: '备注' })).toHaveFocus()
+  await button('确认').click()
+  expect(await empty).toBe('')
+
+  dialogs.cancelAll()
+  expect(await Promise.all(left)).toEqual([false, null])
+})
+
+test('notices of a screen move into the dialog over it, and back', async () => {
+  const isOpen = ref(false)
+  renderInResearch(() => {
+    const feedback = useFeedback('["versions"]')
+    return () =>
+      h(NextFeedbackScope, { feedback }, () => [
+        h(FeedbackHost, { feedback, class: 'page-host' }),
+        h(Button, { onClick: () => feedback.notify({ tone: 'error', message: '保存失败' }) }, () => '保存'),
+        h(Dialog, { open: isOpen.value, title: '版本' }),
+      ])
+  })
+  await button('保存').click()
+  const notice = page.getByRole('alert')
+  const isInDialog = () => !!notice.element().closest('[data-ui="dialog-popup"]')
+  await expect.element(notice).toHaveTextContent('保存失败')
+  expect(isInDialog()).toBe(false)
+
+  isOpen.value = true
+  await vi.waitFor(() => expect(isInDialog()).toBe(true))
+  expect(notice.elements()).toHaveLength(1)
+  isOpen.value = false
+  await vi.waitFor(() => expect(isInDialog()).toBe(false))
+  await button('关闭提示').click()
+  await expect.element(notice).not.toBeInTheDocument()
+})

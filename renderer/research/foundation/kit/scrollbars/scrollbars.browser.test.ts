@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { acquireOverlayScrollbars } from './shared-layer'
+
+let root: HTMLElement
+let release: () => void
+
+function open(html: string) {
+  root.innerHTML = html
+  release = acquireOverlayScrollbars(root)
+}
+
+beforeEach(() => {
+  root = document.createElement('main')
+  root.style.cssText = 'position: fixed; inset: 0'
+  document.body.append(root)
+})
+afterEach(() => {
+  release()
+  root.remove()
+})
+
+const box = (id: string, inner: string, style = '') =>
+  `<div id="${id}" style="width: 200px; height: 100px; overflow: auto; ${style}"><div style="${inner}">x</div></div>`
+const find = (selector: string) => root.querySelector<HTMLElement>(selector)!
+const trackOf = (id: string) => find(`[aria-controls="${id}"]`)
+const thumbs = () => [...root.querySelectorAll<HTMLElement>('.yune-scrollbar-thumb')]
+
+test('a box that scrolls sideways has its bar, and a cover of any kind hides it', async () => {
+  open(
+    box('wide', 'width: 800px') +
+      box('tall', 'height: 800px') +
+      `<div style="height: 60px; overflow: hidden">${box('cut', 'width: 800px')}</div>`,
+  )
+  await vi.waitFor(() => expect(trackOf('wide').hidden).toBe(false))
+  const track = trackOf('wide').getBoundingClientRect()
+  expect([track.left, track.width, track.bottom]).toEqual([8, 184, 100])
+  // The foot of this box, where its bar would be, is cut off by its parent.
+  expect(trackOf('cut').hidden).toBe(true)
+  expect(thumbs()).toHaveLength(2)
+
+  const cover = document.createElement('div')
+  cover.role = 'menu'
+  cover.style.cssText = 'position: fixed; inset: 80px auto auto 20px; width: 30px; height: 30px'
+  root.append(cover)
+  await vi.waitFor(() => expect(trackOf('wide').hidden).toBe(false))
+  cover.style.width = '150px'
+  await vi.waitFor(() => expect(trackOf('wide').hidden).toBe(true))
+  cover.remove()
+  await vi.waitFor(() => expect(trackOf('wide').hidden).toBe(false))
+})
+
+test('a list shows its bar while it scrolls and a little longer', async () => {
+  open(box('tall', 'height: 800px'))
+  find('#tall').scrollTop = 100
+  await vi.waitFor(() => expect(thumbs()[0]?.dataset.visible).toBe('true'))
+  await vi.waitFor(() => expect(thumbs()[0]?.dataset.visible).toBe('false'), { timeout: 1500 })
+  await vi.waitFor(() => expect(thumbs()).toHaveLength(0))
+  expect(find('#tall').hasAttribute('aria-controls')).toBe(false)
+})
+
+test('the bar of the conversation can be pressed, dragged and used by keyboard', async () => {
+  open(
+    `<div class="conversation-viewport">${box('', 'height: 1000px').replace('<div', '<div class="conversation"')}</div>`,
+  )
+  const list = find('.conversation')
+  await vi.waitFor(() => expect(root.querySelector('[role="scrollbar"]')).not.toBeNull())
+  const track = find('[role="scrollbar"]')
+  expect([track.getAttribute('aria-controls'), track.ariaValueMax]).toEqual([list.id, '900'])
+  expect(list.id).toMatch(/^yune-scroll-\d+$/)
+
+  const { left, top, height } = track.getBoundingClientRect()
+  const point = (type: string, clientY: number, target: EventTarget = window) =>
+    target.dispatchEvent(
+      new PointerEvent(type, { clientX: left + 2, clientY, pointerId: 1, bubbles: true, cancelable: true }),
+    )
+  point('pointerdown', top + height / 2, track)
+  expect(list.scrollTop).toBeCloseTo(450, 0)
+  point('pointermove', top + height / 2 + 15)
+  expect(list.scrollTop).toBeCloseTo(450 + (15 / (height - 24)) * 900, 0)
+  point('pointerup', 0)
+  point('pointermove', top)
+  expect(list.scrollTop).toBeGreaterThan(450)
+
+  track.focus()
+  await userEvent.keyboard('{Home}{PageDown}{ArrowDown}')
+  expect(list.scrollTop).toBe(140)
+  track.dispatchEvent(new WheelEvent('wheel', { deltaY: 2, deltaMode: 1 }))
+  expect(list.scrollTop).toBe(220)
+})
+
+test('one layer serves all who need it, and leaves nothing behind', async () => {
+  open(box('', 'width: 800px'))
+  await vi.waitFor(() => expect(find('[role="scrollbar"]').hidden).toBe(false))
+  const second = acquireOverlayScrollbars()
+  release()
+  release()
+  expect(root.querySelectorAll('.yune-scrollbar-layer')).toHaveLength(1)
+  second()
+  expect(root.querySelector('.yune-scrollbar-layer, [id]')).toBeNull()
+  expect(root.dataset.overlayScrollbars).toBeUndefined()
+})
