@@ -65,13 +65,11 @@ export const formatCliNumber = (value: Value, decimals: number) =>
 export const formatDateTimeText = (value: string | null | undefined) =>
   isMissing(value) ? '—' : value.replace('T', ' ').slice(0, 19)
 
-/** The local time of a moment, 2026-01-05 08:56:12; nothing when there is none. */
-export function formatDateTime(value: string | number | Date | null | undefined): string {
-  const time = new Date(value || NaN)
-  if (Number.isNaN(time.getTime())) return ''
-  const two = (part: number) => String(part).padStart(2, '0')
-  const day = [time.getFullYear(), two(time.getMonth() + 1), two(time.getDate())].join('-')
-  return `${day} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join(':')}`
+/** 2026-01-05 08:10:00 in local time; nothing for a time that is missing or cannot be read. */
+export function formatDateTime(time: string | number | null | undefined): string {
+  // A date alone is read as midnight here, not in Greenwich.
+  const date = new Date(typeof time === 'string' ? time.replace(/^(\d{4}-\d\d-\d\d)$/, '$1T00:00') : (time ?? NaN))
+  return Number.isNaN(date.getTime()) ? '' : date.toLocaleString('sv-SE')
 }
 
 const CLOCK = {
