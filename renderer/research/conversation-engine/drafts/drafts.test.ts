@@ -1,0 +1,106 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { MessageSnapshot } from './composer-draft'
+
+let stored: Map<string, string>
+let store: typeof import('./composer-store')
+let intents: typeof import('./message-intents')
+
+/** A new page in the same window: memory is lost, the window's storage stays. */
+async function reload() {
+  vi.resetModules()
+  store = await import('./composer-store')
+  intents = await import('./message-intents')
+}
+
+beforeEach(async () => {
+  stored = new Map()
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, text: string) => void stored.set(key, text),
+    removeItem: (key: string) => void stored.delete(key),
+    key: (at: number) => [...stored.keys()][at] ?? null,
+    get length() {
+      return stored.size
+    },
+  })
+  await reload()
+})
+
+const snapshot = (request_id: string, status: MessageSnapshot['status'] = 'sending'): MessageSnapshot => ({
+  ...{ request_id, text: `text of ${request_id}`, model_id: 'm', delivery_mode: 'queue', status },
+  created_at: '2025-03-01T01:00:00.000Z',
+})
+const config = (model_id: string) => ({ model_id, workspace_references: [], asset_references: [] })
+
+test('a message that was being sent when the page went is uncertain, under its own request id', async () => {
+  store.writeComposerDraft('u:1', 's', { draft: 'next', snapshots: [snapshot('a'), snapshot('b', 'failed')] })
+  expect([...stored.keys()]).toEqual(['yune-next.composer.v1:u%3A1:s'])
+  await reload()
+  const read = store.readComposerDraft('u:1', 's')
+  expect(read).toMatchObject({
+    draft: 'next',
+    snapshots: [{ request_id: 'a', status: 'uncertain' }, { status: 'failed' }],
+  })
+  await reload()
+  expect(store.readComposerDraft('u:1', 's')).toEqual(read)
+  expect(store.readComposerDraft('u', '1:s').draft).toBe('')
+})
+
+test('what is stored is checked entry by entry', () => {
+  const upload = { request_id: 'r', name: 'a.csv', size: 3, status: 'uploading', progress: 700, media_kind: 'video' }
+  const record = { draft: 5, workspace_uploads: [upload, { ...upload, size: -1 }], snapshots: [{ request_id: 'x' }] }
+  stored.set('yune-next.composer.v1:u:s', JSON.stringify(record))
+  stored.set('yune-next.composer.v1:u:t', '{"draft":')
+  const { media_kind: _, ...kept } = { ...upload, progress: 100 }
+  expect(store.readComposerDraft('u', 's')).toMatchObject({ draft: '', workspace_uploads: [kept], snapshots: [] })
+  expect(store.readComposerDraft('u', 't').draft).toBe('')
+})
+
+test('only one request may start a session from a draft, also after a reload', async () => {
+  expect(store.claimDraftStart('u', 'd', 'first')).toBe(true)
+  await reload()
+  expect(store.claimDraftStart('u', 'd', 'second')).toBe(false)
+  store.releaseDraftStart('u', 'd', 'second')
+  expect(store.claimDraftStart('u', 'd', 'first')).toBe(true)
+  store.releaseDraftStart('u', 'd', 'first')
+  expect(store.claimDraftStart('u', 'd', 'second')).toBe(true)
+})
+
+test('a draft moves to the session that its first message created', async () => {
+  store.writeComposerDraft(
+    'u',
+    null,
+    { draft: 'typed since', snapshots: [snapshot('start'), snapshot('b', 'failed')] },
+    'd',
+  )
+  store.writeComposerDraft('u', 's', { draft: 'older', snapshots: [snapshot('c', 'failed')] })
+  const moved = store.linkDraftToSession('u', 'd', 'start', 's')
+  expect(moved).toMatchObject({ draft: 'typed since', snapshots: [{ request_id: 'c' }, { request_id: 'b' }] })
+  await reload()
+  expect(store.readDraftLink('u', 'd')).toBe('s')
+  expect(store.readComposerDraft('u', null, 'd')).toMatchObject({ draft: '', snapshots: [] })
+})
+
+test('a message sent again with the same text is the same request until the service answered', async () => {
+  const intentFor = (text: string, model = 'm') =>
+    intents.messageIntentFor('u', 's', 'resend', 'm1', text, config(model))
+  const first = intentFor('again')
+  await reload()
+  expect(intentFor('again', 'other')).toEqual(first)
+  const changed = intentFor('changed')
+  expect(changed.requestId).not.toBe(first.requestId)
+  intents.clearMessageIntent('u', first)
+  expect(intentFor('changed')).toEqual(changed)
+  intents.clearMessageIntent('u', changed)
+  expect(intentFor('changed').requestId).not.toBe(changed.requestId)
+  intents.messageIntentFor('u2', 's', 'retry', 'm1', 'theirs', config('m'))
+  intents.clearUserMessageIntents('u')
+  expect([...stored.keys()]).toEqual(['yune-next.message-intent.v1:u2:s:retry:m1'])
+})
+
+test('without storage everything holds for the life of the page', () => {
+  vi.stubGlobal('sessionStorage', undefined)
+  store.writeComposerDraft('u', 's', { draft: 'kept' })
+  expect(store.readComposerDraft('u', 's').draft).toBe('kept')
+  expect(store.claimDraftStart('u', 'd', 'first') && store.claimDraftStart('u', 'd', 'second')).toBe(false)
+})
