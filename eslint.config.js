@@ -52,7 +52,7 @@ const zones = [
 ]
 
 export default tseslint.config(
-  { ignores: ['dist/**', '.run/**', 'node_modules/**'] },
+  { ignores: ['dist/**', 'release/**', '.run/**', 'node_modules/**'] },
   ...tseslint.configs.recommended,
   ...vue.configs['flat/recommended'],
   // For every file, not only *.vue: the import rules parse the components that a *.ts file imports with its options.

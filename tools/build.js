@@ -17,9 +17,9 @@ const TARGETS = {
  * Builds what is older than its sources.
  * @param {(keyof typeof TARGETS)[]} names
  */
-export async function buildStale(names = Object.keys(TARGETS)) {
+export async function buildStale(names = Object.keys(TARGETS), fresh = false) {
   const stampFile = join(dist, 'stamps.json')
-  const stale = names.filter((name) => readJson(stampFile)[name] !== stampOf(TARGETS[name].from))
+  const stale = names.filter((name) => fresh || readJson(stampFile)[name] !== stampOf(TARGETS[name].from))
   if (stale.length > 0) writeBuildInfo()
   for (const name of stale) {
     console.log(`Building the ${name} …`)
@@ -87,4 +87,7 @@ function readJson(file) {
   }
 }
 
-if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) await buildStale()
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  // The settings are part of a packaged client, and no source shows a change of them.
+  await buildStale(undefined, process.argv.includes('--fresh'))
+}
