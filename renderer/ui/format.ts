@@ -66,7 +66,7 @@ export const formatDateTimeText = (value: string | null | undefined) =>
   isMissing(value) ? '—' : value.replace('T', ' ').slice(0, 19)
 
 /** 2026-01-05 08:10:00 in local time; nothing for a time that is missing or cannot be read. */
-export function formatDateTime(time: string | number | null | undefined): string {
+export function formatDateTime(time: string | number | Date | null | undefined): string {
   // A date alone is read as midnight here, not in Greenwich.
   const date = new Date(typeof time === 'string' ? time.replace(/^(\d{4}-\d\d-\d\d)$/, '$1T00:00') : (time ?? NaN))
   return Number.isNaN(date.getTime()) ? '' : date.toLocaleString('sv-SE')
