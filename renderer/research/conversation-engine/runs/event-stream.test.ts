@@ -1,0 +1,124 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { stubPage } from '@/renderer/research/foundation/for-tests'
+import { streamRunEvents } from './event-stream'
+import type { ConversationRunEvent } from './event'
+
+/** What one connection answers: a status, or the pieces of its body. */
+type Answer = number | string[]
+
+const block = (seq: number, type = 'text_delta') => `data: ${JSON.stringify({ type, seq, delta: '涨' })}\n\n`
+
+let page: ReturnType<typeof stubPage>
+beforeEach(() => {
+  page = stubPage({ token: 'secret' })
+  vi.useFakeTimers({ now: 0 })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** Plays the connections one after the other; the last one again when more are asked for. */
+async function play(
+  answers: Answer[],
+  { start, onEvent }: { start?: number; onEvent?: (signal: AbortController) => void } = {},
+) {
+  const log: (string | number)[] = []
+  const ending = new AbortController()
+  let connections = 0
+  const fetchEvents = async (url: string, init: RequestInit) => {
+    const answer = answers[Math.min(connections++, answers.length - 1)]
+    log.push(`${url.split('?')[1]} at ${Date.now()}`)
+    expect(new Headers(init.headers).get('Authorization')).toBe('secret')
+    if (typeof answer === 'number') return new Response(null, { status: answer })
+    return new Response(bodyOf(answer))
+  }
+  const take = (event: ConversationRunEvent) => {
+    log.push(event.seq ?? event.type)
+    onEvent?.(ending)
+  }
+  const connection = (isConnected: boolean) => void log.push(isConnected ? 'up' : 'down')
+  const ended = streamRunEvents(
+    'r/1',
+    take,
+    ending.signal,
+    fetchEvents,
+    start,
+    () => log.push('again'),
+    connection,
+  ).then(
+    () => 'done',
+    (error: Error) => error,
+  )
+  await vi.runAllTimersAsync()
+  return { log, ended: await ended }
+}
+
+function bodyOf(pieces: string[]): ReadableStream<Uint8Array> {
+  return new ReadableStream({
+    start(controller) {
+      for (const piece of pieces) controller.enqueue(new TextEncoder().encode(piece))
+      controller.close()
+    },
+  })
+}
+
+test('a broken line is taken up again behind the last event, and every event comes once', async () => {
+  const answers: Answer[] = [
+    [block(17), block(18).slice(0, 20), block(18).slice(20) + block(19), block(21)],
+    503,
+    [block(19), block(20), 'event: end\nid: 7\n\n', block(21, 'completed') + block(22)],
+  ]
+  const { log, ended } = await play(answers, { start: 17 })
+  expect(log).toEqual([
+    'after=17 at 0',
+    'up',
+    18,
+    19,
+    'down',
+    'after=19 at 200',
+    'after=19 at 600',
+    'up',
+    'again',
+    20,
+    21,
+    'down',
+  ])
+  expect(ended).toBe('done')
+})
+
+test('five connections are all there are, however much each of them brought', async () => {
+  const { log, ended } = await play([[block(1)], [block(2)], [block(3)], ['data: {"type"'], [block(4)]])
+  const attempts = log.filter((entry) => String(entry).startsWith('after'))
+  expect(attempts).toEqual(['after=0 at 0', 'after=1 at 200', 'after=2 at 600', 'after=3 at 1400', 'after=3 at 3000'])
+  expect(ended).toMatchObject({ status: 0, payload: { error_code: 'session_live_unavailable' } })
+  expect((ended as Error).message).toBe('实时消息暂时无法读取，请稍后重新打开会话查看；任务仍可能在后台执行。')
+})
+
+test('stages have no number and leave the cursor alone', async () => {
+  const stage = (value: object) => `data:\t${JSON.stringify({ type: 'stage', seq: 5, stage: value })}\r\n\r\n`
+  const pieces = [stage({ code: 'queued', at: '2025-03-01' }), stage({ code: 'queued' }), block(1, 'suspended')]
+  expect((await play([pieces])).log).toEqual(['after=0 at 0', 'up', 5, 1, 'down'])
+})
+
+describe('what ends a call at once', () => {
+  test('a refused login', async () => {
+    const { log, ended } = await play([503, 401])
+    expect([log.length, (ended as Error).name, page.signOuts()]).toEqual([2, 'UnauthorizedError', 1])
+  })
+
+  test('another login', async () => {
+    const signIn = () => page.storage.set('token', 'other')
+    const { log, ended } = await play([[block(1) + block(2)]], { onEvent: signIn })
+    expect(log).toEqual(['after=0 at 0', 'up', 1, 'down'])
+    expect(ended).toMatchObject({ name: 'AbortError', message: 'Authentication changed' })
+  })
+
+  test('an abort, in the middle of a piece or of a wait', async () => {
+    const reason = new Error('left')
+    const { log, ended } = await play([[block(1) + block(2)]], { onEvent: (ending) => ending.abort(reason) })
+    expect([log, ended]).toEqual([['after=0 at 0', 'up', 1, 'down'], reason])
+    const later = (ending: AbortController) => void setTimeout(() => ending.abort(reason), 150)
+    expect(await play([[block(1)]], { onEvent: later })).toMatchObject({ ended: reason, log: { length: 4 } })
+  })
+})

@@ -1,0 +1,166 @@
+import { describe, expect, test } from 'vitest'
+import type { ConversationMessage } from '../records'
+import { fold, second, type Event } from './for-tests'
+import { buildConversationEntries, mergeTurnRuns } from './logical-turns'
+import { liveRunMessages, mergeProcessPage, mergeRunMaps } from './merging'
+import { normalizeRun, type RunSource } from './normalize-run'
+import type { ConversationRun, ProcessItem, TimelineBlock } from './record'
+
+const mapOf = (...runs: ConversationRun[]) => new Map(runs.map((run) => [run.id, run]))
+const run = (id: string, at: number, fields: Partial<RunSource> = {}) =>
+  normalizeRun({ id, status: 'running', created_at: second(at), ...fields })
+const idsOf = (list: readonly { id: string }[]) => list.map(({ id }) => id)
+const text = (id: string, message_id: string, seq: number, content = ''): TimelineBlock => ({
+  ...{ id, message_id, seq, content, kind: 'text', status: 'completed', duration_ms: null },
+})
+const step = (id: string): ProcessItem => ({
+  id,
+  kind: 'thinking',
+  content: '',
+  status: 'completed',
+  duration_ms: null,
+})
+
+describe('a logical turn of several runs', () => {
+  const usage = { type: 'usage', usage: { input: 1, output: 2, cacheRead: 0, cacheWrite: 0 } }
+  const question: Event = {
+    type: 'tool_start',
+    tool_call_id: 'q',
+    name: 'ask',
+    detail: { kind: 'user_input', status: 'pending' },
+  }
+  const say = (delta: string): Event => ({ type: 'text_delta', message_id: 'm', delta })
+  const asked = fold([usage, say('你好'), question, { type: 'suspended' }], { id: 'r1', root_turn_id: 't' })
+  const goesOn = { id: 'r2', root_turn_id: 't', created_at: second(60) }
+  const detail = { kind: 'user_input', status: 'answered' }
+  const answered = { type: 'tool_end', tool_call_id: 'q', name: 'ask', detail }
+
+  test('is one record: what both runs hold stands once, where it first stood', () => {
+    const later = fold([say('你好，世界'), answered, { type: 'text_delta', delta: 'x' }], goesOn)
+    const runs = mapOf(later, asked)
+    const turn = mergeTurnRuns(runs).get('t')!
+    expect(turn).toMatchObject({ id: 't', status: 'running', included_run_ids: ['r1', 'r2'], created_at: second(0) })
+    expect(turn.timeline.map(({ id, seq, status, content }) => [id, seq, status, content])).toEqual([
+      ['r1:text:m:0', 2, 'completed', '你好，世界'],
+      ['r1:tool:q', 3, 'completed', ''],
+      ['r2:text-3', 8, 'running', 'x'],
+    ])
+    expect(turn.timeline[1].detail).toEqual({ kind: 'user_input', status: 'answered' })
+    expect(mergeTurnRuns(new Map(runs)).get('t')).toBe(turn)
+  })
+
+  test('sums what all runs know, and nothing where one does not', () => {
+    const whole = mergeTurnRuns(mapOf(asked, fold([usage, { type: 'completed' }], goesOn))).get('t')!
+    expect(whole).toMatchObject({ duration_ms: expect.any(Number), usage: { total_tokens: 6, request_count: 2 } })
+    const open = mergeTurnRuns(mapOf(asked, fold([], goesOn))).get('t')!
+    expect(open).toMatchObject({ duration_ms: null, usage: { total_tokens: null, request_count: 1 } })
+  })
+
+  test('of one run is that run, unless the service says more of the turn', () => {
+    expect(mergeTurnRuns(mapOf(asked)).get('t')).toBe(asked)
+    const turn = mergeTurnRuns(mapOf({ ...asked, logical_status: 'running' })).get('t')
+    expect(turn).toMatchObject({ id: 't', status: 'running', included_run_ids: ['r1'] })
+  })
+})
+
+test('each turn stands behind its last message, and one without messages where it began', () => {
+  const message = (id: string, at: number, fields: Partial<ConversationMessage> = {}): ConversationMessage => ({
+    ...{ id, role: 'user', content: id, created_at: second(at), ...fields },
+  })
+  const messages = [
+    message('u1', 1, { run_id: 'r1' }),
+    message('a1', 2, { run_id: 'r1', role: 'assistant' }),
+    message('steer', 50, { delivery_mode: 'steer' }),
+    message('u2', 20),
+  ]
+  const undated = { ...run('r9', 0), created_at: undefined }
+  const runs = mapOf(undated, run('r3', 30), run('r2', 10), run('r1', 1))
+  const rows = buildConversationEntries(messages, runs).map((row) =>
+    row.kind === 'message' ? row.message.id : row.run.id,
+  )
+  expect(rows).toEqual(['u1', 'a1', 'r1', 'steer', 'r2', 'u2', 'r3', 'r9'])
+})
+
+describe('a fresh page of the service', () => {
+  const merge = (held: ConversationRun, page: RunSource, active: string | null = 'r') =>
+    mergeRunMaps(mapOf(held), mapOf(normalizeRun(page)), active).get('r')!
+  const streamed = run('r', 0, { last_seq: 9, timeline: [text('text:m:0', 'm', 3, 'live')], process: [step('a')] })
+
+  test('never moves the live run back, but ends it', () => {
+    const older = {
+      id: 'r',
+      status: 'running',
+      last_seq: 5,
+      timeline: [text('text:k:0', 'k', 1)],
+      process: [step('b')],
+    }
+    const kept = merge(streamed, { ...older, website_sources: ['x'] })
+    expect(kept).toMatchObject({ last_seq: 9, status: 'running', website_sources: ['x'] })
+    expect([idsOf(kept.timeline), idsOf(kept.process)]).toEqual([
+      ['text:k:0', 'text:m:0'],
+      ['b', 'a'],
+    ])
+    const unnumbered = merge(streamed, { ...older, last_seq: undefined })
+    expect([idsOf(unnumbered.timeline), idsOf(unnumbered.process)]).toEqual([['text:m:0'], ['a']])
+    expect(merge(streamed, { ...older, status: 'completed' })).toMatchObject({ status: 'completed', last_seq: 5 })
+  })
+
+  test('brings the final answer without a second copy of it', () => {
+    const tool: TimelineBlock = { ...text('tool:c', '', 2), kind: 'tool' }
+    const ended = {
+      ...streamed,
+      status: 'completed',
+      timeline: [tool, text('text-3', 'm', 3), text('text-4', 'other', 4)],
+    }
+    const final = {
+      message_boundaries: true,
+      final_message_id: 'm',
+      final_summary: { text: 's', source: 'model' as const },
+    }
+    const page = { id: 'r', status: 'failed', last_seq: 9, ...final, timeline: [text('text:m:0', 'm', 5, 'final')] }
+    const merged = merge(ended, page, null)
+    expect(merged).toMatchObject({ status: 'failed', ...final })
+    expect(idsOf(merged.timeline)).toEqual(['tool:c', 'text-4', 'text:m:0'])
+  })
+
+  test('keeps the steps that were loaded here', () => {
+    const loaded = {
+      ...streamed,
+      status: 'completed',
+      process_loaded: true,
+      process_has_more: true,
+      process_cursor: 'c2',
+    }
+    const merged = merge(loaded, { id: 'r', status: 'completed', last_seq: 12, process_has_more: false }, null)
+    expect(merged).toMatchObject({ last_seq: 12, process_loaded: true, process_has_more: true, process_cursor: 'c2' })
+    expect(idsOf(merged.process)).toEqual(['a'])
+  })
+
+  test('drops what it does not show, but for the turn that is running', () => {
+    const held = mapOf(run('old', 0), run('r1', 1, { root_turn_id: 't' }), run('r2', 2, { root_turn_id: 't' }))
+    expect([...mergeRunMaps(held, new Map(), 'r2').keys()]).toEqual(['r1', 'r2'])
+    const messages = ['old', 'r1', 'r2', undefined].map((run_id, at): ConversationMessage => ({
+      ...{ id: `m${at}`, role: 'user', content: '', run_id },
+    }))
+    expect(idsOf(liveRunMessages(messages, 'r2', held, new Set(['m2'])))).toEqual(['m1'])
+  })
+
+  test('of steps belongs to all runs of the turn', () => {
+    const held = mapOf(run('t', 0, { process: [step('a')] }), run('r2', 1, { root_turn_id: 't' }), run('other', 2))
+    const segment = (run_id: string) => ({ run_id, timeline: [], process: [step('a'), step('b')] })
+    const page = {
+      path_revision: '1',
+      root_turn_id: 't',
+      segments: [segment('t'), segment('gone')],
+      has_more: true,
+      next_cursor: 'n',
+    }
+    const merged = mergeProcessPage(held, page)
+    expect(merged.get('t')).toMatchObject({
+      process: [{ id: 'a' }, { id: 'b' }],
+      process_count: 2,
+      process_cursor: 'n',
+    })
+    expect([...merged.values()].map(({ process_loaded }) => process_loaded)).toEqual([true, true, undefined])
+  })
+})
