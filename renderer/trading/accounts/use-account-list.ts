@@ -2,12 +2,11 @@ import { computed, ref, shallowRef } from 'vue'
 import { usePoller } from '@/renderer/utils/poller'
 import { createReadOrder } from '@/renderer/utils/read-order'
 import { assertEnvelopeOk, unwrapItems } from '../shared/answers'
+import { READ_LIMIT } from '../shared/read-limit'
 import { readRealAccount, type RealAccount } from '../shared/real-account'
 import { accountOverviewApi } from './account-overview-api'
 
 export const POLL_MS = 1000
-/** A read that hangs gives way to the next one. */
-export const READ_LIMIT = { timeout: 8000 }
 /** Reads without an answer for this long are told to the user. */
 const SILENCE_MS = 4000
 

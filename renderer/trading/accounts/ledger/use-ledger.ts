@@ -1,9 +1,9 @@
 import { shallowRef } from 'vue'
 import { createReadOrder } from '@/renderer/utils/read-order'
 import { assertEnvelopeOk } from '../../shared/answers'
+import { READ_LIMIT } from '../../shared/read-limit'
 import { accountPartitionApi } from '../account-partition-api'
 import type { PartitionOverview } from '../accounting-records'
-import { READ_LIMIT } from '../use-account-list'
 
 /** The internal ledger of one account: what its capital units hold. */
 export function useLedger() {
