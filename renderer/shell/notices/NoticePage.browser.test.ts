@@ -32,7 +32,6 @@ beforeEach(() => {
 })
 async function showNotices(records: Notice[]) {
   getNoticeList.mockResolvedValue(answer(records))
-  await useNoticeState().getNoticeData()
   render(NoticePage, { global: { plugins: [router] } })
 }
 const expand = (at: number) => page.getByRole('button', { name: '展开详情' }).nth(at).click()
