@@ -3,6 +3,8 @@ import type { RouteRecordRaw } from 'vue-router'
 
 type LazyPage = () => Promise<{ default: Component }>
 
+/** One component behind both of its routes. */
+const futuresPage: LazyPage = () => import('@/renderer/trading/futures/FutureAccountOrFirmofferListLayout.vue')
 const notBuilt: LazyPage = () => import('../NotBuiltPage.vue')
 
 const page = (name: string, title: string, component: LazyPage, requiresAuth = false): RouteRecordRaw => ({
@@ -21,14 +23,14 @@ export const APP_ROUTES: RouteRecordRaw[] = [
   page('uninstall-confirm', '确认卸载', notBuilt),
   page('setup', '安装引导', notBuilt),
   page('setup-progress', '正在安装', notBuilt),
-  signedIn('future-account', '期货账号', notBuilt),
+  signedIn('future-account', '期货账号', futuresPage),
   signedIn('account-overview', '账户管理', () => import('@/renderer/trading/accounts/AccountOverviewPage.vue')),
   signedIn('account-partition', '账户分仓（新版）', notBuilt),
   signedIn('live-trading', '策略运行', notBuilt),
   signedIn('signal-monitor', '信号监控（新版）', notBuilt),
   signedIn('performance-review', '绩效复盘（新版）', notBuilt),
   signedIn('risk-alerts', '风控告警', notBuilt),
-  signedIn('firmoffer-list', '实盘列表', notBuilt),
+  signedIn('firmoffer-list', '实盘列表', futuresPage),
   signedIn('notice', '通知', () => import('../notices/NoticePage.vue')),
   signedIn('personal-center', '个人中心', () => import('../PersonalCenterPage.vue')),
   page('login', '登录', () => import('../login/LoginPage.vue')),

@@ -83,7 +83,7 @@ export const futureAccountApi = {
 
 export interface FirmofferBody {
   accountId: string
-  strategyId: number
+  strategyId: Workflow['id']
   name: string
   modifyUser: string
   workflowType: 'Agent' | '工作流' | 'factor'
@@ -132,7 +132,7 @@ export const firmofferApi = {
 
   createFirmoffer: (body: FirmofferBody) => httpPost('/api/v1/strategies/create', body, { showLoading: '创建实盘中…' }),
 
-  alterFirmoffer: (body: FirmofferBody & { id: number }) =>
+  alterFirmoffer: (body: FirmofferBody & { id?: number }) =>
     httpPut('/api/v1/strategies/update', body, { showLoading: '保存中…' }),
 
   deleteFirmoffer: (productStrategyId: number) =>

@@ -1,17 +1,29 @@
 import type { ApiEnvelope } from '@/common/envelope'
 import { toast } from '@/renderer/ui/toast'
+import { describeRequestError } from '../shared/answers'
 
-/** The answer when its code is 0. Otherwise nothing: the user has been told why, in the backend's words or in ours. */
+interface Asking {
+  /** Codes whose answers the caller wants to have. */
+  accepted?: readonly (number | string)[]
+  /** Where the sentence of a failure goes. */
+  tell?: (sentence: string) => void
+}
+
+/**
+ * The answer when its code is 0. Otherwise nothing: the user has been told why, in the backend's words or in ours, or a
+ * newer read has overtaken this one.
+ */
 export async function askBackend<Data>(
-  request: Promise<ApiEnvelope<Data>>,
-  fallback: string,
+  request: Promise<ApiEnvelope<Data> | undefined>,
+  failure: string,
+  { accepted = [0], tell = toast.error }: Asking = {},
 ): Promise<ApiEnvelope<Data> | undefined> {
   try {
     const answer = await request
-    if (answer.code === 0) return answer
-    toast.error(answer.message || fallback)
+    if (!answer || accepted.includes(answer.code)) return answer
+    tell(answer.message || failure)
   } catch (error) {
-    toast.error((error as Error).message || fallback)
+    tell(describeRequestError(error, failure))
   }
   return undefined
 }

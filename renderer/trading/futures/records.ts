@@ -38,7 +38,7 @@ export interface ProductStrategy {
   /** The trading account number, as the detail gives it. */
   futureAccount?: string
   /** The workflow that it runs. */
-  strategyId: number
+  strategyId: Workflow['id']
   strategyName: string
   workflowName?: string
   workflowType: string
@@ -53,7 +53,7 @@ export interface ProductStrategy {
 
 /** Handed on whole: some pages pass fields on that others never read. */
 export interface Workflow {
-  id: number
+  id: number | string
   name: string
   workflowType: string
   workflowName?: string

@@ -30,7 +30,10 @@ export function useTradeGroups(onAnswered: () => unknown) {
       if (!answer) return
       const shown = current.value?.tradeGroupId
       groups.value = Array.isArray(answer.data) ? answer.data : []
-      position.value = Math.max(0, groups.value.findIndex(({ tradeGroupId }) => tradeGroupId === shown))
+      position.value = Math.max(
+        0,
+        groups.value.findIndex(({ tradeGroupId }) => tradeGroupId === shown),
+      )
     } catch (error) {
       // No toast every three seconds: the page's lists tell of a backend that does not answer.
       console.error('fetchAwaitingTradeGroups failed', error)
@@ -39,7 +42,7 @@ export function useTradeGroups(onAnswered: () => unknown) {
 
   /** Its word is given or its time is over; the next read confirms it. */
   async function drop(group: TradeGroup) {
-    groups.value = groups.value.filter((other) => other !== group)
+    groups.value = groups.value.filter(({ tradeGroupId }) => tradeGroupId !== group.tradeGroupId)
     await load()
   }
 

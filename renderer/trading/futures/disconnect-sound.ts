@@ -1,0 +1,23 @@
+import { STORAGE_KEYS } from '@/common/storage-keys'
+import soundUrl from './disconnect.wav'
+
+const SWITCHES = {
+  account: { key: STORAGE_KEYS.accountSound, played: '账号断开连接声音提示已播放' },
+  firmoffer: { key: STORAGE_KEYS.strategySound, played: '实盘结束声音提示已播放' },
+}
+
+/** Accompanies a disconnect or a stop when the user has switched it on. Answers whether it plays. */
+export async function playDisconnectSound(kind: keyof typeof SWITCHES): Promise<boolean> {
+  const { key, played } = SWITCHES[kind]
+  if (localStorage.getItem(key) !== 'true') return false
+  try {
+    const sound = new Audio(soundUrl)
+    sound.volume = 0.5
+    await sound.play()
+    console.info(played)
+    return true
+  } catch {
+    // A machine without sound: the request that it accompanies goes on.
+    return false
+  }
+}

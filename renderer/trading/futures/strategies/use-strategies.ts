@@ -1,0 +1,50 @@
+import { computed, ref } from 'vue'
+import { getUserId } from '@/renderer/shell/session'
+import { toast } from '@/renderer/ui/toast'
+import { usePoller } from '@/renderer/utils/poller'
+import { firmofferApi } from '../api'
+import { LIST_POLL_INTERVAL_MS, useBackendList } from '../backend-list'
+import type { ListItem } from '../list/list-menu'
+import { useStrategyLog } from './use-strategy-log'
+
+/** The user's live strategies and the selected one with its log. */
+export function useStrategies() {
+  const list = useBackendList((options) => firmofferApi.getFirmofferList(getUserId(), options), '获取实盘列表数据异常!')
+  const selectedId = ref<number | null>(null)
+  const selected = computed(() => list.rows.value.find(({ id }) => String(id) === String(selectedId.value)))
+  const items = computed(() =>
+    list.rows.value.map(({ id, name, status, accountName }): ListItem => ({ id, name, status, accountName })),
+  )
+  const log = useStrategyLog(selectedId)
+
+  function select(id: number | null) {
+    selectedId.value = id
+    log.reset()
+    void log.reload()
+  }
+
+  /** A selected strategy that has left the list stays selected: no other one slips under the pointer. */
+  async function load(): Promise<boolean> {
+    if ((await list.load()) !== 'read') return false
+    const isEmpty = list.rows.value.length === 0
+    if (isEmpty !== (selectedId.value === null)) selectFirst()
+    return true
+  }
+
+  const selectFirst = () => select(list.rows.value[0]?.id ?? null)
+
+  async function reload() {
+    await Promise.all([load(), log.reload()])
+  }
+
+  async function refresh() {
+    log.reset()
+    void log.reload()
+    if (await load()) toast.success('实盘列表数据已刷新')
+  }
+
+  void load()
+  usePoller(load, LIST_POLL_INTERVAL_MS).start()
+
+  return { list, items, selectedId, selected, log, select, selectFirst, load, reload, refresh }
+}
