@@ -63,3 +63,12 @@ test('the keyboard stays inside the dialog, closes it, and returns to where it w
   expect(document.activeElement).toBe(opener)
   opener.remove()
 })
+
+test('a dialog that opens below another leaves the keyboard where it is', () => {
+  render(DialogLayout, { props: { title: '风险告知', above: true } })
+  const above = document.activeElement
+  const below = render(DialogLayout, { props: { title: '交易确认' } })
+  expect(document.activeElement).toBe(above)
+  below.unmount()
+  expect(document.activeElement).toBe(above)
+})

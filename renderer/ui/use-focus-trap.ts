@@ -1,17 +1,18 @@
-import { onMounted, onUnmounted, type ShallowRef } from 'vue'
+import { onBeforeUnmount, onMounted, type ShallowRef } from 'vue'
 
 const REACHABLE = 'a[href], button:enabled, input:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])'
 
 /** Takes the keyboard into a dialog while it is mounted, and gives it back afterwards. */
-export function useFocusTrap(box: Readonly<ShallowRef<HTMLElement | null>>) {
+export function useFocusTrap(box: Readonly<ShallowRef<HTMLElement | null>>, isCovered: () => boolean) {
   let before: Element | null = null
 
   onMounted(() => {
     before = document.activeElement
-    if (!box.value?.contains(before)) (box.value?.querySelector<HTMLElement>('[autofocus]') ?? box.value)?.focus()
+    if (isCovered() || box.value?.contains(before)) return
+    ;(box.value?.querySelector<HTMLElement>('[autofocus]') ?? box.value)?.focus()
   })
-  onUnmounted(() => {
-    if (before instanceof HTMLElement && before.isConnected) before.focus()
+  onBeforeUnmount(() => {
+    if (box.value?.contains(document.activeElement) && before instanceof HTMLElement) before.focus()
   })
 
   function keepTabInside(event: KeyboardEvent) {
