@@ -1,0 +1,27 @@
+import type { SessionActivity } from '@/renderer/research/conversation-engine/records'
+import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { createVisibilityPoller, type VisibilityPoller } from '@/renderer/utils/visibility-poller'
+
+const BUSY_DELAY_MS = 5000
+const IDLE_DELAY_MS = 15_000
+
+/** Keeps the badges of the session list current. `isCurrent` ends with the start-up or the user that it began for. */
+export function startActivityPoller(conversation: ConversationSession, isCurrent: () => boolean): VisibilityPoller {
+  return createVisibilityPoller({
+    immediate: false,
+    delay: () => (conversation.busy ? BUSY_DELAY_MS : IDLE_DELAY_MS),
+    async read(signal) {
+      const ids = conversation.sessions.map(({ id }) => id)
+      if (!isCurrent() || ids.length === 0) return
+      const answer = await sessionsApi.sessionActivity<SessionActivity>(ids, signal)
+      if (signal.aborted || !isCurrent()) return
+      const answered = new Map(answer.sessions.map(({ id, activity }) => [id, activity]))
+      conversation.sessions = conversation.sessions.map((session) => {
+        const activity = answered.get(session.id)
+        const isNewer = activity && (activity.revision ?? 0) >= (session.activity?.revision ?? 0)
+        return isNewer ? { ...session, activity } : session
+      })
+    },
+  })
+}

@@ -1,0 +1,33 @@
+import { reactive } from 'vue'
+import type { UserInputRequest } from '@/renderer/research/conversation-engine/records'
+
+const keyOf = (userId: string, { session_id, id, version }: UserInputRequest) =>
+  `yune-next.input-failure:${userId}:${session_id}:${id}:${version}`
+
+function isStored(key: string): boolean {
+  try {
+    return sessionStorage.getItem(key) === '1'
+  } catch {
+    return false // Without storage the notice comes back with the next page.
+  }
+}
+
+/** Notices about answers that did not reach the agent, and which of them the user has closed. */
+export function createInputFailures(userId: () => string) {
+  const dismissed = reactive(new Set<string>())
+  return {
+    isDismissed(request: UserInputRequest): boolean {
+      const key = keyOf(userId(), request)
+      return dismissed.has(key) || isStored(key)
+    },
+    dismiss(request: UserInputRequest): void {
+      const key = keyOf(userId(), request)
+      dismissed.add(key)
+      try {
+        sessionStorage.setItem(key, '1')
+      } catch {
+        // The set above holds for as long as the page lives.
+      }
+    },
+  }
+}

@@ -1,0 +1,51 @@
+import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import type { ResearchPage } from '@/renderer/research/foundation/research-url'
+import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
+import type { ConversationPageState } from './page'
+
+export interface NewConversationOptions {
+  conversation: ConversationSession
+  page: ConversationPageState
+  /** Null once the app is unmounted. */
+  currentPage(): ResearchPage | null
+  /** True when the page is shown afterwards. */
+  switchPage(page: ResearchPage): Promise<boolean>
+  /** Asks the user about unsaved work. */
+  mayLeave(): Promise<boolean>
+  /** Lets go of all that belongs to the conversation before. */
+  onLeave?(): void
+}
+
+/** Nothing has been sent yet: a new conversation would be the same again. */
+const isUntouched = ({ composerSessionId, snapshots, loading }: ConversationSession) =>
+  composerSessionId === null && snapshots.length === 0 && !loading
+
+/** Starts a new conversation from any page; while one start waits for the user, another does nothing. */
+export function createNewConversation(options: NewConversationOptions): () => Promise<void> {
+  const { conversation, page, currentPage, switchPage, mayLeave, onLeave } = options
+  let isStarting = false
+
+  async function start(): Promise<void> {
+    const { scopeKey } = page
+    const isAllowed = currentPage() === 'chat' ? await mayLeave() : await switchPage('chat')
+    if (!isAllowed || currentPage() !== 'chat' || page.scopeKey !== scopeKey) return
+    page.composerRemounts++
+    onLeave?.()
+    await conversation.newSession()
+  }
+
+  return async () => {
+    if (currentPage() === 'chat' && isUntouched(conversation)) {
+      // Only a head start for the first message.
+      sandboxApi.prewarm().catch(() => undefined)
+      return
+    }
+    if (isStarting) return
+    isStarting = true
+    try {
+      await start()
+    } finally {
+      isStarting = false
+    }
+  }
+}

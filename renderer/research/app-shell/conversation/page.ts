@@ -1,0 +1,119 @@
+import { shallowReactive, watch } from 'vue'
+import type { ConversationMessage, QueuedMessage } from '@/renderer/research/conversation-engine/records'
+import { appendReferences } from '@/renderer/research/conversation-engine/references/message-references'
+import type { ConversationRun } from '@/renderer/research/conversation-engine/runs/record'
+import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import { createInputFailures } from './input-failures'
+import { canEditMessage, findResendMessage, isAtRest, isEditableInContext, lastTurn } from './page-rules'
+
+export interface ConversationPageOptions {
+  conversation: ConversationSession
+  userId(): string | number | undefined
+}
+
+export type ConversationPageState = ReturnType<typeof useConversationPage>
+
+/**
+ * What the conversation page knows beside its conversation. It outlives the page's view, so that an edit or a notice is
+ * still there when the user comes back from another page.
+ */
+export function useConversationPage({ conversation, userId }: ConversationPageOptions) {
+  const failures = createInputFailures(() => String(userId() ?? ''))
+
+  const page = shallowReactive({
+    /** One line above the composer. */
+    notice: '',
+    /** Of the view, while it is shown. */
+    viewport: null as HTMLElement | null,
+    /** The reader has left the bottom. */
+    showJump: false,
+    /** Raised to make the composer anew. */
+    composerRemounts: 0,
+    editing: null as ConversationMessage | null,
+    editText: '',
+    retryingRunId: '',
+    /** Names the user and the conversation or draft that the composer writes for. */
+    get scopeKey(): string {
+      return `${userId() ?? ''}:${conversation.composerSessionId ?? conversation.draftId}`
+    },
+  })
+
+  function report(error: unknown): void {
+    page.notice = error instanceof Error ? error.message : '操作未完成，请重试。'
+  }
+
+  /** For handlers whose failure has no place of its own. */
+  async function attempt(action: () => Promise<unknown>): Promise<void> {
+    try {
+      await action()
+    } catch (error) {
+      report(error)
+    }
+  }
+
+  function endEdit(): void {
+    page.editing = null
+    page.editText = ''
+  }
+  watch(() => page.scopeKey, endEdit, { flush: 'sync' })
+
+  async function startMessageEdit(message: ConversationMessage): Promise<void> {
+    if (!conversation.session || !canEditMessage(conversation, message)) return
+    if (message.edit_capability_state === 'unverified' && !(await isConfirmed(message))) return
+    page.editing = message
+    page.editText = appendReferences(message.content, message.workspace_references, message.asset_references)
+  }
+
+  /** Asks the session's context whether the message can still be edited. */
+  async function isConfirmed(message: ConversationMessage): Promise<boolean> {
+    const { scopeKey } = page
+    const context = await conversation.contextAction('ensure')
+    if (!context || page.scopeKey !== scopeKey || !canEditMessage(conversation, message)) return false
+    conversation.context = context
+    const isEditable = isEditableInContext(message, context)
+    if (!isEditable) page.notice = '当前消息暂不可编辑，请刷新会话后重试。'
+    return isEditable
+  }
+
+  async function submitMessageEdit(): Promise<void> {
+    const { editing, editText } = page
+    if (editing && (await conversation.edit(editing, editText)) && page.editing === editing) endEdit()
+  }
+
+  const resendMessageOf = (run: ConversationRun): ConversationMessage | undefined =>
+    isAtRest(conversation) ? findResendMessage(run, conversation.messages, lastTurn(conversation.entries)) : undefined
+
+  async function retryRun(run: ConversationRun): Promise<void> {
+    const message = resendMessageOf(run)
+    if (!message) return
+    page.retryingRunId = run.id
+    await conversation.edit(message, message.content, true)
+    if (page.retryingRunId === run.id) page.retryingRunId = ''
+  }
+
+  /** True when the message is back in the composer. */
+  async function editQueuedMessage(message: QueuedMessage): Promise<boolean> {
+    if (conversation.draft.trim() === '') return conversation.editQueued(message)
+    page.notice = '请先处理当前草稿，再编辑排队消息。'
+    return false
+  }
+
+  function closeNotice(): void {
+    page.notice = ''
+    conversation.error = ''
+    conversation.dismissConnectionError()
+  }
+
+  return Object.assign(page, {
+    failures,
+    report,
+    attempt,
+    startMessageEdit,
+    submitMessageEdit,
+    endEdit,
+    resendMessageOf,
+    retryRun,
+    editQueuedMessage,
+    closeNotice,
+  })
+}
