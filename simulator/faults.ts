@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 
 /** A planned misbehaviour: calls whose path begins with `path` are late, refused or cut off. */
 export interface Fault {
@@ -12,6 +12,8 @@ export interface Fault {
   headers?: Record<string, string>
   body?: unknown
   hangUp?: boolean
+  /** The service has done its work by then: only the answer is lost. */
+  afterwards?: boolean
 }
 
 /** `POST /simulator/faults` with a list of faults replaces the present ones; an empty list heals the service. */
@@ -23,13 +25,19 @@ export function addFaults(service: FastifyInstance): void {
     return { code: 0 }
   })
 
+  const faultOf = (request: FastifyRequest, afterwards: boolean) => {
+    if (request.method === 'OPTIONS' || request.url.startsWith('/simulator/')) return undefined
+    const fault = faults.find((candidate) => {
+      const { path, method, afterwards: comesLate = false } = candidate
+      return request.url.startsWith(path) && (!method || method === request.method) && comesLate === afterwards
+    })
+    if (fault?.times !== undefined && --fault.times <= 0) faults = faults.filter((other) => other !== fault)
+    return fault
+  }
+
   service.addHook('onRequest', async (request, reply) => {
-    if (request.method === 'OPTIONS' || request.url.startsWith('/simulator/')) return
-    const fault = faults.find(
-      ({ path, method }) => request.url.startsWith(path) && (!method || method === request.method),
-    )
+    const fault = faultOf(request, false)
     if (!fault) return
-    if (fault.times !== undefined && --fault.times <= 0) faults = faults.filter((other) => other !== fault)
     if (fault.delayMs) await sleep(fault.delayMs)
     if (fault.hangUp) {
       request.raw.socket.destroy()
@@ -39,6 +47,19 @@ export function addFaults(service: FastifyInstance): void {
     return reply
       .code(fault.status ?? 200)
       .headers(fault.headers ?? {})
-      .send(fault.body ?? { code: fault.status, message: '模拟的服务故障' })
+      .send(fault.body ?? messageFor(fault))
+  })
+
+  service.addHook('onSend', async (request, reply, payload) => {
+    const fault = faultOf(request, true)
+    if (!fault) return payload
+    if (fault.delayMs) await sleep(fault.delayMs)
+    if (fault.hangUp) request.raw.socket.destroy()
+    if (fault.status === undefined && fault.body === undefined) return payload
+    reply.code(fault.status ?? 200).headers(fault.headers ?? {})
+    reply.removeHeader('content-length')
+    return JSON.stringify(fault.body ?? messageFor(fault))
   })
 }
+
+const messageFor = ({ status }: Fault) => ({ code: status, message: '模拟的服务故障' })

@@ -16,6 +16,8 @@ export interface Edition {
   /** What the conversations of a new account are about. */
   subjects: string[]
   questions: string[]
+  /** What the agent says to a question that it has no script for. */
+  answer(question: string): string
 }
 
 /** What the routes of one edition know of their caller. */
@@ -36,7 +38,7 @@ export const EDITIONS: Edition[] = [
       currency: 'CNY',
     },
     cards: () => homepageCards('corvane', 0),
-    subjects: ['螺纹钢', '沪铜', '豆粕', '贵州茅台', '沪深 300 ETF', '铁矿石', '原油', '银行板块'],
+    subjects: ['螺纹钢', '沪铜', '豆粕', '铁矿石', '原油', '沪金', '玻璃', '沪深 300 股指'],
     questions: [
       '近月基差怎么走',
       '20 日动量因子表现',
@@ -45,6 +47,13 @@ export const EDITIONS: Edition[] = [
       '昨夜行情小结',
       '波动率调仓试算',
     ],
+    answer: (question) => `关于“${question}”，先把范围定下来，结论才有用：
+
+- **标的**：具体的品种、合约或股票
+- **区间**：看最近几天，还是几年的规律
+- **用途**：了解行情，还是要形成可以回测的规则
+
+补充其中任意一项，我就可以取数并给出表格。`,
   },
   {
     prefix: '/zwkApi',
@@ -59,5 +68,6 @@ export const EDITIONS: Edition[] = [
     cards: (locale) => homepageCards('zwk', locale === 'en' ? 1 : 0),
     subjects: ['恆生指數', '港股通標的', '美股大型股', '半導體', '公用事業', '能源股', '高股息組合', '中小型股'],
     questions: ['近 20 日走勢', '動量因子表現', '均線策略回測', '財報前後波動', '昨夜行情摘要', '波動率調倉試算'],
+    answer: (question) => `關於「${question}」，請先補充標的與時間範圍，我會取得資料並以表格列出結果。`,
   },
 ]

@@ -1,9 +1,10 @@
 import type { FastifyInstance } from 'fastify'
 import type { Users } from '../users'
+import { Direction, type Instructions } from './chat/direction'
+import { registerChat } from './chat/register'
 import { registerConfiguration } from './configuration'
 import { EDITIONS, type ResearchContext } from './editions'
 import { LiveRuns, registerLiveRuns, type RunPlan } from './live-runs'
-import { registerSessions } from './sessions'
 
 const OPEN_TO_EVERYONE = /\/yune\/api\/(?:capabilities$|public\/)/
 
@@ -11,6 +12,7 @@ const OPEN_TO_EVERYONE = /\/yune\/api\/(?:capabilities$|public\/)/
 export async function registerResearchService(site: FastifyInstance, users: Users): Promise<void> {
   for (const edition of EDITIONS) {
     const runs = new LiveRuns()
+    const direction = new Direction(edition.answer)
     const context: ResearchContext = { edition, userOf: (request) => users.byToken(request.headers.authorization)! }
     await site.register(
       async (api) => {
@@ -20,13 +22,17 @@ export async function registerResearchService(site: FastifyInstance, users: User
           return reply.code(401).send({ error_code: 'authentication_required', detail: 'authentication required' })
         })
         registerConfiguration(api, context)
-        registerSessions(api, context)
+        registerChat(api, context, direction)
         registerLiveRuns(api, runs)
       },
       { prefix: `${edition.prefix}/yune/api` },
     )
     site.post(`/simulator/research/${edition.capabilities.edition}/runs`, async (request) => {
       runs.plan(request.body as RunPlan)
+      return { code: 0 }
+    })
+    site.post(`/simulator/research/${edition.capabilities.edition}/chat`, async (request) => {
+      direction.follow(request.body as Instructions)
       return { code: 0 }
     })
   }

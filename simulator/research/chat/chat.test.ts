@@ -1,0 +1,202 @@
+import type { FastifyInstance } from 'fastify'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { createSiteService } from '../../site/service'
+import { DEMO_LOGIN, Users } from '../../users'
+import type { Instructions } from './direction'
+
+type Json = Record<string, any> // eslint-disable-line @typescript-eslint/no-explicit-any
+
+const users = new Users()
+const authorization = users.token(users.find(DEMO_LOGIN.countryCode, DEMO_LOGIN.phone)!)
+let site: FastifyInstance
+let origin: string
+let requests = 0
+
+beforeAll(async () => {
+  site = await createSiteService(users)
+  origin = await site.listen({ host: '127.0.0.1', port: 0 })
+})
+beforeEach(() => direct({ speed: 100 }))
+afterAll(() => site.close())
+
+async function call(method: string, path: string, body?: object): Promise<Json> {
+  const headers = { authorization, 'Content-Type': 'application/json' }
+  const response = await fetch(`${origin}/velkoApi/yune/api/${path}`, { method, headers, body: JSON.stringify(body) })
+  const text = await response.text()
+  return { status: response.status, ...(text && JSON.parse(text)) }
+}
+
+const direct = (instructions: Instructions) => call('POST', '../../../simulator/research/corvane/chat', instructions)
+
+const question = (text: string, more = {}) => ({ text, request_id: `r${++requests}`, model_id: 'qwen-vision', ...more })
+
+const start = async (text: string) => {
+  const { session, submission } = await call('POST', 'sessions/start', question(text))
+  return { at: `sessions/${session.id}`, run: submission.run_id as string }
+}
+
+async function until(at: string, isSo: (snapshot: Json) => boolean): Promise<Json> {
+  for (;;) {
+    const snapshot = await call('GET', at)
+    if (isSo(snapshot)) return snapshot
+    await new Promise((next) => setTimeout(next, 10))
+  }
+}
+const isIdle = ({ session, user_inputs }: Json) => session.active_run_id === null && !user_inputs.blocked
+
+async function listen(run: string, after: number) {
+  const response = await fetch(`${origin}/velkoApi/yune/api/runs/${run}/events?after=${after}`, {
+    headers: { authorization },
+  })
+  let text = ''
+  try {
+    for await (const piece of response.body!.pipeThrough(new TextDecoderStream())) text += piece
+  } catch {
+    // Broken on purpose.
+  }
+  const blocks = text.split('\n\n').slice(0, -1)
+  const events = blocks.map((block) => JSON.parse(block.replace('data: ', '')) as Json)
+  return { status: response.status, events: events.filter(({ type }) => type !== 'stage') }
+}
+
+test('every read tells the same of a run, and its steps come on demand', async () => {
+  const { at, run } = await start('螺纹钢双均线策略回测')
+  expect((await call('GET', at)).active_run).toMatchObject({ id: run, status: 'running' })
+  await until(at, isIdle)
+
+  const { events } = await listen(run, 0)
+  const written = events.filter(({ type }) => type === 'text_delta').map(({ delta }) => delta)
+  const page = await call('GET', `${at}/turns?limit=20`)
+  const [{ messages, runs }] = page.turns
+  const [answer] = runs[0].timeline
+  expect(runs[0]).toMatchObject({ status: 'completed', last_seq: events.length, process: [], process_has_more: true })
+  expect(written.join('')).toContain(answer.content)
+  expect(messages.map(({ role, content }: Json) => [role, content])).toEqual([
+    ['user', '螺纹钢双均线策略回测'],
+    ['assistant', answer.content],
+  ])
+
+  const steps = `${at}/turns/${run}/process?path_revision=${page.path_revision}`
+  const first = await call('GET', `${steps}&limit=4`)
+  const second = await call('GET', `${steps}&limit=4&cursor=${first.next_cursor}`)
+  const ids = [first, second].flatMap(({ segments }) => segments[0].process.map(({ id }: Json) => id))
+  expect([new Set(ids).size, second.has_more]).toEqual([runs[0].process_count, false])
+  const [{ billing_complete, amount_compute }] = (await call('GET', `${at}/costs`)).runs
+  expect([billing_complete, Number(amount_compute) > 0]).toEqual([true, true])
+})
+
+test('a line misbehaves as told', async () => {
+  const line = [
+    { at: 5, drop: 'broken' as const, refuse: 503 },
+    { at: 9, repeat: 2 },
+    { at: 12, lose: true },
+  ]
+  await direct({ speed: 4, plays: [{ line }] })
+  const { run } = await start('断线')
+  const numbers = async (after: number) => (await listen(run, after)).events.map(({ seq }) => seq)
+  expect(await numbers(0)).toEqual([1, 2, 3, 4])
+  expect((await listen(run, 4)).status).toBe(503)
+  expect((await numbers(4)).slice(0, 9)).toEqual([5, 6, 7, 8, 9, 8, 9, 10, 11])
+  const last = (await numbers(0)).length
+  expect(await numbers(last - 2)).toEqual([last - 1, last])
+})
+
+test('a message whose answer was lost is not taken twice', async () => {
+  const { at } = await start('你好')
+  await until(at, isIdle)
+  const path = '/velkoApi/yune/api/sessions'
+  await call('POST', '../../../simulator/faults', [{ path, method: 'POST', status: 502, times: 1, afterwards: true }])
+  const message = question('还在吗')
+  expect((await call('POST', `${at}/messages`, message)).status).toBe(502)
+  expect((await call('POST', `${at}/messages`, message)).status).toBe(200)
+  await until(at, isIdle)
+  expect((await call('GET', `${at}/turns`)).turns).toHaveLength(2)
+})
+
+test('messages wait in the queue, one is steered, a stop holds the rest back', async () => {
+  await direct({ speed: 8 })
+  const { at, run } = await start('沪铜双均线策略回测')
+  const again = question('第二个问题')
+  await call('POST', `${at}/messages`, again)
+  await call('POST', `${at}/messages`, again)
+  expect((await call('GET', at)).queue.messages).toHaveLength(1)
+  await call('POST', `${at}/messages`, question('止损改成 2 倍 ATR', { delivery_mode: 'steer' }))
+  await until(at, ({ session }) => session.active_run_id !== run)
+  const [first] = (await call('GET', `${at}/turns`)).turns
+  expect(first.messages[1]).toMatchObject({ delivery_mode: 'steer', run_id: run, event_seq: expect.any(Number) })
+
+  await call('POST', `${at}/messages`, question('第三个问题'))
+  await call('POST', `${at}/abort`)
+  expect((await until(at, isIdle)).queue).toMatchObject({ paused: true, messages: [{ text: '第三个问题' }] })
+  await call('POST', `${at}/queue/resume`)
+  await until(at, ({ session }) => session.activity.completion_seq === 3)
+  expect(await call('POST', `${at}/abort`)).toMatchObject({ status: 409, error_code: 'session_no_active_run' })
+})
+
+const answers = {
+  period: { selected_option_ids: ['one'], custom_text: null },
+  risk: { skipped: true, selected_option_ids: [] },
+}
+
+test.each([
+  ['提问', 'running', 1],
+  ['挂起', 'suspended', 2],
+])('%s: the answer to a question goes on in the run or in the next one of the turn', async (text, status, runs) => {
+  const { at, run } = await start(text)
+  const { user_inputs } = await until(at, ({ session }) => session.activity.state === 'awaiting_approval')
+  const [{ id, version }] = user_inputs.requests
+  const turns = async () => (await call('GET', `${at}/turns`)).turns
+  expect((await turns())[0].runs[0].status).toBe(status)
+  const answer = (changed: Json) => call('POST', `${at}/user-inputs/${id}/answer`, { version, answers, ...changed })
+  expect((await answer({ request_id: `${text}1`, version: 7 })).status).toBe(409)
+  const accepted = await answer({ request_id: `${text}2` })
+  expect(await answer({ request_id: `${text}2` })).toEqual(accepted)
+  expect((await answer({ request_id: `${text}3` })).status).toBe(409)
+  await until(at, isIdle)
+  const [turn] = await turns()
+  expect(turn.runs.map(({ root_turn_id }: Json) => root_turn_id)).toEqual(Array(runs).fill(run))
+  expect(turn.messages.at(-1).content).toContain('回测区间：近一年')
+})
+
+test('a failed question is tried again in its turn, a changed one takes its place', async () => {
+  const { at } = await start('失败')
+  await until(at, isIdle)
+  const read = async () => call('GET', `${at}/turns`)
+  const before = await read()
+  const [message] = before.turns[0].messages
+  await call('POST', `${at}/messages/${message.id}/retry`, question('失败'))
+  await until(at, isIdle)
+  expect((await read()).turns[0].runs.map(({ status }: Json) => status)).toEqual(['failed', 'completed'])
+  await call('POST', `${at}/messages/${message.id}/resend`, question('换个说法'))
+  await until(at, isIdle)
+  const after = await read()
+  expect(after.path_revision).not.toBe(before.path_revision)
+  expect(after.turns.map(({ messages }: Json) => messages[0].content)).toEqual(['换个说法'])
+})
+
+test('a long conversation is read backwards and branched; a lost memory is restored', async () => {
+  const [{ id }] = (await call('GET', 'sessions')).pinned_sessions
+  const latest = await call('GET', `sessions/${id}/turns`)
+  const older = await call('GET', `sessions/${id}/turns?before=${latest.turns[0].before_cursor}`)
+  expect([older.turns[0].ordinal, older.turns.at(-1).ordinal, latest.turns[0].ordinal]).toEqual([91, 110, 111])
+  const branch = { action: 'fork', through_turn_id: older.turns[0].id, request_id: 'fork' }
+  const { target_session_id, run_id } = await call('POST', `sessions/${id}/operations`, branch)
+  expect((await listen(run_id, 0)).events.at(-1)).toMatchObject({ type: 'completed' })
+  expect((await call('GET', `sessions/${target_session_id}/turns`)).turns.at(-1).id).toBe(older.turns[0].id)
+
+  const { at } = await start('上下文丢失')
+  const { context } = await until(at, isIdle)
+  expect(context.state).toBe('recovery_required')
+  expect((await call('POST', `${at}/messages`, question('在吗'))).status).toBe(409)
+  await call('POST', `${at}/context/restore`, { request_id: 'restore', expected_revision: context.revision })
+  await until(at, (snapshot) => snapshot.context.state === 'ready')
+})
+
+test('an image of a run is read by its id', async () => {
+  const { at, run } = await start('画图')
+  await until(at, isIdle)
+  const [{ image }] = (await call('GET', `${at}/turns`)).turns[0].runs[0].timeline
+  const url = `${origin}/velkoApi/yune/api/runs/${run}/images/${image.image_id}`
+  const bytes = Buffer.from(await (await fetch(url, { headers: { authorization } })).arrayBuffer())
+  expect([bytes.length, bytes.subarray(1, 4).toString()]).toEqual([image.size_bytes, 'PNG'])
+})

@@ -1,0 +1,191 @@
+import { randomUUID } from 'node:crypto'
+import type { AgentRun } from './agent-run'
+import { missing } from './refusal'
+import type { UserInput } from './run-events'
+import { RuntimeSession } from './runtime-session'
+import { shorten } from './scripts'
+
+export interface MessageOptions {
+  model_id: string
+  thinking_level?: string | null
+  workspace_references?: object[]
+  asset_references?: object[]
+}
+
+export type Question = MessageOptions & { text: string }
+
+export const optionsOf = (question: MessageOptions): MessageOptions => {
+  const { model_id, thinking_level, workspace_references, asset_references } = question
+  return { model_id, thinking_level, workspace_references, asset_references }
+}
+
+export interface Message extends Partial<MessageOptions> {
+  id: string
+  role: 'user' | 'assistant'
+  content: string
+  run_id: string
+  delivery_mode?: 'queue' | 'steer'
+  event_seq?: number
+  created_at: string
+}
+
+/** A question and all that the agent did for it; its id is that of its first run. */
+export interface Turn {
+  id: string
+  messages: Message[]
+  runs: AgentRun[]
+}
+
+export interface QueuedMessage extends MessageOptions {
+  id: string
+  text: string
+  delivery_mode: 'queue' | 'steer'
+  status: 'pending'
+  error_code: null
+  source: null
+  created_at: string
+}
+
+export interface ContextJob {
+  id: string
+  status: 'running' | 'completed'
+}
+
+/** What one conversation holds. The agent changes it; every answer about it is made from here. */
+export class Conversation {
+  readonly id: string = randomUUID()
+  readonly runtime = new RuntimeSession(128_000)
+  pinned = false
+  sourceChannel: string | null = null
+  updatedAt = new Date()
+  turns: Turn[] = []
+  queue: QueuedMessage[] = []
+  isPaused = false
+  inputs: UserInput[] = []
+  ratings = new Map<string, 'up' | 'down'>()
+  /** At work now: on a question or on a copy of this conversation. */
+  active: AgentRun | null = null
+  pathId = randomUUID()
+  pathRevision = 1
+  contextState: 'ready' | 'recovering' | 'recovery_required' = 'ready'
+  contextRevision = 1
+  contextJob: ContextJob | null = null
+  /** Until then nobody knows whether the last question can be changed. */
+  isContextVerified = true
+  private revision = 1
+  private finishedTurns = 0
+  private seenTurns = 0
+  private lastFinished: { status: string; root_turn_id: string } | null = null
+
+  constructor(public title: string) {}
+
+  get isBlocked(): boolean {
+    return this.inputs.some(({ status, delivery_state }) => {
+      return status === 'pending' || (status === 'answered' && delivery_state !== 'consumed')
+    })
+  }
+
+  get isBusy(): boolean {
+    return this.active !== null || this.isBlocked
+  }
+
+  get lastQuestion(): Message | undefined {
+    return this.turns.at(-1)?.messages.find(({ role, delivery_mode }) => role === 'user' && delivery_mode !== 'steer')
+  }
+
+  enqueue(question: Question, delivery_mode: 'queue' | 'steer'): void {
+    const fixed = { status: 'pending', error_code: null, source: null } as const
+    const created_at = new Date().toISOString()
+    const { text } = question
+    this.queue.push({ id: randomUUID(), text, ...optionsOf(question), delivery_mode, ...fixed, created_at })
+    this.touch()
+  }
+
+  /** What the user wants to have heeded in the present run. */
+  takeSteering(): QueuedMessage[] {
+    const steering = this.queue.filter(({ delivery_mode }) => delivery_mode === 'steer')
+    this.queue = this.queue.filter(({ delivery_mode }) => delivery_mode !== 'steer')
+    return steering
+  }
+
+  changeContext(state: Conversation['contextState'], job: ContextJob | null): void {
+    this.contextState = state
+    this.contextJob = job
+    this.contextRevision++
+  }
+
+  /** Something that the conversation list shows has changed. */
+  touch(at = new Date()): void {
+    this.revision++
+    this.updatedAt = at
+  }
+
+  finishTurn(run: AgentRun, at?: Date): void {
+    const { status, root_turn_id } = run.record
+    this.lastFinished = { status, root_turn_id }
+    this.finishedTurns++
+    this.touch(at)
+  }
+
+  markSeen(count = this.finishedTurns): void {
+    this.seenTurns = Math.max(this.seenTurns, Math.min(count, this.finishedTurns))
+    this.revision++
+  }
+
+  /** The turns are no longer those that the client holds. */
+  changePath(): void {
+    this.pathId = randomUUID()
+    this.pathRevision++
+  }
+
+  turn(id: string): Turn {
+    const turn = this.turns.find((candidate) => candidate.id === id)
+    if (!turn) throw missing('session_path_changed')
+    return turn
+  }
+
+  /** A new conversation that begins with the finished turns of this one. */
+  copy(title: string, turns: Turn[]): Conversation {
+    const copy = new Conversation(`${shorten(this.title)}${title}`)
+    copy.turns = turns.map((turn) => ({ ...turn, messages: [...turn.messages], runs: [...turn.runs] }))
+    copy.isContextVerified = false
+    return copy
+  }
+
+  activity() {
+    const isAsking = this.inputs.some(({ status }) => status === 'pending')
+    return {
+      state: isAsking ? 'awaiting_approval' : this.active ? 'running' : this.queue.length > 0 ? 'queued' : 'idle',
+      revision: this.revision,
+      completion_seq: this.finishedTurns,
+      read_completion_seq: this.seenTurns,
+      last_completion: this.lastFinished,
+    }
+  }
+
+  summary() {
+    return {
+      id: this.id,
+      title: this.title,
+      pinned: this.pinned,
+      updated_at: this.updatedAt.toISOString(),
+      active_run_id: this.active?.id ?? null,
+      current_path_id: this.pathId,
+      path_revision: String(this.pathRevision),
+      source_channel: this.sourceChannel,
+      activity: this.activity(),
+    }
+  }
+
+  context() {
+    const canEdit = this.isContextVerified && this.contextState === 'ready' && !this.isBusy
+    const questions = this.turns.flatMap(({ messages }) => messages.filter(({ role }) => role === 'user'))
+    return {
+      state: this.contextState,
+      revision: this.contextRevision,
+      reason: this.contextState === 'recovery_required' ? 'SESSION_CONTEXT_MISSING' : null,
+      job: this.contextJob,
+      messages: questions.map(({ id }) => ({ id, can_edit: canEdit && id === this.lastQuestion?.id })),
+    }
+  }
+}

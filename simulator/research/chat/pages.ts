@@ -1,0 +1,80 @@
+import type { AgentRun } from './agent-run'
+import type { Conversation, Turn } from './conversation'
+import { processId } from './fold'
+import { conflict } from './refusal'
+import type { Block } from './run-record'
+
+/** The turns before the given one or, without it, the latest. */
+export function turnPage(conversation: Conversation, before: string | undefined, limit: number) {
+  const { turns } = conversation
+  const end = before === undefined ? turns.length : turns.indexOf(conversation.turn(before))
+  const start = Math.max(0, end - limit)
+  const cursor = (at: number) => (at > 0 ? turns[at].id : null)
+  return {
+    path_revision: String(conversation.pathRevision),
+    turns: turns.slice(start, end).map((turn, at) => ({
+      id: turn.id,
+      ordinal: start + at + 1,
+      messages: messagesOf(conversation, turn),
+      runs: turn.runs.map(shownRun),
+      feedback: turn.runs.flatMap(({ id }) => {
+        const rating = conversation.ratings.get(id)
+        return rating ? [{ run_id: id, rating }] : []
+      }),
+      before_cursor: cursor(start + at),
+    })),
+    has_more: start > 0,
+    next_cursor: cursor(start),
+  }
+}
+
+function messagesOf(conversation: Conversation, { messages }: Turn) {
+  const editable = conversation.context().messages.find(({ can_edit }) => can_edit)?.id
+  return messages.map((message) => ({
+    ...message,
+    can_edit: message.id === editable,
+    edit_capability_state: conversation.isContextVerified ? 'verified' : 'unverified',
+  }))
+}
+
+const isAnswer = (run: AgentRun, { kind, message_id }: Block) =>
+  kind === 'image' || (kind === 'text' && message_id === run.record.final_message_id)
+
+/** Of a finished run only the answer; the way to it is read on demand. */
+function shownRun(run: AgentRun) {
+  const { record } = run
+  const steps = { process_count: record.process.length, process_loaded: !run.isOver, process_has_more: false }
+  if (!run.isOver) return { ...record, ...steps }
+  const timeline = record.timeline.filter((block) => isAnswer(run, block))
+  const hasMore = timeline.length < record.timeline.length
+  return { ...record, ...steps, timeline, process: [], process_has_more: hasMore }
+}
+
+/** A part of what the agent did on the way to an answer, over all runs of the turn. */
+export function processPage(
+  conversation: Conversation,
+  turnId: string,
+  revision: string,
+  cursor: number,
+  limit: number,
+) {
+  if (revision !== String(conversation.pathRevision)) throw conflict('session_path_changed')
+  const { runs } = conversation.turn(turnId)
+  const steps = runs.flatMap((run) => {
+    return run.record.timeline.filter((block) => !isAnswer(run, block)).map((block) => ({ run, block }))
+  })
+  const end = cursor + limit
+  const page = steps.slice(cursor, end)
+  const segments = runs.map((run) => {
+    const timeline = page.filter((step) => step.run === run).map(({ block }) => block)
+    const ids = new Set(timeline.map(processId))
+    return { run_id: run.id, timeline, process: run.record.process.filter(({ id }) => ids.has(id)) }
+  })
+  return {
+    path_revision: revision,
+    root_turn_id: turnId,
+    segments: segments.filter(({ timeline }) => timeline.length > 0),
+    has_more: end < steps.length,
+    next_cursor: end < steps.length ? String(end) : null,
+  }
+}
