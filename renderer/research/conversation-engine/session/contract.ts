@@ -174,7 +174,7 @@ export interface SubmitOptions {
   text?: string
   /** The composer keeps its draft and uploads. */
   preserveDraft?: boolean
-  sendConfig?: { model_id: string; thinking_level?: string }
+  sendConfig?: { model_id: string; thinking_level?: string | null }
   /** Asked before the send; false calls it off without a word. */
   canSubmit?(): boolean
   researchRepair?: boolean

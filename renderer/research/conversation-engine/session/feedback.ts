@@ -1,0 +1,62 @@
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import type { Rating } from '../records'
+import { errorText, type SessionCore } from './core'
+
+/** The user's ratings of the runs: shown at once, saved in the order of the clicks. */
+export function createFeedback(core: SessionCore) {
+  const { state } = core
+  const chains = new Map<string, Promise<void>>()
+  const clicks = new Map<string, number>()
+  /** What the service has not shown back yet; null is a rating taken back. */
+  const pending = new Map<string, Rating | null>()
+
+  core.onReset(() => pending.clear())
+  core.onClear(() => chains.clear())
+
+  const show = (runId: string, rating: Rating | null) =>
+    (state.feedback = withRating(new Map(state.feedback), runId, rating))
+
+  async function sendFeedback(runId: string, clicked: Rating): Promise<void> {
+    const { session } = state
+    if (!session) return
+    const isCurrent = core.captureSession()
+    const click = (clicks.get(runId) ?? 0) + 1
+    clicks.set(runId, click)
+    const previous = state.feedback.get(runId) ?? null
+    const rating = previous === clicked ? null : clicked
+    pending.set(runId, rating)
+    show(runId, rating)
+
+    const save = async () => {
+      if (!isCurrent()) return
+      try {
+        await sessionsApi.feedback(session.id, { run_id: runId, rating })
+      } catch (error) {
+        if (!isCurrent() || clicks.get(runId) !== click) return
+        pending.set(runId, previous)
+        show(runId, previous)
+        state.error = errorText(error)
+      }
+    }
+    const saved = (chains.get(runId) ?? Promise.resolve()).then(save)
+    chains.set(runId, saved)
+    await saved
+  }
+
+  /** The ratings of the service with those that are still on their way to it. */
+  function withPendingRatings(ratings: Map<string, Rating>): Map<string, Rating> {
+    for (const [runId, rating] of pending) {
+      if ((ratings.get(runId) ?? null) === rating) pending.delete(runId)
+      else withRating(ratings, runId, rating)
+    }
+    return ratings
+  }
+
+  return { sendFeedback, withPendingRatings }
+}
+
+function withRating(ratings: Map<string, Rating>, runId: string, rating: Rating | null): Map<string, Rating> {
+  if (rating) ratings.set(runId, rating)
+  else ratings.delete(runId)
+  return ratings
+}

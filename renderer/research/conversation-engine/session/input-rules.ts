@@ -1,0 +1,19 @@
+import type { UserInputRequest } from '../records'
+
+/** An answered question stays open until the agent has it, or cannot get it any more. */
+export const isOpenInput = ({ status, delivery_state }: UserInputRequest): boolean =>
+  status === 'pending' || (status === 'answered' && delivery_state !== 'consumed' && delivery_state !== 'failed')
+
+/** Of two records of one question the newer; of equally new ones the one that is past waiting. */
+export function newerInput(held: UserInputRequest | undefined, incoming: UserInputRequest): UserInputRequest {
+  if (!held) return incoming
+  const isPast = held.version === incoming.version && held.status !== 'pending' && incoming.status === 'pending'
+  return held.version > incoming.version || isPast ? held : incoming
+}
+
+export function mergeInput(inputs: readonly UserInputRequest[], incoming: UserInputRequest): UserInputRequest[] {
+  const isHeld = inputs.some(({ id }) => id === incoming.id)
+  return isHeld
+    ? inputs.map((held) => (held.id === incoming.id ? newerInput(held, incoming) : held))
+    : [...inputs, incoming]
+}

@@ -1,0 +1,17 @@
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import type { SessionSnapshot, TurnPage } from '../records'
+
+const MAX_ATTEMPTS = 3
+
+/** The session and its latest turns, both of the same revision of its path. */
+export async function loadSessionPage(sessionId: string): Promise<{ snapshot: SessionSnapshot; page: TurnPage }> {
+  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
+    const [snapshot, page] = await Promise.all([
+      sessionsApi.snapshot<SessionSnapshot>(sessionId),
+      sessionsApi.turns<TurnPage>(sessionId),
+    ])
+    if (snapshot.session.id !== sessionId) throw new Error('返回的会话与当前选择不一致，请重新加载。')
+    if (!page.path_revision || page.path_revision === snapshot.session.path_revision) return { snapshot, page }
+  }
+  throw new Error('会话路径正在变化，请稍后重试。')
+}

@@ -1,0 +1,22 @@
+import { SKILL_CREATOR_PATH } from '../references/inline-reference'
+import { parseInlineReferences } from '../references/message-references'
+import type { DerivedState, SessionState } from './state'
+
+/** Why a text cannot be sent now, for the few texts that are commands. */
+export function refusalOf(
+  text: string,
+  state: SessionState,
+  { contextBlocked, busy }: DerivedState,
+): string | undefined {
+  if (text.split(/\s/, 1)[0] === '/compact') {
+    const hasAnswer = state.messages.some(({ role }) => role === 'assistant')
+    if (contextBlocked || busy || !state.session || !hasAnswer) return '请先完成当前对话并恢复上下文，再使用压缩命令。'
+  }
+  return text === '/create_skill' || isBareSkillCreator(text) ? '请描述需求，再发送以创建个人技能' : undefined
+}
+
+function isBareSkillCreator(text: string): boolean {
+  const [match] = parseInlineReferences(text)
+  const isWhole = match?.from === 0 && match.to === text.length
+  return isWhole && match.reference.kind === 'skill' && match.reference.path === SKILL_CREATOR_PATH
+}

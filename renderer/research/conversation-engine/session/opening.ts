@@ -1,0 +1,68 @@
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
+import { normalizeRun } from '../runs/normalize-run'
+import { errorText, withNewerActivity, type SessionCore } from './core'
+import { loadSessionPage } from './loading'
+import { emptyConversation } from './state'
+
+export function createOpening(core: SessionCore) {
+  const { state } = core
+
+  function leave(sessionId: string | null): void {
+    core.run.storeComposer()
+    core.reset()
+    core.turnWindow.clear()
+    Object.assign(state, emptyConversation(), { composerSessionId: sessionId, loading: sessionId !== null })
+  }
+
+  async function open(sessionId: string): Promise<void> {
+    leave(sessionId)
+    const isCurrent = core.capture()
+    core.run.showStoredDraft()
+    try {
+      const { snapshot, page } = await loadSessionPage(sessionId)
+      if (!isCurrent()) return
+      const listed = state.sessions.find(({ id }) => id === sessionId)
+      state.session = withNewerActivity(snapshot.session, listed)
+      state.queue = snapshot.queue
+      state.context = snapshot.context ?? null
+      state.inputs = snapshot.user_inputs.requests
+      state.isHeldForInput = snapshot.user_inputs.blocked
+      core.run.applyTurnPage(page)
+      if (snapshot.active_run) {
+        const run = normalizeRun(snapshot.active_run)
+        state.runs = new Map(state.runs).set(run.id, run)
+        core.run.followActiveRun(run)
+      }
+      // A copy whose line was lost may have come to its end since.
+      const { operationProgress: progress } = state
+      if (progress?.sourceSessionId === sessionId && progress.state === 'unavailable') void core.run.resumeOperation()
+      core.run.acknowledgeRead()
+      prewarm({ session_id: sessionId })
+      core.run.postSessionSummaries()
+      core.run.scheduleRefresh()
+    } catch (error) {
+      if (isCurrent()) state.error = errorText(error)
+    } finally {
+      if (isCurrent()) state.loading = false
+    }
+  }
+
+  async function newSession(draftId: string = randomUuid()): Promise<void> {
+    leave(null)
+    Object.assign(state, { draftId, draft: '', snapshots: [], uploadDrafts: [] })
+    // The draft has become a session: that is shown, and the route stays with it.
+    if (core.run.linkedSession()) return core.run.restoreDraft()
+    core.run.showStoredDraft()
+    core.run.postSessionSummaries()
+    core.page.navigate(null, draftId)
+    prewarm()
+  }
+
+  return { open, newSession }
+}
+
+/** Only saves the user a wait: whoever needs the sandbox starts it all the same. */
+function prewarm(request?: { session_id: string }): void {
+  sandboxApi.prewarm(request).catch(() => {})
+}

@@ -1,0 +1,86 @@
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import type { SessionActivity } from '../records'
+import type { Runs } from '../runs/logical-turns'
+import { rootOf, type ConversationRun } from '../runs/record'
+import { timeOf } from '../runs/values'
+import type { SessionCore } from './core'
+
+/** Tells the service that the user has seen an answer: only while the user can, and only what the page itself shows. */
+export function createReadAcknowledgement(core: SessionCore) {
+  const { state } = core
+  let inFlight: { key: string; abort: AbortController } | null = null
+  /** Keys carry it, so that a new visit of the same session asks anew. */
+  let visit = 0
+
+  function stop(): void {
+    inFlight?.abort.abort()
+    inFlight = null
+  }
+
+  core.onReset(() => {
+    visit++
+    stop()
+  })
+
+  function acknowledgeRead(): void {
+    const { session, runs } = state
+    const { completion_seq = 0, read_completion_seq = 0, last_completion: last } = session?.activity ?? {}
+    if (core.isOver || !session || !isSeen() || !last || completion_seq <= read_completion_seq) return
+    if (latestRunOf(last.root_turn_id, runs)?.status !== last.status) return
+    const key = [visit, session.id, completion_seq].join(':')
+    if (inFlight?.key === key) return
+    stop()
+    const own = (inFlight = { key, abort: new AbortController() })
+    const { signal } = own.abort
+    const isCurrent = core.captureSession()
+    sessionsApi
+      .acknowledgeSessionActivity<SessionActivity>(session.id, completion_seq, signal)
+      .then((answer) => {
+        if (!signal.aborted && isCurrent() && answer?.activity && isSeen()) takeActivity(session.id, answer.activity)
+      })
+      // The next look at the session asks again.
+      .catch(() => {})
+      .finally(() => {
+        if (inFlight === own) inFlight = null
+      })
+  }
+
+  function takeActivity(sessionId: string, activity: SessionActivity): void {
+    const withActivity = <Session extends { id: string; activity?: SessionActivity }>(session: Session): Session => {
+      const isOlder = (session.activity?.revision ?? 0) > (activity.revision ?? 0)
+      return session.id === sessionId && !isOlder ? { ...session, activity } : session
+    }
+    if (state.session) state.session = withActivity(state.session)
+    state.sessions = state.sessions.map(withActivity)
+    core.run.postSessionSummaries()
+  }
+
+  const onVisibility = () => (document.visibilityState === 'visible' ? acknowledgeRead() : stop())
+
+  function watchWindow(): () => void {
+    window.addEventListener('focus', acknowledgeRead)
+    window.addEventListener('blur', stop)
+    document.addEventListener('visibilitychange', onVisibility)
+    return () => {
+      window.removeEventListener('focus', acknowledgeRead)
+      window.removeEventListener('blur', stop)
+      document.removeEventListener('visibilitychange', onVisibility)
+    }
+  }
+
+  return { acknowledgeRead, watchWindow }
+}
+
+const isSeen = () => document.visibilityState === 'visible' && document.hasFocus()
+
+const startOf = (run: ConversationRun) =>
+  [run.active_segment_created_at, run.created_at, run.finished_at].map(timeOf).find((time) => time !== undefined)
+
+/** The last run of a logical turn. A run without a time never takes the place of another. */
+function latestRunOf(root: string, runs: Runs): ConversationRun | undefined {
+  const [first, ...others] = [...runs.values()].filter((run) => rootOf(run) === root)
+  return others.reduce((latest, run) => {
+    const [time, before] = [startOf(run), startOf(latest)]
+    return time !== undefined && (before === undefined || before <= time) ? run : latest
+  }, first)
+}

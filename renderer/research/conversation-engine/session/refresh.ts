@@ -1,0 +1,125 @@
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import type { SessionSnapshot, TurnPage } from '../records'
+import { normalizeRun, type RunSource } from '../runs/normalize-run'
+import { isTerminalRunStatus, type ConversationRun } from '../runs/record'
+import { overlay } from '../runs/values'
+import { errorText, withNewerActivity, type SessionCore } from './core'
+import { newerInput } from './input-rules'
+import { loadSessionPage } from './loading'
+import { needsTurns } from './reload-rules'
+import { isRunning, isWatched } from './state'
+
+const BUSY_DELAY_MS = 3000
+const IDLE_DELAY_MS = 15_000
+
+/** Reconciles the open session with the service, while run events advance it on their own. */
+export function createRefresh(core: SessionCore) {
+  const { state, derived } = core
+  let latest = 0
+  let inputEvents = 0
+  let terminalEvents = 0
+  let needsReload = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  core.onReset(() => {
+    needsReload = false
+    terminalEvents++
+    clearTimeout(timer)
+  })
+
+  async function refresh(full = false, reportErrors = true): Promise<void> {
+    const { session } = state
+    if (!session) return
+    const number = ++latest
+    const isOpen = core.captureSession()
+    const isCurrent = () => isOpen() && number === latest
+    const [inputsBefore, terminalsBefore] = [inputEvents, terminalEvents]
+    try {
+      const isFull = full || needsReload
+      let read = isFull ? await loadSessionPage(session.id) : await readSnapshot(session.id)
+      if (!isCurrent()) return
+      if (!read.page && needsTurns(read.snapshot, state)) {
+        read = await loadSessionPage(session.id)
+        if (!isCurrent()) return
+      }
+      apply(read.snapshot, read.page, inputsBefore === inputEvents)
+      // A run that ended meanwhile may be missing from what was read.
+      if (read.page && terminalsBefore === terminalEvents) needsReload = false
+      core.run.acknowledgeRead()
+    } catch (error) {
+      if (reportErrors && !needsReload && isCurrent()) state.error = errorText(error)
+    }
+  }
+
+  function apply(snapshot: SessionSnapshot, page: TurnPage | undefined, areInputsOld: boolean): void {
+    const hasMoved = state.session?.path_revision !== snapshot.session.path_revision
+    if (hasMoved) {
+      state.connectionFailure = null
+      core.run.closeRunStreams(() => true)
+    }
+    state.session = withNewerActivity(snapshot.session, state.session)
+    state.queue = snapshot.queue
+
+    const context = snapshot.context ?? null
+    const isContextNewer = context !== null && context.revision >= (state.context?.revision ?? 0)
+    if (hasMoved || state.context === null || isContextNewer) state.context = context
+
+    if (areInputsOld) {
+      const { requests, blocked } = snapshot.user_inputs
+      const held = new Map(hasMoved ? [] : state.inputs.map((input) => [input.id, input]))
+      state.inputs = requests.map((input) => newerInput(held.get(input.id), input))
+      state.isHeldForInput = blocked
+    }
+
+    const active = snapshot.active_run
+    if (active) takeActiveRun(active, hasMoved)
+    if (page) core.run.applyTurnPage(page, { activeRunId: active?.id })
+    core.run.closeRunStreams((runId) => isTerminalRunStatus(state.runs.get(runId)?.status))
+    const failure = state.connectionFailure
+    if (failure && !isWatched(state, failure.runId)) state.connectionFailure = null
+    if (active) core.run.followActiveRun(active)
+  }
+
+  function takeActiveRun(active: RunSource, hasMoved: boolean): void {
+    const held = state.runs.get(active.id)
+    if (held && !hasMoved && !isNews(held, active)) return
+    const run = normalizeRun(held ? overlay<RunSource>(held, active) : active)
+    state.runs = new Map(state.runs).set(run.id, run)
+  }
+
+  function scheduleRefresh(): void {
+    clearTimeout(timer)
+    if (core.isOver || !state.session) return
+    const isActive = derived.busy || derived.blocked || state.queue.messages.length > 0
+    const isCurrent = core.captureSession()
+    timer = setTimeout(
+      async () => {
+        await refresh(false, false)
+        if (isCurrent()) scheduleRefresh()
+      },
+      isActive ? BUSY_DELAY_MS : IDLE_DELAY_MS,
+    )
+  }
+
+  return {
+    refresh,
+    scheduleRefresh,
+    dropRefresh: () => void latest++,
+    countInputEvent: () => void inputEvents++,
+    inputEvents: () => inputEvents,
+    requireReload() {
+      needsReload = true
+      terminalEvents++
+    },
+  }
+}
+
+const readSnapshot = async (sessionId: string): Promise<{ snapshot: SessionSnapshot; page?: TurnPage }> => ({
+  snapshot: await sessionsApi.snapshot<SessionSnapshot>(sessionId),
+})
+
+/** A run that has ended, unless it was only suspended, never runs again. */
+function isNews(held: ConversationRun, active: RunSource): boolean {
+  if ((held.last_seq ?? 0) > (active.last_seq ?? 0)) return false
+  return isRunning(held) || held.status === 'suspended' || isTerminalRunStatus(active.status)
+}

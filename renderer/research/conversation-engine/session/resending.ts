@@ -1,0 +1,64 @@
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { clearMessageIntent, messageIntentFor, type SendConfig } from '../drafts/message-intents'
+import type { ConversationMessage } from '../records'
+import { collectReferences } from '../references/message-references'
+import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../references/reference-lists'
+import type { SessionCore } from './core'
+
+const TARGET_NOT_OPEN = '新会话尚未准备好，请稍后从会话列表打开。'
+
+export function createResending(core: SessionCore) {
+  const { state } = core
+
+  async function edit(message: ConversationMessage, newText: string, isRetry = false): Promise<boolean> {
+    const { session } = state
+    const { userId } = core
+    const text = newText.trim()
+    if (!session || !userId || text === '' || state.busyAction) return false
+    const isCurrent = core.captureSession()
+    const isSaved = await core.run.configSaved()
+    if (!isCurrent() || !isSaved || state.busyAction) return false
+
+    const mode = isRetry ? 'retry' : 'resend'
+    const isSameAccount = core.captureAccount()
+    const intent = messageIntentFor(userId, session.id, mode, message.id, text, configOf(message, text, isRetry))
+    let target: string | undefined
+    const isDone = await core.run.runBusyAction(mode, async () => {
+      const { messageId, requestId, config } = intent
+      const answer = await sessionsApi[mode](session.id, messageId, text, requestId, config)
+      clearMessageIntent(userId, intent)
+      if (!isCurrent()) return
+      target = answer?.target_session_id
+      if (target && target !== session.id) await openTarget(target)
+      else if (answer?.run_id) core.run.openRunStream(answer.run_id)
+    })
+    return (isDone && isCurrent()) || (target !== undefined && state.session?.id === target && isSameAccount())
+  }
+
+  async function openTarget(target: string): Promise<void> {
+    await core.run.open(target)
+    if (state.session?.id === target) {
+      core.page.navigate(target)
+      void core.run.loadSessions()
+      return
+    }
+    // The busy action belongs to the session that was left and says nothing here.
+    if (state.composerSessionId === target) state.error = TARGET_NOT_OPEN
+    throw new Error(TARGET_NOT_OPEN)
+  }
+
+  /** A retry is the same message again, so it keeps the references that the message had. */
+  function configOf(message: ConversationMessage, text: string, isRetry: boolean): SendConfig {
+    const { model_id, thinking_level } = state.config
+    const { workspaceReferences, assetReferences } = collectReferences(text)
+    const ownOr = <T>(own: readonly T[] | undefined, ofText: readonly T[]) => (isRetry && own?.length ? own : ofText)
+    return {
+      model_id,
+      ...(thinking_level && { thinking_level }),
+      workspace_references: normalizeWorkspaceReferences(ownOr(message.workspace_references, workspaceReferences)),
+      asset_references: normalizeAssetReferences(ownOr(message.asset_references, assetReferences)),
+    }
+  }
+
+  return { edit }
+}

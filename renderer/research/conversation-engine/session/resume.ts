@@ -1,0 +1,70 @@
+import { clearUserMessageIntents } from '../drafts/message-intents'
+import type { ConversationResumeState } from './contract'
+import type { SessionCore } from './core'
+import { emptyState, isOperationOpen } from './state'
+
+/** What outlives the page within the window, and what does not outlive the user. */
+export function createResume(core: SessionCore) {
+  const { state, turnWindow } = core
+
+  function captureResume(): ConversationResumeState | null {
+    if (!core.userId || state.loading || !core.isTokenCurrent) return null
+    core.run.storeComposer()
+    const { sessions, listCursor, listHasMore, search, session, composerSessionId, draftId } = state
+    const { turns, messages, queue, context, inputs, feedback } = state
+    return {
+      ownerId: core.userId,
+      ...{ sessions, listCursor, listHasMore, search, session, composerSessionId, draftId },
+      ...{ turns, messages, queue, context, inputs, feedback },
+      runs: new Map([...state.runs].map(([id, run]) => [id, { ...run, process_loading: false }])),
+      userInputBlocked: state.isHeldForInput,
+      history: turnWindow.getSnapshot(),
+      operation: state.operationProgress,
+      operationRequestIds: core.run.operationRequestIds(),
+    }
+  }
+
+  function restoreResume(saved: ConversationResumeState): boolean {
+    if (!core.userId || saved.ownerId !== core.userId || !core.isTokenCurrent) return false
+    core.reset()
+    const { ownerId: _, userInputBlocked, history, operation, operationRequestIds, ...fields } = saved
+    Object.assign(state, fields, {
+      isHeldForInput: userInputBlocked,
+      // Nobody follows it yet.
+      operationProgress: operation && isOperationOpen(operation) ? { ...operation, state: 'unavailable' } : operation,
+      hasOlder: history.hasMore,
+      hasNewer: history.hasNewer,
+      loading: false,
+      loadingOlder: false,
+    })
+    core.run.restoreOperationRequestIds(operationRequestIds)
+    turnWindow.clear()
+    if (history.scope) {
+      const { scope, turns, hasNewer } = history
+      turnWindow.activate(scope.userId, scope.sessionId, scope.pathRevision)
+      const page = { turns, path_revision: scope.pathRevision }
+      if (hasNewer) turnWindow.installAround(scope, page)
+      else turnWindow.installLatest(scope, page)
+    }
+    void core.run.restoreDraft()
+    core.run.postSessionSummaries()
+    return true
+  }
+
+  async function resume(): Promise<void> {
+    await core.run.resumeOperation()
+    await core.run.refresh(true)
+    core.run.scheduleRefresh()
+  }
+
+  function clear(): void {
+    core.run.storeComposer()
+    if (core.userId) clearUserMessageIntents(core.userId)
+    core.reset()
+    core.forgetAccount()
+    Object.assign(state, emptyState())
+    turnWindow.clear()
+  }
+
+  return { captureResume, restoreResume, resume, clear }
+}

@@ -1,0 +1,134 @@
+import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
+import type { ConversationMessage, UserInputRequest } from '../records'
+import { streamRunEvents } from '../runs/event-stream'
+import type { ConversationRunEvent } from '../runs/event'
+import { normalizeRun, type RunSource } from '../runs/normalize-run'
+import { isTerminalRunStatus } from '../runs/record'
+import { applyRunEvent } from '../runs/reducer/apply-run-event'
+import { filledText } from '../runs/values'
+import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../references/reference-lists'
+import { errorText, type SessionCore } from './core'
+import { mergeInput } from './input-rules'
+import { isSessionOperation, isWatched } from './state'
+
+const SETTLED_INPUT = ['user_input_cancelled', 'user_input_answered', 'user_input_delivered', 'user_input_stale']
+
+/** The live output of the open session's runs: one stream for each run at most. */
+export function createRunStreams(core: SessionCore) {
+  const { state } = core
+  const streams = new Map<string, AbortController>()
+
+  core.onReset(() => {
+    closeRunStreams(() => true)
+    state.connectionFailure = null
+  })
+
+  function closeRunStreams(isOver: (runId: string) => boolean): void {
+    for (const [runId, stream] of streams) {
+      if (!isOver(runId)) continue
+      streams.delete(runId)
+      stream.abort()
+    }
+  }
+
+  function followActiveRun(active: RunSource): void {
+    if (isTerminalRunStatus(state.runs.get(active.id)?.status ?? active.status)) return
+    if (!isSessionOperation(active)) return openRunStream(active.id)
+    core.run.watchOperation({
+      runId: active.id,
+      sourceSessionId: state.session!.id,
+      kind: active.command === 'fork' ? 'fork' : 'clone',
+      targetSessionId: active.target_session_id,
+      isHere: core.capture(),
+      after: active.last_seq,
+    })
+  }
+
+  function openRunStream(runId: string): void {
+    const held = state.runs.get(runId)
+    if (streams.has(runId) || isTerminalRunStatus(held?.status)) return
+    const stream = new AbortController()
+    streams.set(runId, stream)
+    const { session } = state
+    const isCurrent = core.captureSession()
+    const isLive = () =>
+      !stream.signal.aborted && isCurrent() && state.session?.path_revision === session?.path_revision
+
+    const onEvent = (event: ConversationRunEvent) => {
+      const run = state.runs.get(runId)
+      if (!isLive() || isTerminalRunStatus(run?.status)) return
+      state.runs = new Map(state.runs).set(
+        runId,
+        applyRunEvent(run ?? normalizeRun({ id: runId, status: 'running' }), event),
+      )
+      if (event.type.startsWith('user_input_')) takeInputEvent(event)
+      if (event.type === 'steering_applied') addSteeringMessage(runId, event)
+      if (session) core.page.onRunEvent(event, { sessionId: session.id, runId })
+      if (isTerminalRunStatus(event.type)) endRun(runId)
+    }
+    const onReconnect = () => {
+      if (isLive()) void core.run.refresh(false, false)
+    }
+    const onConnection = (isConnected: boolean) => {
+      if (isConnected && isLive()) clearFailure(runId)
+    }
+    const fetchEvents = (url: string, init: RequestInit) => fetch(url, init)
+    streamRunEvents(runId, onEvent, stream.signal, fetchEvents, held?.last_seq, onReconnect, onConnection)
+      .catch((error) => {
+        // A refused login signs the user out; that says enough.
+        if (!isLive() || !isWatched(state, runId) || error instanceof UnauthorizedError) return
+        state.connectionFailure = { runId, message: errorText(error) }
+      })
+      .finally(() => {
+        if (streams.get(runId) === stream) streams.delete(runId)
+        if (isCurrent()) core.run.scheduleRefresh()
+      })
+  }
+
+  function clearFailure(runId: string): void {
+    if (state.connectionFailure?.runId === runId) state.connectionFailure = null
+  }
+
+  function endRun(runId: string): void {
+    clearFailure(runId)
+    core.run.requireReload()
+    void core.run.refresh(true, false)
+    void core.run.loadSessions()
+  }
+
+  function takeInputEvent(event: ConversationRunEvent): void {
+    core.run.countInputEvent()
+    const input = event.user_input as UserInputRequest | undefined
+    if (input?.id) state.inputs = mergeInput(state.inputs, input)
+    if (SETTLED_INPUT.includes(event.type)) void core.run.refresh(false, false)
+  }
+
+  /** What the user told the running agent stands in the conversation once the agent has taken it up. */
+  function addSteeringMessage(runId: string, event: ConversationRunEvent): void {
+    const content = filledText(event.text) ?? filledText(event.content) ?? filledText(event.message)
+    if (!content) return
+    const id = filledText(event.message_id) ?? `steer:${runId}:${event.seq}`
+    const workspace = normalizeWorkspaceReferences(event.workspace_references)
+    const assets = normalizeAssetReferences(event.asset_references)
+    const references = {
+      ...(workspace.length > 0 && { workspace_references: workspace }),
+      ...(assets.length > 0 && { asset_references: assets }),
+    }
+    const isSame = (message: ConversationMessage) => withoutPending(message.id) === withoutPending(id)
+    state.messages = state.messages.some(isSame)
+      ? state.messages.map((message) => (isSame(message) ? { ...message, ...references } : message))
+      : [
+          ...state.messages,
+          { id, role: 'user', content, run_id: runId, delivery_mode: 'steer', event_seq: event.seq, ...references },
+        ]
+  }
+
+  return {
+    followActiveRun,
+    openRunStream,
+    closeRunStreams,
+    dismissConnectionError: () => void (state.connectionFailure = null),
+  }
+}
+
+const withoutPending = (id: string) => id.replace(/^pending:/, '')

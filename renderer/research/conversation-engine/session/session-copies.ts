@@ -1,0 +1,170 @@
+import { ApiError } from '@/renderer/research/foundation/errors/api-error'
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { runErrorMessage } from '@/renderer/research/foundation/messages/lookups'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import { updateComposerDraft } from '../drafts/composer-store'
+import type { SessionSnapshot } from '../records'
+import type { ConversationRunEvent } from '../runs/event'
+import { streamRunEvents } from '../runs/event-stream'
+import { isTerminalRunStatus } from '../runs/record'
+import { filledText } from '../runs/values'
+import type { SessionOperationKind, SessionOperationProgress } from './contract'
+import { errorText, type SessionCore, type WatchedOperation } from './core'
+import { isOperationOpen, isSessionOperation } from './state'
+
+/**
+ * Copies and branches of sessions. The service makes them in a run of their own, which is followed here whatever the page
+ * shows meanwhile; the new session opens only where the user still waits for it.
+ */
+export function createSessionCopies(core: SessionCore) {
+  const { state } = core
+  const streams = new Map<string, AbortController>()
+  const finished = new Set<string>()
+  /** An operation whose outcome is unknown is repeated under the same request id. */
+  const requestIds = new Map<string, string>()
+
+  core.onClear(() => {
+    closeOperationStreams()
+    finished.clear()
+    requestIds.clear()
+  })
+
+  function closeOperationStreams(): void {
+    for (const stream of streams.values()) stream.abort()
+    streams.clear()
+  }
+
+  async function operation(
+    kind: SessionOperationKind,
+    turnId?: string,
+    sourceSessionId = state.session?.id,
+    draft?: string,
+  ): Promise<boolean | undefined> {
+    const { userId } = core
+    const isHeldBack = isOperationOpen(state.operationProgress) || state.busyAction !== ''
+    if (!sourceSessionId || !userId || (kind === 'fork' && !turnId) || isHeldBack) return undefined
+    const isHere = core.capture()
+    const isSameAccount = core.captureAccount()
+    const routeKey = core.page.routeKey()
+    const key = JSON.stringify([userId, sourceSessionId, kind, turnId ?? ''])
+    const request_id = requestIds.get(key) ?? randomUuid()
+    requestIds.set(key, request_id)
+    const progress = { sourceSessionId, kind }
+
+    state.operationProgress = { ...progress, state: 'starting' }
+
+    const start = async () => {
+      try {
+        const through = kind === 'fork' ? { through_turn_id: turnId } : undefined
+        const accepted = await sessionsApi.sessionOperation(sourceSessionId, { action: kind, request_id, ...through })
+        if (!isSameAccount()) return
+        const { run_id: runId, target_session_id: targetSessionId, command } = accepted ?? {}
+        if (!runId || !targetSessionId || command !== kind) throw new Error('会话操作响应无效，请重试原操作。')
+        requestIds.delete(key)
+        if (draft) updateComposerDraft(userId, targetSessionId, (record) => ({ ...record, draft }))
+        if (state.session?.id === sourceSessionId) state.session = { ...state.session, active_run_id: runId }
+        watchOperation({ runId, sourceSessionId, kind, targetSessionId, isHere, routeKey })
+      } catch (error) {
+        if (!isSameAccount()) return
+        if (isRefused(error)) requestIds.delete(key)
+        state.operationProgress = { ...progress, state: 'failed', error: errorText(error) }
+        throw error
+      }
+    }
+    return core.run.runBusyAction(kind, start, { full: false })
+  }
+
+  function watchOperation(watched: WatchedOperation): void {
+    const { runId } = watched
+    if (streams.has(runId) || finished.has(runId) || !core.userId) return
+    const stream = new AbortController()
+    streams.set(runId, stream)
+    void follow(watched, stream).finally(() => streams.delete(runId))
+  }
+
+  async function follow(watched: WatchedOperation, stream: AbortController): Promise<void> {
+    const { runId, sourceSessionId, kind, isHere, after, routeKey = core.page.routeKey() } = watched
+    const isSameAccount = core.captureAccount()
+    const isLive = () => isSameAccount() && core.isTokenCurrent && !stream.signal.aborted
+    const progress = { sourceSessionId, runId, kind }
+    const isShown = () => state.operationProgress?.runId === runId
+    let target = watched.targetSessionId
+    let end: ConversationRunEvent | undefined
+    state.operationProgress = { ...progress, state: 'running' }
+
+    const onEvent = (event: ConversationRunEvent) => {
+      if (event.type === 'command_result') target = filledText(event.target_session_id) ?? target
+      if (isTerminalRunStatus(event.type)) end = event
+    }
+    const fetchEvents = (url: string, init: RequestInit) => fetch(url, init)
+    try {
+      await streamRunEvents(runId, onEvent, stream.signal, fetchEvents, after)
+    } catch {
+      if (isLive() && isShown()) state.operationProgress = { ...progress, state: 'unavailable', error: LINE_LOST }
+    }
+    if (!end || !isLive()) return
+
+    finished.add(runId)
+    if (state.composerSessionId === sourceSessionId) await core.run.refresh(true)
+    await core.run.loadSessions()
+    if (!isLive()) return
+    if (end.type !== 'completed') {
+      if (isShown()) state.operationProgress = { ...progress, ...failureOf(end) }
+      return
+    }
+    if (isShown()) state.operationProgress = null
+    if (!target || !isHere() || core.page.routeKey() !== routeKey) return
+    await core.run.open(target)
+    if (state.session?.id === target && isLive()) core.page.navigate(target)
+  }
+
+  /** Takes up the operation that a restored page was waiting for. */
+  async function resumeOperation(): Promise<void> {
+    const progress = state.operationProgress
+    if (!progress || !isOperationOpen(progress)) return
+    const { sourceSessionId, runId, kind } = progress
+    const isHere = core.capture()
+    if (runId) return watchOperation({ runId, sourceSessionId, kind, isHere })
+
+    const isCurrent = () => isHere() && state.operationProgress === progress
+    const fail = (error: string) => (state.operationProgress = { ...progress, state: 'failed', error })
+    try {
+      const { active_run: active } = await sessionsApi.snapshot<SessionSnapshot>(sourceSessionId)
+      if (!isCurrent()) return
+      if (!active || !isSessionOperation(active)) return void fail('会话操作结果待确认，可在原会话重试。')
+      const { id, target_session_id: targetSessionId, last_seq: after } = active
+      watchOperation({ runId: id, sourceSessionId, kind, targetSessionId, isHere, after })
+    } catch {
+      if (isCurrent()) fail('暂时无法确认会话操作，请在原会话重试。')
+    }
+  }
+
+  return {
+    operation,
+    watchOperation,
+    closeOperationStreams,
+    resumeOperation,
+    operationRequestIds: () => [...requestIds],
+    restoreOperationRequestIds(ids: Iterable<readonly [string, string]>) {
+      requestIds.clear()
+      for (const [key, id] of ids) requestIds.set(key, id)
+    },
+  }
+}
+
+const LINE_LOST = '实时进度连接中断，操作可能仍在后台继续；重新打开会话可恢复进度。'
+
+/** Definitely not done: the next attempt is another request. */
+const isRefused = (error: unknown) =>
+  error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 408
+
+function failureOf({
+  type,
+  error_code: code,
+  error,
+}: ConversationRunEvent): Pick<SessionOperationProgress, 'state' | 'error'> {
+  const isCancelled = type === 'cancelled'
+  const told = code ? runErrorMessage(code, error) : filledText(error)
+  const text = told ?? (isCancelled ? '会话操作已取消。' : '会话操作失败，请重试。')
+  return { state: isCancelled ? 'cancelled' : 'failed', error: text }
+}

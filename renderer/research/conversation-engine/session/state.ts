@@ -1,0 +1,169 @@
+import { computed, reactive, shallowReactive } from 'vue'
+import type { UserConfig } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import type { MessageSnapshot, UploadDraft } from '../drafts/composer-draft'
+import type {
+  ConversationMessage,
+  ConversationTurn,
+  ModelInfo,
+  Rating,
+  ResearchSession,
+  SessionContext,
+  SessionQueue,
+  UserInputRequest,
+} from '../records'
+import { buildConversationEntries, type Runs } from '../runs/logical-turns'
+import { isTerminalRunStatus, type ConversationRun } from '../runs/record'
+import type { BusyAction, SessionOperationProgress } from './contract'
+import { isOpenInput } from './input-rules'
+
+/** What the controller knows. Values are replaced, never changed, so that the page sees every change. */
+export interface SessionState {
+  sessions: readonly ResearchSession[]
+  listCursor: string | null
+  listHasMore: boolean
+  listLoading: boolean
+  listSearching: boolean
+  listLoadingMore: boolean
+  listError: string
+  search: string
+
+  session: ResearchSession | null
+  composerSessionId: string | null
+  draftId: string
+  turns: readonly ConversationTurn[]
+  messages: readonly ConversationMessage[]
+  runs: Runs
+  queue: SessionQueue
+  context: SessionContext | null
+  inputs: readonly UserInputRequest[]
+  /** The service holds the session for an answer. */
+  isHeldForInput: boolean
+  feedback: ReadonlyMap<string, Rating>
+
+  models: readonly ModelInfo[]
+  config: UserConfig
+  draft: string
+  snapshots: readonly MessageSnapshot[]
+  uploadDrafts: readonly UploadDraft[]
+
+  loading: boolean
+  loadingOlder: boolean
+  hasOlder: boolean
+  hasNewer: boolean
+  error: string
+  busyAction: BusyAction | ''
+  /** A stop that the user asked for; the run is known once the service has accepted it. */
+  stopRequest: { runId: string | null } | null
+  connectionFailure: { runId: string; message: string } | null
+  contextWorking: boolean
+  operationProgress: SessionOperationProgress | null
+}
+
+/** What belongs to one conversation alone. */
+export const emptyConversation = () =>
+  ({
+    session: null,
+    turns: [],
+    messages: [],
+    runs: new Map(),
+    queue: { messages: [], paused: false, active_run_id: null },
+    context: null,
+    inputs: [],
+    isHeldForInput: false,
+    feedback: new Map(),
+    loadingOlder: false,
+    hasOlder: false,
+    hasNewer: false,
+    error: '',
+  }) satisfies Partial<SessionState>
+
+export const emptyState = (): SessionState => ({
+  ...emptyConversation(),
+  sessions: [],
+  listCursor: null,
+  listHasMore: false,
+  listLoading: false,
+  listSearching: false,
+  listLoadingMore: false,
+  listError: '',
+  search: '',
+  composerSessionId: null,
+  draftId: randomUuid(),
+  models: [],
+  config: { model_id: '' },
+  draft: '',
+  snapshots: [],
+  uploadDrafts: [],
+  loading: false,
+  busyAction: '',
+  stopRequest: null,
+  connectionFailure: null,
+  contextWorking: false,
+  operationProgress: null,
+})
+
+export const createState = (): SessionState => shallowReactive(emptyState())
+
+const BLOCKING_CONTEXTS = ['recovering', 'recovery_required', 'unavailable']
+
+/** A copy or branch of a session is followed on its own and keeps nobody waiting. */
+export const isSessionOperation = (run: Pick<ConversationRun, 'session_operation'> | undefined): boolean =>
+  Boolean(run?.session_operation)
+
+export const isRunning = (run: ConversationRun | undefined): boolean =>
+  run !== undefined && !isTerminalRunStatus(run.status)
+
+/** A run whose live output the page waits for. */
+export function isWatched({ session, queue, runs }: SessionState, runId: string): boolean {
+  const run = runs.get(runId)
+  const activeId = session?.active_run_id || queue.active_run_id
+  return session !== null && isRunning(run) && !isSessionOperation(run) && (!activeId || activeId === runId)
+}
+
+export type DerivedState = ReturnType<typeof deriveState>
+
+export function deriveState(state: SessionState) {
+  const openInputs = computed(() => state.inputs.filter(isOpenInput))
+  const blocked = computed(() => state.isHeldForInput || openInputs.value.length > 0)
+  return reactive({
+    sessionUnavailable: computed(() => state.composerSessionId !== null && state.session === null),
+    entries: computed(() => buildConversationEntries(state.messages, state.runs)),
+    failedSnapshots: computed(() => state.snapshots.filter(({ status }) => status !== 'sending')),
+    blocked,
+    busy: computed(() => blocked.value || hasRunAtWork(state)),
+    needsInputAnswer: computed(
+      () =>
+        state.inputs.some(({ status }) => status === 'pending') ||
+        (state.isHeldForInput && openInputs.value.length === 0),
+    ),
+    contextBlocked: computed(() => BLOCKING_CONTEXTS.includes(state.context?.state ?? '')),
+    stopping: computed(() => isStopping(state)),
+    connectionError: computed(() => {
+      const failure = state.connectionFailure
+      return failure && isWatched(state, failure.runId) ? failure.message : ''
+    }),
+    operationBusy: computed(() => {
+      const progress = state.operationProgress
+      return isOperationOpen(progress) && progress?.sourceSessionId === state.composerSessionId
+    }),
+  })
+}
+
+function hasRunAtWork({ session, runs }: SessionState): boolean {
+  if (session?.active_run_id && !isSessionOperation(runs.get(session.active_run_id))) return true
+  for (const run of runs.values()) {
+    if (run.status !== 'unknown' && isRunning(run) && !isSessionOperation(run)) return true
+  }
+  return false
+}
+
+function isStopping({ stopRequest, session, runs }: SessionState): boolean {
+  if (!stopRequest?.runId) return stopRequest !== null
+  const run = runs.get(stopRequest.runId)
+  return stopRequest.runId === session?.active_run_id && (run === undefined || isRunning(run))
+}
+
+/** The service may still be at it; only another outcome lets the next operation begin. */
+export const isOperationOpen = (progress: SessionOperationProgress | null): boolean =>
+  progress !== null && ['starting', 'running', 'unavailable'].includes(progress.state)

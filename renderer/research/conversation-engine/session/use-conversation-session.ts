@@ -1,0 +1,61 @@
+import { onScopeDispose, reactive, toRefs } from 'vue'
+import { createBusyActions } from './busy-actions'
+import { createComposer } from './composer'
+import { createContextRecovery } from './context-recovery'
+import type { ConversationPage, ConversationSession } from './contract'
+import { SessionCore } from './core'
+import { createDelivery } from './delivery'
+import { createFeedback } from './feedback'
+import { createModelConfig } from './model-config'
+import { createOpening } from './opening'
+import { createProcessLoading } from './process-loading'
+import { createQueue } from './queue'
+import { createReadAcknowledgement } from './read-acknowledgement'
+import { createRefresh } from './refresh'
+import { createRepair } from './repair'
+import { createResending } from './resending'
+import { createResume } from './resume'
+import { createRunStreams } from './run-streams'
+import { createSending } from './sending'
+import { createSessionCopies } from './session-copies'
+import { createSessionList } from './session-list'
+import { createTurnPages } from './turn-pages'
+import { createUserInputs } from './user-inputs'
+
+/** The one owner of a conversation page's state, and the only one to ask the service for its open session. */
+export function useConversationSession(page: ConversationPage): ConversationSession {
+  const core = new SessionCore(page)
+  const { watchWindow, ...acknowledgement } = createReadAcknowledgement(core)
+  const operations = {
+    ...createBusyActions(core),
+    ...createSessionList(core),
+    ...createComposer(core),
+    ...createOpening(core),
+    ...createTurnPages(core),
+    ...createProcessLoading(core),
+    ...createRefresh(core),
+    ...acknowledgement,
+    ...createRunStreams(core),
+    ...createModelConfig(core),
+    ...createSending(core),
+    ...createDelivery(core),
+    ...createRepair(core),
+    ...createQueue(core),
+    ...createResending(core),
+    ...createUserInputs(core),
+    ...createContextRecovery(core),
+    ...createSessionCopies(core),
+    ...createFeedback(core),
+    ...createResume(core),
+  }
+  core.run = operations
+
+  const leaveWindow = watchWindow()
+  onScopeDispose(() => {
+    operations.storeComposer()
+    core.dispose()
+    operations.closeOperationStreams()
+    leaveWindow()
+  })
+  return reactive({ ...toRefs(core.state), ...toRefs(core.derived), ...operations })
+}

@@ -1,0 +1,71 @@
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import type { UserInputAnswer, UserInputRequest } from '../records'
+import type { SessionCore } from './core'
+import { isOpenInput, mergeInput } from './input-rules'
+
+interface Answered {
+  request: UserInputRequest
+  run_id?: string
+}
+
+/** The agent's questions: answered, or closed together with the run that asked. */
+export function createUserInputs(core: SessionCore) {
+  const { state } = core
+
+  const isOnPath = ({ session_id, path_id }: UserInputRequest) =>
+    session_id === state.session?.id && (path_id ?? null) === (state.session.current_path_id ?? null)
+
+  async function answer(
+    request: UserInputRequest,
+    answers: Record<string, UserInputAnswer>,
+    requestId: string,
+  ): Promise<void> {
+    const { session } = state
+    if (!session) return
+    if (!isOnPath(request)) throw new Error('会话路径已变化，请刷新后重新选择。')
+    const isCurrent = core.captureSession()
+    core.run.countInputEvent()
+    const isDone = await core.run.runBusyAction(
+      'answer',
+      async () => {
+        const body = { version: request.version, request_id: requestId, answers }
+        const answered = await sessionsApi.answerUserInput<Answered>(session.id, request.id, body)
+        if (isCurrent() && isOnPath(request)) takeAnswer(request, answered)
+      },
+      { rethrow: true },
+    )
+    if (!isDone) throw new Error(state.error || '回答提交未完成，请重试。')
+  }
+
+  function takeAnswer(asked: UserInputRequest, { request, run_id }: Answered): void {
+    const isSame =
+      request?.id === asked.id &&
+      request.session_id === asked.session_id &&
+      (request.path_id ?? null) === (asked.path_id ?? null) &&
+      request.run_id === asked.run_id
+    if (!isSame) throw new Error('问答响应与当前会话路径不匹配，请刷新后重试。')
+    core.run.countInputEvent()
+    state.inputs = mergeInput(state.inputs, request)
+    state.isHeldForInput = state.inputs.some(isOpenInput)
+    if (run_id) core.run.openRunStream(run_id)
+  }
+
+  async function cancelInput(request: UserInputRequest): Promise<void> {
+    const { session } = state
+    if (!session) return
+    if (!isOnPath(request)) throw new Error('会话路径已变化，请刷新后重试。')
+    if (state.busyAction) throw new Error('会话操作进行中，请稍后重试。')
+    const isCurrent = core.captureSession()
+    // The run that asked ends with its question.
+    const stopRequest = (state.stopRequest = { runId: null })
+    try {
+      const input = { user_input_id: request.id, version: request.version }
+      const isDone = await core.run.runBusyAction('cancel-input', () => sessionsApi.abort(session.id, input))
+      if (!isDone) throw new Error(state.error || '取消未完成，请重试。')
+    } finally {
+      if (isCurrent() && state.stopRequest === stopRequest) state.stopRequest = null
+    }
+  }
+
+  return { answer, cancelInput }
+}
