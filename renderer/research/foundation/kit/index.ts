@@ -4,7 +4,7 @@ export { NextRenderContent, type KitContent } from './content'
 
 export { default as Dialog } from './overlays/Dialog.vue'
 export { default as NextDialogProvider } from './overlays/NextDialogProvider.vue'
-export { default as Tooltip } from './overlays/Tooltip.vue'
+export { default as Tooltip } from './overlays/Tooltip'
 export { useDialogLayer, usePopupLayerStyle } from './overlays/dialog-layer'
 export { useDialogs, type DialogRequest, type DialogService } from './overlays/dialogs'
 export { overlayPortalTarget } from './overlays/overlay-root'

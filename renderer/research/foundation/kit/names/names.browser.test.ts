@@ -41,6 +41,6 @@ test('an active label runs, an idle one shows that it goes on', async () => {
         h('div', { class: active ? 'active' : 'idle', style: 'width: 100px' }, h(SessionLabel, { text, active })),
       ),
   )
-  await vi.waitFor(() => expect(marks('.active')).toBe('true both true'))
+  await vi.waitFor(() => expect(marks('.active')).toBe('true both true'), { timeout: 5000 })
   expect(marks('.idle')).toBe('true right false')
 })

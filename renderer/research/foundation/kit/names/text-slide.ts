@@ -13,6 +13,9 @@ export function slideOffset(offset: number, overflow: number, isRevealing: boole
   return isRevealing ? Math.min(overflow, offset + way) : Math.max(0, offset - way)
 }
 
+let motionPreference: MediaQueryList | undefined
+const reducedMotion = () => (motionPreference ??= window.matchMedia('(prefers-reduced-motion: reduce)'))
+
 export interface SlideOptions {
   viewport: Readonly<ShallowRef<HTMLElement | null>>
   content: Readonly<ShallowRef<HTMLElement | null>>
@@ -25,7 +28,6 @@ export interface SlideOptions {
 /** A text that slides sideways to show what does not fit, and back when it is no longer looked at. */
 export function useTextSlide({ viewport, content, text, isRevealing, isLazy = () => false }: SlideOptions) {
   const marks = reactive({ overflowing: false, fade: 'none' as FadeSide, moving: false, offset: 0 })
-  const reducedMotion = window.matchMedia('(prefers-reduced-motion: reduce)')
   let overflow = 0
   let frame = 0
   let lastFrame: number | undefined
@@ -44,7 +46,7 @@ export function useTextSlide({ viewport, content, text, isRevealing, isLazy = ()
   }
 
   const shouldMove = () =>
-    overflow > 0 && !reducedMotion.matches && (isRevealing() ? marks.offset < overflow : marks.offset > 0)
+    overflow > 0 && !reducedMotion().matches && (isRevealing() ? marks.offset < overflow : marks.offset > 0)
 
   function stop(): void {
     cancelAnimationFrame(frame)
@@ -77,7 +79,7 @@ export function useTextSlide({ viewport, content, text, isRevealing, isLazy = ()
   }
 
   function onMotionPreference(): void {
-    if (reducedMotion.matches) {
+    if (reducedMotion().matches) {
       stop()
       mark(0)
     } else restart()
@@ -88,10 +90,10 @@ export function useTextSlide({ viewport, content, text, isRevealing, isLazy = ()
     const sizes = new ResizeObserver(restart)
     sizes.observe(viewport.value)
     sizes.observe(content.value!)
-    reducedMotion.addEventListener('change', onMotionPreference)
+    reducedMotion().addEventListener('change', onMotionPreference)
     stopObserving = () => {
       sizes.disconnect()
-      reducedMotion.removeEventListener('change', onMotionPreference)
+      reducedMotion().removeEventListener('change', onMotionPreference)
     }
   }
 

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-vue'
 import { h, nextTick, ref } from 'vue'
+import DialogLayout from '@/renderer/ui/DialogLayout.vue'
 import {
   Button,
   Dialog,
@@ -90,6 +92,17 @@ test('a press beside the dialogs closes one at a time', async () => {
   await new Promise((done) => setTimeout(done, 50))
   document.elementFromPoint(5, 5)!.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
   await vi.waitFor(() => expect(second.value).toBe(false))
+  expect(first.value).toBe(true)
+})
+
+test('a dialog of the client over one of the research app can be used', async () => {
+  const { first } = renderStack()
+  await button('版本').click()
+  await expect.element(button('保存')).toBeVisible()
+  const client = render(DialogLayout, { slots: { default: () => h('input', { placeholder: '备注' }) } })
+  await page.getByPlaceholder('备注').fill('稍后')
+  await expect.element(page.getByPlaceholder('备注')).toHaveFocus()
+  client.unmount()
   expect(first.value).toBe(true)
 })
 

@@ -1,65 +1,77 @@
-import { onScopeDispose, ref, watch } from 'vue'
+import { onScopeDispose, shallowRef, watch } from 'vue'
 
 const DELAY_MS = 400
 const POPUP = '[data-ui="tooltip-popup"]'
 
-/** When a tooltip is open: after a while of hover or keyboard focus, or, in tap mode, from one tap to the next. */
+/** Closes the one tooltip of the page that is open. */
+let closeCurrent: (() => void) | undefined
+
+/**
+ * The element whose tooltip is open: after a while of hover or keyboard focus, or, in tap mode, from one tap to the
+ * next.
+ */
 export function useTooltipOpening(opensOnTap: () => boolean) {
-  const isOpen = ref(false)
+  const anchor = shallowRef<HTMLElement | null>(null)
   let timer: ReturnType<typeof setTimeout> | undefined
-  let trigger: Element | null = null
   let isTap = false
 
-  function show(open: boolean): void {
+  function close(): void {
     clearTimeout(timer)
-    isOpen.value = open
+    anchor.value = null
+    if (closeCurrent === close) closeCurrent = undefined
   }
 
-  function showSoon(): void {
+  function open(trigger: HTMLElement): void {
+    closeCurrent?.()
+    closeCurrent = close
+    anchor.value = trigger
+  }
+
+  function openSoon({ currentTarget }: Event): void {
     clearTimeout(timer)
-    timer = setTimeout(() => show(true), DELAY_MS)
+    timer = setTimeout(() => open(currentTarget as HTMLElement), DELAY_MS)
   }
 
   const listeners = {
-    pointerenter(event: PointerEvent) {
-      if (event.pointerType !== 'touch') showSoon()
+    onPointerenter(event: PointerEvent) {
+      if (event.pointerType !== 'touch' && !anchor.value) openSoon(event)
     },
-    pointerleave(event: PointerEvent) {
+    onPointerleave(event: PointerEvent) {
       if (event.pointerType === 'touch') return
       clearTimeout(timer)
       // The kit keeps a drawn tooltip while the pointer is on its way into it, but knows nothing of one still to come.
-      if (isOpen.value && !document.querySelector(POPUP)) show(false)
+      if (anchor.value && !document.querySelector(POPUP)) close()
     },
-    focusin(event: FocusEvent) {
-      if ((event.target as Element).matches(':focus-visible')) showSoon()
+    onFocusin(event: FocusEvent) {
+      if ((event.target as Element).matches(':focus-visible') && !anchor.value) openSoon(event)
     },
-    focusout: () => show(false),
-    pointerdownCapture(event: PointerEvent) {
-      trigger = event.currentTarget as Element
+    onFocusout: close,
+    onPointerdownCapture(event: PointerEvent) {
       isTap = opensOnTap() && event.pointerType !== 'mouse'
       if (isTap) clearTimeout(timer)
-      else show(false)
+      else close()
     },
-    click() {
-      if (isTap) show(!isOpen.value)
+    onClick({ currentTarget }: MouseEvent) {
+      if (isTap && anchor.value) close()
+      else if (isTap) open(currentTarget as HTMLElement)
       isTap = false
     },
   }
 
   function closeOutside({ target }: PointerEvent): void {
-    if (target instanceof Element && (trigger?.contains(target) || target.closest(POPUP))) return
-    show(false)
+    if (target instanceof Element && (anchor.value?.contains(target) || target.closest(POPUP))) return
+    close()
   }
 
   watch(
-    () => isOpen.value && opensOnTap(),
+    () => !!anchor.value && opensOnTap(),
     (isWatching, _, onCleanup) => {
       if (!isWatching) return
       document.addEventListener('pointerdown', closeOutside, true)
       onCleanup(() => document.removeEventListener('pointerdown', closeOutside, true))
     },
   )
-  onScopeDispose(() => clearTimeout(timer))
+  onScopeDispose(close)
 
-  return { isOpen, show, listeners }
+  return { anchor, close, listeners }
 }
