@@ -13,7 +13,8 @@ test('the library reads a document through its worker and brings its viewer alon
   const pdf = await library.getDocument({ data: new TextEncoder().encode(ONE_PAGE) }).promise
   expect(pdf.numPages).toBe(1)
   expect((await loadPdfViewer()).PDFViewer).toBe(library.PDFViewer)
-})
+  // Several megabytes of code reach the page unbundled here.
+}, 60_000)
 
 test('asset folders lie below the page, not below the script', () => {
   const base = document.head.appendChild(document.createElement('base'))
