@@ -1,0 +1,92 @@
+import { effectScope, type EffectScope } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { confirmDialog } from '@/renderer/ui/confirm'
+import { toast } from '@/renderer/ui/toast'
+import { ALL, firmofferApi } from '../api'
+import { useStrategies } from './use-strategies'
+import { useStrategyRuns } from './use-strategy-runs'
+
+vi.mock('@/renderer/ui/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
+vi.mock('@/renderer/ui/confirm', () => ({ confirmDialog: vi.fn() }))
+vi.mock('@/renderer/shell/session', () => ({ getUserId: () => '7' }))
+vi.mock('../disconnect-sound', () => ({ playDisconnectSound: vi.fn() }))
+
+const readList = vi.spyOn(firmofferApi, 'getFirmofferList')
+const readLog = vi.spyOn(firmofferApi, 'getFirmofferLogInfo')
+const startFirmoffer = vi.spyOn(firmofferApi, 'startFirmoffer')
+
+const strategies = [{ id: 1 }, { id: 2 }] as never
+let newest: number
+let scope: EffectScope
+let page: ReturnType<typeof useStrategies>
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+const shownIds = () => page.log.lines.value.map(({ id }) => id)
+const range = (from: number, to: number) => Array.from({ length: from - to + 1 }, (_, at) => from - at)
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  newest = 100
+  readList.mockResolvedValue({ code: 0, data: strategies })
+  readLog.mockImplementation(async ({ lastId, count }) => {
+    const from = lastId ? Number(lastId) - 1 : newest
+    const ids = range(from, Math.max(1, from - count + 1))
+    return { code: 0, data: { logs: ids.map((id) => ({ id, message: '', createdAt: '', level: 1 })) } }
+  })
+  scope = effectScope()
+  page = scope.run(useStrategies)!
+  await pass()
+})
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+})
+
+test('the log grows at both ends without a gap or a double', async () => {
+  await page.log.loadMore()
+  newest = 103
+  await pass(5000)
+  expect(shownIds()).toEqual(range(103, 61))
+})
+
+test('a search shows only what it found, also when newer lines are on their way', async () => {
+  let answerTail = (_answer: object) => {}
+  readLog.mockImplementationOnce(() => new Promise((resolve) => (answerTail = resolve as never)))
+  await pass(5000)
+  await page.log.search({ keyword: '止损' })
+  answerTail({ code: 0, data: { logs: [{ id: 500 }] } })
+  await pass(20_000)
+  expect(shownIds()).toEqual(range(100, 81))
+  expect(readLog).toHaveBeenLastCalledWith(
+    expect.objectContaining({ keyword: '止损', lastId: null }),
+    expect.anything(),
+  )
+})
+
+test('a strategy that has left the list stays selected; an empty list selects none', async () => {
+  page.select(2)
+  readList.mockResolvedValueOnce({ code: 0, data: [{ id: 1 }] as never })
+  await page.load()
+  expect([page.selectedId.value, page.selected.value]).toEqual([2, undefined])
+  readList.mockResolvedValueOnce({ code: 0, data: [] })
+  await page.load()
+  expect(page.selectedId.value).toBeNull()
+  await page.load()
+  expect(page.selectedId.value).toBe(1)
+})
+
+test('a changed workflow starts only after the user has agreed', async () => {
+  const { start } = useStrategyRuns(async () => undefined)
+  startFirmoffer.mockResolvedValue({ code: 4102 })
+  vi.mocked(confirmDialog).mockResolvedValueOnce(false)
+  await start(ALL)
+  expect(startFirmoffer).toHaveBeenCalledExactlyOnceWith({ productStrategyId: ALL, modifyUser: '7' })
+
+  startFirmoffer.mockResolvedValueOnce({ code: 4102 }).mockResolvedValueOnce({ code: 0 })
+  vi.mocked(confirmDialog).mockResolvedValueOnce(true)
+  await start(2)
+  const agreed = { productStrategyId: 2, modifyUser: '7', confirmWorkflowDrift: true }
+  expect(startFirmoffer).toHaveBeenLastCalledWith(agreed)
+  expect(toast.success).toHaveBeenCalledExactlyOnceWith('启动实盘成功!')
+  expect(toast.error).not.toHaveBeenCalled()
+})
