@@ -1,0 +1,338 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { isReactive } from 'vue'
+import type { ResearchSession, SessionSnapshot } from '../records'
+import type { ConversationSession } from './contract'
+import { mountSession, openWindow, Refusal, sessionOf, settle, snapshotOf, turnOf, type Service } from './for-tests'
+
+let page: Awaited<ReturnType<typeof openWindow>>
+let service: Service
+beforeEach(async () => {
+  page = await openWindow()
+  service = page.service
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** A session as the service has it; changes count from the next request on. */
+function serve(id: string, fields: Partial<ResearchSession> = {}, rest: Partial<SessionSnapshot> = {}) {
+  const served = { session: sessionOf(id, fields), rest, turns: [turnOf(1)] }
+  service
+    .on(`GET /sessions/${id}`, () => snapshotOf(served.session, served.rest))
+    .on(`GET /sessions/${id}/turns`, () => ({ path_revision: served.session.path_revision, turns: served.turns }))
+  return served
+}
+
+const running = { id: 'r2', status: 'running', last_seq: 0 }
+
+describe('the list', () => {
+  test('holds each session once, keeps newer activity and drops overtaken answers', async () => {
+    const { session, reports } = await mountSession()
+    const list = (...sessions: ResearchSession[]) => ({
+      pinned_sessions: [sessionOf('b')],
+      sessions,
+      next_cursor: 'n',
+      has_more: true,
+    })
+    service.on(
+      'GET /sessions',
+      list(sessionOf('a', { activity: { revision: 3, completion_seq: 2 } }), sessionOf('b', { title: 'B' })),
+    )
+    await session.loadSessions()
+    expect(session.sessions.map(({ title }) => title)).toEqual(['B', 'a'])
+    service.on('GET /sessions', list(sessionOf('a', { activity: { revision: 2 } })))
+    const release = service.hold('GET /sessions')
+    const late = session.loadSessions()
+    service.on('GET /sessions', list(sessionOf('a', { title: 'new', activity: { revision: 1 } })))
+    await session.loadSessions(true)
+    await release()
+    await late
+    expect(session.sessions.map(({ title, activity }) => [title, activity?.revision])).toEqual([
+      ['b', undefined],
+      ['new', 3],
+    ])
+    expect(reports.at(-1)).toMatchObject({
+      type: 'corvane:sessions',
+      loading: false,
+      hasMore: true,
+      items: [{ id: 'b' }, { unreadCompletion: true }],
+    })
+  })
+
+  test('a failure leaves what is shown', async () => {
+    const { session } = await mountSession()
+    service.on('GET /sessions', new Refusal(500))
+    await session.loadSessions()
+    expect([session.listError, session.listLoading, session.error]).toEqual([
+      '本次请求未完成，暂时无法确认原因，请稍后重试。',
+      false,
+      '',
+    ])
+  })
+})
+
+describe('opening', () => {
+  test('shows the turns and follows the run that is at work, every event once', async () => {
+    const { session, log } = await mountSession()
+    serve('a', { active_run_id: 'r2' }, { active_run: { ...running, created_at: '2025-03-01T00:59:00Z' } })
+    await session.open('a')
+    expect(session.entries.map((entry) => (entry.kind === 'message' ? entry.message.id : entry.run.id))).toEqual([
+      'u1',
+      'a1',
+      'r1',
+      'r2',
+    ])
+    expect(session.entries[2]).toMatchObject({
+      run: { timeline: [{ id: 'text-snapshot:r1', content: 'assistant 1' }] },
+    })
+    expect([isReactive(session.messages), isReactive(session.runs)]).toEqual([false, false])
+    const { messages } = session
+    await service.send('r2', { type: 'text_delta', seq: 1, delta: '涨' }, { type: 'text_delta', seq: 2, delta: '了' })
+    expect(session.runs.get('r2')?.timeline[0].content).toBe('涨了')
+    expect(session.messages).toBe(messages)
+    expect(log).toEqual(['r2 text_delta 1', 'r2 text_delta 2'])
+    expect(session.busy).toBe(true)
+  })
+
+  test('another session leaves the answers for the first one behind', async () => {
+    const { session } = await mountSession()
+    serve('a', { active_run_id: 'r2' }, { active_run: running })
+    serve('b')
+    await session.open('a')
+    expect(service.isFollowed('r2')).toBe(true)
+    const release = service.hold('GET /sessions/a')
+    const first = session.open('a')
+    await session.open('b')
+    await release()
+    await first
+    expect([session.session?.id, session.loading, service.isFollowed('r2')]).toEqual(['b', false, false])
+  })
+
+  test('that fails keeps the stored draft and can be tried again', async () => {
+    const { session } = await mountSession()
+    serve('a')
+    await session.open('a')
+    session.draft = 'half a thought'
+    await session.newSession()
+    expect(session.draft).toBe('')
+    const { session: later } = await mountSession()
+    service.on('GET /sessions/a', new Refusal(404, { error_code: 'session_not_found' }))
+    await later.open('a')
+    expect(later).toMatchObject({ sessionUnavailable: true, draft: 'half a thought', loading: false })
+    expect(later.error).toBe('会话不存在或已被删除，请返回会话列表。')
+  })
+
+  test('gives up when the path keeps changing', async () => {
+    const { session } = await mountSession()
+    serve('a')
+    service.on('GET /sessions/a/turns', { path_revision: 'other', turns: [] })
+    await session.open('a')
+    expect([session.error, service.count('GET /sessions/a/turns')]).toEqual(['会话路径正在变化，请稍后重试。', 3])
+  })
+})
+
+describe('a refresh', () => {
+  type Served = ReturnType<typeof serve>
+  const activity = (completion_seq: number) => ({ completion_seq, read_completion_seq: completion_seq })
+
+  test.each<[string, number, (served: Served, session: ConversationSession) => unknown]>([
+    ['nothing new', 0, () => {}],
+    ['the whole is asked for', 1, (_, session) => session.refresh(true)],
+    ['another path', 1, (served) => (served.session = { ...served.session, path_revision: '2' })],
+    ['a turn finished elsewhere', 1, (served) => (served.session = { ...served.session, activity: activity(2) })],
+    [
+      'the active run is gone',
+      1,
+      (served) => Object.assign(served, { session: { ...served.session, active_run_id: null }, rest: {} }),
+    ],
+    [
+      'another run began',
+      1,
+      (served) => {
+        served.session = { ...served.session, active_run_id: 'r3' }
+        served.rest = { active_run: { id: 'r3', status: 'running' } }
+      },
+    ],
+    ['a copy is being made', 0, (served) => (served.rest = { active_run: { ...running, session_operation: 'clone' } })],
+  ])('%s: turns are read %i times', async (_, count, change) => {
+    const { session } = await mountSession()
+    const served = serve('a', { active_run_id: 'r2', activity: activity(1) }, { active_run: running })
+    served.turns = [turnOf(1), turnOf(2, { runs: [running] })]
+    await session.open('a')
+    const before = service.count('GET /sessions/a/turns')
+    await (change(served, session) as Promise<void> | undefined)
+    if (service.count('GET /sessions/a/turns') === before) await session.refresh()
+    expect(service.count('GET /sessions/a/turns') - before).toBe(count)
+  })
+
+  test('after a run ended reads the turns until it succeeded', async () => {
+    const { session } = await mountSession()
+    const served = serve('a', { active_run_id: 'r2' }, { active_run: running })
+    await session.open('a')
+    service.on('GET /sessions/a', new Refusal(503))
+    await service.send('r2', { type: 'text_delta', seq: 1, delta: 'x' }, { type: 'completed', seq: 2 })
+    expect([session.runs.get('r2')?.status, session.error, session.turns.length]).toEqual(['completed', '', 1])
+    serve('a')
+    service.on('GET /sessions/a/turns', { path_revision: '1', turns: [...served.turns, turnOf(2)] })
+    await settle(3000)
+    expect([session.turns.length, session.busy]).toEqual([2, false])
+  })
+
+  test('takes of each field the newer side', async () => {
+    const question = {
+      id: 'q',
+      session_id: 'a',
+      path_id: 'p',
+      run_id: 'r2',
+      version: 2,
+      status: 'answered' as const,
+      questions: [],
+    }
+    const context = (revision: number) => ({ state: `state ${revision}`, revision })
+    const user_inputs = { requests: [question], blocked: false }
+    const rest = { active_run: running, user_inputs, context: context(5) }
+    const served = serve('a', { active_run_id: 'r2', activity: { revision: 4 } }, rest)
+    const { session } = await mountSession()
+    await session.open('a')
+    await service.send('r2', { type: 'text_delta', seq: 1, delta: 'live' })
+    served.session = { ...served.session, title: 'new', activity: { revision: 3 } }
+    served.rest = {
+      ...rest,
+      context: context(4),
+      user_inputs: { requests: [{ ...question, status: 'pending' }], blocked: true },
+    }
+    await session.refresh()
+    expect(session).toMatchObject({
+      session: { title: 'new', activity: { revision: 4 } },
+      context: { revision: 5 },
+      inputs: [{ status: 'answered' }],
+      blocked: true,
+    })
+    expect(session.runs.get('r2')).toMatchObject({ last_seq: 1, timeline: [{ content: 'live' }] })
+    served.session = { ...served.session, path_revision: '2' }
+    await session.refresh()
+    expect(session).toMatchObject({ context: { revision: 4 }, inputs: [{ status: 'pending' }], needsInputAnswer: true })
+  })
+
+  test('that began before an answer leaves the questions alone', async () => {
+    const { session } = await mountSession()
+    serve('a', { active_run_id: 'r2' }, { active_run: running })
+    await session.open('a')
+    const release = service.hold('GET /sessions/a')
+    const refresh = session.refresh()
+    const input = { id: 'q', version: 1, status: 'pending', questions: [] }
+    await service.send('r2', { type: 'user_input_requested', seq: 1, user_input: input })
+    await release()
+    await refresh
+    expect(session.inputs).toMatchObject([{ id: 'q', status: 'pending' }])
+  })
+
+  test('comes every 3 s while something is at work, every 15 s otherwise, and never after the page was left', async () => {
+    const { session, leave } = await mountSession()
+    serve('a')
+    await session.open('a')
+    const reads = () => service.count('GET /sessions/a')
+    const counts = [reads()]
+    for (const wait of [14_900, 200]) counts.push((await settle(wait), reads()))
+    serve('a', { active_run_id: 'r2' }, { active_run: running }).turns = [turnOf(2, { runs: [running] })]
+    await settle(15_000)
+    const busy = reads()
+    await settle(3100)
+    expect([counts, reads() - busy, session.busy]).toEqual([[1, 1, 2], 1, true])
+    leave()
+    await settle(60_000)
+    expect([reads() - busy, service.isFollowed('r2')]).toEqual([1, false])
+  })
+})
+
+test('a lost line shows on its run until it is back', async () => {
+  const { session } = await mountSession()
+  serve('a', { active_run_id: 'r2' }, { active_run: running })
+  service.on('GET /runs/r2/events', new Refusal(502))
+  await session.open('a')
+  await settle(3000)
+  expect(session.connectionError).toBe('实时消息暂时无法读取，请稍后重新打开会话查看；任务仍可能在后台执行。')
+})
+
+describe('an answer counts as read', () => {
+  const activity = { revision: 1, completion_seq: 4, read_completion_seq: 3 }
+  const finished = (status: string) => ({ ...activity, last_completion: { status, root_turn_id: 'r1' } })
+
+  test('while the user can see it, and the same outcome is shown', async () => {
+    service.on('POST /sessions/a/read', { activity: { ...finished('completed'), revision: 2, read_completion_seq: 4 } })
+    const { session } = await mountSession()
+    const served = serve('a', { activity: finished('failed') })
+    await session.open('a')
+    served.session = { ...served.session, activity: finished('completed') }
+    page.focus(false)
+    await session.refresh(true)
+    expect(service.count('POST /sessions/a/read')).toBe(0)
+    page.focus(true)
+    await settle()
+    expect(service.last('POST /sessions/a/read')?.body).toEqual({ completion_seq: 4 })
+    expect(session.session?.activity?.read_completion_seq).toBe(4)
+    page.focus(true)
+    expect(service.count('POST /sessions/a/read')).toBe(1)
+  })
+})
+
+test('older turns join at the top; the latest come back in one step', async () => {
+  const { session } = await mountSession()
+  const served = serve('a')
+  served.turns = [turnOf(21, { before_cursor: 'b21' })]
+  await session.open('a')
+  service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turnOf(20)] })
+  await session.loadOlder()
+  expect([session.turns.map(({ ordinal }) => ordinal), session.hasOlder]).toEqual([[20, 21], false])
+  serve('a').turns = [turnOf(30)]
+  await session.jumpLatest()
+  expect(session.turns.map(({ ordinal }) => ordinal)).toEqual([30])
+})
+
+test('the steps before a question are loaded unasked, once', async () => {
+  const { session } = await mountSession()
+  const question = { id: 'q', session_id: 'a', run_id: 'r1', version: 1, status: 'pending' as const, questions: [] }
+  const served = serve('a', {}, { user_inputs: { requests: [question], blocked: true } })
+  served.turns = [turnOf(1, { runs: [{ id: 'r1', status: 'suspended', process_count: 2 }] })]
+  const step = { id: 'thinking-1', kind: 'thinking', content: 'hm', status: 'completed', duration_ms: null }
+  const segments = [{ run_id: 'r1', timeline: [], process: [step] }]
+  service.on('GET /sessions/a/turns/r1/process', { path_revision: '1', root_turn_id: 'r1', segments, has_more: false })
+  await session.open('a')
+  await settle(20_000)
+  expect(session.runs.get('r1')).toMatchObject({
+    process: [{ content: 'hm' }],
+    process_loaded: true,
+    process_loading: false,
+  })
+  expect(service.count('GET /sessions/a/turns/r1/process')).toBe(1)
+})
+
+test('a page that comes back goes on where it was; another user gets nothing of it', async () => {
+  const first = await mountSession()
+  serve('a', { active_run_id: 'r2' }, { active_run: running })
+  await first.session.open('a')
+  await service.send('r2', { type: 'text_delta', seq: 1, delta: 'one' })
+  const state = first.session.captureResume()!
+  first.leave()
+  const { session } = await mountSession()
+  expect(session.restoreResume({ ...state, ownerId: 'u2' })).toBe(false)
+  expect(session.restoreResume(state)).toBe(true)
+  expect(session.runs.get('r2')?.timeline[0].content).toBe('one')
+  await session.resume()
+  await service.send('r2', { type: 'text_delta', seq: 1, delta: 'one' }, { type: 'text_delta', seq: 2, delta: ' two' })
+  expect(session.runs.get('r2')?.timeline[0].content).toBe('one two')
+})
+
+test('signing out forgets everything, also what is still on its way', async () => {
+  const { session } = await mountSession()
+  serve('a', { active_run_id: 'r2' }, { active_run: running })
+  await session.open('a')
+  const release = service.hold('GET /sessions/a')
+  const refresh = session.refresh(true)
+  session.clear()
+  await release()
+  await refresh
+  expect(session).toMatchObject({ session: null, messages: [], sessions: [], draft: '', busy: false, error: '' })
+  expect(service.isFollowed('r2')).toBe(false)
+})

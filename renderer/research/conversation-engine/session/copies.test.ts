@@ -1,0 +1,124 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { mountSession, openWindow, Refusal, sessionOf, settle, snapshotOf, turnOf, type Service } from './for-tests'
+
+let service: Service
+beforeEach(async () => {
+  ;({ service } = await openWindow())
+  for (const id of ['a', 'b', 'copy']) serve(id)
+  service.on(CLONE, { run_id: 'r9', target_session_id: 'copy', command: 'clone' })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const CLONE = 'POST /sessions/a/operations'
+const operationRun = { id: 'r9', status: 'running', command: 'clone', session_operation: {}, target_session_id: 'copy' }
+
+function serve(id: string, active_run?: typeof operationRun): void {
+  const session = sessionOf(id, { active_run_id: active_run?.id ?? null })
+  service
+    .on(`GET /sessions/${id}`, snapshotOf(session, { active_run }))
+    .on(`GET /sessions/${id}/turns`, { path_revision: '1', turns: [turnOf(1)] })
+}
+
+async function mount() {
+  const mounted = await mountSession()
+  await mounted.session.open('a')
+  return mounted
+}
+
+describe('a copy', () => {
+  test('opens when it is ready, with the text that was meant for it', async () => {
+    const { session, log } = await mount()
+    expect(await session.operation('clone', undefined, undefined, 'go on here')).toBe(true)
+    expect(session).toMatchObject({ operationBusy: true, operationProgress: { runId: 'r9', state: 'running' } })
+    expect(await session.operation('clone')).toBeUndefined()
+    await service.send('r9', { type: 'command_result', seq: 1, command: 'clone' }, { type: 'completed', seq: 2 })
+    expect(session).toMatchObject({ session: { id: 'copy' }, draft: 'go on here', operationProgress: null })
+    expect(log).toEqual(['to /chat/copy'])
+  })
+
+  test('is followed to its end while another conversation is shown, and leaves that alone', async () => {
+    const { session, log } = await mount()
+    await session.operation('clone')
+    await session.open('b')
+    expect([session.operationBusy, service.isFollowed('r9')]).toEqual([false, true])
+    service.on('GET /sessions', { sessions: [sessionOf('copy')], next_cursor: null, has_more: false })
+    await service.send('r9', { type: 'completed', seq: 1 })
+    expect([session.session?.id, session.operationProgress, session.sessions.length, log]).toEqual(['b', null, 1, []])
+  })
+
+  test('is found again after a reload', async () => {
+    const { session, leave } = await mount()
+    await session.operation('clone')
+    leave()
+    serve('a', operationRun)
+    const { session: later } = await mount()
+    expect(later).toMatchObject({ busy: false, operationProgress: { runId: 'r9', kind: 'clone', state: 'running' } })
+    await service.send('r9', { type: 'completed', seq: 1 })
+    expect(later.session?.id).toBe('copy')
+  })
+
+  test('whose line is lost can be taken up again, also when it is finished by then', async () => {
+    const { session } = await mount()
+    service.on('GET /runs/r9/events', new Refusal(502))
+    await session.operation('clone')
+    await settle(3000)
+    expect(session.operationProgress).toMatchObject({
+      state: 'unavailable',
+      error: expect.stringContaining('实时进度连接中断'),
+    })
+    expect(await session.operation('clone')).toBeUndefined()
+    service.forget('GET /runs/r9/events')
+    await session.open('a')
+    await service.send(
+      'r9',
+      { type: 'command_result', seq: 1, target_session_id: 'copy' },
+      { type: 'completed', seq: 2 },
+    )
+    expect([session.session?.id, session.operationProgress]).toEqual(['copy', null])
+  })
+
+  test('that was being asked for when the page was left is looked up by the next page', async () => {
+    const { session, leave } = await mount()
+    service.hold(CLONE)
+    void session.operation('clone')
+    await settle()
+    const state = session.captureResume()!
+    leave()
+    serve('a', operationRun)
+    const { session: later } = await mountSession()
+    later.restoreResume(state)
+    expect(later.operationProgress).toMatchObject({ state: 'unavailable' })
+    await later.resume()
+    expect(later.operationProgress).toMatchObject({ state: 'running', runId: 'r9' })
+  })
+
+  test.each([
+    [500, 1],
+    [409, 2],
+  ])('refused with %i is asked for under %i request ids', async (status, count) => {
+    const { session } = await mount()
+    service.on(CLONE, new Refusal(status))
+    expect([await session.operation('clone'), await session.operation('clone')]).toEqual([false, false])
+    const ids = service.requests.filter(({ path }) => path.endsWith('/operations')).map(({ body }) => body.request_id)
+    expect([ids.length, new Set(ids).size, session.operationProgress?.state]).toEqual([2, count, 'failed'])
+  })
+
+  test('that fails says why', async () => {
+    const { session } = await mount()
+    await session.operation('clone')
+    await service.send('r9', { type: 'failed', seq: 1, error_code: 'runtime_command_failed' })
+    expect(session.operationProgress).toMatchObject({ state: 'failed', error: '会话操作执行失败，请稍后重试。' })
+    expect(session.session?.id).toBe('a')
+  })
+})
+
+test('a branch needs the turn behind which it begins', async () => {
+  const { session } = await mount()
+  expect(await session.operation('fork')).toBeUndefined()
+  service.on(CLONE, { run_id: 'r9', target_session_id: 'copy', command: 'fork' })
+  expect(await session.operation('fork', 'r1')).toBe(true)
+  expect(service.last(CLONE)?.body).toMatchObject({ action: 'fork', through_turn_id: 'r1' })
+})
