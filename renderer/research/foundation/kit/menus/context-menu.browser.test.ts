@@ -1,7 +1,17 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, ref } from 'vue'
-import { Button, Dialog, FeedbackHost, NextFeedbackScope, useContextMenu, useFeedback, type ContextMenuEntry } from '..'
+import {
+  Button,
+  Dialog,
+  Dropdown,
+  DropdownItem,
+  FeedbackHost,
+  NextFeedbackScope,
+  useContextMenu,
+  useFeedback,
+  type ContextMenuEntry,
+} from '..'
 import { renderInResearch } from '../for-tests'
 
 const chosen: string[] = []
@@ -74,4 +84,30 @@ test('over a dialog the menu has the keyboard, and the dialog stays when it clos
   await opener.click()
   await item('重命名').click()
   expect(isOpen.value).toBe(true)
+})
+
+test('a dropdown opens below its trigger and runs the chosen item', async () => {
+  const onSelect = vi.fn()
+  renderInResearch(
+    () => () =>
+      h(
+        Dropdown,
+        { trigger: '更多' },
+        {
+          default: () => [
+            h(DropdownItem, { disabled: true, onSelect }, () => '分享'),
+            h(DropdownItem, { onSelect }, () => '导出'),
+          ],
+        },
+      ),
+  )
+  const trigger = opener.element()
+  await opener.click()
+  await expect.element(item('导出')).toBeVisible()
+  const popup = document.querySelector('[data-ui="dropdown-popup"]')!.getBoundingClientRect()
+  expect(popup.top - trigger.getBoundingClientRect().bottom).toBeCloseTo(4, 0)
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  await expect.element(item('导出')).not.toBeInTheDocument()
+  expect(onSelect).toHaveBeenCalledTimes(1)
+  await expect.element(opener).toHaveFocus()
 })

@@ -35,7 +35,7 @@ class ScrollbarLayer {
   private readonly toScan = new Set<Element>()
   private readonly panelDrags = new PanelDrags()
   private readonly dragging: Dragging = { end() {} }
-  private readonly sizes = new ResizeObserver(() => this.schedule())
+  private readonly sizes = new ResizeObserver(() => this.recheck())
   private readonly changes = new MutationObserver((records) => this.onChanges(records))
   private readonly removed = new AbortController()
   private frame = 0
@@ -86,6 +86,12 @@ class ScrollbarLayer {
     })
   }
 
+  /** What has grown or scrolled may cover bars that stand still. */
+  private recheck(): void {
+    for (const hint of this.hints.values()) this.toProbe.add(hint)
+    this.schedule()
+  }
+
   private scanLater(element: Element): void {
     this.toScan.add(element)
     this.schedule()
@@ -105,10 +111,10 @@ class ScrollbarLayer {
 
     const view = new FrameView(this.element)
     for (const hint of this.hints.values()) {
-      const hasMoved = hint.read(view, isRestyled)
-      if (hasMoved || this.isCoverChanged) hint.probe(view)
-      if (hasMoved || this.isCoverChanged || !isRestyled) continue
-      this.toProbe.add(hint)
+      const mustProbe = hint.read(view, isRestyled) || this.isCoverChanged
+      if (mustProbe) hint.probe(view)
+      if (mustProbe) this.toProbe.delete(hint)
+      else if (isRestyled) this.toProbe.add(hint)
     }
     this.isCoverChanged = false
     this.probeOthers(view)
@@ -162,6 +168,7 @@ class ScrollbarLayer {
   private forget(host: HTMLElement): void {
     this.containers.delete(host)
     this.removeHint(host)
+    this.sizes.unobserve(host)
   }
 
   private onChanges(records: MutationRecord[]): void {
@@ -185,7 +192,7 @@ class ScrollbarLayer {
   private onScroll({ target: scrolled }: Event): void {
     const target = scrolled instanceof Node ? scrolled : document
     if (!target.contains(this.root) && !this.root.contains(target)) return
-    this.schedule()
+    this.recheck()
     const host = resolveScrollTarget(scrolled)
     if (!(host instanceof HTMLElement) || !this.root.contains(host) || this.element.contains(host)) return
     if (isHiddenForScrollbar(host) || !isScrollableAxis(host, 'y', getComputedStyle(host))) return
