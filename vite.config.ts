@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
-import { readBuildInfo } from './tools/build-info.js'
+import { readBuildInfo, sourceRevision } from './tools/build-info.js'
 import { pdfAssetsPlugin } from './tools/pdf-assets-plugin'
 import { settingsPlugin } from './tools/settings-plugin'
 
@@ -12,6 +12,7 @@ export default defineConfig({
   // Packaged pages are loaded from files inside the install folder.
   base: './',
   plugins: [vue(), settingsPlugin(readBuildInfo()), pdfAssetsPlugin()],
+  define: { 'import.meta.env.VITE_SOURCE_REVISION': JSON.stringify(sourceRevision()) },
   resolve: { alias: { '@': root.replace(/\/$/, '') } },
   build: { outDir: `${root}dist/renderer`, emptyOutDir: true, target: 'chrome138', chunkSizeWarningLimit: 2000 },
 })

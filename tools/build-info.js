@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -18,6 +19,16 @@ export function writeBuildInfo() {
   mkdirSync(dist, { recursive: true })
   writeFileSync(file, JSON.stringify(buildInfo, null, 2))
   return buildInfo
+}
+
+/** The commit that is built; zeros for sources without a history. */
+export function sourceRevision() {
+  try {
+    const quiet = { cwd: root, encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] }
+    return execFileSync('git', ['rev-parse', 'HEAD'], quiet).trim()
+  } catch {
+    return '0'.repeat(40)
+  }
 }
 
 /** "YYYY-MM-DD HH:MM:SS" on this machine's clock. */

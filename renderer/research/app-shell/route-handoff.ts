@@ -1,2 +1,68 @@
-/** Forgets what the research content left behind for its next mount at the same route; so far it leaves nothing. */
-export function resetRouteHandoff(): void {}
+import type { ModelInfo } from '@/renderer/research/conversation-engine/records'
+import type { ConversationResumeState } from '@/renderer/research/conversation-engine/session/contract'
+import type { UserConfig } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { researchApiBase } from '@/renderer/research/foundation/requests/address'
+import { readToken } from '@/renderer/research/foundation/requests/core'
+import { STORAGE_KEYS } from '@/common/storage-keys'
+import { embedModeState } from '@/renderer/shell/embed-mode'
+import type { ResearchUser } from './start/research-user'
+import type { WorkbenchMemory } from './workbench-state'
+
+/** What the research content leaves behind for its next mount at the same route. */
+export interface RouteHandoffState {
+  route: string
+  user: ResearchUser
+  models: readonly ModelInfo[]
+  config: UserConfig
+  conversation: ConversationResumeState
+  workspace: WorkbenchMemory
+  scrollTop: number
+  showJump: boolean
+}
+
+/** Who left it, for whom, on which server. */
+type Scope = string | null
+
+export interface HandoffTicket {
+  scope: Scope
+  generation: number
+}
+
+let saved: { scope: Scope; state: RouteHandoffState } | null = null
+let generation = 0
+
+function handoffScope(): Scope {
+  const token = readToken()
+  if (!embedModeState.active || !token) return null
+  const userId = localStorage.getItem(STORAGE_KEYS.userId) ?? ''
+  return JSON.stringify([researchApiBase(), embedModeState.apiOrigin, token, userId])
+}
+
+/** Forgets what was left, and makes every ticket given out so far worthless. */
+export function resetRouteHandoff(): void {
+  saved = null
+  generation++
+}
+
+export function takeHandoffTicket(): HandoffTicket {
+  const scope = handoffScope()
+  if (saved && saved.scope !== scope) resetRouteHandoff()
+  return { scope, generation }
+}
+
+const isValid = (ticket: HandoffTicket) =>
+  ticket.scope !== null && ticket.scope === handoffScope() && ticket.generation === generation
+
+/** A state is taken once; one of another route stays for a later mount there. */
+export function takeRouteHandoff(ticket: HandoffTicket, route: string): RouteHandoffState | null {
+  if (!isValid(ticket) || saved?.scope !== ticket.scope || saved.state.route !== route) return null
+  const { state } = saved
+  saved = null
+  return state
+}
+
+export function saveRouteHandoff(ticket: HandoffTicket, state: RouteHandoffState): boolean {
+  if (!isValid(ticket) || String(state.user.id) !== state.conversation.ownerId) return false
+  saved = { scope: ticket.scope, state }
+  return true
+}

@@ -1,0 +1,59 @@
+import { nextTick, type ShallowRef } from 'vue'
+import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import type { ConversationPageState } from './conversation/page'
+import type { ResearchRoute } from './navigation/research-route'
+import { saveRouteHandoff, takeHandoffTicket, takeRouteHandoff } from './route-handoff'
+import type { ResearchUser } from './start/research-user'
+import type { WorkbenchState } from './workbench-state'
+
+export interface ContentHandoffOptions {
+  user: ShallowRef<ResearchUser | null>
+  conversation: ConversationSession
+  page: ConversationPageState
+  workbench: WorkbenchState
+  route: ResearchRoute
+}
+
+/** Takes up what the content held when the user left for another area of the client, and leaves it there again. */
+export function createContentHandoff({ user, conversation, page, workbench, route }: ContentHandoffOptions) {
+  let ticket = takeHandoffTicket()
+  const taken = takeRouteHandoff(ticket, route.value.fullPath)
+  if (taken) {
+    user.value = taken.user
+    conversation.models = taken.models
+    conversation.config = taken.config
+    conversation.restoreResume(taken.conversation)
+    workbench.restore(taken.workspace)
+    page.showJump = taken.showJump
+  }
+
+  return {
+    isTaken: taken !== null,
+
+    /** For whoever is signed in now. */
+    renew(): void {
+      ticket = takeHandoffTicket()
+    },
+
+    async goOn(): Promise<void> {
+      await nextTick()
+      if (taken && page.viewport) page.viewport.scrollTop = taken.scrollTop
+      await conversation.resume()
+    },
+
+    save(): void {
+      const resume = conversation.captureResume()
+      if (!user.value || !resume) return
+      saveRouteHandoff(ticket, {
+        route: route.value.fullPath,
+        user: user.value,
+        models: conversation.models,
+        config: { ...conversation.config },
+        conversation: resume,
+        workspace: workbench.capture(),
+        scrollTop: page.viewport?.scrollTop ?? 0,
+        showJump: page.showJump,
+      })
+    },
+  }
+}

@@ -1,0 +1,56 @@
+import type { RouteLocationNormalized } from 'vue-router'
+import { relativeHref, toResearchUrl, type ResearchPage } from '@/renderer/research/foundation/research-url'
+
+const PAGES: [prefix: string, page: ResearchPage][] = [
+  ['/factors', 'factors'],
+  ['/strategies', 'strategies'],
+  ['/market', 'market'],
+  ['/schedules', 'schedules'],
+  ['/profile', 'profile'],
+  ['/settings', 'profile'],
+]
+
+export const pageOf = (path: string): ResearchPage => PAGES.find(([prefix]) => path.startsWith(prefix))?.[1] ?? 'chat'
+
+type Place = Pick<RouteLocationNormalized, 'path' | 'params' | 'query'>
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+/** The conversation that the route names; empty without one. */
+export const sessionIdOf = ({ path, params, query }: Place): string =>
+  textOf(path.startsWith('/chat/') ? params.conversationId : query.session)
+
+export const draftIdOf = ({ query }: Place): string | undefined => textOf(query.draft) || undefined
+
+/** The client's router knows the conversations below "/chat" only. */
+export const normalizeChatPath = (path: string): string => path.replace(/^\/(?=$|[?#])/, '/chat')
+
+const OPEN_ITEM = {
+  query: ['factor', 'strategy', 'factor_version'],
+  params: ['factorId', 'strategyId'],
+} as const
+
+/** Only the view of what is open changes, so that nothing unsaved is left behind. */
+export function showsSameItem(to: Place, from: Place): boolean {
+  const isSame = (of: 'query' | 'params') =>
+    OPEN_ITEM[of].every((name) => String(to[of][name] ?? '') === String(from[of][name] ?? ''))
+  return to.path === from.path && isSame('query') && isSame('params')
+}
+
+/** A question that begins a new conversation at once, and the route without it. */
+export interface PromptLaunch {
+  text: string
+  path: string
+}
+
+export function readPromptLaunch(fullPath: string): PromptLaunch | null {
+  const url = toResearchUrl(fullPath)
+  if (url.pathname !== '/chat' && url.pathname !== '/chat/') return null
+  const prompts = url.searchParams.getAll('prompt')
+  const text = prompts[0]?.trim() ?? ''
+  // Whoever made the address must not run a command in the user's name.
+  if (prompts.length !== 1 || text === '' || text.startsWith('/')) return null
+  url.searchParams.delete('prompt')
+  url.searchParams.delete('resume_prompt')
+  return { text, path: relativeHref(url) }
+}

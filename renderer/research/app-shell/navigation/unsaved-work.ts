@@ -1,0 +1,22 @@
+import { readToken } from '@/renderer/research/foundation/requests/core'
+
+/** Asks the user about unsaved changes; false keeps the page. */
+type AskToLeave = () => Promise<boolean>
+
+/** What holds the user back from leaving a page. The pages keep it current. */
+export interface UnsavedWork {
+  /** A library is making a new factor or strategy. */
+  isCreating: boolean
+  /** Set while there are changes. */
+  workbench: AskToLeave | null
+  library: AskToLeave | null
+}
+
+export const noUnsavedWork = (): UnsavedWork => ({ isCreating: false, workbench: null, library: null })
+
+export async function mayLeaveResearchPage(work: UnsavedWork, isSignedIn: boolean): Promise<boolean> {
+  if (!isSignedIn || !readToken()) return true
+  if (work.isCreating) return false
+  if (work.workbench && !(await work.workbench())) return false
+  return !work.library || work.library()
+}

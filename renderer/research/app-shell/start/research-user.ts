@@ -1,0 +1,4 @@
+export interface ResearchUser {
+  id: string | number
+  username?: string
+}

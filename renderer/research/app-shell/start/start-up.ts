@@ -1,0 +1,202 @@
+import { nextTick, shallowReactive, type ShallowRef } from 'vue'
+import type { ModelInfo } from '@/renderer/research/conversation-engine/records'
+import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import { sessionsApi, type UserConfig } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import { loadCapabilities, syncServerLocale, useLocaleAccount } from '@/renderer/research/foundation/locale-state'
+import { researchApiBase } from '@/renderer/research/foundation/requests/address'
+import { readToken } from '@/renderer/research/foundation/requests/core'
+import { withAuthTimeout } from '@/renderer/research/foundation/requests/deadline'
+import { draftUrl } from '@/renderer/research/foundation/research-url'
+import { embedModeState } from '@/renderer/shell/embed-mode'
+import type { VisibilityPoller } from '@/renderer/utils/visibility-poller'
+import { startActivityPoller } from '../conversation/activity-poller'
+import { draftIdOf, pageOf, readPromptLaunch, sessionIdOf, type PromptLaunch } from '../navigation/research-paths'
+import type { ResearchRoute } from '../navigation/research-route'
+import { resetRouteHandoff } from '../route-handoff'
+import type { ResearchUser } from './research-user'
+
+export interface StartUpOptions {
+  user: ShallowRef<ResearchUser | null>
+  conversation: ConversationSession
+  route: ResearchRoute
+  replaceRoute(path: string): Promise<unknown>
+  /** Empties what the pages hold of the user. */
+  forgetPages(): void
+  /** What is left behind from now on belongs to whoever is signed in now. */
+  renewHandoff(): void
+  notify(text: string): void
+}
+
+export type StartUp = ReturnType<typeof createStartUp>
+
+/** Takes a signed-in user from nothing to an open conversation or draft, and back when the login ends. */
+export function createStartUp(options: StartUpOptions) {
+  const { user, conversation, route, replaceRoute, forgetPages, renewHandoff, notify } = options
+  const { t } = useI18n()
+  const { activateAccount, clearAccount, hydrateLocale } = useLocaleAccount()
+  const state = shallowReactive({ isReady: false, failure: '' })
+  let generation = 0
+  let requests = new AbortController()
+  let activities: VisibilityPoller | undefined
+
+  /** Every start-up under way ends in silence. */
+  function stop(): void {
+    generation++
+    requests.abort()
+    activities?.dispose()
+  }
+
+  /** Tells whether this start-up still counts. */
+  function begin(): () => boolean {
+    const [own, token, base] = [++generation, readToken(), researchApiBase()]
+    requests.abort()
+    requests = new AbortController()
+    return () => own === generation && readToken() === token && researchApiBase() === base
+  }
+
+  /** `isResuming`: the pages show what they held before; it stays, unless the user is another one. */
+  async function run(isResuming = false): Promise<void> {
+    const isCurrent = begin()
+    const { signal } = requests
+    const { fullPath } = route.value
+    const { config: shownConfig } = conversation
+    const launch = isResuming ? null : readPromptLaunch(fullPath)
+    if (!isResuming) state.isReady = false
+    state.failure = ''
+    let launched: Launched | undefined
+
+    /** An overtaken start-up fails here, which nobody gets to see. */
+    const step = async <Value>(work: Promise<Value>): Promise<Value> => {
+      const value = await work
+      if (!isCurrent()) throw new Error('Overtaken')
+      return value
+    }
+
+    try {
+      await step(loadCapabilities())
+      if (!readToken()) throw new UnauthorizedError()
+      const { user: found } = await step(withAuthTimeout((child) => sessionsApi.me<ResearchUser>(child), signal))
+      if (isResuming && String(found.id) !== String(user.value?.id)) {
+        isResuming = false
+        resetRouteHandoff()
+        renewHandoff()
+        forget()
+        state.isReady = false
+      }
+      const [{ models, default_model_id }, config] = await step(
+        Promise.all([sessionsApi.models<ModelInfo>(signal), withAuthTimeout(sessionsApi.userConfig, signal)]),
+      )
+      await step(welcome(found, config))
+      conversation.models = models
+      // A model chosen meanwhile stays.
+      if (!isResuming || conversation.config === shownConfig) {
+        conversation.config = { ...config, model_id: config.model_id || default_model_id || models[0]?.id || '' }
+      }
+      await step(conversation.loadSessions())
+      if (!isResuming) launched = await step(chooseConversation(route.value.fullPath === fullPath ? launch : null))
+      const isSameUser = () => isCurrent() && user.value?.id === found.id
+      activities?.dispose()
+      activities = startActivityPoller(conversation, isSameUser)
+    } catch (error) {
+      if (!isCurrent()) return
+      if (error instanceof UnauthorizedError) return signOut()
+      if (isResuming) notify(t(...KEPT))
+      else
+        state.failure =
+          error instanceof Error ? error.message : t('暂时无法进入 YUNE', '暫時無法進入 YUNE', 'YUNE is unavailable')
+    }
+    state.isReady = true
+    if (launched) await send(launched, isCurrent)
+  }
+
+  async function welcome(found: ResearchUser, { locale }: UserConfig): Promise<void> {
+    const id = String(found.id)
+    user.value = found
+    activateAccount(id)
+    hydrateLocale(id, locale)
+    await syncServerLocale(id)
+  }
+
+  async function chooseConversation(launch: PromptLaunch | null): Promise<Launched | undefined> {
+    if (launch) {
+      await conversation.newSession()
+      const { draftId } = conversation
+      conversation.draft = launch.text
+      await replaceRoute(draftUrl(launch.path, draftId))
+      return { draftId, text: launch.text }
+    }
+    const draftId = draftIdOf(route.value)
+    const isOnChat = pageOf(route.value.path) === 'chat'
+    const sessionId = sessionIdOf(route.value) || (!draftId && !isOnChat && conversation.sessions[0]?.id)
+    if (sessionId) {
+      // The page shows by itself how the conversation is read.
+      void conversation.open(sessionId)
+    } else if (draftId) {
+      conversation.draftId = draftId
+      await conversation.restoreDraft()
+    } else {
+      await conversation.newSession()
+    }
+  }
+
+  /** Unless the user has gone elsewhere or changed the text, the prompt becomes the first message. */
+  async function send({ draftId, text }: Launched, isCurrent: () => boolean): Promise<void> {
+    const canSubmit = () =>
+      isCurrent() &&
+      route.value.path === '/chat' &&
+      draftIdOf(route.value) === draftId &&
+      conversation.draftId === draftId &&
+      conversation.draft === text &&
+      !conversation.composerSessionId
+    await nextTick()
+    if (canSubmit()) await conversation.submit('queue', null, { canSubmit })
+  }
+
+  function forget(): void {
+    conversation.clear()
+    forgetPages()
+  }
+
+  function leaveAccount(): void {
+    stop()
+    forget()
+    user.value = null
+    clearAccount()
+  }
+
+  function signOut(): void {
+    resetRouteHandoff()
+    leaveAccount()
+    state.failure = t(
+      '登录已失效，请重新登录。',
+      '登入已失效，請重新登入。',
+      'Your session has expired. Please sign in again.',
+    )
+    state.isReady = true
+    embedModeState.onUnauthorized?.()
+  }
+
+  /** Another window has signed in or out. */
+  function onStorage({ key }: StorageEvent): void {
+    if (key !== null && key !== 'token' && key !== 'userid') return
+    resetRouteHandoff()
+    renewHandoff()
+    leaveAccount()
+    void run()
+  }
+
+  return Object.assign(state, { run, signOut, onStorage, stop })
+}
+
+const KEPT = [
+  '研究环境暂时无法更新，已保留当前内容，请稍后重试。',
+  '研究環境暫時無法更新，已保留目前內容，請稍後重試。',
+  'The research environment could not be updated. Your content was kept; please try again later.',
+] as const
+
+interface Launched {
+  draftId: string
+  text: string
+}
