@@ -1,0 +1,178 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { effectScope, type EffectScope } from 'vue'
+import { httpGet, httpPost, httpPut } from '@/renderer/shell/http'
+import { toast } from '@/renderer/ui/toast'
+import { useAccessMode } from './use-access-mode'
+import { useAccountsPage } from './use-accounts-page'
+import { useConnectionActions } from './use-connection-actions'
+
+vi.mock('@/renderer/ui/toast', () => ({ toast: { success: vi.fn(), error: vi.fn() } }))
+vi.mock('@/renderer/shell/session', () => ({ getUserId: () => '7' }))
+vi.mock('@/renderer/shell/http', () => ({
+  httpGet: vi.fn(),
+  httpPost: vi.fn(),
+  httpPut: vi.fn(),
+  isHttpRequestError: () => false,
+}))
+const get = vi.mocked(httpGet)
+const told = () => [...vi.mocked(toast.error).mock.calls, ...vi.mocked(toast.success).mock.calls].flat()
+const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+
+/** What the backend answers now; an error is a backend that does not. */
+let listed: object[] | Error
+const reads = () => get.mock.calls.filter(([url]) => url.endsWith('/overview')).length
+const ledgerReads = () => get.mock.calls.filter(([url]) => url.endsWith('/partitionOverview')).map(([url]) => url)
+
+let scope: EffectScope
+let page: ReturnType<typeof useAccountsPage>
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  vi.stubGlobal('document', { hidden: false })
+  get.mockImplementation(async (url) => {
+    if (listed instanceof Error) throw listed
+    return { code: 0, data: url.endsWith('/overview') ? { items: listed } : { summary: { url } } }
+  })
+  listed = [{ id: 1 }, { id: 2 }]
+  scope = effectScope()
+  page = scope.run(() => useAccountsPage(() => undefined))!
+})
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+describe('the accounts', () => {
+  test('a page whose first read fails says so, and fills as soon as the backend answers', async () => {
+    listed = new Error('没有响应')
+    page.startPolling()
+    await page.refresh()
+    await later(5000)
+    expect([told(), page.isBackendSilent.value]).toEqual([['没有响应'], true])
+    listed = [{ id: 1 }]
+    await later(1000)
+    expect([page.isBackendSilent.value, page.selectedAccountId.value]).toEqual([false, 1])
+    expect(page.ledger.value).not.toBeNull()
+  })
+
+  test('when the selected account is gone, the first one takes its place with its own figures', async () => {
+    page.startPolling()
+    await page.refresh()
+    page.select(2)
+    await later()
+    listed = [{ id: 1 }]
+    await later(1000)
+    expect(page.selectedAccountId.value).toBe(1)
+    expect(page.ledger.value?.summary).toMatchObject({ url: ledgerReads()[0] })
+  })
+
+  test('an older answer never replaces a newer one', async () => {
+    let answerLate = (_answer: object) => {}
+    get.mockImplementationOnce(() => new Promise((resolve) => (answerLate = resolve as never)))
+    const late = page.loadAccounts()
+    await page.loadAccounts()
+    answerLate({ code: 0, data: [{ id: 9 }] })
+    await late
+    expect(page.accounts.value.map(({ realAccountId }) => realAccountId)).toEqual([1, 2])
+  })
+})
+
+describe('connecting', () => {
+  beforeEach(() => vi.mocked(httpPost).mockResolvedValue({ code: 0, data: { accepted: true } }))
+
+  async function connect() {
+    await page.refresh()
+    const actions = scope.run(() => useConnectionActions(page))!
+    actions.question.value = { action: 'connect', account: page.accounts.value[0] }
+    const done = actions.confirm()
+    await later()
+    return { actions, done }
+  }
+
+  test.each([
+    ['CONNECTED', undefined, '账号连接已恢复'],
+    ['FAILED', 'CTP：不合法的登录', 'CTP：不合法的登录'],
+    ['FAILED', undefined, '账号连接失败'],
+  ])('it waits through other states until %s (%s)', async (connectionStatus, connectionError, text) => {
+    listed = [{ id: 1, connectionStatus: 'SYNCING' }]
+    const { actions, done } = await connect()
+    await later(3000)
+    expect([told(), actions.pending.get(1)]).toEqual([[], 'connect'])
+    listed = [{ id: 1, connectionStatus, connectionError }]
+    await later(1000)
+    await done
+    expect([told(), actions.pending.size]).toEqual([[text], 0])
+  })
+
+  test('it gives up after 90 reads', async () => {
+    const { done } = await connect()
+    const before = reads()
+    await later(88_000)
+    expect(told()).toEqual([])
+    await later(1000)
+    await done
+    // One read has gone before, and one more follows the failure.
+    expect([told(), reads() - before]).toEqual([['账号连接超时，请稍后重试'], 90])
+  })
+
+  test('it ends silently with the page', async () => {
+    await connect()
+    scope.stop()
+    const before = reads()
+    await later(10_000)
+    expect([told(), reads() - before]).toEqual([[], 0])
+  })
+
+  test('a request that is not accepted is not waited for', async () => {
+    vi.mocked(httpPost).mockResolvedValue({ code: 0, data: { accepted: false } })
+    await (
+      await connect()
+    ).done
+    expect(told()).toEqual(['恢复连接请求未被受理'])
+  })
+})
+
+describe('switching to the CLI', () => {
+  const flat = { id: 1, accountCode: '8001', cliRuntimeStateKnown: true }
+  let isSameLogin = true
+  const gate = { canUseCliEntry: () => true, captureSessionGuard: () => () => isSameLogin } as never
+
+  async function ask() {
+    listed = [flat]
+    isSameLogin = true
+    await page.refresh()
+    const mode = scope.run(() => useAccessMode(page, gate))!
+    mode.ask()
+    return mode
+  }
+
+  test('it is sent once confirmed, and told', async () => {
+    vi.mocked(httpPut).mockResolvedValue({ code: 0 })
+    await (await ask()).confirm()
+    expect(vi.mocked(httpPut).mock.calls[0][1]).toEqual({ accountMode: 'DIRECT_CLI', modifyUser: '7' })
+    expect(told()).toEqual(['账号 8001 已切换为实盘客户端 CLI模式'])
+  })
+
+  test.each([
+    ['units that were started meanwhile', { ...flat, runningAssetUnitCount: 1 }, true],
+    ['another mode', { ...flat, accountMode: 'DIRECT_CLI' }, true],
+    ['another login', flat, false],
+  ])('%s stop it before anything is sent', async (_case, account, sameLogin) => {
+    const mode = await ask()
+    listed = [account]
+    isSameLogin = sameLogin
+    await page.loadAccounts()
+    await mode.confirm()
+    expect([told(), vi.mocked(httpPut).mock.calls]).toEqual([[], []])
+  })
+
+  test.each([{ code: 0 }, { code: 1, message: '该账号下仍有运行中的资金单元' }])(
+    'the answer %j for a former login is not told',
+    async (answer) => {
+      vi.mocked(httpPut).mockImplementation(async () => ((isSameLogin = false), answer))
+      await (await ask()).confirm()
+      expect(told()).toEqual([])
+    },
+  )
+})
