@@ -1,0 +1,92 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import type { Locator, Page } from 'playwright-core'
+import type { JourneyClient } from './client'
+import { launchClient } from './harness'
+
+let client: JourneyClient
+let page: Page
+beforeAll(async () => {
+  client = await launchClient({ loggedIn: true })
+  page = await client.window('account-overview')
+})
+afterEach(() => tell('faults', []))
+afterAll(async () => expect(await client.quit()).toBe(0))
+
+/** Changes the backend's world or its behaviour. */
+async function tell(lever: 'faults' | 'world', body: unknown): Promise<void> {
+  await fetch(`${client.services.backend}/simulator/${lever}`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+  })
+}
+
+const press = (name: string, within: Page | Locator = page) => within.getByRole('button', { name, exact: true }).click()
+const card = (name: string) => page.getByRole('article').filter({ hasText: name })
+const dialog = () => page.getByRole('dialog')
+
+test('a disconnected account is seen connecting, then connected', async () => {
+  const account = card('策略验证')
+  await account.getByText('已断开').waitFor()
+  await press('连接', account)
+  await press('确认', dialog())
+  await account.getByText('正在连接').waitFor()
+  expect(await account.getByRole('button', { name: '编辑' }).isEnabled()).toBe(false)
+  await account.getByText('运行中').waitFor()
+  await page.getByText('账号连接已恢复').waitFor()
+  expect(await account.getByRole('button', { name: '断开' }).isEnabled()).toBe(true)
+})
+
+test('an account without running units goes over to the CLI and back; another one may not', async () => {
+  await press('主力账户')
+  expect(await page.getByRole('switch').isEnabled()).toBe(false)
+  await press('策略验证')
+  await page.getByRole('switch', { name: '切换为实盘客户端 CLI模式' }).click()
+  await press('开启 CLI', dialog())
+  await page.getByRole('region', { name: 'CLI 账号交易数据' }).getByText('218406').waitFor()
+  await page.getByRole('switch', { name: '切换为资金单元模式' }).click()
+  await press('切换模式', dialog())
+  await page.getByRole('tab', { name: '账户详情' }).waitFor()
+})
+
+test('the outcome of an unknown order is recorded, after a first try without an answer', async () => {
+  await page.getByRole('button', { name: '下一页' }).first().click()
+  await press('AI 交易账户')
+  await page.getByRole('tab', { name: '订单' }).click()
+  await press('查看未知订单与历史核验')
+  await page.getByText('历史待核验 5 笔').waitFor()
+  await page.getByRole('button', { name: '核验记录' }).first().click()
+
+  const form = page.getByRole('form', { name: '确认历史订单结果' })
+  await form.getByRole('combobox').click()
+  await form.getByRole('option', { name: '明确拒单且未成交' }).click()
+  await form.getByRole('spinbutton').fill('0')
+  await form.getByRole('textbox', { name: '核验依据' }).fill('柜台委托记录 70410442：已拒单')
+  await form.getByRole('checkbox').check()
+  await tell('faults', [{ path: '/api/v1/cli/accounts/5/reconciliations', method: 'POST', times: 1, hangUp: true }])
+  await press('保存核验结果', form)
+  await page.getByText('核验服务响应未确认').waitFor()
+  await press('保存核验结果', form)
+  await page.getByText('历史待核验 4 笔').waitFor()
+})
+
+test('an account is deleted through its warnings', async () => {
+  await press('删除', card('AI 交易账户'))
+  await dialog().getByText('删除账号不会平仓，确认继续？').waitFor()
+  await press('确认删除', dialog())
+  await page.getByText('期货账号已删除').waitFor()
+  await page.getByText('4 个账号').waitFor()
+  await press('删除', card('主力账户'))
+  await dialog().getByText('该期货账号仍有 5 个资金单元，请先删除资金单元。').waitFor()
+  expect(await dialog().getByRole('button', { name: '无法删除' }).isEnabled()).toBe(false)
+  await press('取消', dialog())
+})
+
+test('a backend that stops answering is told, and its figures come back by themselves', async () => {
+  await tell('faults', [{ path: '/api/v1/accountHierarchy', hangUp: true }])
+  await page.getByText('数据未能更新').waitFor()
+  await tell('world', { accounts: [{ id: 1, name: '更名账户' }] })
+  await tell('faults', [])
+  await card('更名账户').waitFor()
+  await expect.poll(() => page.getByText('数据未能更新').count()).toBe(0)
+})
