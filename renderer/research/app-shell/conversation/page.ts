@@ -25,6 +25,8 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     notice: '',
     /** Of the view, while it is shown. */
     viewport: null as HTMLElement | null,
+    /** Where the view was left. */
+    scrollTop: 0,
     /** The reader has left the bottom. */
     showJump: false,
     /** Raised to make the composer anew. */
@@ -75,6 +77,8 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     return isEditable
   }
 
+  const changeEdit = (text: string) => void (page.editText = text)
+
   async function submitMessageEdit(): Promise<void> {
     const { editing, editText } = page
     if (editing && (await conversation.edit(editing, editText)) && page.editing === editing) endEdit()
@@ -109,6 +113,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     report,
     attempt,
     startMessageEdit,
+    changeEdit,
     submitMessageEdit,
     endEdit,
     resendMessageOf,

@@ -1,0 +1,38 @@
+import type { ConversationMessage } from '@/renderer/research/conversation-engine/records'
+import type { TimelineBlock } from '@/renderer/research/conversation-engine/runs/record'
+
+/** What the timeline of a run shows as one thing: a text, an image, a word of the user, or steps in a row. */
+export type TimelineGroup =
+  | { kind: 'steering'; id: string; message: ConversationMessage }
+  | { kind: 'text' | 'image'; id: string; block: TimelineBlock }
+  | { kind: 'actions'; id: string; blocks: TimelineBlock[] }
+
+export function buildTimelineGroups(
+  runId: string,
+  blocks: readonly TimelineBlock[],
+  steering: readonly ConversationMessage[] = [],
+): TimelineGroup[] {
+  const groups: TimelineGroup[] = []
+  for (const item of inOrder(blocks, steering)) {
+    if ('role' in item) {
+      groups.push({ kind: 'steering', id: `steering:${runId}:${item.id}`, message: item })
+    } else if (item.kind === 'text' || item.kind === 'image') {
+      const place = item.kind === 'image' ? `${runId}:${item.image_run_id ?? runId}` : runId
+      groups.push({ kind: item.kind, id: `${item.kind}:${place}:${item.id}`, block: item })
+    } else {
+      const last = groups.at(-1)
+      if (last?.kind === 'actions') last.blocks.push(item)
+      else groups.push({ kind: 'actions', id: `action-group:${runId}:${item.id}`, blocks: [item] })
+    }
+  }
+  return groups
+}
+
+/** A steering message without a number of its own comes last. */
+function inOrder(blocks: readonly TimelineBlock[], steering: readonly ConversationMessage[]) {
+  const items = [
+    ...blocks.map((item) => ({ item, at: item.seq })),
+    ...steering.map((item) => ({ item, at: item.event_seq ?? Number.MAX_SAFE_INTEGER })),
+  ]
+  return items.sort((a, b) => a.at - b.at).map(({ item }) => item)
+}

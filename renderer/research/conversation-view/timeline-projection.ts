@@ -1,0 +1,121 @@
+import type { ConversationMessage } from '@/renderer/research/conversation-engine/records'
+import { isTerminalRunStatus, type ConversationRun } from '@/renderer/research/conversation-engine/runs/record'
+import { timeOf } from '@/renderer/research/conversation-engine/runs/values'
+import { formatDuration } from '@/renderer/research/foundation/formats'
+import { projectRunAnswer, type RunAnswerSplit } from './answer-split'
+import { buildTimelineGroups, type TimelineGroup } from './timeline-groups'
+
+export interface TimelineInput {
+  run: ConversationRun
+  /** What the user added while the run was at work. */
+  steering: readonly ConversationMessage[]
+  /** Whether a question of this round waits for its answer; absent when the agent has asked none. */
+  userInputPending?: boolean
+  /** The answer is on its way to a run that ended with its question. */
+  userInputResuming?: boolean
+}
+
+export type TimelineProjection = ReturnType<typeof projectTimeline>
+
+const FINISHED = ['completed', 'failed', 'cancelled']
+
+const WARNINGS: Record<string, string> = {
+  workspace_unarchived_files: '本轮在工作区根目录产生了未归档文件，请移至任务目录',
+  workspace_archive_failed: '任务归档状态更新失败，已产生的文件仍会保留，请至文件目录核对',
+}
+
+/** Everything that the timeline of one round shows, except the time that passes. */
+export function projectTimeline(input: TimelineInput) {
+  const { run, steering } = input
+  const split = projectRunAnswer(run)
+  const isFinished = FINISHED.includes(run.status)
+  const previewImages = isFinished ? split.imageProjection.previewBlocks : []
+  const hidden = new Set([...previewImages, ...split.imageProjection.readImageBlocks])
+  const process = split.processBlocks.filter((block) => !hidden.has(block))
+
+  const lastStep = process.reduce((last, { seq }) => Math.max(last, seq), -Infinity)
+  const isInline = ({ event_seq }: ConversationMessage) =>
+    !isTerminalRunStatus(run.status) || event_seq == null || event_seq <= lastStep
+  const processGroups = buildTimelineGroups(run.id, process, steering.filter(isInline))
+  const trailing = steering.filter((message) => !isInline(message))
+
+  const isWaiting = isWaitingForUser(input)
+  const isLive =
+    (!isTerminalRunStatus(run.status) && run.status !== 'unknown') || isWaiting || Boolean(input.userInputResuming)
+  const isWorking = isLive && !isWaiting && !input.userInputResuming
+  const isHeld = input.userInputPending || input.userInputResuming || isWaiting
+  const summary = isHeld ? '' : (split.finalSummary?.text ?? '')
+
+  return {
+    isWaiting,
+    isLive,
+    isWorking,
+    processGroups,
+    finalGroups: buildTimelineGroups(run.id, split.finalBlocks),
+    trailing,
+    previewImages,
+    summary,
+    copyText: summary || split.finalBlocks.map(({ content }) => content).join('\n\n'),
+    hasPartialContent:
+      run.status === 'failed' && process.some(({ kind, content }) => kind === 'text' && content !== ''),
+    isReplyMissing: !summary && previewImages.length === 0 && hasNoReply(run, split),
+    warnings: run.warnings.flatMap(({ code }) => WARNINGS[code] ?? []),
+    stage: isWaiting ? 'waiting_user_input' : isWorking ? shownStage(run, processGroups) : undefined,
+  }
+}
+
+function isWaitingForUser({ run, userInputPending, userInputResuming }: TimelineInput): boolean {
+  if (userInputResuming || FINISHED.includes(run.status)) return false
+  const isAsking = () =>
+    run.stage?.code === 'waiting_user_input' ||
+    run.timeline.some(
+      ({ status, detail }) =>
+        status === 'waiting_user_input' || (detail?.kind === 'user_input' && detail.status === 'pending'),
+    )
+  return userInputPending ?? isAsking()
+}
+
+const hasNoReply = (run: ConversationRun, { finalBlocks }: RunAnswerSplit): boolean =>
+  ['completed', 'failed'].includes(run.status) &&
+  run.message_boundaries === true &&
+  !run.final_message_id &&
+  finalBlocks.length === 0 &&
+  !run.command &&
+  !run.session_operation &&
+  !run.inherited_partial
+
+const STAGES = [
+  'queued',
+  'preparing_sandbox',
+  'creating_sandbox',
+  'starting_runtime',
+  'starting_pi',
+  'waiting_model',
+  'summarizing',
+]
+
+/** The stage that the run has reached, unless its steps say it already. */
+function shownStage({ stage }: ConversationRun, groups: readonly TimelineGroup[]): string | undefined {
+  const last = groups.at(-1)
+  if (stage?.code === 'compacting') return groups.some(isCompacting) ? undefined : stage.code
+  if (!stage || !STAGES.includes(stage.code)) return undefined
+  const isNews = stage.code === 'summarizing' || !last || (stage.code === 'waiting_model' && last.kind !== 'actions')
+  return isNews ? stage.code : undefined
+}
+
+export const isCompacting = (group: TimelineGroup): boolean =>
+  group.kind === 'actions' && group.blocks.some(({ kind, status }) => kind === 'compaction' && status === 'running')
+
+/** Milliseconds that the round has taken, or has taken so far. */
+export function elapsedOf(run: ConversationRun, isLive: boolean, now: number): number | null {
+  const start = timeOf(run.active_segment_created_at ?? run.created_at)
+  if (isLive && start !== undefined) return Math.max(0, now - start)
+  const end = timeOf(run.finished_at)
+  return run.duration_ms ?? (start === undefined || end === undefined ? null : Math.max(0, end - start))
+}
+
+export function processLabel({ inherited_partial, status }: ConversationRun, elapsed: number | null): string {
+  if (inherited_partial) return '继承的执行过程'
+  if (status === 'suspended') return '已挂起'
+  return elapsed === null ? '执行过程' : `用时 ${formatDuration(elapsed)}`
+}

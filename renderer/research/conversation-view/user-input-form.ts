@@ -1,0 +1,121 @@
+import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
+import type { UserInputAnswer, UserInputRequest } from '@/renderer/research/conversation-engine/records'
+import { ApiError } from '@/renderer/research/foundation/errors/api-error'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import {
+  chooseOption,
+  EMPTY_ANSWER,
+  hasContent,
+  isAnswered,
+  toSentAnswer,
+  writeText,
+  type WorkingAnswer,
+} from './user-input-answers'
+
+export interface UserInputFormOptions {
+  request(): UserInputRequest
+  /** The page is sending or cancelling already. */
+  isBusyOutside(): boolean
+  onSubmit(request: UserInputRequest, answers: Record<string, UserInputAnswer>, requestId: string): Promise<unknown>
+  onCancel?(request: UserInputRequest): Promise<unknown>
+}
+
+export type FormError = { kind: 'conflict' | 'submit' | 'cancel' } | { kind: 'message'; text: string }
+
+const emptyForm = () => ({
+  at: 0,
+  answers: {} as Readonly<Record<string, WorkingAnswer>>,
+  submitting: false,
+  cancelling: false,
+  error: null as FormError | null,
+})
+
+function errorOf(error: unknown, otherwise: 'submit' | 'cancel'): FormError {
+  if (error instanceof ApiError && error.status === 409) return { kind: 'conflict' }
+  return error instanceof Error ? { kind: 'message', text: error.message } : { kind: otherwise }
+}
+
+/** Leads the user through the agent's questions and sends the answers. */
+export function useUserInputForm({ request, isBusyOutside, onSubmit, onCancel }: UserInputFormOptions) {
+  const form = shallowReactive(emptyForm())
+  /** The same answers sent again keep their request id: the service then takes them once. */
+  let sent: { payload: string; requestId: string } | null = null
+  /** Tells late answers for another request apart. */
+  let generation = 0
+
+  const question = computed(() => request().questions.at(form.at))
+  const answerOf = (id: string | undefined) => (id !== undefined && form.answers[id]) || EMPTY_ANSWER
+  const answer = computed(() => answerOf(question.value?.id))
+  const isBusy = computed(() => isBusyOutside() || form.submitting || form.cancelling)
+  const isLast = computed(() => form.at === request().questions.length - 1)
+  const canSkip = computed(() => Boolean(request().allow_skip) && !hasContent(answer.value) && !answer.value.skipped)
+  const isReady = computed(() => isAnswered(answer.value))
+  const isRetry = computed(() => form.error !== null && sent !== null)
+
+  function reset(): void {
+    generation++
+    sent = null
+    Object.assign(form, emptyForm())
+  }
+  watch(() => `${request().id}:${request().version}`, reset, { flush: 'sync' })
+  onScopeDispose(() => generation++)
+
+  function change(next: WorkingAnswer): void {
+    const { id } = question.value!
+    if (JSON.stringify(next) !== JSON.stringify(answerOf(id))) sent = null
+    form.answers = { ...form.answers, [id]: next }
+  }
+
+  function choose(optionId: string): void {
+    if (!question.value || isBusy.value) return
+    change(chooseOption(question.value, answer.value, optionId))
+    if (!question.value.multi_select) goOn()
+  }
+
+  function write(text: string): void {
+    if (question.value && !isBusy.value) change(writeText(question.value, answer.value, text))
+  }
+
+  function skip(): void {
+    if (!question.value || isBusy.value) return
+    change({ ...EMPTY_ANSWER, skipped: true })
+    goOn()
+  }
+
+  function goOn(): void {
+    if (!isLast.value) {
+      form.at++
+      return
+    }
+    const open = request().questions.findIndex(({ id }) => !isAnswered(answerOf(id)))
+    if (open >= 0) form.at = open
+    else void submit()
+  }
+
+  async function submit(): Promise<void> {
+    const current = request()
+    if (isBusy.value || current.status !== 'pending') return
+    const answers = current.questions.map(({ id }) => [id, toSentAnswer(answerOf(id))] as const)
+    const payload = JSON.stringify(answers)
+    const { requestId } = (sent = sent?.payload === payload ? sent : { payload, requestId: randomUuid() })
+    await run('submitting', () => onSubmit(current, Object.fromEntries(answers), requestId))
+  }
+
+  async function cancel(): Promise<void> {
+    if (onCancel && !isBusy.value) await run('cancelling', () => onCancel(request()))
+  }
+
+  async function run(flag: 'submitting' | 'cancelling', action: () => Promise<unknown>): Promise<void> {
+    const started = generation
+    form[flag] = true
+    form.error = null
+    try {
+      await action()
+    } catch (error) {
+      if (generation === started) form.error = errorOf(error, flag === 'submitting' ? 'submit' : 'cancel')
+    }
+    if (generation === started) form[flag] = false
+  }
+
+  return { form, question, answer, isBusy, isLast, canSkip, isReady, isRetry, choose, write, skip, goOn, cancel }
+}

@@ -1,0 +1,148 @@
+import { computed, onMounted, onUnmounted, shallowRef, watch, type Ref } from 'vue'
+import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
+import { heightOf, isRendered, layRows, type ListWindow, type VirtualRow } from './virtual-rows'
+
+export interface VirtualListOptions {
+  entries: () => readonly ConversationEntry[]
+  viewport: () => HTMLElement | null
+  /** Another value means another conversation. */
+  scopeKey: () => unknown
+  /** Keeps the reader's place; without it the list does so itself for rows above the window. */
+  onRowsResized?: () => void
+  list: Readonly<Ref<HTMLElement | null>>
+}
+
+const UNMEASURED_VIEWPORT_PX = 900
+
+/** Of the conversation shown last: it comes back as it was left, also after another page was looked at. */
+const known = { scope: undefined as unknown, heights: new Map<string, number>() }
+
+const idOf = ({ dataset }: HTMLElement) => dataset.virtualKey!
+
+/** Knows the height of every row that was shown, and which rows to show now. */
+export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, list }: VirtualListOptions) {
+  const { heights } = known
+  const elements = new Map<string, HTMLElement>()
+  const layout = shallowRef(0)
+  const view = shallowRef<ListWindow>({ start: 0, height: UNMEASURED_VIEWPORT_PX })
+  let frame = 0
+
+  const rows = computed(() => {
+    void layout.value
+    return layRows(entries(), heights)
+  })
+  const shown = computed(() => rows.value.map((row) => ({ ...row, isShown: isRendered(row, view.value) })))
+  const total = computed(() => heightOf(rows.value))
+
+  function measureWindow(): void {
+    frame = 0
+    const container = viewport()
+    if (!container || !list.value) return
+    // How far the list's top has gone out of sight above.
+    const start = container.getBoundingClientRect().top - list.value.getBoundingClientRect().top
+    const height = container.clientHeight || UNMEASURED_VIEWPORT_PX
+    if (start !== view.value.start || height !== view.value.height) view.value = { start, height }
+  }
+
+  function requestWindow(): void {
+    frame ||= requestAnimationFrame(measureWindow)
+  }
+
+  function take(measured: readonly { element: HTMLElement; height: number }[]): void {
+    const positions = new Map<string, VirtualRow>(rows.value.map((row) => [row.id, row]))
+    let correction = 0
+    let hasChanged = false
+    for (const { element, height } of measured) {
+      const id = idOf(element)
+      const isCurrent = elements.get(id) === element && element.dataset.virtualVisible === 'true'
+      const before = heights.get(id)
+      if (!isCurrent || !(height > 0 && height < Infinity) || Math.abs(height - (before ?? 0)) < 0.5) continue
+      const isAbove = before !== undefined && (positions.get(id)?.position ?? 0) + before < view.value.start
+      if (isAbove && !onRowsResized) correction += height - before
+      heights.set(id, height)
+      hasChanged = true
+    }
+    if (!hasChanged) return
+    layout.value++
+    place()
+    const container = viewport()
+    if (correction !== 0 && container) container.scrollTop += correction
+    onRowsResized?.()
+    requestWindow()
+  }
+
+  /** Ahead of the next render, so that rows never lie over each other. */
+  function place(): void {
+    if (list.value) list.value.style.height = `${total.value}px`
+    for (const { id, position, size } of rows.value) {
+      const element = elements.get(id)
+      if (!element) continue
+      element.style.top = `${position}px`
+      if (element.dataset.virtualVisible !== 'true') element.style.height = `${size}px`
+    }
+  }
+
+  const sizes = new ResizeObserver((changes) =>
+    take(
+      changes.map(({ target, borderBoxSize }) => ({
+        element: target as HTMLElement,
+        height: borderBoxSize?.[0]?.blockSize ?? (target as HTMLElement).getBoundingClientRect().height,
+      })),
+    ),
+  )
+
+  function measureRows(): void {
+    const visible = [...elements.values()].filter(({ dataset }) => dataset.virtualVisible === 'true')
+    take(visible.map((element) => ({ element, height: element.getBoundingClientRect().height })))
+    requestWindow()
+  }
+
+  /** For every row's element. */
+  const vRow = {
+    mounted(element: HTMLElement) {
+      elements.set(idOf(element), element)
+      sizes.observe(element)
+    },
+    unmounted(element: HTMLElement) {
+      sizes.unobserve(element)
+      if (elements.get(idOf(element)) === element) elements.delete(idOf(element))
+    },
+  }
+
+  watch(
+    scopeKey,
+    (scope) => {
+      if (scope === known.scope) return
+      known.scope = scope
+      heights.clear()
+      layout.value++
+      requestWindow()
+    },
+    { immediate: true },
+  )
+  watch(
+    entries,
+    () => {
+      const held = new Set(rows.value.map(({ id }) => id))
+      for (const id of heights.keys()) if (!held.has(id)) heights.delete(id)
+      measureRows()
+    },
+    { flush: 'post' },
+  )
+  watch(
+    viewport,
+    (container, _, onCleanup) => {
+      container?.addEventListener('scroll', requestWindow, { passive: true })
+      onCleanup(() => container?.removeEventListener('scroll', requestWindow))
+      requestWindow()
+    },
+    { immediate: true },
+  )
+  onMounted(measureRows)
+  onUnmounted(() => {
+    cancelAnimationFrame(frame)
+    sizes.disconnect()
+  })
+
+  return { rows: shown, total, vRow }
+}

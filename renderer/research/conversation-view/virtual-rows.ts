@@ -1,0 +1,44 @@
+import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
+import { isTerminalRunStatus } from '@/renderer/research/conversation-engine/runs/record'
+
+export interface VirtualRow {
+  entry: ConversationEntry
+  id: string
+  /** Pixels from the top of the list. */
+  position: number
+  size: number
+}
+
+/** The part of the list that the reader sees. */
+export interface ListWindow {
+  start: number
+  height: number
+}
+
+const ESTIMATES = { message: 140, metric: 280 }
+const MARGIN_PX = 1200
+
+export const rowId = (entry: ConversationEntry): string =>
+  entry.kind === 'message' ? `message:${entry.message.id}` : `run:${entry.run.id}`
+
+/** Rows below each other; one that was never measured has an estimated height. */
+export function layRows(entries: readonly ConversationEntry[], heights: ReadonlyMap<string, number>): VirtualRow[] {
+  let position = 0
+  return entries.map((entry) => {
+    const id = rowId(entry)
+    const row = { entry, id, position, size: heights.get(id) ?? ESTIMATES[entry.kind] }
+    position += row.size
+    return row
+  })
+}
+
+export const heightOf = (rows: readonly VirtualRow[]): number => {
+  const last = rows.at(-1)
+  return last ? last.position + last.size : 0
+}
+
+/** Rows near the window hold their content, and so does a run at work wherever it is. */
+export function isRendered({ entry, position, size }: VirtualRow, { start, height }: ListWindow): boolean {
+  const isNear = position + size > start - MARGIN_PX && position < start + height + MARGIN_PX
+  return isNear || (entry.kind === 'metric' && !isTerminalRunStatus(entry.run.status))
+}
