@@ -8,15 +8,16 @@ import { askBackend } from './ask-backend'
 
 export const LIST_POLL_INTERVAL_MS = 30_000
 
-/** A list of the backend as the page shows it: its rows, whether it is being read, and why the last read failed. */
+/** A list of the backend as the page shows it: its rows, whether it waits for them, and why the last read failed. */
 export function useBackendList<Row>(read: (options: RequestOptions) => Promise<ApiEnvelope<Row[]>>, failure: string) {
   const rows = shallowRef<Row[]>([])
-  const isLoading = ref(false)
+  const isLoading = ref(true)
   const problem = ref('')
   const latest = useLatest()
 
   async function load(): Promise<'read' | 'failed' | 'overtaken'> {
-    isLoading.value = true
+    // Rows stay through a new read; after a failure the attempt is to be seen.
+    if (problem.value) isLoading.value = true
     let sentence = ''
     const tell = (text: string) => toast.error((sentence = text))
     const request = latest((signal) => read({ signal, ...READ_LIMIT }))

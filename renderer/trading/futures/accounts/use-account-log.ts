@@ -10,9 +10,11 @@ const ACCOUNT_LOG_PAGE_SIZE = 20
 /** The log of the selected account, newest first, as far as the user has paged through it. */
 export function useAccountLog(accountId: Readonly<Ref<string | null>>) {
   const lines = shallowRef<LogLine[]>([])
+  /** Nothing is known of it yet. */
   const isLoading = ref(false)
   const problem = ref('')
   const latest = useLatest()
+  let isReading = false
   let lastPage = 1
   let hasMore = true
 
@@ -21,19 +23,22 @@ export function useAccountLog(accountId: Readonly<Ref<string | null>>) {
     latest.abort()
     lines.value = []
     problem.value = ''
-    isLoading.value = false
+    isLoading.value = accountId.value !== null
+    isReading = false
     lastPage = 1
     hasMore = true
   }
 
   async function read(page: number) {
-    if (accountId.value === null || isLoading.value) return
-    isLoading.value = true
+    if (accountId.value === null || isReading) return
+    isReading = true
+    if (problem.value) isLoading.value = true
     let sentence = ''
     const query = { accountId: accountId.value, page, pageSize: ACCOUNT_LOG_PAGE_SIZE }
     const request = latest((signal) => futureAccountApi.getAccountLogs(query, { signal, ...READ_LIMIT }))
     const answer = await askBackend(request, '获取日志失败', { tell: (text) => (sentence = text) })
     if (!answer && !sentence) return
+    isReading = false
     isLoading.value = false
     problem.value = sentence
     const items = answer?.data?.items ?? []
