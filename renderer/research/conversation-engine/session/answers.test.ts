@@ -120,7 +120,9 @@ test('ratings show at once, are saved in order, and only the last click may be t
   ])
   await session.refresh(true)
   expect(session.feedback.get('r1')).toBe('down')
-  service.on(RATE, new Refusal(500))
+  service.on(RATE, ({ body }: { body: { rating?: unknown } }) => (body.rating === 'up' ? new Refusal(500) : {}))
+  await Promise.all([session.sendFeedback('r1', 'up'), session.sendFeedback('r1', 'down')])
+  expect([session.feedback.get('r1'), session.error]).toEqual(['down', ''])
   const failed = session.sendFeedback('r1', 'up')
   expect(session.feedback.get('r1')).toBe('up')
   await failed

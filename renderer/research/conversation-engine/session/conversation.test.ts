@@ -93,6 +93,8 @@ describe('opening', () => {
     expect(session.messages).toBe(messages)
     expect(log).toEqual(['r2 text_delta 1', 'r2 text_delta 2'])
     expect(session.busy).toBe(true)
+    await session.refresh(true)
+    expect(service.count('GET /runs/r2/events')).toBe(1)
   })
 
   test('another session leaves the answers for the first one behind', async () => {
@@ -173,10 +175,14 @@ describe('a refresh', () => {
     service.on('GET /sessions/a', new Refusal(503))
     await service.send('r2', { type: 'text_delta', seq: 1, delta: 'x' }, { type: 'completed', seq: 2 })
     expect([session.runs.get('r2')?.status, session.error, session.turns.length]).toEqual(['completed', '', 1])
-    serve('a')
+    // The service may take a moment to notice.
+    serve('a', { active_run_id: 'r2' }, { active_run: { ...running, last_seq: 2 } })
     service.on('GET /sessions/a/turns', { path_revision: '1', turns: [...served.turns, turnOf(2)] })
     await settle(3000)
-    expect([session.turns.length, session.busy]).toEqual([2, false])
+    expect([session.turns.length, session.runs.get('r2')?.status]).toEqual([2, 'completed'])
+    serve('a')
+    await settle(3000)
+    expect(session.busy).toBe(false)
   })
 
   test('takes of each field the newer side', async () => {
@@ -195,7 +201,11 @@ describe('a refresh', () => {
     const served = serve('a', { active_run_id: 'r2', activity: { revision: 4 } }, rest)
     const { session } = await mountSession()
     await session.open('a')
-    await service.send('r2', { type: 'text_delta', seq: 1, delta: 'live' })
+    await service.send(
+      'r2',
+      { type: 'text_delta', seq: 1, delta: 'live' },
+      { type: 'steering_applied', seq: 2, text: 'go' },
+    )
     served.session = { ...served.session, title: 'new', activity: { revision: 3 } }
     served.rest = {
       ...rest,
@@ -209,10 +219,31 @@ describe('a refresh', () => {
       inputs: [{ status: 'answered' }],
       blocked: true,
     })
-    expect(session.runs.get('r2')).toMatchObject({ last_seq: 1, timeline: [{ content: 'live' }] })
+    expect(session.runs.get('r2')).toMatchObject({ last_seq: 2, timeline: [{ content: 'live' }] })
+    expect(session.messages.length).toBe(3)
     served.session = { ...served.session, path_revision: '2' }
     await session.refresh()
     expect(session).toMatchObject({ context: { revision: 4 }, inputs: [{ status: 'pending' }], needsInputAnswer: true })
+    expect(session.messages.length).toBe(2)
+  })
+
+  test('is overtaken by a later one, and by what the user does', async () => {
+    const { session } = await mountSession()
+    const served = serve('a', { title: 'old' })
+    await session.open('a')
+    service.on('POST /sessions/a/queue/resume', {})
+    for (const [title, next] of [
+      ['second', () => session.refresh()],
+      ['third', () => session.resumeQueue()],
+    ] as const) {
+      const release = service.hold('GET /sessions/a')
+      const refresh = session.refresh()
+      service.on('GET /sessions/a', () => snapshotOf({ ...served.session, title }))
+      await next()
+      await release()
+      await refresh
+      expect(session.session?.title).toBe(title)
+    }
   })
 
   test('that began before an answer leaves the questions alone', async () => {

@@ -49,6 +49,17 @@ describe('a copy', () => {
     expect([session.session?.id, session.operationProgress, session.sessions.length, log]).toEqual(['b', null, 1, []])
   })
 
+  test('does not open over another page, and the next copy is another request', async () => {
+    const { session, route } = await mount()
+    await session.operation('clone')
+    route.key = '/market'
+    await service.send('r9', { type: 'completed', seq: 1 })
+    expect(session.session?.id).toBe('a')
+    const first = service.last(CLONE)?.body.request_id
+    await session.operation('clone')
+    expect(service.last(CLONE)?.body.request_id).not.toBe(first)
+  })
+
   test('is found again after a reload', async () => {
     const { session, leave } = await mount()
     await session.operation('clone')

@@ -157,6 +157,12 @@ describe('the model choice', () => {
     service.on('PUT /user/config', new Refusal(500))
     await session.setConfig({ model_id: 'm2' })
     expect(session.config).toEqual(config)
+    session.error = ''
+    const save = ({ body }: { body: { model_id?: unknown } }) => (body.model_id === 'm4' ? {} : new Refusal(500))
+    service.on('PUT /user/config', save)
+    await Promise.all(['m3', 'm4'].map((model_id) => session.setConfig({ model_id })))
+    expect([session.config.model_id, session.error]).toEqual(['m4', ''])
+    await session.setConfig({ model_id: 'm5' })
     session.draft = 'buy'
     await session.submit()
     expect([session.error, session.draft, service.count(SEND)]).toEqual([
