@@ -1,0 +1,161 @@
+import { createPinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-vue'
+import { RouterView } from 'vue-router'
+import { dispatchHostMessage } from '@/renderer/research/foundation/embedding'
+import { router } from '@/renderer/shell/router'
+
+const CAPABILITIES = {
+  ...{ edition: 'corvane', markets: ['stock'], locales: ['zh-CN'] },
+  ...{ default_market: 'stock', default_locale: 'zh-CN', currency: 'CNY' },
+}
+const session = (id: string) => ({
+  id,
+  title: id,
+  pinned: false,
+  active_run_id: null,
+  path_revision: '1',
+  updated_at: '',
+})
+
+/** The research service, as far as a start needs it; a test may replace an answer. */
+let answers: Record<string, (body: Record<string, string>) => unknown>
+const requests: string[] = []
+const asked = (request: string) => requests.filter((seen) => seen === request).length
+
+vi.stubGlobal('fetch', async (url: string, { method = 'GET', body, signal }: RequestInit = {}) => {
+  const path = new URL(url).pathname.replace(/^.*\/yune\/api/, '')
+  requests.push(`${method} ${path}`)
+  const answer = answers[path.replace(/\/s\d/, '/:id')] ?? (() => ({}))
+  const told = await answer(JSON.parse(String(body ?? '{}')))
+  signal?.throwIfAborted()
+  return told instanceof Response ? told : Response.json(told)
+})
+
+function heldAnswer() {
+  let resolve!: (answer: object) => void
+  const promise = new Promise<object>((settle) => (resolve = settle))
+  return { promise, resolve }
+}
+
+const bridge = {
+  platform: 'win32',
+  setTitleBarTheme() {},
+  updateDialogState() {},
+  clearAuthToken: vi.fn(async () => {}),
+}
+const logout = vi.fn(async () => {})
+const at = () => router.currentRoute.value.fullPath
+const shown = (name: string) => page.elementLocator(document.body).getByText(name)
+const appPage = () => document.querySelector('main[data-app-page]')?.getAttribute('data-app-page')
+let app: ReturnType<typeof render>
+
+async function openApp(path: string) {
+  await router.push(path)
+  app = render(RouterView, { global: { plugins: [createPinia(), router] } })
+}
+
+beforeEach(() => {
+  vi.stubGlobal('desktopApi', { ...bridge, logout })
+  localStorage.setItem('token', 't')
+  localStorage.setItem('userid', '7')
+  requests.length = 0
+  answers = {
+    '/capabilities': () => CAPABILITIES,
+    '/auth/me': () => ({ user: { id: '7', username: '林越' } }),
+    '/models': () => ({ models: [{ id: 'm1', name: 'M1' }], default_model_id: 'm1' }),
+    '/user/config': () => ({ model_id: '' }),
+    '/sessions': () => ({ sessions: [session('s1'), session('s2')], next_cursor: null, has_more: false }),
+    '/sessions/start': () => ({ session: session('s3'), submission: {} }),
+    '/sessions/:id': () => ({
+      session: session(requests.at(-1)!.slice(-2)),
+      queue: { messages: [], paused: false, active_run_id: null },
+      user_inputs: { requests: [], blocked: false },
+    }),
+    '/sessions/:id/turns': () => ({ path_revision: '1', turns: [] }),
+    '/sandbox/prewarm': () => ({ accepted: true }),
+  }
+})
+afterEach(async () => {
+  app.unmount()
+  localStorage.clear()
+  sessionStorage.clear()
+  vi.clearAllMocks()
+})
+
+test('a prompt in the address becomes the first message of a new conversation', async () => {
+  const start = vi.fn(answers['/sessions/start'])
+  answers['/sessions/start'] = start
+  await openApp('/chat?prompt=查基差')
+  await vi.waitFor(() => expect(at()).toBe('/chat/s3'))
+  expect(start.mock.calls.map(([{ text, model_id }]) => [text, model_id])).toEqual([['查基差', 'm1']])
+})
+
+test('away from the conversations the latest one is selected, and the host may lead to it', async () => {
+  await openApp('/factors')
+  await vi.waitFor(() => expect(asked('GET /sessions/s1')).toBe(1))
+  expect(appPage()).toBe('factors')
+  dispatchHostMessage({ type: 'corvane:navigate', path: '/chat' })
+  await vi.waitFor(() => expect([at(), appPage()]).toEqual(['/chat/s1', 'chat']))
+  dispatchHostMessage({ type: 'corvane:session-open', id: 's2' })
+  await vi.waitFor(() => expect(asked('GET /sessions/s2')).toBe(1))
+  await router.push('/chat')
+  await vi.waitFor(() => expect(at()).toMatch(/^\/chat\?draft=/))
+})
+
+test('the chosen font size holds for the whole app, whichever window changes it', async () => {
+  localStorage.setItem('yune-next.font-size', 'lg')
+  await openApp('/chat')
+  await vi.waitFor(() => expect(document.querySelector('.yune-next-root')).toBeTruthy())
+  const { dataset, style } = document.querySelector<HTMLElement>('.yune-next-root')!
+  const shownSize = () => [dataset.fontSize, style.fontSize, style.getPropertyValue('--yune-font-scale')]
+  expect(shownSize()).toEqual(['large', '18px', '1.125'])
+  localStorage.setItem('yune-next.font-size', 'toString')
+  window.dispatchEvent(new StorageEvent('storage', { key: 'yune-next.font-size' }))
+  expect(shownSize()).toEqual(['medium', '16px', '1'])
+})
+
+test('a start that failed is tried again; only the last try counts', async () => {
+  answers['/auth/me'] = () => Response.json({ message: 'x' }, { status: 500 })
+  await openApp('/chat')
+  await expect.element(shown('暂时无法进入 YUNE')).toBeVisible()
+  const late = heldAnswer()
+  answers['/auth/me'] = () => late.promise
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect.element(shown('正在加载投资研究环境')).toBeVisible()
+  answers['/auth/me'] = () => ({ user: { id: '7' } })
+  window.dispatchEvent(new StorageEvent('storage', { key: 'token' }))
+  await vi.waitFor(() => expect(appPage()).toBe('chat'))
+  late.resolve(Response.json({}, { status: 500 }))
+  await new Promise((next) => setTimeout(next, 50))
+  expect(appPage()).toBe('chat')
+})
+
+test('a refused login signs the client out', async () => {
+  answers['/models'] = () => new Response(null, { status: 401 })
+  await openApp('/chat')
+  await expect.element(shown('登录已失效，请重新登录。')).toBeVisible()
+  expect([logout.mock.calls.length, localStorage.length]).toEqual([1, 0])
+})
+
+test('coming back from trading shows the conversation at once; another user starts anew', async () => {
+  await openApp('/chat/s1')
+  await vi.waitFor(() => expect(document.querySelector('main[data-app-page]')).toBeTruthy())
+  await vi.waitFor(() => expect(asked('GET /sessions/s1')).toBe(1))
+  await vi.waitFor(() => expect(asked('POST /sandbox/prewarm')).toBe(1))
+  const pending = heldAnswer()
+  answers['/auth/me'] = () => pending.promise
+  await router.push('/account-overview')
+  await vi.waitFor(() => expect(appPage()).toBeUndefined())
+  await router.push('/chat/s1')
+  await vi.waitFor(() => expect(appPage()).toBe('chat'))
+
+  const models = heldAnswer()
+  answers['/models'] = () => models.promise
+  pending.resolve({ user: { id: '8' } })
+  await expect.element(shown('正在加载投资研究环境')).toBeVisible()
+  const before = asked('GET /sessions/s1')
+  models.resolve({ models: [], default_model_id: 'm1' })
+  await vi.waitFor(() => expect([appPage(), asked('GET /sessions/s1')]).toEqual(['chat', before + 1]))
+})
