@@ -188,6 +188,35 @@ test('signing out restarts the backend and shows the login window before the mai
   expect(shell.visible()).toEqual(['login'])
 })
 
+test('a login found invalid while the main window loads leads to the login window, never to the main one', async () => {
+  const { shell, wait } = await opened()
+  const loadPage = shell.loadPage
+  shell.loadPage = async (window, address) => {
+    if (address.includes('#/account-overview')) await new Promise((loaded) => setTimeout(loaded, 100))
+    return loadPage(window, address)
+  }
+  await shell.call(shell.at('login'), 'login-success')
+  void shell.call(shell.at('account-overview'), 'logout')
+  await wait(200)
+  expect(shell.visible()).toEqual(['splash'])
+  await wait(1000)
+  expect(shell.visible()).toEqual(['login'])
+})
+
+test('a main window that is signed out cannot sign out again while the login window opens', async () => {
+  const { shell, backend, main, wait } = await signedIn()
+  const loadPage = shell.loadPage
+  shell.loadPage = async (window, address) => {
+    if (address.includes('#/login')) await new Promise((loaded) => setTimeout(loaded, 1000))
+    return loadPage(window, address)
+  }
+  await Promise.all([shell.call(main, 'logout'), wait(1000)])
+  void shell.call(main, 'logout')
+  await wait(3000)
+  expect(shell.visible()).toEqual(['login'])
+  expect(backend.starts).toBe(2)
+})
+
 describe('main window', () => {
   test('its close button follows the saved preference, or asks', async () => {
     const { shell, main, wait } = await signedIn()

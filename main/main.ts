@@ -37,7 +37,7 @@ export async function startClient(outside: Outside): Promise<void> {
   const records = createUserRecords(shell)
   const splash = createSplash(host)
   const backendPackage = createBackendPackage(host)
-  const backend = createBackendSupervisor(host, backendPackage, splash)
+  const backend = createBackendSupervisor(host, backendPackage, splash, (signal) => updates.checkVersion(signal))
   const updates = createUpdates(host, backendPackage, backend, () => controller)
 
   const titleBar = createTitleBar(host)
@@ -46,14 +46,9 @@ export async function startClient(outside: Outside): Promise<void> {
   const mainWindows = createMainWindows(host, showWindowWhenReady, titleBar, records.closePreference.read)
 
   const controller = createStartupController(startupOptions(host, updates, records, loginWindows, mainWindows))
-  const waiting = {
-    splash,
-    backend,
-    showBackendNotReady: createShowBackendNotReady(host, splash, backend),
-    checkVersionLate: updates.checkVersion,
-  }
-  const runStartupFlow = createStartupFlow(host, { ...waiting, controller })
-  const signOut = createSignOut(host, { ...waiting, openLoginWindow: loginWindows.openLoginWindow })
+  const showBackendNotReady = createShowBackendNotReady(host, splash, backend)
+  const runStartupFlow = createStartupFlow(host, splash, backend, controller, showBackendNotReady)
+  const signOut = createSignOut(host, splash, backend, updates, loginWindows, showBackendNotReady)
   const showDownloadWindow = (retry: () => unknown) => createDownloadWindow(host, showWindowWhenReady, retry)
   const install = createFirstInstall(host, backendPackage, showDownloadWindow, runStartupFlow)
 

@@ -1,7 +1,8 @@
 import type { ProgressReport } from '@/common/bridge'
 
-/** How a wait for the local backend ended. */
-export type WaitOutcome = 'ready' | 'restart' | 'exited' | 'timeout' | 'aborted'
+/** How a wait for the local backend ended; "restart": the user asked for one on the splash. */
+export type WaitOutcome = StartOutcome | 'restart'
+export type StartOutcome = 'ready' | 'exited' | 'timeout' | 'aborted'
 /** "start": first start. "wait": keep waiting, restart only a stopped backend. "restart": stop and start. */
 export type StartMode = 'start' | 'wait' | 'restart'
 
@@ -12,9 +13,8 @@ export interface BackendPackage {
   isBackendInstalled(): boolean
   /** None while an install is unfinished or its marker is invalid. */
   readInstalledBackendVersion(): string | undefined
-  backendPackageUrl(): string
-  /** First install; rejects with the sentence to show. A call while one runs joins it and gets its further reports. */
-  installBackend(report: (progress: ProgressReport) => void, address?: string): Promise<void>
+  /** First install; rejects with the sentence to show. */
+  installBackend(report: (progress: ProgressReport) => void): Promise<void>
   /** The caller has stopped the backend and starts it afterwards. */
   updateBackendPackage(report: (progress: ProgressReport) => void, address: string, version: string): Promise<void>
 }
@@ -23,14 +23,11 @@ export interface BackendPackage {
 export interface BackendSupervisor {
   startBackendService(): void
   stopBackendService(): Promise<void>
-  probeBackendHealth(timeoutMs?: number, signal?: AbortSignal): Promise<boolean>
   waitForBackendReady(limitMs?: number, stepMs?: number, signal?: AbortSignal): Promise<boolean>
-  /** The start wait with the platform's limits, reminders and restart offer. */
-  waitForBackendStartup(): Promise<WaitOutcome>
-  /** macOS: keeps waiting after the application opened; then `onReady` runs (the missed version check). */
-  waitForBackendInBackground(onReady: (signal: AbortSignal) => Promise<unknown>): void
-  prepareBackendRestart(mode: StartMode): Promise<boolean>
-  restartBackendOnRequest(): Promise<void>
+  /** Starts the backend as asked and waits with the platform's limit, reminders and restart offer. */
+  startBackendAndWait(mode: StartMode): Promise<StartOutcome>
+  /** macOS: keeps waiting after the application opened, then makes up for the missed version check. */
+  waitForBackendInBackground(): void
   isBackendPortTaken(timeoutMs?: number): Promise<boolean>
 }
 
@@ -40,6 +37,6 @@ export interface WaitingScreen {
   showWaiting(elapsedMs: number, allowRestart: boolean): boolean
   /** Back to the plain loading page. */
   showLoading(): Promise<void>
-  /** The restart link calls this while a wait runs. */
-  setRestartHandler(handler: (() => void) | undefined): void
+  /** The restart link calls the handler until the returned function is called. */
+  offerRestart(handler: () => void): () => void
 }

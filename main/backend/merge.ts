@@ -2,7 +2,7 @@ import { copyFile, mkdir, readdir, readlink, rm, symlink } from 'node:fs/promise
 import { join } from 'node:path'
 
 /** What belongs to the user, by its path in the package with "/" between folders. */
-export const PROTECTED_DATA_PATTERNS = [
+const PROTECTED_DATA_PATTERNS = [
   /(^|\/)[^/]+\.(db|sqlite|sqlite3)(-(wal|shm|journal))?$/i,
   /^(velko_trading\/)?(data|logs)(\/|$)/i,
 ]
@@ -15,7 +15,8 @@ export async function copyTreePreservingData(source: string, target: string, pat
   const existing = new Set((await readdir(target)).map((name) => name.toLowerCase()))
   for (const entry of await readdir(source, { withFileTypes: true })) {
     const entryPath = path ? `${path}/${entry.name}` : entry.name
-    if (isProtected(entryPath) && isUsersOwn(entry.name.toLowerCase(), existing)) continue
+    const isData = PROTECTED_DATA_PATTERNS.some((pattern) => pattern.test(entryPath))
+    if (isData && isUsersOwn(entry.name.toLowerCase(), existing)) continue
     const [from, to] = [join(source, entry.name), join(target, entry.name)]
     if (entry.isSymbolicLink()) {
       await rm(to, { recursive: true, force: true })
@@ -28,11 +29,6 @@ export async function copyTreePreservingData(source: string, target: string, pat
       await copyFile(from, to)
     }
   }
-}
-
-export function isProtected(path: string): boolean {
-  const unified = path.replaceAll('\\', '/')
-  return PROTECTED_DATA_PATTERNS.some((pattern) => pattern.test(unified))
 }
 
 /** A write-ahead log or journal out of the package would be replayed into the user's database. */

@@ -88,14 +88,6 @@ it('installs the package of its system with the client’s scripts and cleans up
   ])
 })
 
-it('a second install request joins the running one and takes over its reports', async () => {
-  offer('1.0.0')
-  const late: ProgressReport[] = []
-  await Promise.all([install(), backend.installBackend((report) => late.push(report))])
-  expect(reports.map(({ percent }) => percent)).toEqual([0])
-  expect(late.at(-1)?.phase).toBe('done')
-})
-
 it('an update renews the program and keeps everything that is the user’s', async () => {
   offer('1.0.0', { 'velko_trading/lib/old.txt': 'old' })
   await install()

@@ -1,7 +1,6 @@
 import { existsSync } from 'node:fs'
 import { chmod, mkdtemp, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import type { ProgressReport } from '@/common/bridge'
 import type { Host, ProcessRunner } from '../host'
 import type { BackendPackage } from './contract'
 import { downloadResumable } from './download'
@@ -18,8 +17,6 @@ import { copyTreePreservingData } from './merge'
 import { runTool } from './run-tool'
 import { placeBackendScripts } from './scripts'
 
-type Report = (progress: ProgressReport) => void
-
 /** What sets the first install and an update apart. */
 interface PackageJob {
   address: string
@@ -28,7 +25,7 @@ interface PackageJob {
   expectedVersion?: string
   onDownload(downloaded: number, total: number, speed: number): void
   onUnpack(): void
-  onMerge(): void
+  onMerge?(): void
 }
 
 const PACKAGE_PATHS = {
@@ -41,9 +38,6 @@ export function createBackendPackage(host: Host): BackendPackage {
   const { shell, processes, clock } = host
   const { platform } = shell
   const getRoot = () => getBackendRoot(shell)
-  const backendPackageUrl = () => host.settings.objectStorageBaseUrl + PACKAGE_PATHS[platform]
-  let installing: Promise<void> | undefined
-  let installReport: Report
 
   async function runJob(job: PackageJob): Promise<void> {
     const root = getRoot()
@@ -69,7 +63,7 @@ export function createBackendPackage(host: Host): BackendPackage {
     try {
       await extractZip(processes, platform, zip, folder)
       const { version } = verifyBackendPackage(folder, platform, job.expectedVersion)
-      job.onMerge()
+      job.onMerge?.()
       beginMerge(folder, root)
       await copyTreePreservingData(folder, root)
       return version
@@ -82,33 +76,25 @@ export function createBackendPackage(host: Host): BackendPackage {
     }
   }
 
-  async function runInstall(address: string): Promise<void> {
-    const step = (phase: string, percent: number, message: string, speed = 0, downloaded = 0, total = 0) =>
-      installReport({ phase, percent, message, speed, downloaded, total })
-    step('downloading', 0, '正在连接服务器...')
-    await runJob({
-      address,
-      zipName: 'velko_trading.zip',
-      unpackPrefix: 'backend-install-',
-      onDownload: (downloaded, total, speed) =>
-        step('downloading', share(downloaded, total, 88), '正在下载后端组件...', speed, downloaded, total),
-      onUnpack: () => step('extracting', 90, '正在解压后端组件，请耐心等待...'),
-      onMerge: () => undefined,
-    })
-    step('done', 100, '后端组件安装完成，正在启动...')
-  }
-
   return {
     getBackendRoot: getRoot,
     executablePath: () => executableIn(getRoot(), platform),
     isBackendInstalled: () => isBackendInstalled(getRoot(), platform),
     readInstalledBackendVersion: () => readInstalledBackendVersion(getRoot()),
-    backendPackageUrl,
 
-    installBackend(report, address = backendPackageUrl()) {
-      installReport = report
-      installing ??= runInstall(address).finally(() => (installing = undefined))
-      return installing
+    async installBackend(report) {
+      const step = (phase: string, percent: number, message: string, speed = 0, downloaded = 0, total = 0) =>
+        report({ phase, percent, message, speed, downloaded, total })
+      step('downloading', 0, '正在连接服务器...')
+      await runJob({
+        address: host.settings.objectStorageBaseUrl + PACKAGE_PATHS[platform],
+        zipName: 'velko_trading.zip',
+        unpackPrefix: 'backend-install-',
+        onDownload: (downloaded, total, speed) =>
+          step('downloading', share(downloaded, total, 88), '正在下载后端组件...', speed, downloaded, total),
+        onUnpack: () => step('extracting', 90, '正在解压后端组件，请耐心等待...'),
+      })
+      step('done', 100, '后端组件安装完成，正在启动...')
     },
 
     async updateBackendPackage(report, address, version) {

@@ -21,7 +21,6 @@ export interface StartupWaitOptions {
 /** The waits until the backend answers. */
 export function createBackendWaits(host: Host, probe: HealthProbe, screen: WaitingScreen) {
   const { clock, state } = host
-  let restartHandler: (() => void) | undefined
 
   async function waitForBackendReady(
     limitMs = DEFAULT_LIMIT_MS,
@@ -75,11 +74,7 @@ export function createBackendWaits(host: Host, probe: HealthProbe, screen: Waiti
 
     const stopReminders = clock.every(REMINDER_TICK_MS, remind)
     const stopWatch = options.watchProcess ? clock.every(WATCH_INTERVAL_MS, () => void watch()) : undefined
-    const restart = () => endWith('restart')
-    if (options.allowRestart) {
-      restartHandler = restart
-      screen.setRestartHandler(restart)
-    }
+    const withdrawRestart = options.allowRestart ? screen.offerRestart(() => endWith('restart')) : undefined
     try {
       if (await waitForBackendReady(options.limitMs, PROBE_STEP_MS, end.signal)) return 'ready'
       return state.isQuitting ? 'aborted' : (reason ?? 'timeout')
@@ -87,10 +82,7 @@ export function createBackendWaits(host: Host, probe: HealthProbe, screen: Waiti
       end.abort()
       stopReminders()
       stopWatch?.()
-      if (restartHandler === restart) {
-        restartHandler = undefined
-        screen.setRestartHandler(undefined)
-      }
+      withdrawRestart?.()
     }
   }
 

@@ -51,18 +51,21 @@ function setUp({ env = {}, answersAfter = Infinity, run, ...options }: SetUp = {
       return true
     },
     showLoading: async () => undefined,
-    setRestartHandler(handler) {
+    offerRestart(handler) {
       screen.restart = handler
+      return () => delete screen.restart
     },
   }
   const answersAt = Date.now() + answersAfter
-  const backend = createBackendSupervisor(host, backendPackage, screen, async () => Date.now() >= answersAt)
+  const checkVersionLate = vi.fn(async () => undefined)
+  const probe = async () => Date.now() >= answersAt
+  const backend = createBackendSupervisor(host, backendPackage, screen, checkVersionLate, probe)
   const executable = backendPackage.executablePath()
   const write = (path: string, content = '') => {
     mkdirSync(dirname(path), { recursive: true })
     writeFileSync(path, content)
   }
-  return { shell, host, backend, screen, shown, lines, processOptions, executable, write }
+  return { shell, host, backend, checkVersionLate, screen, shown, lines, processOptions, executable, write }
 }
 
 /** The outcome of a wait and after how many seconds it came. */
@@ -83,7 +86,7 @@ describe('the wait at the start', () => {
     ['does not run in development', { env: { CORVANE_MODE: 'development' } }, ['timeout', 1], []],
   ])('the backend %s', async (_case, options, outcome, reminders) => {
     const { backend, shown } = setUp(options)
-    expect(await timed(backend.waitForBackendStartup())).toEqual(outcome)
+    expect(await timed(backend.startBackendAndWait('start'))).toEqual(outcome)
     expect(shown).toEqual(reminders)
   })
 
@@ -93,41 +96,41 @@ describe('the wait at the start', () => {
     // The first check comes after ten seconds, then one every five; a hanging one gives up after three.
     const answers: Answer[] = [gone, runs, gone, 'hangs', { code: 1 }, gone]
     const { backend, lines } = setUp({ platform: 'win32', run: () => answers.shift() })
-    expect(await timed(backend.waitForBackendStartup())).toEqual(['exited', 35])
+    expect(await timed(backend.startBackendAndWait('start'))).toEqual(['exited', 35])
     expect(new Set(lines)).toEqual(new Set(['tasklist /FI IMAGENAME eq velko_trading.exe /NH']))
   })
 
-  it('ends at once when the user asks for a restart, and soon after the client quits', async () => {
+  it('begins anew when the user asks for a restart, and ends soon after the client quits', async () => {
     const { backend, screen, host } = setUp()
-    const restarted = backend.waitForBackendStartup()
+    const restarted = backend.startBackendAndWait('start')
     await vi.advanceTimersByTimeAsync(40_000)
     screen.restart!()
-    expect(await timed(restarted)).toEqual(['restart', 0])
+    screen.restart!()
+    expect(await timed(restarted)).toEqual(['timeout', 180])
     expect(screen.restart).toBeUndefined()
 
-    const quitting = backend.waitForBackendStartup()
+    const quitting = backend.startBackendAndWait('start')
     host.state.isQuitting = true
     expect(await timed(quitting)).toEqual(['aborted', 0])
   })
 })
 
 it('the background wait runs once, catches up when the backend answers and ends with a stop', async () => {
-  const { backend, host } = setUp({ platform: 'darwin', answersAfter: 95_000 })
-  const onReady = vi.fn(async () => undefined)
-  backend.waitForBackendInBackground(onReady)
-  backend.waitForBackendInBackground(onReady)
+  const { backend, host, checkVersionLate } = setUp({ platform: 'darwin', answersAfter: 95_000 })
+  backend.waitForBackendInBackground()
+  backend.waitForBackendInBackground()
   await vi.advanceTimersByTimeAsync(90_000)
   expect(host.state.backendReady).toBe(false)
   await vi.advanceTimersByTimeAsync(10_000)
   expect(host.state.backendReady).toBe(true)
-  expect(onReady).toHaveBeenCalledTimes(1)
+  expect(checkVersionLate).toHaveBeenCalledTimes(1)
 
   const stopped = setUp({ platform: 'darwin', answersAfter: 5000 })
-  stopped.backend.waitForBackendInBackground(onReady)
+  stopped.backend.waitForBackendInBackground()
   await stopped.backend.stopBackendService()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(stopped.host.state.backendReady).toBe(false)
-  expect(onReady).toHaveBeenCalledTimes(1)
+  expect(stopped.checkVersionLate).not.toHaveBeenCalled()
 })
 
 describe('starting', () => {
@@ -225,9 +228,10 @@ describe('a retry from the not-ready page', () => {
     ['keeps waiting when nobody can tell', { code: 2 }, []],
     ['restarts a stopped process', { code: 1 }, ['stop', 'start']],
   ])('%s', async (_case, found, expected) => {
-    const { backend, executable, lines, write } = setUp({ run: (line) => (line.startsWith('pgrep') ? found : {}) })
+    const run = (line: string) => (line.startsWith('pgrep') ? found : {})
+    const { backend, executable, lines, write } = setUp({ run, answersAfter: 500 })
     write(executable)
-    expect(await backend.prepareBackendRestart('wait')).toBe(true)
+    expect(await timed(backend.startBackendAndWait('wait'))).toEqual(['ready', 1])
     const [, ...done] = lines.map((line) => (line.startsWith('pkill') ? 'stop' : line === executable ? 'start' : line))
     expect(done).toEqual(expected)
   })

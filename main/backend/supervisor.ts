@@ -1,5 +1,5 @@
 import type { Host } from '../host'
-import type { BackendPackage, BackendSupervisor, WaitingScreen } from './contract'
+import type { BackendPackage, BackendSupervisor, StartMode, WaitingScreen, WaitOutcome } from './contract'
 import { createHealthProbe, isPortTaken } from './health'
 import { checkBackendProcess } from './process-state'
 import { createBackendService } from './service'
@@ -9,6 +9,8 @@ const DEVELOPMENT_WAIT_MS = 1000
 const PORT_TEST_MS = 800
 const BACKGROUND_PASS_MS = 30_000
 const BACKGROUND_STEP_MS = 1000
+
+const OUTCOMES = { ready: '已就绪', exited: '进程未在运行', timeout: '等待超时' }
 
 const STARTUP_WAIT: Record<Host['shell']['platform'], StartupWaitOptions> = {
   win32: { limitMs: 180_000, allowRestart: true, watchProcess: true },
@@ -20,9 +22,10 @@ export function createBackendSupervisor(
   host: Host,
   backendPackage: BackendPackage,
   waitingScreen: WaitingScreen,
+  checkVersionLate: (signal: AbortSignal) => Promise<unknown>,
   probeBackendHealth = createHealthProbe(host),
 ): BackendSupervisor {
-  const { state } = host
+  const { state, clock, logStartup } = host
   const service = createBackendService(host, backendPackage)
   const { waitForBackendReady, waitBackendWithReminders } = createBackendWaits(host, probeBackendHealth, waitingScreen)
   let backgroundWait: AbortController | undefined
@@ -34,18 +37,51 @@ export function createBackendSupervisor(
     await service.stop()
   }
 
-  async function waitInBackground(wait: AbortController, onReady: (signal: AbortSignal) => Promise<unknown>) {
+  /** False when the client quits meanwhile. */
+  async function prepareBackendRestart(mode: StartMode): Promise<boolean> {
+    if (mode === 'wait') {
+      const found = await checkBackendProcess(host, backendPackage.executablePath())
+      if (state.isQuitting) return false
+      if (found !== 'stopped') {
+        logStartup(
+          found === 'running' ? '本地服务进程仍在运行，继续等待，不重启' : '无法确认本地服务进程状态，继续等待，不重启',
+        )
+        return true
+      }
+      logStartup('本地服务进程已确认未在运行，重新启动')
+    }
+    if (mode !== 'start') {
+      await stopBackendService()
+      if (state.isQuitting) return false
+    }
+    service.start()
+    return true
+  }
+
+  async function waitForBackendStartup(): Promise<WaitOutcome> {
+    if (state.devMode) return (await waitForBackendReady(DEVELOPMENT_WAIT_MS)) ? 'ready' : 'timeout'
+    return waitBackendWithReminders(STARTUP_WAIT[host.shell.platform])
+  }
+
+  async function restartBackendOnRequest(): Promise<void> {
+    logStartup('按用户选择重启本地服务')
+    await waitingScreen.showLoading()
+    await stopBackendService()
+    if (!state.isQuitting) service.start()
+  }
+
+  async function waitInBackground(wait: AbortController): Promise<void> {
     const ended = () => state.isQuitting || wait.signal.aborted
     try {
       while (!ended()) {
         if (!(await waitForBackendReady(BACKGROUND_PASS_MS, BACKGROUND_STEP_MS, wait.signal))) continue
         state.backendReady = true
-        host.logStartup('后台等待的本地服务已就绪，补做版本检查')
-        await onReady(wait.signal)
+        logStartup('后台等待的本地服务已就绪，补做版本检查')
+        await checkVersionLate(wait.signal)
         return
       }
     } catch (error) {
-      if (!ended()) host.logStartup('后台等待本地服务失败', error)
+      if (!ended()) logStartup('后台等待本地服务失败', error)
     } finally {
       if (backgroundWait === wait) backgroundWait = undefined
     }
@@ -54,48 +90,30 @@ export function createBackendSupervisor(
   return {
     startBackendService: service.start,
     stopBackendService,
-    probeBackendHealth,
     waitForBackendReady,
 
-    async waitForBackendStartup() {
-      if (state.devMode) return (await waitForBackendReady(DEVELOPMENT_WAIT_MS)) ? 'ready' : 'timeout'
-      return waitBackendWithReminders(STARTUP_WAIT[host.shell.platform])
+    async startBackendAndWait(mode) {
+      let startedAt = clock.now()
+      const healthy = mode !== 'start' && (await probeBackendHealth())
+      if (state.isQuitting || (!healthy && !(await prepareBackendRestart(mode)))) return 'aborted'
+
+      for (;;) {
+        const outcome = await waitForBackendStartup()
+        if (outcome === 'aborted' || state.isQuitting) return 'aborted'
+        if (outcome !== 'restart') {
+          state.backendReady = outcome === 'ready'
+          logStartup(`本地服务${OUTCOMES[outcome]}，耗时 ${clock.now() - startedAt}ms`)
+          return outcome
+        }
+        await restartBackendOnRequest()
+        startedAt = clock.now()
+      }
     },
 
-    waitForBackendInBackground(onReady) {
+    waitForBackendInBackground() {
       if (state.isQuitting || backgroundWait) return
       backgroundWait = new AbortController()
-      void waitInBackground(backgroundWait, onReady)
-    },
-
-    async prepareBackendRestart(mode) {
-      if (mode === 'wait') {
-        const found = await checkBackendProcess(host, backendPackage.executablePath())
-        if (state.isQuitting) return false
-        if (found !== 'stopped') {
-          host.logStartup(
-            found === 'running'
-              ? '本地服务进程仍在运行，继续等待，不重启'
-              : '无法确认本地服务进程状态，继续等待，不重启',
-          )
-          return true
-        }
-        host.logStartup('本地服务进程已确认未在运行，重新启动')
-      }
-      if (mode !== 'start') {
-        await stopBackendService()
-        if (state.isQuitting) return false
-      }
-      service.start()
-      return true
-    },
-
-    async restartBackendOnRequest() {
-      host.logStartup('按用户选择重启本地服务')
-      // Without its page the splash still shows something; the restart matters more.
-      await waitingScreen.showLoading().catch(() => undefined)
-      await stopBackendService()
-      if (!state.isQuitting) service.start()
+      void waitInBackground(backgroundWait)
     },
 
     isBackendPortTaken: (timeoutMs = PORT_TEST_MS) => isPortTaken(host, host.settings.ports.backend, timeoutMs),

@@ -1,9 +1,9 @@
-import type { BackendSupervisor, StartMode, WaitOutcome } from '../backend/contract'
+import type { BackendSupervisor, StartMode, StartOutcome } from '../backend/contract'
 import type { Host } from '../host'
 import type { Splash } from './splash'
 import { QUIT_BUTTON } from './splash-page'
 
-export type ShowBackendNotReady = (outcome: WaitOutcome, retry: (mode: StartMode) => unknown) => Promise<void>
+export type ShowBackendNotReady = (outcome: StartOutcome, retry: (mode: StartMode) => unknown) => Promise<void>
 
 /** The page after a wait for the local backend that did not end well. */
 export function createShowBackendNotReady(

@@ -1,66 +1,62 @@
 import type { BackendSupervisor, StartMode } from '../backend/contract'
 import type { Host } from '../host'
+import type { Updates } from '../updates/contract'
+import type { LoginWindows } from '../windows/login-window'
 import type { ShowBackendNotReady } from './not-ready'
 import type { Splash } from './splash'
 
-export interface SignOutParts {
-  splash: Splash
-  backend: BackendSupervisor
-  openLoginWindow(route: string): void
-  showBackendNotReady: ShowBackendNotReady
-  checkVersionLate(signal: AbortSignal): Promise<unknown>
-}
-
 /** Restarts the local backend and comes back with the login window; a second call joins the first. */
-export function createSignOut(host: Host, parts: SignOutParts): () => Promise<void> {
-  const { shell, state, logStartup } = host
-  const { splash, backend } = parts
+export function createSignOut(
+  { shell, state, logStartup }: Host,
+  splash: Splash,
+  backend: BackendSupervisor,
+  updates: Pick<Updates, 'settled'>,
+  loginWindows: LoginWindows,
+  showBackendNotReady: ShowBackendNotReady,
+): () => Promise<void> {
   let running: Promise<void> | undefined
 
   async function signOut(): Promise<void> {
+    // The backend must not start while its files are being replaced.
+    await updates.settled()
     if (!state.devMode && !(await splash.ensureSplashWindow())) return
     if (state.isQuitting) return
-    if (!state.devMode) state.mainWindow?.hide()
+    if (!state.devMode) clearDesk()
     state.closingMainOnPurpose = true
     await backend.stopBackendService()
-    if (state.isQuitting) return
-    backend.startBackendService()
-    await reopenLoginAfterBackend('login')
+    if (!state.isQuitting) await returnToLogin('start')
   }
 
-  function openLoginWindow(route: string): void {
+  /** Leaves the splash alone on the screen. */
+  function clearDesk(): void {
+    for (const window of [state.mainWindow, state.loginWindow]) {
+      // A page that is still loading would show its window when it is ready.
+      if (window && state.loadingWindows.has(window)) window.destroy()
+      else window?.hide()
+    }
+  }
+
+  async function returnToLogin(mode: StartMode): Promise<void> {
+    if (state.devMode) return openLoginWindow()
+    if (!(await splash.ensureSplashWindow())) return
+    const outcome = await backend.startBackendAndWait(mode)
+    if (outcome === 'aborted') return
+    if (outcome === 'ready') return openLoginWindow()
+    logStartup(`重新登录时等待本地服务未完成：${outcome}`)
+    if (shell.platform !== 'darwin') return showBackendNotReady(outcome, returnToLogin)
+    openLoginWindow()
+    backend.waitForBackendInBackground()
+  }
+
+  function openLoginWindow(): void {
     // A login window that stands already only comes to the front, and the splash would stay before it.
     if (state.loginWindow) splash.destroySplashWindow()
-    parts.openLoginWindow(route)
-  }
-
-  async function reopenLoginAfterBackend(route: string, mode?: StartMode): Promise<void> {
-    if (state.devMode) return openLoginWindow(route)
-    if (!(await splash.ensureSplashWindow())) return
-    if (mode) {
-      const healthy = await backend.probeBackendHealth()
-      if (state.isQuitting) return
-      if (!healthy && !(await backend.prepareBackendRestart(mode))) return
-    }
-    let outcome = await backend.waitForBackendStartup()
-    while (outcome === 'restart' && !state.isQuitting) {
-      await backend.restartBackendOnRequest()
-      outcome = await backend.waitForBackendStartup()
-    }
-    if (outcome === 'aborted' || state.isQuitting) return
-    if (outcome === 'ready') {
-      state.backendReady = true
-      return openLoginWindow(route)
-    }
-    logStartup(`重新登录时等待本地服务未完成：${outcome}`)
-    if (shell.platform !== 'darwin') {
-      return parts.showBackendNotReady(outcome, (asked) => reopenLoginAfterBackend(route, asked))
-    }
-    openLoginWindow(route)
-    backend.waitForBackendInBackground(parts.checkVersionLate)
+    loginWindows.openLoginWindow('login')
   }
 
   return () => {
+    // The page of a main window that is signed out may still meet a refused login until the login window replaces it.
+    if (!running && state.mainWindow && state.closingMainOnPurpose) return Promise.resolve()
     running ??= signOut().finally(() => (running = undefined))
     return running
   }

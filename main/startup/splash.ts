@@ -186,8 +186,11 @@ export function createSplash(host: Host): Splash {
       // The restart goes on under whatever page is left.
       if (window && isCurrent(window)) await load(window, {}).catch(() => undefined)
     },
-    setRestartHandler(handler) {
+    offerRestart(handler) {
       endWaitForRestart = handler
+      return () => {
+        if (endWaitForRestart === handler) endWaitForRestart = undefined
+      }
     },
   }
 }

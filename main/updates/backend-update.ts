@@ -64,8 +64,8 @@ export function createBackendUpdate(
 
   return {
     update,
-    /** The running update, whatever its outcome. */
-    settled: () => job?.catch(() => undefined),
+    /** Waits for the running update, whatever its outcome. */
+    settled: async () => job?.catch(() => undefined),
     isRunning: () => job !== undefined,
     /** The last update of this run failed. */
     hasFailed: () => failed,

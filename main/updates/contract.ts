@@ -23,6 +23,8 @@ export interface Updates {
   canContinue(offer: VersionOffer): Promise<string | undefined>
   /** A backend or client update is running. */
   isUpdating(): boolean
+  /** Resolves when no update runs, whatever its outcome. */
+  settled(): Promise<void>
   /** Updates the backend for the page of a window; rejects with the sentence to show. */
   updateBackend(caller: DesktopWindow, address: string, version: string): Promise<void>
   /** Leaves the update window of the running client, when its update allows that. */

@@ -53,6 +53,7 @@ export function createUpdates(
     continueRunningUpdate: rules.continueRunningUpdate,
     updateBackend: backendUpdate.update,
     isUpdating: backendUpdate.isRunning,
+    settled: backendUpdate.settled,
     startPeriodicVersionCheck: periodic.start,
     promptAgainAfterClose: () => void (promptAgain = true),
 
