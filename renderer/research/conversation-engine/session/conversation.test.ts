@@ -170,19 +170,18 @@ describe('a refresh', () => {
 
   test('after a run ended reads the turns until it succeeded', async () => {
     const { session } = await mountSession()
-    const served = serve('a', { active_run_id: 'r2' }, { active_run: running })
+    serve('a', { active_run_id: 'r2' }, { active_run: running })
     await session.open('a')
     service.on('GET /sessions/a', new Refusal(503))
     await service.send('r2', { type: 'text_delta', seq: 1, delta: 'x' }, { type: 'completed', seq: 2 })
     expect([session.runs.get('r2')?.status, session.error, session.turns.length]).toEqual(['completed', '', 1])
     // The service may take a moment to notice.
     serve('a', { active_run_id: 'r2' }, { active_run: { ...running, last_seq: 2 } })
-    service.on('GET /sessions/a/turns', { path_revision: '1', turns: [...served.turns, turnOf(2)] })
     await settle(3000)
-    expect([session.turns.length, session.runs.get('r2')?.status]).toEqual([2, 'completed'])
-    serve('a')
+    expect([session.turns.length, session.runs.get('r2')?.status]).toEqual([1, 'completed'])
+    serve('a', { activity: { completion_seq: 2 } }).turns = [turnOf(1), turnOf(2)]
     await settle(3000)
-    expect(session.busy).toBe(false)
+    expect([session.turns.length, session.busy]).toEqual([2, false])
   })
 
   test('takes of each field the newer side', async () => {
