@@ -83,7 +83,7 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
     focusedWindow: () => [...open].find((window) => window.isFocused()),
     removeApplicationMenu: () => Menu.setApplicationMenu(null),
     createTray,
-    showNotification: (title, body) => new Notification({ title, body }).show(),
+    showNotification,
     async showErrorBox(title, message) {
       await dialog.showMessageBox({ type: 'error', title, message: title, detail: message })
     },
@@ -120,6 +120,23 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
       )
     },
   }
+}
+
+/** A notification that nobody keeps is forgotten with its click. */
+const standing = new Set<Notification>()
+
+function showNotification(title: string, body: string, onClick: () => void = () => undefined): void {
+  if (!Notification.isSupported()) return
+  const notification = new Notification({ title, body })
+  const forget = () => standing.delete(notification)
+  standing.add(notification)
+  notification.on('click', () => {
+    forget()
+    onClick()
+  })
+  notification.on('close', forget)
+  notification.on('failed', forget)
+  notification.show()
 }
 
 function createTray({ icon, iconSize, tooltip, menu, onClick }: TrayOptions): { destroy(): void } {

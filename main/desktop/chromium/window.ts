@@ -25,7 +25,8 @@ export class ChromiumWindow implements DesktopWindow {
   private destroyed = false
   private closing = false
   private readyToShow = false
-  private loads = 0
+  /** Documents that the client itself is loading. */
+  private readonly loading: string[] = []
   private decide: (address: string) => 'allow' | 'refuse' = () => 'refuse'
 
   constructor(
@@ -37,13 +38,13 @@ export class ChromiumWindow implements DesktopWindow {
     this.opened = openWindowPage(around, options, {
       overlay: this.overlay,
       caller: () => (this.destroyed ? undefined : this),
-      mayNavigate: (address) => this.loads > 0 || this.ask('will-navigate', address),
+      mayNavigate: (address) => this.loading.includes(address) || this.ask('will-navigate', address),
       mayOpen: (address) => this.decide(address) === 'allow',
       onLoaded: () => this.onLoaded(),
       onNavigated: () => this.onNavigated('navigated'),
       onNavigatedInPage: () => this.onNavigated('navigated-in-page'),
       onReport: (report) => this.onReport(report),
-      mayClose: () => this.loads > 0 || this.ask('close'),
+      mayClose: () => this.loading.length > 0 || this.ask('close'),
       onGone: () => this.destroy(),
       onCrashed: () => this.emit('load-failed', { code: -1, description: 'the page has crashed' }),
     })
@@ -55,7 +56,8 @@ export class ChromiumWindow implements DesktopWindow {
 
   async load(address: string): Promise<void> {
     const { page } = await this.opened
-    this.loads++
+    const [document] = new URL(address).href.split('#')
+    this.loading.push(document)
     try {
       await page.goto(address, { timeout: 0 })
     } catch (error) {
@@ -67,7 +69,7 @@ export class ChromiumWindow implements DesktopWindow {
       }
       throw new Error(`${failure.description} (${failure.code})`, { cause: error })
     } finally {
-      this.loads--
+      this.loading.splice(this.loading.indexOf(document), 1)
     }
   }
 
