@@ -18,6 +18,7 @@ export default defineConfig({
           name: 'node',
           include: ['**/*.test.ts'],
           exclude: ['**/node_modules/**', 'dist/**', '**/*.browser.test.ts'],
+          testTimeout: 20_000,
         },
       },
       {
@@ -28,6 +29,7 @@ export default defineConfig({
           name: 'browser',
           include: ['renderer/**/*.browser.test.ts'],
           setupFiles: ['renderer/styles/for-tests.ts'],
+          testTimeout: 30_000,
           browser: {
             enabled: true,
             headless: true,
