@@ -63,7 +63,8 @@ export function mergeRunTimeline(
 
 function addsTo(first: ConversationRun, second: ConversationRun, block: TimelineBlock): boolean {
   if (block.kind !== 'text') return true
-  if (!first.final_message_id) return false
+  // A run that was stopped has no final message; what it wrote on the way is lost unless one of the two keeps it.
+  if (!first.final_message_id) return !first.timeline.some(({ kind }) => kind === 'text')
   const isFinalText = [first.final_message_id, second.final_message_id].some((id) => id && id === block.message_id)
   return !isFinalText && !first.timeline.some(({ kind, id }) => kind === 'text' && id === block.id)
 }

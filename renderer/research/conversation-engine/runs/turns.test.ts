@@ -123,6 +123,13 @@ describe('a fresh page of the service', () => {
     expect(idsOf(merged.timeline)).toEqual(['tool:c', 'text-4', 'text:m:0'])
   })
 
+  test('without a final message replaces what was written only by what it holds itself', () => {
+    const stopped = { ...streamed, status: 'cancelled' }
+    const page = { id: 'r', status: 'cancelled', last_seq: 9, message_boundaries: true }
+    expect(idsOf(merge(stopped, page, null).timeline)).toEqual(['text:m:0'])
+    expect(idsOf(merge(stopped, { ...page, timeline: [text('x', 'n', 1)] }, null).timeline)).toEqual(['x'])
+  })
+
   test('keeps the steps that were loaded here', () => {
     const loaded = {
       ...streamed,
