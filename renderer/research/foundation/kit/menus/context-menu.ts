@@ -26,6 +26,8 @@ export interface ContextMenuRequest {
   sourceElement?: HTMLElement | null
   feedback?: FeedbackController | null
   feedbackScopeKey?: string
+  /** The menu has gone, whatever the reason. */
+  onClose?: () => void
 }
 
 export interface ContextMenuService {
