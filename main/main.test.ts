@@ -230,9 +230,13 @@ describe('main window', () => {
     expect(shell.visible()).toEqual([])
     shell.tray?.onClick()
     expect(shell.visible()).toEqual(['account-overview'])
+    main.minimize()
+    shell.tray?.onClick()
+    expect([main.isVisible(), main.isMinimized()]).toEqual([true, false])
 
     await shell.call(main, 'close-pref:set', 'quit')
     main.close()
+    expect(shell.visible()).toEqual([])
     await wait(0)
     expect(shell.app.exitCode).toBe(0)
   })

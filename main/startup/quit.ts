@@ -22,6 +22,8 @@ export function stopInOrder(
     quit.cancel()
     controller.stop()
     splash.destroySplashWindow()
+    // The backend may take some seconds to save its data; nobody should go on trading meanwhile.
+    for (const window of shell.windows()) window.hide()
     backend
       .stopBackendService()
       .catch((error) => logStartup('停止本地服务失败', error))

@@ -21,6 +21,7 @@ export function createSignOut(
     await updates.settled()
     if (!state.devMode && !(await splash.ensureSplashWindow())) return
     if (state.isQuitting) return
+    state.updateWindow?.destroy()
     if (!state.devMode) clearDesk()
     state.closingMainOnPurpose = true
     await backend.stopBackendService()

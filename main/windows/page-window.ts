@@ -37,9 +37,12 @@ export function showFirstLiveWindow({ state }: Host): boolean {
   const window = [splashWindow, updateWindow, mainWindow, loginWindow, downloadWindow].find(
     (candidate) => candidate && !candidate.isDestroyed() && !state.loadingWindows.has(candidate),
   )
-  if (!window) return false
+  if (window) bringToFront(window)
+  return window !== undefined
+}
+
+export function bringToFront(window: DesktopWindow): void {
   if (window.isMinimized()) window.restore()
   window.show()
   window.focus()
-  return true
 }

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { DesktopTray } from '../desktop/shell'
 import type { Host } from '../host'
-import { showFirstLiveWindow } from './page-window'
+import { bringToFront, showFirstLiveWindow } from './page-window'
 
 export function createTray(host: Host, openUninstall: () => void): DesktopTray {
   const { shell, state } = host
@@ -19,8 +19,8 @@ export function createTray(host: Host, openUninstall: () => void): DesktopTray {
     onClick() {
       const main = state.mainWindow
       if (state.splashWindow || !main || main.isDestroyed() || state.loadingWindows.has(main)) showFirstLiveWindow(host)
-      else if (main.isVisible()) main.hide()
-      else main.show()
+      else if (main.isVisible() && !main.isMinimized()) main.hide()
+      else bringToFront(main)
     },
   })
 }
