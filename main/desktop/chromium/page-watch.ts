@@ -51,7 +51,8 @@ function watchPopups(page: Page, session: CDPSession, control: CDPSession, opene
   const asked: string[] = []
   const onCreated = ({ targetInfo }: { targetInfo: { targetId: string; type: string; openerId?: string } }) => {
     if (targetInfo.type !== 'page' || targetInfo.openerId !== opener) return
-    if (watcher.mayOpen(asked.shift() ?? 'about:blank')) return
+    const address = asked.shift()
+    if (address && watcher.mayOpen(address)) return
     control.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => undefined) // It closed itself.
   }
   session.on('Page.windowOpen', ({ url }) => asked.push(url || 'about:blank'))
