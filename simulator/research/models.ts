@@ -1,8 +1,8 @@
 /** One model for each way in which a price list can be written. */
 export const MODELS = [
   {
-    id: 'deepseek-research',
-    name: 'DeepSeek Research',
+    id: 'research-standard',
+    name: '研究模型',
     context_window: 128_000,
     max_output_tokens: 32_000,
     output_limit_kind: 'max_output',
@@ -26,8 +26,8 @@ export const MODELS = [
     display_price_to_compute: '10',
   },
   {
-    id: 'qwen-vision',
-    name: 'Qwen Vision',
+    id: 'research-vision',
+    name: '图表模型',
     context_window: 256_000,
     max_output_tokens: 64_000,
     output_limit_kind: 'context_budget',

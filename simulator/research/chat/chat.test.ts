@@ -28,7 +28,7 @@ async function call(method: string, path: string, body?: object): Promise<Json> 
 
 const direct = (instructions: Instructions) => call('POST', '../../../simulator/research/corvane/chat', instructions)
 
-const question = (text: string, more = {}) => ({ text, request_id: `r${++requests}`, model_id: 'qwen-vision', ...more })
+const question = (text: string, more = {}) => ({ text, request_id: `r${++requests}`, model_id: 'research-vision', ...more })
 
 const start = async (text: string) => {
   const { session, submission } = await call('POST', 'sessions/start', question(text))
