@@ -28,12 +28,12 @@ export function createBusyActions(core: SessionCore) {
     if (state.busyAction) return false
     const release = takeBusyAction(name)
     const isCurrent = core.capture()
-    core.run.dropRefresh()
+    core.operations.dropRefresh()
     try {
       await action()
       if (isCurrent()) {
-        core.run.dropRefresh()
-        await core.run.refresh(full)
+        core.operations.dropRefresh()
+        await core.operations.refresh(full)
       }
       return true
     } catch (error) {

@@ -54,7 +54,7 @@ export function createComposer(core: SessionCore) {
     const linked = linkedSession()
     if (!linked) return showStoredDraft()
     core.page.navigate(linked)
-    await core.run.open(linked)
+    await core.operations.open(linked)
   }
 
   function isShown(place: ComposerPlace): boolean {

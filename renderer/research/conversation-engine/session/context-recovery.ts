@@ -33,7 +33,7 @@ export function createContextRecovery(core: SessionCore) {
       if (!isCurrent()) return null
       state.context = result
       if (job?.status === 'failed') throw new Error(failureOf(job))
-      await core.run.refresh(true)
+      await core.operations.refresh(true)
       return result
     } catch (error) {
       if (!isCurrent()) return null

@@ -95,7 +95,7 @@ export class SessionCore {
   readonly derived: DerivedState = deriveState(this.state)
   readonly turnWindow = new TurnHistoryWindow(100)
   /** Filled once all parts exist. */
-  run!: Operations & InternalOperations
+  operations!: Operations & InternalOperations
 
   private generation = 0
   private accountEpoch = 0

@@ -22,27 +22,27 @@ export function createDelivery(core: SessionCore) {
     snapshot: MessageSnapshot,
     { isNew, preserveDraft, throwsUnauthorized }: Delivery,
   ): Promise<void> {
-    const place = core.run.composerPlace()
+    const place = core.operations.composerPlace()
     if (!place) return
     const isCurrent = core.capture()
     const isSameAccount = core.captureAccount()
     const { session } = state
     if (!session && isNew) core.page.beginNewSession()
     if (isNew && !preserveDraft) Object.assign(state, { draft: '', uploadDrafts: [] })
-    core.run.changeSnapshots(place, (snapshots) => withSnapshot(snapshots, snapshot))
-    const release = core.run.takeBusyAction('send')
+    core.operations.changeSnapshots(place, (snapshots) => withSnapshot(snapshots, snapshot))
+    const release = core.operations.takeBusyAction('send')
     try {
       const submission = session
         ? await send(session.id, snapshot)
         : await start(place, snapshot, isCurrent, isSameAccount)
       if (!isSameAccount()) return
-      const arrival = isCurrent() ? core.run.composerPlace()! : place
-      core.run.changeSnapshots(arrival, (snapshots) => snapshots.filter((held) => !isSame(held, snapshot)))
+      const arrival = isCurrent() ? core.operations.composerPlace()! : place
+      core.operations.changeSnapshots(arrival, (snapshots) => snapshots.filter((held) => !isSame(held, snapshot)))
       if (!isCurrent()) return
       if (submission?.run_id) followNewRun(submission.run_id, submission.command, snapshot)
-      await core.run.refresh(true)
-      void core.run.loadSessions()
-      core.run.scheduleRefresh()
+      await core.operations.refresh(true)
+      void core.operations.loadSessions()
+      core.operations.scheduleRefresh()
     } catch (error) {
       if (!isSameAccount()) return
       keepFailed(error, place, snapshot)
@@ -78,7 +78,7 @@ export function createDelivery(core: SessionCore) {
       state.composerSessionId = session.id
       core.page.navigate(session.id)
     }
-    core.run.postSessionSummaries()
+    core.operations.postSessionSummaries()
     return submission
   }
 
@@ -86,14 +86,14 @@ export function createDelivery(core: SessionCore) {
     const { created_at, model_id, thinking_level } = snapshot
     const placeholder = { id: runId, status: 'queued', created_at, model_id, thinking_level, command }
     if (!state.runs.has(runId)) state.runs = new Map(state.runs).set(runId, normalizeRun(placeholder))
-    core.run.openRunStream(runId)
+    core.operations.openRunStream(runId)
   }
 
   function keepFailed(error: unknown, place: ComposerPlace, snapshot: MessageSnapshot): void {
     const isRefused = isDefinite(error)
     if (isRefused && place.draftId) releaseDraftStart(place.userId, place.draftId, snapshot.request_id)
     const kept = { ...snapshot, status: isRefused ? 'failed' : 'uncertain', error: errorText(error) } as const
-    core.run.changeSnapshots(place, (snapshots) => withSnapshot(snapshots, kept))
+    core.operations.changeSnapshots(place, (snapshots) => withSnapshot(snapshots, kept))
   }
 
   return { deliver }

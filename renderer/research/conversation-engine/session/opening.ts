@@ -9,7 +9,7 @@ export function createOpening(core: SessionCore) {
   const { state } = core
 
   function leave(sessionId: string | null): void {
-    core.run.storeComposer()
+    core.operations.storeComposer()
     core.reset()
     core.turnWindow.clear()
     Object.assign(state, emptyConversation(), { composerSessionId: sessionId, loading: sessionId !== null })
@@ -18,7 +18,7 @@ export function createOpening(core: SessionCore) {
   async function open(sessionId: string): Promise<void> {
     leave(sessionId)
     const isCurrent = core.capture()
-    core.run.showStoredDraft()
+    core.operations.showStoredDraft()
     try {
       const { snapshot, page } = await loadSessionPage(sessionId)
       if (!isCurrent()) return
@@ -28,19 +28,20 @@ export function createOpening(core: SessionCore) {
       state.context = snapshot.context ?? null
       state.inputs = snapshot.user_inputs.requests
       state.isHeldForInput = snapshot.user_inputs.blocked
-      core.run.applyTurnPage(page)
+      core.operations.applyTurnPage(page)
       if (snapshot.active_run) {
         const run = normalizeRun(snapshot.active_run)
         state.runs = new Map(state.runs).set(run.id, run)
-        core.run.followActiveRun(run)
+        core.operations.followActiveRun(run)
       }
       // A copy whose line was lost may have come to its end since.
-      const { operationProgress: progress } = state
-      if (progress?.sourceSessionId === sessionId && progress.state === 'unavailable') void core.run.resumeOperation()
-      core.run.acknowledgeRead()
+      const copy = state.operationProgress
+      const isLost = copy?.sourceSessionId === sessionId && copy.state === 'unavailable'
+      if (isLost) void core.operations.resumeOperation()
+      core.operations.acknowledgeRead()
       prewarm({ session_id: sessionId })
-      core.run.postSessionSummaries()
-      core.run.scheduleRefresh()
+      core.operations.postSessionSummaries()
+      core.operations.scheduleRefresh()
     } catch (error) {
       if (isCurrent()) state.error = errorText(error)
     } finally {
@@ -52,9 +53,9 @@ export function createOpening(core: SessionCore) {
     leave(null)
     Object.assign(state, { draftId, draft: '', snapshots: [], uploadDrafts: [] })
     // The draft has become a session: that is shown, and the route stays with it.
-    if (core.run.linkedSession()) return core.run.restoreDraft()
-    core.run.showStoredDraft()
-    core.run.postSessionSummaries()
+    if (core.operations.linkedSession()) return core.operations.restoreDraft()
+    core.operations.showStoredDraft()
+    core.operations.postSessionSummaries()
     core.page.navigate(null, draftId)
     prewarm()
   }

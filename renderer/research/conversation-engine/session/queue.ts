@@ -17,7 +17,7 @@ export function createQueue(core: SessionCore) {
     if (!session || core.derived.stopping || state.busyAction) return false
     const isCurrent = core.capture()
     const request = (state.stopRequest = { runId: null })
-    const isAccepted = await core.run.runBusyAction('stop', () => sessionsApi.abort(session.id))
+    const isAccepted = await core.operations.runBusyAction('stop', () => sessionsApi.abort(session.id))
     if (isCurrent() && state.stopRequest === request) {
       // From here on the stop lasts until that run has ended.
       const runId = session.active_run_id
@@ -28,26 +28,26 @@ export function createQueue(core: SessionCore) {
 
   async function changeQueue(change: (sessionId: string) => Promise<unknown>): Promise<boolean | undefined> {
     const { session } = state
-    return session ? core.run.runBusyAction('queue', () => change(session.id)) : undefined
+    return session ? core.operations.runBusyAction('queue', () => change(session.id)) : undefined
   }
 
-  const isComposerFree = () => state.draft === '' && state.uploadDrafts.every(({ status }) => status === 'ready')
+  const isComposerFree = () => state.draft.trim() === '' && state.uploadDrafts.every(({ status }) => status === 'ready')
 
   async function editQueued(message: QueuedMessage): Promise<boolean> {
-    const place = core.run.composerPlace()
+    const place = core.operations.composerPlace()
     const { session } = state
     const isWaiting = message.status === 'pending' || message.status === 'rejected'
     if (!session || !place || !isComposerFree() || !isWaiting) return false
     const isCurrent = core.captureSession()
     const isSameAccount = core.captureAccount()
-    const edits = core.run.draftEdits()
+    const edits = core.operations.draftEdits()
     const isRemoved = await changeQueue((sessionId) => sessionsApi.cancelQueued(sessionId, message.id))
     if (!isRemoved || !isSameAccount()) return false
 
     const snapshot = snapshotOf(message)
     const isSamePath = isCurrent() && state.session?.path_revision === session.path_revision
-    if (isSamePath && edits === core.run.draftEdits() && isComposerFree()) return restoreSnapshot(snapshot)
-    core.run.changeSnapshots(place, (snapshots) => withSnapshot(snapshots, snapshot))
+    if (isSamePath && edits === core.operations.draftEdits() && isComposerFree()) return restoreSnapshot(snapshot)
+    core.operations.changeSnapshots(place, (snapshots) => withSnapshot(snapshots, snapshot))
     return false
   }
 
@@ -55,12 +55,12 @@ export function createQueue(core: SessionCore) {
     if (!isComposerFree() || snapshot.status === 'sending') return false
     state.draft = appendReferences(snapshot.text, snapshot.workspace_references, snapshot.asset_references)
     dismissSnapshot(snapshot)
-    await core.run.setConfig({ model_id: snapshot.model_id, thinking_level: snapshot.thinking_level })
+    await core.operations.setConfig({ model_id: snapshot.model_id, thinking_level: snapshot.thinking_level })
     return true
   }
 
   function dismissSnapshot(snapshot: MessageSnapshot): void {
-    const place = core.run.composerPlace()
+    const place = core.operations.composerPlace()
     if (!place || snapshot.status === 'sending') return
     if (place.draftId) releaseDraftStart(place.userId, place.draftId, snapshot.request_id)
     state.snapshots = state.snapshots.filter(({ request_id }) => request_id !== snapshot.request_id)

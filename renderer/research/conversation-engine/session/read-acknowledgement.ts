@@ -52,7 +52,7 @@ export function createReadAcknowledgement(core: SessionCore) {
     }
     if (state.session) state.session = withActivity(state.session)
     state.sessions = state.sessions.map(withActivity)
-    core.run.postSessionSummaries()
+    core.operations.postSessionSummaries()
   }
 
   const onVisibility = () => (document.visibilityState === 'visible' ? acknowledgeRead() : stop())

@@ -45,7 +45,7 @@ export function createRefresh(core: SessionCore) {
       apply(read.snapshot, read.page, inputsBefore === inputEvents)
       // A run that ended meanwhile may be missing from what was read.
       if (read.page && terminalsBefore === terminalEvents) needsReload = false
-      core.run.acknowledgeRead()
+      core.operations.acknowledgeRead()
     } catch (error) {
       if (reportErrors && !needsReload && isCurrent()) state.error = errorText(error)
     }
@@ -55,7 +55,7 @@ export function createRefresh(core: SessionCore) {
     const hasMoved = state.session?.path_revision !== snapshot.session.path_revision
     if (hasMoved) {
       state.connectionFailure = null
-      core.run.closeRunStreams(() => true)
+      core.operations.closeRunStreams(() => true)
     }
     state.session = withNewerActivity(snapshot.session, state.session)
     state.queue = snapshot.queue
@@ -73,11 +73,11 @@ export function createRefresh(core: SessionCore) {
 
     const active = snapshot.active_run
     if (active) takeActiveRun(active, hasMoved)
-    if (page) core.run.applyTurnPage(page, { activeRunId: active?.id })
-    core.run.closeRunStreams((runId) => isTerminalRunStatus(state.runs.get(runId)?.status))
+    if (page) core.operations.applyTurnPage(page, { activeRunId: active?.id })
+    core.operations.closeRunStreams((runId) => isTerminalRunStatus(state.runs.get(runId)?.status))
     const failure = state.connectionFailure
     if (failure && !isWatched(state, failure.runId)) state.connectionFailure = null
-    if (active) core.run.followActiveRun(active)
+    if (active) core.operations.followActiveRun(active)
   }
 
   function takeActiveRun(active: RunSource, hasMoved: boolean): void {

@@ -61,7 +61,7 @@ export function createRepair(core: SessionCore) {
       const { model_id, thinking_level } = state.config
       const sendConfig = { model_id, ...(thinking_level && { thinking_level }) }
       const options = { text, preserveDraft: true, sendConfig, canSubmit, researchRepair: true }
-      await core.run.submit('queue', uncertain, options)
+      await core.operations.submit('queue', uncertain, options)
     } finally {
       inFlight.delete(key)
     }
@@ -90,7 +90,7 @@ export function createRepair(core: SessionCore) {
 
   /** False when the page has moved on. The agent may have asked something since the last refresh. */
   async function readInputs(sessionId: string, isHere: () => boolean): Promise<boolean> {
-    const before = core.run.inputEvents()
+    const before = core.operations.inputEvents()
     let answer
     try {
       answer = await sessionsApi.userInputs<UserInputRequest>(sessionId)
@@ -100,10 +100,10 @@ export function createRepair(core: SessionCore) {
     }
     if (!isHere()) return false
     if (!Array.isArray(answer?.requests) || typeof answer.blocked !== 'boolean') refuse('unknownState')
-    if (before === core.run.inputEvents()) {
+    if (before === core.operations.inputEvents()) {
       state.inputs = answer.requests
       state.isHeldForInput = answer.blocked
-      core.run.countInputEvent()
+      core.operations.countInputEvent()
     }
     return true
   }

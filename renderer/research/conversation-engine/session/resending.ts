@@ -16,30 +16,30 @@ export function createResending(core: SessionCore) {
     const text = newText.trim()
     if (!session || !userId || text === '' || state.busyAction) return false
     const isCurrent = core.captureSession()
-    const isSaved = await core.run.configSaved()
+    const isSaved = await core.operations.configSaved()
     if (!isCurrent() || !isSaved || state.busyAction) return false
 
     const mode = isRetry ? 'retry' : 'resend'
     const isSameAccount = core.captureAccount()
     const intent = messageIntentFor(userId, session.id, mode, message.id, text, configOf(message, text, isRetry))
     let target: string | undefined
-    const isDone = await core.run.runBusyAction(mode, async () => {
+    const isDone = await core.operations.runBusyAction(mode, async () => {
       const { messageId, requestId, config } = intent
       const answer = await sessionsApi[mode](session.id, messageId, text, requestId, config)
       clearMessageIntent(userId, intent)
       if (!isCurrent()) return
       target = answer?.target_session_id
       if (target && target !== session.id) await openTarget(target)
-      else if (answer?.run_id) core.run.openRunStream(answer.run_id)
+      else if (answer?.run_id) core.operations.openRunStream(answer.run_id)
     })
     return (isDone && isCurrent()) || (target !== undefined && state.session?.id === target && isSameAccount())
   }
 
   async function openTarget(target: string): Promise<void> {
-    await core.run.open(target)
+    await core.operations.open(target)
     if (state.session?.id === target) {
       core.page.navigate(target)
-      void core.run.loadSessions()
+      void core.operations.loadSessions()
       return
     }
     // The busy action belongs to the session that was left and says nothing here.

@@ -9,7 +9,7 @@ export function createResume(core: SessionCore) {
 
   function captureResume(): ConversationResumeState | null {
     if (!core.userId || state.loading || !core.isTokenCurrent) return null
-    core.run.storeComposer()
+    core.operations.storeComposer()
     const { sessions, listCursor, listHasMore, search, session, composerSessionId, draftId } = state
     const { turns, messages, queue, context, inputs, feedback } = state
     return {
@@ -20,7 +20,7 @@ export function createResume(core: SessionCore) {
       userInputBlocked: state.isHeldForInput,
       history: turnWindow.getSnapshot(),
       operation: state.operationProgress,
-      operationRequestIds: core.run.operationRequestIds(),
+      operationRequestIds: core.operations.operationRequestIds(),
     }
   }
 
@@ -37,7 +37,7 @@ export function createResume(core: SessionCore) {
       loading: false,
       loadingOlder: false,
     })
-    core.run.restoreOperationRequestIds(operationRequestIds)
+    core.operations.restoreOperationRequestIds(operationRequestIds)
     turnWindow.clear()
     if (history.scope) {
       const { scope, turns, hasNewer } = history
@@ -46,19 +46,19 @@ export function createResume(core: SessionCore) {
       if (hasNewer) turnWindow.installAround(scope, page)
       else turnWindow.installLatest(scope, page)
     }
-    void core.run.restoreDraft()
-    core.run.postSessionSummaries()
+    void core.operations.restoreDraft()
+    core.operations.postSessionSummaries()
     return true
   }
 
   async function resume(): Promise<void> {
-    await core.run.resumeOperation()
-    await core.run.refresh(true)
-    core.run.scheduleRefresh()
+    await core.operations.resumeOperation()
+    await core.operations.refresh(true)
+    core.operations.scheduleRefresh()
   }
 
   function clear(): void {
-    core.run.storeComposer()
+    core.operations.storeComposer()
     if (core.userId) clearUserMessageIntents(core.userId)
     core.reset()
     core.forgetAccount()

@@ -34,7 +34,7 @@ export function createRunStreams(core: SessionCore) {
   function followActiveRun(active: RunSource): void {
     if (isTerminalRunStatus(state.runs.get(active.id)?.status ?? active.status)) return
     if (!isSessionOperation(active)) return openRunStream(active.id)
-    core.run.watchOperation({
+    core.operations.watchOperation({
       runId: active.id,
       sourceSessionId: state.session!.id,
       kind: active.command === 'fork' ? 'fork' : 'clone',
@@ -67,7 +67,7 @@ export function createRunStreams(core: SessionCore) {
       if (isTerminalRunStatus(event.type)) endRun(runId)
     }
     const onReconnect = () => {
-      if (isLive()) void core.run.refresh(false, false)
+      if (isLive()) void core.operations.refresh(false, false)
     }
     const onConnection = (isConnected: boolean) => {
       if (isConnected && isLive()) clearFailure(runId)
@@ -81,7 +81,7 @@ export function createRunStreams(core: SessionCore) {
       })
       .finally(() => {
         if (streams.get(runId) === stream) streams.delete(runId)
-        if (isCurrent()) core.run.scheduleRefresh()
+        if (isCurrent()) core.operations.scheduleRefresh()
       })
   }
 
@@ -91,16 +91,16 @@ export function createRunStreams(core: SessionCore) {
 
   function endRun(runId: string): void {
     clearFailure(runId)
-    core.run.requireReload()
-    void core.run.refresh(true, false)
-    void core.run.loadSessions()
+    core.operations.requireReload()
+    void core.operations.refresh(true, false)
+    void core.operations.loadSessions()
   }
 
   function takeInputEvent(event: ConversationRunEvent): void {
-    core.run.countInputEvent()
+    core.operations.countInputEvent()
     const input = event.user_input as UserInputRequest | undefined
     if (input?.id) state.inputs = mergeInput(state.inputs, input)
-    if (SETTLED_INPUT.includes(event.type)) void core.run.refresh(false, false)
+    if (SETTLED_INPUT.includes(event.type)) void core.operations.refresh(false, false)
   }
 
   /** What the user told the running agent stands in the conversation once the agent has taken it up. */

@@ -82,26 +82,30 @@ describe('a message', () => {
   })
 
   test.each([
-    ['confirmed', {}, []],
-    ['lost', new Refusal(502), ['buy? uncertain']],
-  ])('that is %s after the page moved on leaves its mark where it was written', async (_, answer, left) => {
-    const { session } = await mount('a')
-    service.on(SEND, answer)
-    const release = service.hold(SEND)
-    session.draft = 'buy?'
-    const sent = session.submit()
-    await settle()
-    await session.open('b')
-    expect([unsent(session), session.busyAction]).toEqual([[], ''])
-    await session.open('a')
-    expect(unsent(session)).toEqual(['buy? uncertain'])
-    await session.open('b')
-    await release()
-    await sent
-    expect([unsent(session), session.error]).toEqual([[], ''])
-    await session.open('a')
-    expect(unsent(session)).toEqual(left)
-  })
+    ['confirmed', 'b', {}, []],
+    ['confirmed', 'a', {}, []],
+    ['lost', 'b', new Refusal(502), ['buy? uncertain']],
+  ])(
+    'that is %s when the page has moved on to %s leaves its mark where it was written',
+    async (_, place, answer, left) => {
+      const { session } = await mount('a')
+      service.on(SEND, answer)
+      const release = service.hold(SEND)
+      session.draft = 'buy?'
+      const sent = session.submit()
+      await settle()
+      await session.open('b')
+      expect([unsent(session), session.busyAction]).toEqual([[], ''])
+      await session.open('a')
+      expect(unsent(session)).toEqual(['buy? uncertain'])
+      await session.open(place)
+      await release()
+      await sent
+      expect([unsent(session), session.error]).toEqual([[], ''])
+      await session.open('a')
+      expect(unsent(session)).toEqual(left)
+    },
+  )
 
   test('to a run that has ended is not sent to the next one', async () => {
     serve('a', { last_seq: 0 })

@@ -34,7 +34,7 @@ export function createSending(core: SessionCore) {
       ? { ...again, status: 'sending', error: undefined }
       : newSnapshot(text, mode, options)
     const { preserveDraft, researchRepair: throwsUnauthorized } = options
-    await core.run.deliver(snapshot, { isNew: !again, preserveDraft, throwsUnauthorized })
+    await core.operations.deliver(snapshot, { isNew: !again, preserveDraft, throwsUnauthorized })
   }
 
   function isComposerReady({ researchRepair }: SubmitOptions): boolean {
@@ -52,12 +52,12 @@ export function createSending(core: SessionCore) {
   /** A message never leaves with a model that is still being saved, nor with a text that changed while it waited. */
   async function isConfigReady(mode: DeliveryMode, { text, canSubmit }: SubmitOptions): Promise<boolean> {
     const isCurrent = core.capture()
-    const edits = core.run.draftEdits()
-    const isSaved = await core.run.configSaved()
+    const edits = core.operations.draftEdits()
+    const isSaved = await core.operations.configSaved()
     const isOver = !isCurrent() || state.busyAction === 'send'
     if (canSubmit?.() === false || isHeldBack(mode) || isOver) return false
     if (!isSaved) state.error = '模型配置尚未保存，请重新选择模型后重试。'
-    else if (text === undefined && edits !== core.run.draftEdits()) {
+    else if (text === undefined && edits !== core.operations.draftEdits()) {
       state.error = '发送前输入内容已变化，请确认后重新发送。'
     } else return true
     return false

@@ -71,7 +71,7 @@ export function createSessionCopies(core: SessionCore) {
         throw error
       }
     }
-    return core.run.runBusyAction(kind, start, { full: false })
+    return core.operations.runBusyAction(kind, start, { full: false })
   }
 
   function watchOperation(watched: WatchedOperation): void {
@@ -79,7 +79,9 @@ export function createSessionCopies(core: SessionCore) {
     if (streams.has(runId) || finished.has(runId) || !core.userId) return
     const stream = new AbortController()
     streams.set(runId, stream)
-    void follow(watched, stream).finally(() => streams.delete(runId))
+    void follow(watched, stream).finally(() => {
+      if (streams.get(runId) === stream) streams.delete(runId)
+    })
   }
 
   async function follow(watched: WatchedOperation, stream: AbortController): Promise<void> {
@@ -105,8 +107,8 @@ export function createSessionCopies(core: SessionCore) {
     if (!end || !isLive()) return
 
     finished.add(runId)
-    if (state.composerSessionId === sourceSessionId) await core.run.refresh(true)
-    await core.run.loadSessions()
+    if (state.composerSessionId === sourceSessionId) await core.operations.refresh(true)
+    await core.operations.loadSessions()
     if (!isLive()) return
     if (end.type !== 'completed') {
       if (isShown()) state.operationProgress = { ...progress, ...failureOf(end) }
@@ -114,7 +116,7 @@ export function createSessionCopies(core: SessionCore) {
     }
     if (isShown()) state.operationProgress = null
     if (!target || !isHere() || core.page.routeKey() !== routeKey) return
-    await core.run.open(target)
+    await core.operations.open(target)
     if (state.session?.id === target && isLive()) core.page.navigate(target)
   }
 

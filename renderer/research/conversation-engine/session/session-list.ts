@@ -42,7 +42,7 @@ export function createSessionList(core: SessionCore) {
 
   async function removeSession(sessionId: string): Promise<void> {
     await sessionsApi.remove(sessionId)
-    if (state.session?.id === sessionId) await core.run.newSession()
+    if (state.session?.id === sessionId) await core.operations.newSession()
     await loadSessions()
   }
 

@@ -32,10 +32,10 @@ export function createTurnPages(core: SessionCore) {
     state.runs = mergeRunMaps(isNewScope ? new Map() : state.runs, pageRuns, session.active_run_id || activeRunId)
     state.turns = turns
     state.messages = [...messages, ...live]
-    state.feedback = core.run.withPendingRatings(ratingsOf(turns))
+    state.feedback = core.operations.withPendingRatings(ratingsOf(turns))
     state.hasOlder = hasMore
     state.hasNewer = hasNewer
-    core.run.acknowledgeRead()
+    core.operations.acknowledgeRead()
   }
 
   async function loadOlder(): Promise<void> {
@@ -47,7 +47,7 @@ export function createTurnPages(core: SessionCore) {
       const page = await sessionsApi.turns<TurnPage>(id, { before: turnWindow.getSnapshot().nextCursor })
       if (!isCurrent()) return
       const isMoved = page.path_revision && page.path_revision !== state.session.path_revision
-      if (isMoved) await core.run.open(id)
+      if (isMoved) await core.operations.open(id)
       else applyTurnPage(page, { isOlder: true })
     } catch (error) {
       if (isCurrent()) state.error = errorText(error)

@@ -48,7 +48,7 @@ export function useConversationSession(page: ConversationPage): ConversationSess
     ...createFeedback(core),
     ...createResume(core),
   }
-  core.run = operations
+  core.operations = operations
 
   const leaveWindow = watchWindow()
   onScopeDispose(() => {

@@ -24,8 +24,8 @@ export function createUserInputs(core: SessionCore) {
     if (!session) return
     if (!isOnPath(request)) throw new Error('会话路径已变化，请刷新后重新选择。')
     const isCurrent = core.captureSession()
-    core.run.countInputEvent()
-    const isDone = await core.run.runBusyAction(
+    core.operations.countInputEvent()
+    const isDone = await core.operations.runBusyAction(
       'answer',
       async () => {
         const body = { version: request.version, request_id: requestId, answers }
@@ -44,10 +44,10 @@ export function createUserInputs(core: SessionCore) {
       (request.path_id ?? null) === (asked.path_id ?? null) &&
       request.run_id === asked.run_id
     if (!isSame) throw new Error('问答响应与当前会话路径不匹配，请刷新后重试。')
-    core.run.countInputEvent()
+    core.operations.countInputEvent()
     state.inputs = mergeInput(state.inputs, request)
     state.isHeldForInput = state.inputs.some(isOpenInput)
-    if (run_id) core.run.openRunStream(run_id)
+    if (run_id) core.operations.openRunStream(run_id)
   }
 
   async function cancelInput(request: UserInputRequest): Promise<void> {
@@ -60,7 +60,7 @@ export function createUserInputs(core: SessionCore) {
     const stopRequest = (state.stopRequest = { runId: null })
     try {
       const input = { user_input_id: request.id, version: request.version }
-      const isDone = await core.run.runBusyAction('cancel-input', () => sessionsApi.abort(session.id, input))
+      const isDone = await core.operations.runBusyAction('cancel-input', () => sessionsApi.abort(session.id, input))
       if (!isDone) throw new Error(state.error || '取消未完成，请重试。')
     } finally {
       if (isCurrent() && state.stopRequest === stopRequest) state.stopRequest = null
