@@ -1,9 +1,7 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { dist, root } from './build-info.js'
-
-/** The client ends with this code when it wants to be started again. */
-const RELAUNCH = 75
+import { RELAUNCH_CODE } from './relaunch-code.js'
 
 /** Command line of the built client in Node.js and Chromium. */
 export const chromiumClient = [process.execPath, join(dist, 'main/chromium.js')]
@@ -23,7 +21,7 @@ export function runClient({ command = chromiumClient, args = [], env = process.e
   async function followed() {
     for (;;) {
       const code = await new Promise((resolve, reject) => run.process.once('exit', resolve).once('error', reject))
-      if (code !== RELAUNCH) return code
+      if (code !== RELAUNCH_CODE) return code
       run.process = launch()
     }
   }

@@ -4,12 +4,10 @@ import { fileURLToPath } from 'node:url'
 import { settingsFrom, type BuildInfo } from '@/common/settings'
 import { version } from '@/package.json'
 import { findChromium } from '@/tools/find-chromium.js'
+import { RELAUNCH_CODE } from '@/tools/relaunch-code.js'
 import { developmentFrom } from '../development'
 import { createChromiumShell } from './chromium'
 import { windowList } from './chromium/open-windows'
-
-/** Exit code that asks the program around this one to start the client again. */
-const RELAUNCH = 75
 
 /** The Chromium desktop as the environment describes it, and what the client needs beside it. */
 export async function chromiumFromEnvironment(env: NodeJS.ProcessEnv) {
@@ -37,7 +35,7 @@ export async function chromiumFromEnvironment(env: NodeJS.ProcessEnv) {
     protectedStorage: env.CORVANE_PROTECTED_STORAGE !== 'off',
     print: console.log,
     onWindows: windowList(home, headless),
-    end: (code, relaunch) => process.exit(relaunch ? RELAUNCH : code),
+    end: (code, relaunch) => process.exit(relaunch ? RELAUNCH_CODE : code),
   })
   return { shell, settings, buildInfo }
 }

@@ -12,6 +12,7 @@ import {
 } from 'electron'
 import { pathToFileURL } from 'node:url'
 import type { ClientSettings } from '@/common/settings'
+import { RELAUNCH_CODE } from '@/tools/relaunch-code.js'
 import { CALL, type CallAnswer } from './electron/channels'
 import { openServicesToPages } from './electron/cross-origin'
 import { ElectronWindow } from './electron/window'
@@ -36,6 +37,8 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
   app.on('window-all-closed', () => events.emit('all-windows-closed', undefined))
   app.on('before-quit', (event) => events.emit('before-quit', { cancel: () => event.preventDefault() }))
 
+  let relaunching = false
+
   const desktopApp: DesktopApp = {
     // An unpackaged client is started as "electron <folder> …".
     args: process.argv.slice(app.isPackaged ? 1 : 2),
@@ -58,8 +61,12 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
     },
     on: (event, listener) => events.on(event, listener),
     quit: () => app.quit(),
-    exit: (code) => app.exit(code),
-    relaunch: () => app.relaunch(),
+    exit: (code) => app.exit(relaunching ? RELAUNCH_CODE : code),
+    relaunch() {
+      // A development run is started again by the tool around it, which also runs the services.
+      if (app.isPackaged) app.relaunch()
+      else relaunching = true
+    },
   }
 
   return {
@@ -81,7 +88,7 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
     },
     windows: () => [...open],
     focusedWindow: () => [...open].find((window) => window.isFocused()),
-    removeApplicationMenu: () => Menu.setApplicationMenu(null),
+    removeApplicationMenu,
     createTray,
     showNotification,
     async showErrorBox(title, message) {
@@ -137,6 +144,12 @@ function showNotification(title: string, body: string, onClick: () => void = () 
   notification.on('close', forget)
   notification.on('failed', forget)
   notification.show()
+}
+
+function removeApplicationMenu(): void {
+  // macOS knows its keys for copying, pasting and quitting only from a menu.
+  const keys = process.platform === 'darwin' && Menu.buildFromTemplate([{ role: 'appMenu' }, { role: 'editMenu' }])
+  Menu.setApplicationMenu(keys || null)
 }
 
 function createTray({ icon, iconSize, tooltip, menu, onClick }: TrayOptions): { destroy(): void } {

@@ -2,6 +2,7 @@ import { app } from 'electron'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { settingsFrom, type BuildInfo, type ClientSettings } from '@/common/settings'
+import { appId } from '@/electron-builder.json'
 import { systemClock } from '../clock'
 import { developmentFrom } from '../development'
 import { startClient } from '../main'
@@ -10,11 +11,13 @@ import { createElectronShell } from './electron'
 
 const { env } = process
 const built = resolve(__dirname, '..')
-const fixed: { settings: ClientSettings; buildInfo: BuildInfo } = JSON.parse(
-  readFileSync(join(built, 'renderer', 'settings.json'), 'utf8'),
-)
+const read = (file: string) => JSON.parse(readFileSync(join(built, file), 'utf8'))
 // A packaged client keeps the addresses that it was built with.
-const settings = app.isPackaged ? fixed.settings : settingsFrom(env)
+const { settings, buildInfo }: { settings: ClientSettings; buildInfo: BuildInfo } = app.isPackaged
+  ? read('renderer/settings.json')
+  : { settings: settingsFrom(env), buildInfo: read('build-info.json') }
+// Windows shows notifications only of programs that it can tell apart.
+app.setAppUserModelId(appId)
 if (!app.isPackaged && env.CORVANE_HOME) keepFilesIn(env.CORVANE_HOME)
 
 const shell = createElectronShell({
@@ -24,14 +27,7 @@ const shell = createElectronShell({
   page: join(built, 'renderer', 'index.html'),
   preload: join(__dirname, 'preload.cjs'),
 })
-void startClient({
-  shell,
-  settings,
-  buildInfo: fixed.buildInfo,
-  env,
-  clock: systemClock,
-  processes: systemProcesses,
-})
+void startClient({ shell, settings, buildInfo, env, clock: systemClock, processes: systemProcesses })
 
 /** A development run leaves the user's own client alone. */
 function keepFilesIn(home: string): void {
