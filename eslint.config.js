@@ -63,6 +63,7 @@ export default tseslint.config(
       'import-x/resolver-next': [
         createTypeScriptImportResolver({
           project: ['tsconfig.json', 'renderer/tsconfig.json', 'renderer/tsconfig.tests.json'],
+          noWarnOnMultipleProjects: true,
         }),
       ],
       'import-x/extensions': ['.ts', '.js', '.vue'],
