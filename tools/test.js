@@ -14,6 +14,7 @@ await Promise.all([
   check('Types', 'tsc', '-p', 'tsconfig.json'),
   check('Types of page scripts', 'tsc', '-p', 'main/desktop/chromium/page'),
   check('Types of pages', 'vue-tsc', '-p', 'renderer/tsconfig.json'),
+  check('Types of page tests', 'vue-tsc', '-p', 'renderer/tsconfig.tests.json'),
   check('Lint', 'eslint', '.', '--max-warnings', '0'),
   check('Format', 'prettier', '--check', '--log-level', 'warn', '.'),
 ])
