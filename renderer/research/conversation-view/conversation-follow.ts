@@ -1,4 +1,4 @@
-import { nextTick, onScopeDispose, watch, type Ref } from 'vue'
+import { onScopeDispose, watch, type Ref } from 'vue'
 import { captureScrollAnchor, restoreScrollAnchor, type ScrollAnchor } from './scroll-anchor'
 
 /** This near to the bottom the reader is taken to read along. */
@@ -187,5 +187,5 @@ export function useConversationFollow(
     cancelFrame()
   })
 
-  return { onRowsResized, onScroll, schedule, beforeToggle, followBottom, afterUpdate: () => nextTick(schedule) }
+  return { onRowsResized, onScroll, schedule, beforeToggle, followBottom }
 }

@@ -1,57 +1,59 @@
 /** What the reader looks at, so that it can be brought back to its place after the content has changed. */
 export interface ScrollAnchor {
   container: HTMLElement
-  key?: string
-  offset: number
-  /** The section around it, for when the element itself is gone. */
-  fallbackKey?: string
-  fallbackOffset?: number
+  /** The thing itself, then what stands around it, for when it is gone. */
+  places: readonly Place[]
   scrollTop: number
 }
 
+interface Place {
+  selector: string
+  /** Pixels below the container's top. */
+  offset: number
+}
+
 const ANCHORED = '[data-scroll-anchor]:not([data-scroll-anchor=""])'
-const SECTION = `section${ANCHORED}`
+/** Rows of the conversation are always there; what they hold is not. */
+const ROW = '[data-virtual-key]'
 
 const topWithin = (container: HTMLElement, element: Element) =>
   element.getBoundingClientRect().top - container.getBoundingClientRect().top
 
 export function captureScrollAnchor(container: HTMLElement, preferred?: HTMLElement | null): ScrollAnchor {
   const chosen = preferred ?? firstInSight(container)
-  const section = chosen?.closest<HTMLElement>(SECTION)
-  return {
-    container,
-    key: chosen?.dataset.scrollAnchor,
-    offset: chosen ? topWithin(container, chosen) : 0,
-    fallbackKey: section?.dataset.scrollAnchor,
-    fallbackOffset: section ? topWithin(container, section) : undefined,
-    scrollTop: container.scrollTop,
-  }
+  const around = [chosen, chosen?.closest(`section${ANCHORED}`), chosen?.closest(ROW)]
+  const places = around.flatMap((element) => {
+    if (!(element instanceof HTMLElement)) return []
+    const name = element.matches(ANCHORED) ? 'scroll-anchor' : 'virtual-key'
+    const selector = `[data-${name}="${CSS.escape(element.getAttribute(`data-${name}`)!)}"]`
+    return { selector, offset: topWithin(container, element) }
+  })
+  return { container, places, scrollTop: container.scrollTop }
 }
 
-/** The first thing in sight; a whole section only when there is nothing smaller. */
+/** The first thing in sight; a whole section only when there is nothing smaller, an empty row when there is nothing. */
 function firstInSight(container: HTMLElement): HTMLElement | undefined {
   const { top, bottom } = container.getBoundingClientRect()
+  const isInSight = (element: HTMLElement) => {
+    const box = element.getBoundingClientRect()
+    return box.height > 0 && box.bottom > top && box.top < bottom
+  }
   let section: HTMLElement | undefined
   for (const element of container.querySelectorAll<HTMLElement>(ANCHORED)) {
-    const box = element.getBoundingClientRect()
-    if (box.height <= 0 || box.bottom <= top || box.top >= bottom) continue
+    if (!isInSight(element)) continue
     if (!element.matches('section')) return element
     section ??= element
   }
-  return section
+  return section ?? [...container.querySelectorAll<HTMLElement>(ROW)].find(isInSight)
 }
 
-export function restoreScrollAnchor(container: HTMLElement, anchor: ScrollAnchor): void {
-  const elements = [...container.querySelectorAll<HTMLElement>(ANCHORED)]
-  const find = (key: string | undefined) =>
-    key && elements.find(({ dataset, offsetHeight }) => dataset.scrollAnchor === key && offsetHeight > 0)
-  const element = find(anchor.key)
-  const target = element || find(anchor.fallbackKey)
-  const offset = element ? anchor.offset : anchor.fallbackOffset
-  if (!target || offset === undefined) {
-    container.scrollTop = anchor.scrollTop
+export function restoreScrollAnchor(container: HTMLElement, { places, scrollTop }: ScrollAnchor): void {
+  for (const { selector, offset } of places) {
+    const element = container.querySelector<HTMLElement>(selector)
+    if (!element?.offsetHeight) continue
+    const shift = topWithin(container, element) - offset
+    if (Math.abs(shift) > 0.5) container.scrollTop += shift
     return
   }
-  const shift = topWithin(container, target) - offset
-  if (Math.abs(shift) > 0.5) container.scrollTop += shift
+  container.scrollTop = scrollTop
 }
