@@ -98,11 +98,12 @@ test('a 401 of any server signs out: saved login, local storage, logout', async 
 })
 
 test.each([
-  ['/api/status/401', { skipAuthLogout: true }],
-  ['/api/status/403', {}],
-  ['/api/status/500', {}],
-])('%s with %o only rejects', async (path, options) => {
-  await expect(http.httpGet(path, undefined, options)).rejects.toMatchObject({ message: expect.any(String) })
+  ['/api/status/401', { skipAuthLogout: true }, '服务异常（HTTP 401）'],
+  ['/api/status/403', {}, '服务异常（HTTP 403）'],
+  ['/api/hang', { timeout: 50 }, '服务响应超时，请稍后重试'],
+  ['http://127.0.0.1:1/gone', {}, '网络异常，请检查网络连接'],
+])('%s with %o only rejects, with a sentence for the user', async (path, options, message) => {
+  await expect(http.httpGet(path, undefined, options)).rejects.toMatchObject({ message })
   expect(page.events).toEqual([])
 })
 

@@ -46,6 +46,12 @@ export function isHttpRequestError(error: unknown): error is HttpRequestError {
   return axios.isAxiosError(error)
 }
 
+/** What the user is told; the transport itself speaks English, and to developers. */
+function sentenceOf({ code, response }: HttpRequestError): string {
+  if (response) return `服务异常（HTTP ${response.status}）`
+  return code === 'ECONNABORTED' ? '服务响应超时，请稍后重试' : '网络异常，请检查网络连接'
+}
+
 /** The one HTTP client of the shell and the trading pages. Callers judge the envelope's code themselves. */
 export function httpClient<Body>(request: RequestOptions & { returnFullResponse: true }): Promise<HttpResponse<Body>>
 export function httpClient<Body = ApiEnvelope>(request: RequestOptions): Promise<Body>
@@ -62,7 +68,9 @@ export async function httpClient(request: RequestOptions): Promise<unknown> {
     })
     return returnFullResponse ? response : response.data
   } catch (error) {
-    if (isHttpRequestError(error) && error.response?.status === 401 && !skipAuthLogout) signOutEverywhere()
+    if (!isHttpRequestError(error) || error.code === 'ERR_CANCELED') throw error
+    if (error.response?.status === 401 && !skipAuthLogout) signOutEverywhere()
+    error.message = sentenceOf(error)
     throw error
   } finally {
     loading?.hide()

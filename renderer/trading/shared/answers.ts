@@ -31,7 +31,7 @@ export function describeRequestError(error: unknown, fallback: string): string {
   const answer = fieldsOf(fieldsOf(fieldsOf(error).response).data)
   if (answer.message) return String(answer.message)
   if (!isHttpRequestError(error)) return String(fieldsOf(error).message || fallback)
-  // Of a failed transmission the error speaks English, and to developers.
+  // The transport does not know what failed for the user.
   return error.response ? fallback : `${fallback.replace(/[!！]$/, '')}：本地服务没有响应`
 }
 
