@@ -36,6 +36,15 @@ test.each([
   expect(calls()).toEqual([true, false])
 })
 
+test('an Enter confirms a question, unless that does harm', async () => {
+  const asked = confirmDialog({ title: '启动', message: '是否立即启动？' })
+  await userEvent.keyboard('{Enter}')
+  expect(await asked).toBe(true)
+  const harmful = confirmDialog({ title: '退出', message: '确认退出？', danger: true })
+  await userEvent.keyboard('{Enter}{Escape}')
+  expect(await harmful).toBe(false)
+})
+
 test('leaving the page answers an open question with no', async () => {
   const asked = confirmDialog({ title: '确认', message: '删除？' })
   window.dispatchEvent(new HashChangeEvent('hashchange'))
