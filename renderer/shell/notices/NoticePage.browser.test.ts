@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { render } from 'vitest-browser-vue'
+import { cleanup, render } from 'vitest-browser-vue'
 import type { DesktopApi } from '@/common/bridge'
 import { toast } from '@/renderer/ui/toast'
 import { router } from '../router'
@@ -51,6 +51,16 @@ test('expanding an unread notice marks it; a read one sends nothing; cards stay 
   await page.getByRole('tab', { name: '移仓' }).click()
   expect(getNoticeList).toHaveBeenLastCalledWith({ pageNo: 1, pageSize: 10, type: 0 })
   await expect.element(page.getByRole('button', { name: '收起详情' })).not.toBeInTheDocument()
+})
+
+test('coming back shows the tab and the page that were left', async () => {
+  await showNotices([notice(1, 1)])
+  await page.getByRole('tab', { name: '移仓' }).click()
+  await page.getByText('3', { exact: true }).click()
+  cleanup()
+  await showNotices([notice(1, 1)])
+  expect(getNoticeList).toHaveBeenLastCalledWith({ pageNo: 3, pageSize: 10, type: 0 })
+  await expect.element(page.getByRole('tab', { name: '移仓' })).toHaveAttribute('aria-selected', 'true')
 })
 
 test('a refused mark is told and changes nothing', async () => {
