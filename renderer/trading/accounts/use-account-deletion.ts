@@ -2,6 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/session'
 import { toast } from '@/renderer/ui/toast'
 import { assertEnvelopeOk, joinReasons } from '../shared/answers'
+import { READ_LIMIT } from '../shared/read-limit'
 import type { RealAccount } from '../shared/real-account'
 import { accountOverviewApi, type AccountDeletePrecheck } from './account-overview-api'
 import type { AccountsPage } from './use-accounts-page'
@@ -17,7 +18,7 @@ export function useAccountDeletion(page: AccountsPage) {
     const failure = '删除检查失败'
     isBusy.value = true
     try {
-      const answer = await accountOverviewApi.getDeletePrecheck(account.realAccountId)
+      const answer = await accountOverviewApi.getDeletePrecheck(account.realAccountId, READ_LIMIT)
       question.value = { account, precheck: assertEnvelopeOk(answer, failure).data ?? {} }
     } catch (error) {
       toast.error(joinReasons(error, REASONS, failure))

@@ -34,7 +34,7 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
   watch(selectedAccountId, clearTabData, { flush: 'sync' })
 
   /** Answers whether everything was read. */
-  async function readTab(): Promise<boolean> {
+  async function readTab(signal: AbortSignal): Promise<boolean> {
     const account = selectedAccount.value
     if (!account) return true
     if (isDirectCli(account)) {
@@ -42,7 +42,7 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
       await nextTick()
       return selectedAccountId.value !== account.realAccountId || (await refreshCliView()) !== false
     }
-    if (activeTab.value === 'account') await loadLedger(account.realAccountId)
+    if (activeTab.value === 'account') await loadLedger(account.realAccountId, signal)
     return true
   }
 

@@ -1,2 +1,2 @@
-/** For reads that are repeated: one that hangs gives way to the next. */
+/** For reads that others wait for, the next of a repeated one or a page's buttons: one that hangs gives up. */
 export const READ_LIMIT = { timeout: 8000 }

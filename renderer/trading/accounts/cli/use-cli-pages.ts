@@ -115,7 +115,6 @@ export function useCliPages(account: CliAccount) {
       page.value = target
       return
     }
-    if (isLoading.value || target < 0) return
     if (target > page.value) {
       if (!read.value.nextCursor) return
       cursors[target] = read.value.nextCursor

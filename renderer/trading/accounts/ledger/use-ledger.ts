@@ -10,9 +10,9 @@ export function useLedger() {
   const ledger = shallowRef<PartitionOverview | null>(null)
   const order = createReadOrder()
 
-  async function load(realAccountId: number): Promise<void> {
+  async function load(realAccountId: number, signal?: AbortSignal): Promise<void> {
     const counts = order.start()
-    const answer = await accountPartitionApi.getPartitionOverview(realAccountId, READ_LIMIT)
+    const answer = await accountPartitionApi.getPartitionOverview(realAccountId, { ...READ_LIMIT, signal })
     const { data } = assertEnvelopeOk(answer, '加载分仓失败')
     if (counts()) ledger.value = data ?? null
   }
