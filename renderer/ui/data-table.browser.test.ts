@@ -9,6 +9,7 @@ const columns: TableColumn[] = [
   { key: 'profit', head: '盈亏', align: 'right', sortable: true },
 ]
 const rows = Array.from({ length: 200 }, (_, id) => ({ id, name: `账号 ${id}`, profit: id }))
+const AccountTable = DataTable<(typeof rows)[number]>
 const cells = () =>
   page
     .getByRole('cell')
@@ -17,7 +18,7 @@ const cells = () =>
 
 test('rows stay through a refresh and its failure; without rows the failure offers a retry', async () => {
   const onRetry = vi.fn()
-  const table = render(DataTable, { props: { columns, rows: [], rowKey: 'id', loading: true, onRetry } })
+  const table = render(AccountTable, { props: { columns, rows: [], rowKey: 'id', loading: true, onRetry } })
   expect(table.container.querySelectorAll('.bar').length).toBeGreaterThan(0)
   await table.rerender({ loading: false, error: '加载失败' })
   await page.getByRole('button', { name: '重试' }).click()
@@ -34,7 +35,7 @@ test('rows stay through a refresh and its failure; without rows the failure offe
 test('the head stays in sight, sorts in three steps, and rows can be chosen by keyboard', async () => {
   const onSelect = vi.fn()
   const onSort = vi.fn()
-  const table = render(DataTable, {
+  const table = render(AccountTable, {
     props: { columns, rows, rowKey: 'id', selectable: true, onSelect, 'onUpdate:sort': onSort },
   })
   const box = table.container.firstElementChild as HTMLElement

@@ -19,7 +19,7 @@ const TwoSelects = defineComponent(() => {
   onMounted(dropdowns.setupGlobalDropdownListeners)
   onUnmounted(dropdowns.cleanupGlobalDropdownListeners)
   const select = (key: 'account' | 'workflow', placeholder: string) =>
-    h(FormSelect, {
+    h(FormSelect<string>, {
       label: placeholder,
       placeholder,
       options: key === 'account' ? options : [],
