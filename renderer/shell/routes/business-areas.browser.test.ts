@@ -33,7 +33,8 @@ beforeEach(async () => {
   localStorage.setItem('token', 't')
   await router.push('/')
   toApp.length = 0
-})
+  // The first visit loads a whole page, unbundled.
+}, 90_000)
 afterEach(() => {
   localStorage.clear()
   vi.clearAllMocks()
