@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { registerResearchService } from '../research/service'
 import { createService } from '../service'
 import type { Users } from '../users'
+import { registerSiteAccount } from './account'
 import { createNotices } from './notices'
 import { LIVE_CLI_GUIDE, protocolPage } from './pages'
 
@@ -49,6 +50,7 @@ export async function createSiteService(users: Users): Promise<FastifyInstance> 
     reply.type('text/markdown; charset=utf-8').send(LIVE_CLI_GUIDE),
   )
 
+  registerSiteAccount(service, users)
   await registerResearchService(service, users)
   return service
 }

@@ -1,0 +1,27 @@
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { User, Users } from '../users'
+
+/** Each edition of the site has a success code of its own. */
+const EDITIONS = [
+  { prefix: '/velkoApi', success: 200 },
+  { prefix: '/zwkApi', success: 0 },
+]
+
+/** What the research app shows of the user's account. */
+export function registerSiteAccount(service: FastifyInstance, users: Users): void {
+  for (const { prefix, success } of EDITIONS) {
+    const answer = (read: (user: User) => object) => async (request: FastifyRequest, reply: FastifyReply) => {
+      const user = users.byToken(request.headers.authorization)
+      if (!user) return reply.code(401).send({ code: 401, message: '登录已失效，请重新登录' })
+      return { code: success, message: '操作成功', data: read(user) }
+    }
+    service.get(
+      `${prefix}/user/info`,
+      answer(({ id, username }) => ({ id, username, image: null })),
+    )
+    service.get(
+      `${prefix}/userWallet/myWallet`,
+      answer(() => ({ computingPower: 1284.5, bonus: 0 })),
+    )
+  }
+}
