@@ -8,6 +8,7 @@ let page: Page
 beforeAll(async () => {
   client = await launchClient({ loggedIn: true })
   page = await client.window('account-overview')
+  await page.getByRole('button', { name: '账户管理' }).waitFor()
   // The demo's own agent would ask in between.
   await tellBackend('world', { units: [{ id: 3005, tradeMode: 'auto_approved' }] })
 })
@@ -49,9 +50,12 @@ test('the risk disclosures are read before anything else, once', async () => {
     await page.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
     await press(next)
   }
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   await page.reload()
   await listed('主力账户').waitFor()
-  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+  // The page has asked the same before, and would show the documents by now.
+  await page.evaluate('desktopApi.getRiskDisclosure()')
+  expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
 test('an account is added once its connection works, and connected', async () => {
