@@ -4,14 +4,21 @@ import { vi } from 'vitest'
 // Vue looks for a real document once, when it is loaded.
 import 'vue'
 
+/** A page's local or session storage over a map that the test can look into. */
+export const storageOver = (entries: Map<string, string>) => ({
+  getItem: (key: string) => entries.get(key) ?? null,
+  setItem: (key: string, value: string) => void entries.set(key, value),
+  removeItem: (key: string) => void entries.delete(key),
+  key: (at: number) => [...entries.keys()][at] ?? null,
+  get length() {
+    return entries.size
+  },
+})
+
 /** The few things of a page that the foundation touches, for tests in Node. */
 export function stubPage(stored: Record<string, string> = {}) {
   const storage = new Map(Object.entries(stored))
-  const localStorage = {
-    getItem: (key: string) => storage.get(key) ?? null,
-    setItem: (key: string, value: string) => void storage.set(key, value),
-    removeItem: (key: string) => void storage.delete(key),
-  }
+  const localStorage = storageOver(storage)
   const page = Object.assign(new EventTarget(), { location: { href: 'file:///app/index.html' }, localStorage })
   const document = Object.assign(new EventTarget(), { visibilityState: 'visible', hidden: false, cookie: '' })
   vi.stubGlobal('window', page)

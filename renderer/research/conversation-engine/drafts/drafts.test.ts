@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { storageOver } from '@/renderer/research/foundation/for-tests'
 import type { MessageSnapshot } from './composer-draft'
 
 let stored: Map<string, string>
@@ -14,15 +15,7 @@ async function reload() {
 
 beforeEach(async () => {
   stored = new Map()
-  vi.stubGlobal('sessionStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, text: string) => void stored.set(key, text),
-    removeItem: (key: string) => void stored.delete(key),
-    key: (at: number) => [...stored.keys()][at] ?? null,
-    get length() {
-      return stored.size
-    },
-  })
+  vi.stubGlobal('sessionStorage', storageOver(stored))
   await reload()
 })
 

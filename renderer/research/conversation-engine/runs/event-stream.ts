@@ -53,9 +53,11 @@ export async function streamRunEvents(
     onConnection?.(true)
     try {
       if (attempt > 0) onReconnect?.()
-      for await (const { data } of readServerSentEvents(response.body, signal)) {
-        check()
-        if (data.trim() !== '' && take(JSON.parse(data) as ConversationRunEvent)) return true
+      for await (const arrived of readServerSentEvents(response.body, signal)) {
+        for (const { data } of arrived) {
+          check()
+          if (data.trim() !== '' && take(JSON.parse(data) as ConversationRunEvent)) return true
+        }
       }
       return false
     } finally {

@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 import { effectScope, nextTick, shallowRef } from 'vue'
 import type { HostMessage } from '@/renderer/shell/embed-mode'
-import { stubPage } from '@/renderer/research/foundation/for-tests'
+import { storageOver, stubPage } from '@/renderer/research/foundation/for-tests'
 import type { ConversationMessage, ConversationTurn, ResearchSession, SessionSnapshot } from '../records'
 import type { Event } from '../runs/for-tests'
 import type { ConversationSession } from './contract'
@@ -130,16 +130,7 @@ export function turnOf(ordinal: number, fields: Partial<ConversationTurn> = {}):
 export async function openWindow() {
   vi.useFakeTimers({ now: Date.parse('2025-03-01T01:00:00.000Z') })
   const window = stubPage({ token: 'secret' })
-  const stored = new Map<string, string>()
-  vi.stubGlobal('sessionStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, text: string) => void stored.set(key, text),
-    removeItem: (key: string) => void stored.delete(key),
-    key: (at: number) => [...stored.keys()][at] ?? null,
-    get length() {
-      return stored.size
-    },
-  })
+  vi.stubGlobal('sessionStorage', storageOver(new Map()))
   let hasFocus = true
   Object.assign(window.document, { hasFocus: () => hasFocus })
   const service = new Service()

@@ -30,8 +30,8 @@ async function read(pieces: Uint8Array[]): Promise<ServerSentEvent[]> {
       controller.close()
     },
   })
-  const events = []
-  for await (const event of readServerSentEvents(body)) events.push(event)
+  const events: ServerSentEvent[] = []
+  for await (const arrived of readServerSentEvents(body)) events.push(...arrived)
   return events
 }
 
@@ -53,7 +53,7 @@ test('leaving early cancels the body, and a fired signal ends the reading', asyn
       pull: (controller) => controller.enqueue(new TextEncoder().encode('data: 1\n\n')),
       cancel: () => void cancelled++,
     })
-  for await (const event of readServerSentEvents(endless())) {
+  for await (const [event] of readServerSentEvents(endless())) {
     expect(event.data).toBe('1')
     break
   }

@@ -5,12 +5,13 @@ export interface ServerSentEvent {
 }
 
 /**
- * Reads the blocks of an event stream as they arrive. Leaving the loop early cancels the body.
+ * Reads an event stream: each time what has just arrived whole, in one go, so that a page draws a long backlog once and
+ * not event by event. Leaving the loop early cancels the body.
  */
 export async function* readServerSentEvents(
   body: ReadableStream<Uint8Array>,
   signal?: AbortSignal,
-): AsyncGenerator<ServerSentEvent, void, undefined> {
+): AsyncGenerator<ServerSentEvent[], void, undefined> {
   const reader = body.getReader()
   const decoder = new TextDecoder()
   const lines = new LineSplitter()
@@ -20,14 +21,10 @@ export async function* readServerSentEvents(
       signal?.throwIfAborted()
       const { done, value } = await reader.read()
       const complete = done ? lines.end(decoder.decode()) : lines.push(decoder.decode(value, { stream: true }))
-      for (const line of complete) {
-        const event = block.take(line)
-        if (event) yield event
-      }
-      if (!done) continue
-      const last = block.take('')
-      if (last) yield last
-      return
+      if (done) complete.push('')
+      const events = complete.map((line) => block.take(line)).filter((event) => event !== undefined)
+      if (events.length > 0) yield events
+      if (done) return
     }
   } finally {
     // The reading is over in any case; a body that cannot be cancelled has ended by itself.

@@ -76,20 +76,22 @@ export function openResearchEventStream<Value extends object = PlainObject>(
     if (!response.ok) throw new ResearchStreamError(response.status)
     if (!response.body) throw new Error('Research event stream has no response body')
 
-    for await (const block of readServerSentEvents(response.body, ending.signal)) {
-      if (ending.signal.aborted) return true
-      const taken = follower.take(block)
-      if (taken === 'lost') return false
-      if (taken === 'skipped') continue
-      failedRecoveries = 0
-      try {
-        options.onCursor?.(taken.event.cursor)
-        options.onValue(follower.value as Value, taken.event)
-      } catch (error) {
-        onError(error)
-        return true
+    for await (const blocks of readServerSentEvents(response.body, ending.signal)) {
+      for (const block of blocks) {
+        if (ending.signal.aborted) return true
+        const taken = follower.take(block)
+        if (taken === 'lost') return false
+        if (taken === 'skipped') continue
+        failedRecoveries = 0
+        try {
+          options.onCursor?.(taken.event.cursor)
+          options.onValue(follower.value as Value, taken.event)
+        } catch (error) {
+          onError(error)
+          return true
+        }
+        if (taken.event.terminal === true) return true
       }
-      if (taken.event.terminal === true) return true
     }
     return false
   }
