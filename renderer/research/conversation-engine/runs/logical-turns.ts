@@ -21,7 +21,7 @@ export function mergeTurnRuns(runs: Runs): Map<string, ConversationRun> {
 }
 
 /** Turns that did not change keep their record, so that what shows them need not look again. */
-const turns = new WeakMap<ConversationRun, { runs: readonly ConversationRun[]; turn: ConversationRun }>()
+const knownTurns = new WeakMap<ConversationRun, { runs: readonly ConversationRun[]; turn: ConversationRun }>()
 
 function turnOf(root: string, group: readonly ConversationRun[]): ConversationRun {
   const runs = group.toSorted(
@@ -29,10 +29,10 @@ function turnOf(root: string, group: readonly ConversationRun[]): ConversationRu
   )
   const latest = runs[runs.length - 1]
   if (runs.length === 1 && !latest.logical_status) return latest
-  const known = turns.get(latest)
+  const known = knownTurns.get(latest)
   if (known?.runs.length === runs.length && known.runs.every((run, at) => run === runs[at])) return known.turn
   const turn = runs.length === 1 ? loneTurn(root, latest) : joinRuns(root, runs)
-  turns.set(latest, { runs, turn })
+  knownTurns.set(latest, { runs, turn })
   return turn
 }
 

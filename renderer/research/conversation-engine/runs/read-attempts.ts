@@ -27,7 +27,7 @@ export function buildImageReadAttempts(
     const earlier = attempts.get(key)
     attempts.set(key, earlier ? { ...attempt, seq: Math.min(earlier.seq, attempt.seq) } : attempt)
   }
-  return sorted([...attempts.values()])
+  return [...attempts.values()].sort(inOrder)
 }
 
 function attemptOf(source: Record<string, unknown>, isGiven: boolean, runId: string): ImageReadAttempt | undefined {
@@ -58,16 +58,17 @@ export function upsertImageReadAttempt(
   const told = detail?.path
   const path = told === undefined ? existing?.path : workspaceRelativePath(told)
   if (!path && !existing) return attempts
-  const others = attempts.filter((attempt) => attempt !== existing)
   // The call turned out to read something outside the workspace.
-  if (!path) return others
-  return sorted([...others, { run_id: runId, tool_call_id: callId, path, seq: existing?.seq ?? seq, status }])
+  if (!path) return attempts.filter((attempt) => attempt !== existing)
+  if (existing) return attempts.map((attempt) => (attempt === existing ? { ...existing, path, status } : attempt))
+  const attempt = { run_id: runId, tool_call_id: callId, path, seq, status }
+  const last = attempts.at(-1)
+  return last && inOrder(last, attempt) > 0 ? [...attempts, attempt].sort(inOrder) : [...attempts, attempt]
 }
 
+/** Most often the latest call is asked for. */
 export const findAttempt = (attempts: readonly ImageReadAttempt[], runId: string, callId: string | undefined) =>
-  attempts.find((attempt) => attempt.run_id === runId && attempt.tool_call_id === callId)
+  attempts.findLast((attempt) => attempt.run_id === runId && attempt.tool_call_id === callId)
 
-const sorted = (attempts: ImageReadAttempt[]) =>
-  attempts.sort(
-    (a, b) => a.seq - b.seq || a.run_id.localeCompare(b.run_id) || a.tool_call_id.localeCompare(b.tool_call_id),
-  )
+const inOrder = (a: ImageReadAttempt, b: ImageReadAttempt) =>
+  a.seq - b.seq || a.run_id.localeCompare(b.run_id) || a.tool_call_id.localeCompare(b.tool_call_id)

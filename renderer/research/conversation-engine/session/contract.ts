@@ -198,24 +198,15 @@ export interface UploadScope {
   draftId: string | null
 }
 
+type ResumedField =
+  | ('sessions' | 'listHasMore' | 'search' | 'session' | 'composerSessionId' | 'draftId')
+  | ('turns' | 'messages' | 'runs' | 'queue' | 'context' | 'inputs' | 'feedback')
+
 /** Kept in memory between two mounts of the page, never stored. */
-export interface ConversationResumeState {
+export interface ConversationResumeState extends Pick<ConversationSession, ResumedField> {
   ownerId: string
-  sessions: readonly ResearchSession[]
   listCursor: string | null
-  listHasMore: boolean
-  search: string
-  session: ResearchSession | null
-  composerSessionId: string | null
-  turns: readonly ConversationTurn[]
-  messages: readonly ConversationMessage[]
-  runs: Runs
-  queue: SessionQueue
-  context: SessionContext | null
-  inputs: readonly UserInputRequest[]
   userInputBlocked: boolean
-  feedback: ReadonlyMap<string, Rating>
-  draftId: string
   history: TurnWindowState
   operation: SessionOperationProgress | null
   operationRequestIds: readonly (readonly [string, string])[]

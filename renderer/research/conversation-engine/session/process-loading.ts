@@ -12,7 +12,11 @@ export function createProcessLoading(core: SessionCore) {
   const askedFor = new Set<string>()
 
   core.onReset(() => askedFor.clear())
-  watch(() => runToLoad(state), loadUnasked)
+  // An array is new after every change: the same run may be wanted again once another one is active.
+  watch(
+    () => [runToLoad(state)],
+    ([run]) => loadUnasked(run),
+  )
 
   async function loadProcess(run: ConversationRun): Promise<void> {
     const { session } = state

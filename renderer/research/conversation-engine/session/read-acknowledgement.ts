@@ -1,33 +1,28 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import type { SessionActivity } from '../records'
+import type { ResearchSession, SessionActivity } from '../records'
 import type { Runs } from '../runs/logical-turns'
 import { rootOf, type ConversationRun } from '../runs/record'
 import { timeOf } from '../runs/values'
-import type { SessionCore } from './core'
+import { withNewerActivity, type SessionCore } from './core'
 
 /** Tells the service that the user has seen an answer: only while the user can, and only what the page itself shows. */
 export function createReadAcknowledgement(core: SessionCore) {
   const { state } = core
   let inFlight: { key: string; abort: AbortController } | null = null
-  /** Keys carry it, so that a new visit of the same session asks anew. */
-  let visit = 0
 
   function stop(): void {
     inFlight?.abort.abort()
     inFlight = null
   }
 
-  core.onReset(() => {
-    visit++
-    stop()
-  })
+  core.onReset(stop)
 
   function acknowledgeRead(): void {
     const { session, runs } = state
     const { completion_seq = 0, read_completion_seq = 0, last_completion: last } = session?.activity ?? {}
     if (core.isOver || !session || !isSeen() || !last || completion_seq <= read_completion_seq) return
     if (latestRunOf(last.root_turn_id, runs)?.status !== last.status) return
-    const key = [visit, session.id, completion_seq].join(':')
+    const key = `${session.id}:${completion_seq}`
     if (inFlight?.key === key) return
     stop()
     const own = (inFlight = { key, abort: new AbortController() })
@@ -46,10 +41,8 @@ export function createReadAcknowledgement(core: SessionCore) {
   }
 
   function takeActivity(sessionId: string, activity: SessionActivity): void {
-    const withActivity = <Session extends { id: string; activity?: SessionActivity }>(session: Session): Session => {
-      const isOlder = (session.activity?.revision ?? 0) > (activity.revision ?? 0)
-      return session.id === sessionId && !isOlder ? { ...session, activity } : session
-    }
+    const withActivity = (session: ResearchSession) =>
+      session.id === sessionId ? withNewerActivity({ ...session, activity }, session) : session
     if (state.session) state.session = withActivity(state.session)
     state.sessions = state.sessions.map(withActivity)
     core.operations.postSessionSummaries()

@@ -90,7 +90,7 @@ export function createRefresh(core: SessionCore) {
   function scheduleRefresh(): void {
     clearTimeout(timer)
     if (core.isOver || !state.session) return
-    const isActive = derived.busy || derived.blocked || state.queue.messages.length > 0
+    const isActive = derived.busy || state.queue.messages.length > 0
     const isCurrent = core.captureSession()
     timer = setTimeout(
       async () => {

@@ -57,10 +57,8 @@ export function createRunStreams(core: SessionCore) {
     const onEvent = (event: ConversationRunEvent) => {
       const run = state.runs.get(runId)
       if (!isLive() || isTerminalRunStatus(run?.status)) return
-      state.runs = new Map(state.runs).set(
-        runId,
-        applyRunEvent(run ?? normalizeRun({ id: runId, status: 'running' }), event),
-      )
+      const next = applyRunEvent(run ?? normalizeRun({ id: runId, status: 'running' }), event)
+      if (next !== run) state.runs = new Map(state.runs).set(runId, next)
       if (event.type.startsWith('user_input_')) takeInputEvent(event)
       if (event.type === 'steering_applied') addSteeringMessage(runId, event)
       if (session) core.page.onRunEvent(event, { sessionId: session.id, runId })

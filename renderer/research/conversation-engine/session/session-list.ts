@@ -25,7 +25,7 @@ export function createSessionList(core: SessionCore) {
       state.listCursor = page.next_cursor ?? null
       state.listHasMore = page.has_more
     } catch (error) {
-      if (isLatest()) state.listError = errorText(error)
+      if (isLatest() && core.isTokenCurrent) state.listError = errorText(error)
     } finally {
       if (isLatest()) {
         state.listLoading = state.listSearching = state.listLoadingMore = false

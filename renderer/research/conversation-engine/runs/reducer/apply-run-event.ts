@@ -1,3 +1,4 @@
+import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
 import type { ConversationRunEvent } from '../event'
 import { isTerminalRunStatus, type ConversationRun } from '../record'
 import { timeOf } from '../values'
@@ -50,7 +51,7 @@ const STEPS: Record<string, (draft: RunDraft) => void | false> = {
  * also of a type that only others read, gives a new record that shares what did not change.
  */
 export function applyRunEvent(run: ConversationRun, event: ConversationRunEvent, now = Date.now()): ConversationRun {
-  if (event.type === 'stage' && event.stage) return takeStage(run, event.stage)
+  if (event.type === 'stage' && isPlainObject(event.stage)) return takeStage(run, event.stage)
   const { seq, type } = event
   if (seq === undefined || !Number.isSafeInteger(seq) || seq <= (run.last_seq ?? 0)) return run
   if (type === 'command_result' && isTerminalRunStatus(run.status)) return run

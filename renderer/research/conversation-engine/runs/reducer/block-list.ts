@@ -6,8 +6,8 @@ type Block = ProcessItem | TimelineBlock
 interface Index {
   places: Map<string, number>
   running: Set<string>
-  /** Block ids of each assistant message, in timeline order. */
-  ofMessage: Map<string, string[]>
+  /** Block ids of each assistant message, and of the images of each tool call, in timeline order. */
+  owned: Map<string, string[]>
   /** The blocks of every message stand by their content index. */
   isOrdered: boolean
 }
@@ -15,11 +15,21 @@ interface Index {
 /** The index belongs to the newest version of a list; an older version that is taken up again gets its own. */
 const indexes = new WeakMap<readonly Block[], Index>()
 
-const messageOf = (block: Block) => ('message_id' in block ? block.message_id : undefined)
-const contentIndexOf = (block: Block) => ('content_index' in block && block.content_index) || 0
+const messageKey = (messageId: string) => `message:${messageId}`
+const imagesKey = (callId: string) => `images:${callId}`
+
+function ownerOf(block: Block): string | undefined {
+  if ('message_id' in block && block.message_id) return messageKey(block.message_id)
+  return 'tool_call_id' in block && block.tool_call_id && block.kind === 'image'
+    ? imagesKey(block.tool_call_id)
+    : undefined
+}
+
+/** Within its owner; images stay as they came. */
+const contentIndexOf = (block: Block) => ('message_id' in block && block.message_id && block.content_index) || 0
 
 function createIndex(blocks: readonly Block[], isOrdered = false): Index {
-  const index: Index = { places: new Map(), running: new Set(), ofMessage: new Map(), isOrdered }
+  const index: Index = { places: new Map(), running: new Set(), owned: new Map(), isOrdered }
   blocks.forEach((block, place) => enter(index, block, place))
   return index
 }
@@ -27,11 +37,11 @@ function createIndex(blocks: readonly Block[], isOrdered = false): Index {
 function enter(index: Index, block: Block, place: number): void {
   if (!index.places.has(block.id)) index.places.set(block.id, place)
   if (block.status === 'running') index.running.add(block.id)
-  const message = messageOf(block)
-  if (message === undefined) return
-  const ids = index.ofMessage.get(message)
+  const owner = ownerOf(block)
+  if (owner === undefined) return
+  const ids = index.owned.get(owner)
   if (ids) ids.push(block.id)
-  else index.ofMessage.set(message, [block.id])
+  else index.owned.set(owner, [block.id])
 }
 
 /** The blocks of one record while an event works on them. The list it began with stays as it is. */
@@ -79,12 +89,16 @@ export class BlockList<T extends Block> {
   }
 
   ofMessage(messageId: string): T[] {
-    return (this.index.ofMessage.get(messageId) ?? []).map((id) => this.find(id)!)
+    return this.ownedBy(messageKey(messageId))
+  }
+
+  imagesOf(callId: string): T[] {
+    return this.ownedBy(imagesKey(callId))
   }
 
   append(block: T): T {
-    const message = messageOf(block)
-    const before = message === undefined ? undefined : this.ofMessage(message).at(-1)
+    const owner = ownerOf(block)
+    const before = owner === undefined ? undefined : this.ownedBy(owner).at(-1)
     if (before && contentIndexOf(before) > contentIndexOf(block)) this.index.isOrdered = false
     enter(this.index, block, this.length)
     this.added.push(block)
@@ -109,13 +123,17 @@ export class BlockList<T extends Block> {
   sortMessages(): void {
     if (this.index.isOrdered) return
     const list = [...this.all]
-    for (const ids of this.index.ofMessage.values()) {
+    for (const ids of this.index.owned.values()) {
       const places = ids.map((id) => this.index.places.get(id)!)
       const blocks = places.map((place) => this.list[place])
       blocks.sort((a, b) => contentIndexOf(a) - contentIndexOf(b))
       places.forEach((place, at) => (list[place] = blocks[at]))
     }
     this.replace(list, true)
+  }
+
+  private ownedBy(owner: string): T[] {
+    return (this.index.owned.get(owner) ?? []).map((id) => this.find(id)!)
   }
 
   private get length(): number {

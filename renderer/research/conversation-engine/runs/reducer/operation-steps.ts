@@ -35,9 +35,11 @@ export function endOperation(draft: RunDraft): void | false {
   if (!operation) return false
   const { item, block } = operation
   const { event, at } = draft
-  const outcome = event.type === 'tool_operation_finished' ? finished(event, block) : uncertain(event)
+  const isFinished = event.type === 'tool_operation_finished'
+  const outcome = isFinished ? finished(event, block) : uncertain(event)
   const duration_ms = draft.validDuration ?? durationBetween(block.started_at, at)
-  const error = filledText(event.error) ?? (outcome.status === 'completed' ? undefined : filledText(event.error_code))
+  const isCodeTold = !isFinished || outcome.execution_status === 'failed'
+  const error = filledText(event.error) ?? (isCodeTold ? filledText(event.error_code) : undefined)
   const told = error && { error }
   const detailOf = (step: typeof item | typeof block) => mergeToolDetail(told, step.detail)
   draft.process.change(item, { status: outcome.status, duration_ms, detail: detailOf(item) })

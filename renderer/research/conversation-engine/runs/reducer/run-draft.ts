@@ -84,11 +84,9 @@ export class RunDraft {
     const { run, callId } = this
     run.image_read_attempts = upsertImageReadAttempt(run.image_read_attempts, run.id, callId, detail, this.seq, status)
     const path = findAttempt(run.image_read_attempts, run.id, callId)?.path
-    if (!path) return
-    for (const block of this.timeline.all) {
-      const isOfCall =
-        block.kind === 'image' && block.tool_call_id === callId && (block.image_run_id ?? run.id) === run.id
-      if (isOfCall) this.timeline.change(block, { image_source_path: path })
+    if (!path || !callId) return
+    for (const image of this.timeline.imagesOf(callId)) {
+      if ((image.image_run_id ?? run.id) === run.id) this.timeline.change(image, { image_source_path: path })
     }
   }
 }
