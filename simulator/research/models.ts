@@ -39,6 +39,7 @@ export const MODELS = [
       cache_read: '0.7',
       cache_write: '4.4',
       cache_write_1h: '7',
+      cache_write_ttl: '30m',
       long_context: {
         input_threshold: 128_000,
         threshold_inclusive: false,

@@ -168,7 +168,8 @@ export class Agent {
     for (const { id, text, delivery_mode, created_at, ...options } of added) {
       const place = { run_id: run.id, event_seq: run.record.last_seq + 1, created_at }
       turn.messages.push({ id, role: 'user', content: text, delivery_mode, ...optionsOf(options), ...place })
-      run.tell({ type: 'steering_applied', message_id: id, text })
+      const { workspace_references, asset_references } = options
+      run.tell({ type: 'steering_applied', message_id: id, text, workspace_references, asset_references })
     }
     const say = [...added.map(({ text }) => acknowledge(text)), reply.say].filter(Boolean).join('\n\n')
     return added.length > 0 ? { ...reply, say } : reply

@@ -28,7 +28,12 @@ async function call(method: string, path: string, body?: object): Promise<Json> 
 
 const direct = (instructions: Instructions) => call('POST', '../../../simulator/research/corvane/chat', instructions)
 
-const question = (text: string, more = {}) => ({ text, request_id: `r${++requests}`, model_id: 'research-vision', ...more })
+const question = (text: string, more = {}) => ({
+  text,
+  request_id: `r${++requests}`,
+  model_id: 'research-vision',
+  ...more,
+})
 
 const start = async (text: string) => {
   const { session, submission } = await call('POST', 'sessions/start', question(text))
@@ -164,6 +169,8 @@ test('a failed question is tried again in its turn, a changed one takes its plac
   const read = async () => call('GET', `${at}/turns`)
   const before = await read()
   const [message] = before.turns[0].messages
+  // What it had written by then is all there is to show.
+  expect(before.turns[0].runs[0].timeline).toMatchObject([{ kind: 'text', status: 'failed' }])
   await call('POST', `${at}/messages/${message.id}/retry`, question('失败'))
   await until(at, isIdle)
   expect((await read()).turns[0].runs.map(({ status }: Json) => status)).toEqual(['failed', 'completed'])

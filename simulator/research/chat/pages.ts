@@ -37,15 +37,17 @@ function messagesOf(conversation: Conversation, { messages }: Turn) {
   }))
 }
 
-const isAnswer = (run: AgentRun, { kind, message_id }: Block) =>
-  kind === 'image' || (kind === 'text' && message_id === run.record.final_message_id)
+/** A run that ended without an answer shows all that it wrote. */
+function isShown({ record: { final_message_id: final } }: AgentRun, { kind, message_id }: Block): boolean {
+  return kind === 'image' || (kind === 'text' && (!final || message_id === final))
+}
 
-/** Of a finished run only the answer; the way to it is read on demand. */
+/** Of a finished run only what counts as its answer; the way to it is read on demand. */
 function shownRun(run: AgentRun) {
   const { record } = run
   const steps = { process_count: record.process.length, process_loaded: !run.isOver, process_has_more: false }
   if (!run.isOver) return { ...record, ...steps }
-  const timeline = record.timeline.filter((block) => isAnswer(run, block))
+  const timeline = record.timeline.filter((block) => isShown(run, block))
   const hasMore = timeline.length < record.timeline.length
   return { ...record, ...steps, timeline, process: [], process_has_more: hasMore }
 }
@@ -61,7 +63,7 @@ export function processPage(
   if (revision !== String(conversation.pathRevision)) throw conflict('session_path_changed')
   const { runs } = conversation.turn(turnId)
   const steps = runs.flatMap((run) => {
-    return run.record.timeline.filter((block) => !isAnswer(run, block)).map((block) => ({ run, block }))
+    return run.record.timeline.filter((block) => !isShown(run, block)).map((block) => ({ run, block }))
   })
   const end = cursor + limit
   const page = steps.slice(cursor, end)

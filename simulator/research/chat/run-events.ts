@@ -24,7 +24,13 @@ export type RunNews =
   | { type: 'compaction_start'; compaction_id: string; reason: string }
   | { type: 'compaction_end'; compaction_id: string; status: string; duration_ms: number }
   | { type: 'command_result'; command: string; target_session_id?: string; outcome?: string; notice_code?: string }
-  | { type: 'steering_applied'; message_id: string; text: string }
+  | {
+      type: 'steering_applied'
+      message_id: string
+      text: string
+      workspace_references?: object[]
+      asset_references?: object[]
+    }
   | { type: UserInputEvent; user_input: UserInput; tool_call_id: string }
   | ({ type: RunEnd } & Ending)
 
