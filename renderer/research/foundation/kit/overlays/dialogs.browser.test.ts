@@ -95,10 +95,15 @@ test('a press beside the dialogs closes one at a time', async () => {
   expect(first.value).toBe(true)
 })
 
-test('a dialog of the client over one of the research app can be used', async () => {
+test('the page under a dialog cannot be reached, a dialog of the client over it can', async () => {
   const { first } = renderStack()
   await button('版本').click()
   await expect.element(button('保存')).toBeVisible()
+  const popup = document.querySelector<HTMLElement>('.first')!
+  popup.focus()
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}')
+  await vi.waitFor(() => expect(document.activeElement).toBe(popup))
+
   const client = render(DialogLayout, { slots: { default: () => h('input', { placeholder: '备注' }) } })
   await page.getByPlaceholder('备注').fill('稍后')
   await expect.element(page.getByPlaceholder('备注')).toHaveFocus()
