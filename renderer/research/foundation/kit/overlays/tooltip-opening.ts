@@ -1,4 +1,4 @@
-import { onScopeDispose, shallowRef, watch } from 'vue'
+import { onScopeDispose, onUpdated, shallowRef, watch } from 'vue'
 
 const DELAY_MS = 400
 const POPUP = '[data-ui="tooltip-popup"]'
@@ -71,6 +71,10 @@ export function useTooltipOpening(opensOnTap: () => boolean) {
       onCleanup(() => document.removeEventListener('pointerdown', closeOutside, true))
     },
   )
+  // An element that is replaced under the pointer tells nobody that the pointer has left it.
+  onUpdated(() => {
+    if (anchor.value && !anchor.value.isConnected) close()
+  })
   onScopeDispose(close)
 
   return { anchor, close, listeners }

@@ -30,6 +30,17 @@ test('the pointer and the keyboard open a tooltip after a while; without content
   await expect.element(trigger).toBeVisible()
 })
 
+test('a tooltip goes with the element that it explains', async () => {
+  const isRunning = ref(true)
+  renderInResearch(() => () => [
+    h(Tooltip, { content: '说明' }, { trigger: () => h(Button, { key: String(isRunning.value) }, () => '运行') }),
+  ])
+  await page.getByRole('button').hover()
+  await vi.waitFor(() => expect(popup()).not.toBeNull())
+  isRunning.value = false
+  await vi.waitFor(() => expect(popup()).toBeNull())
+})
+
 test('in tap mode a touch shows the tooltip, and another one hides it', async () => {
   renderInResearch(() => () => [
     h(Tooltip, { content: '占用保证金', openOnTap: true }, { trigger: () => h(Button, () => '说明') }),
