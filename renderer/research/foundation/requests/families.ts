@@ -34,17 +34,21 @@ function withAuth({ method = 'GET', body, headers, signal }: RequestOptions): Re
   return { method, body, signal, credentials: 'same-origin', headers: sent }
 }
 
-/** Sessions and configuration: an answer to a login that has been replaced meanwhile is dropped. */
-export async function sessionsRequest<T>(path: string, options: RequestOptions = {}): Promise<T> {
+/** The answer to a request of the stored login. It is dropped when another login has taken its place meanwhile. */
+export async function fetchForLogin(path: string, options: RequestOptions, fallback: string): Promise<Response> {
   const token = readToken()
-  const response = await safeFetch(apiUrl(path), withAuth(options), DEFAULT_REQUEST_MESSAGE)
+  const response = await safeFetch(apiUrl(path), withAuth(options), fallback)
   options.signal?.throwIfAborted()
   if (readToken() !== token) throw tokenChangedError()
-  if (response.status === 401) {
-    // The start-up asks here whether the login is still good and settles the answer itself.
-    if (!path.endsWith('/auth/me')) emitAuthRequired(token)
-    throw new UnauthorizedError()
-  }
+  if (response.status !== 401) return response
+  // The start-up asks here whether the login is still good and settles the answer itself.
+  if (!path.endsWith('/auth/me')) emitAuthRequired(token)
+  throw new UnauthorizedError()
+}
+
+/** Sessions and configuration. */
+export async function sessionsRequest<T>(path: string, options: RequestOptions = {}): Promise<T> {
+  const response = await fetchForLogin(path, options, DEFAULT_REQUEST_MESSAGE)
   if (!response.ok) throw await sessionsError(response)
   return readAnswer<T>(response, DEFAULT_REQUEST_MESSAGE)
 }

@@ -1,35 +1,16 @@
-import { isPlainObject, tokenChangedError, UnauthorizedError } from '../errors/api-error'
-import { apiUrl } from '../requests/address'
-import {
-  authHeaders,
-  emitAuthRequired,
-  errorFromResponse,
-  readJsonOrError,
-  readToken,
-  safeFetch,
-} from '../requests/core'
-import type { RequestOptions } from '../requests/families'
+import { isPlainObject } from '../errors/api-error'
+import { errorFromResponse, readJsonOrError } from '../requests/core'
+import { fetchForLogin, type RequestOptions } from '../requests/families'
 import { isIdleSeconds, isSandboxInfo, MAX_IDLE_SECONDS, type SandboxInfo } from './sandbox-info'
 
 const FAILURE = { fallback: '沙箱请求失败，请稍后重试。', timeoutMessage: '沙箱请求超时，请稍后重试。' }
 const INVALID_ANSWER = '沙箱响应格式无效。'
 const MIN_IDLE_SECONDS = 60
 
-export async function sandboxRequest(path: string, { headers, ...options }: RequestOptions = {}): Promise<unknown> {
-  const token = readToken()
-  const sent = authHeaders(headers)
-  for (const name of ['Accept', 'Content-Type']) if (!sent.has(name)) sent.set(name, 'application/json')
-  const response = await safeFetch(
-    apiUrl(path),
-    { ...options, credentials: 'same-origin', headers: sent },
-    FAILURE.fallback,
-  )
-  options.signal?.throwIfAborted()
-  if (readToken() !== token) throw tokenChangedError()
-  if (response.status === 401) {
-    emitAuthRequired(token)
-    throw new UnauthorizedError()
-  }
+export async function sandboxRequest(path: string, options: RequestOptions = {}): Promise<unknown> {
+  const headers = new Headers(options.headers)
+  if (!headers.has('Accept')) headers.set('Accept', 'application/json')
+  const response = await fetchForLogin(path, { ...options, headers }, FAILURE.fallback)
   if (!response.ok) throw await errorFromResponse(response, FAILURE)
   return response.status === 204 ? undefined : readJsonOrError(response, INVALID_ANSWER)
 }
