@@ -46,6 +46,13 @@ test.each(['\n', '\r', '\r\n'])(
   },
 )
 
+test('what arrives together is handed over together', async () => {
+  const body = new Response('data: 1\n\ndata: 2\n\ndata: 3').body!
+  const batches: string[][] = []
+  for await (const arrived of readServerSentEvents(body)) batches.push(arrived.map(({ data }) => data))
+  expect(batches).toEqual([['1', '2'], ['3']])
+})
+
 test('leaving early cancels the body, and a fired signal ends the reading', async () => {
   let cancelled = 0
   const endless = () =>
