@@ -58,9 +58,15 @@ test('a backend that dies can be started again from the splash', async () => {
   await client.window('login')
 })
 
-test('a second start brings the running client to the front', async () => {
+test('a second start brings the running client to the front, as it was left', async () => {
   client = await launchClient({ loggedIn: true })
-  await client.window('account-overview')
+  const main = await client.window('account-overview')
+  const width = () => main.evaluate('innerWidth')
+  await client.pressWindowButton(main, 'maximize')
+  await expect.poll(width).toBe(1920)
+  await client.pressWindowButton(main, 'maximize')
+  await expect.poll(width).toBe(1300)
+
   client.command('tray')
   await expect.poll(() => client.routes()).toEqual([])
   expect(await client.startAgain()).toBe(0)

@@ -71,6 +71,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
   let focused: ChromiumWindow | undefined
   let answer: Parameters<DesktopShell['answerCalls']>[0] = async () => undefined
   let opened = 0
+  let changes = 0
   let ending = false
   let relaunching = false
 
@@ -87,13 +88,11 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
     }))
 
   async function tellWindows(): Promise<void> {
-    if (!options.onWindows || ending) return
+    const change = ++changes
     const { debugAddress } = await openBrowser()
-    const descriptions = await Promise.all([...open].map((window) => window.describe()))
-    options.onWindows(
-      descriptions.flatMap(({ visible, ...window }) => (visible ? [window] : [])),
-      debugAddress,
-    )
+    const visible = [...open].filter((window) => window.isVisible())
+    const windows = await Promise.all(visible.map((window) => window.describe()))
+    if (change === changes && !ending) options.onWindows?.(windows, debugAddress)
   }
 
   const app: DesktopApp = {

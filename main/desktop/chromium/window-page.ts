@@ -75,3 +75,8 @@ export async function setWindowState(
   const { windowId } = await session.send('Browser.getWindowForTarget')
   await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
 }
+
+export async function toggleMaximized({ session }: WindowPage): Promise<void> {
+  const { bounds } = await session.send('Browser.getWindowForTarget')
+  await setWindowState(session, bounds.windowState === 'maximized' ? 'normal' : 'maximized')
+}

@@ -3,7 +3,7 @@ import { EventSource } from '../events'
 import type { DesktopWindow, TitleBarOverlay, WindowEvents, WindowOptions } from '../shell'
 import { loadFailure } from './load-failure'
 import { callInPage, DELIVER, PAINT_OVERLAY, type FrameReport } from './page-facts'
-import { openWindowPage, setWindowState, type PageSurroundings, type WindowPage } from './window-page'
+import { openWindowPage, setWindowState, toggleMaximized, type PageSurroundings, type WindowPage } from './window-page'
 
 export interface WindowSurroundings extends PageSurroundings {
   /** The window was shown or hidden, or shows another page. */
@@ -144,9 +144,9 @@ export class ChromiumWindow implements DesktopWindow {
   isDestroyed = (): boolean => this.destroyed
 
   /** What a list of the windows says about this one. */
-  async describe(): Promise<{ id: number; targetId: string; address: string; visible: boolean }> {
+  async describe(): Promise<{ id: number; targetId: string; address: string }> {
     const { page, targetId } = await this.opened
-    return { id: this.id, targetId, address: page.url(), visible: this.visible }
+    return { id: this.id, targetId, address: page.url() }
   }
 
   private onLoaded(): void {
@@ -167,7 +167,7 @@ export class ChromiumWindow implements DesktopWindow {
     else if (report.kind === 'resize') this.act((opened) => this.readState(opened))
     else if (report.button === 'close') this.close()
     else if (report.button === 'minimize') this.minimize()
-    else this.act(({ session }) => setWindowState(session, this.isMaximized() ? 'normal' : 'maximized'))
+    else this.act(toggleMaximized)
   }
 
   /** The user maximises and restores a window without asking anyone. */
