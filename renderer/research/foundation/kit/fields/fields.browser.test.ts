@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, ref } from 'vue'
-import { DateInput, Input, NumberInput, Select } from '..'
+import { DateInput, Dialog, Input, NumberInput, Select } from '..'
 import { renderInResearch } from '../for-tests'
 
 const focusedDay = () => (document.activeElement as HTMLElement).dataset.calendarDate
@@ -30,6 +30,20 @@ test('the calendar is used by keyboard', async () => {
   await page.getByRole('button', { name: '12月' }).click()
   await page.getByRole('gridcell', { name: '31', exact: true }).click()
   expect(value.value).toBe('2021-12-31')
+})
+
+test('a press beside the calendar closes it alone, not the dialog around it', async () => {
+  const isOpen = ref(true)
+  renderInResearch(
+    () => () =>
+      h(Dialog, { open: isOpen.value, 'onUpdate:open': (open: boolean) => (isOpen.value = open) }, () => h(DateInput)),
+  )
+  await page.getByRole('button', { name: 'YYYY-MM-DD' }).click()
+  await vi.waitFor(() => expect(focusedDay()).toBeDefined())
+  await new Promise((done) => setTimeout(done, 50))
+  document.elementFromPoint(5, 5)!.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  await expect.element(page.getByRole('grid')).not.toBeInTheDocument()
+  expect(isOpen.value).toBe(true)
 })
 
 test('a select tells an empty option from no choice', async () => {

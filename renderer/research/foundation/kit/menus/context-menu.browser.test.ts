@@ -82,6 +82,11 @@ test('over a dialog the menu has the keyboard, and the dialog stays when it clos
   await expect.element(opener).toHaveFocus()
 
   await opener.click()
+  await expect.element(item('重命名')).toHaveFocus()
+  document.elementFromPoint(5, 5)!.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  await expect.element(item('重命名')).not.toBeInTheDocument()
+
+  await opener.click()
   await item('重命名').click()
   expect(isOpen.value).toBe(true)
 })
