@@ -1,7 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { createInterface } from 'node:readline'
-import { chromium, type BrowserContext, type CDPSession, type Page } from 'playwright-core'
+import type { BrowserContext, CDPSession, Page } from 'playwright-core'
 import type { Size } from '../shell'
 
 export interface BrowserOptions {
@@ -31,7 +31,8 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
   })
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()))
-  const endpoint = await debuggingEndpoint(child)
+  // Chromium starts while its driver is still being read.
+  const [endpoint, { chromium }] = await Promise.all([debuggingEndpoint(child), import('playwright-core')])
   const connection = await chromium.connectOverCDP(endpoint)
   const context = connection.contexts()[0]
   const control = await connection.newBrowserCDPSession()
