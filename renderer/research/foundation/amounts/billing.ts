@@ -2,9 +2,9 @@ import { formatLocaleCredits } from './credits'
 import { alignDecimals, compareDecimalText, parseDecimalAmount, writeDecimal } from './exact-decimal'
 
 /** Statuses of a bill, in lower case. */
-export const FREE_BILLING_STATUSES: ReadonlySet<string> = new Set(['free', 'not_charged', 'no_charge'])
-export const SETTLED_BILLING_STATUSES: ReadonlySet<string> = new Set(['settled', 'refunded', ...FREE_BILLING_STATUSES])
-export const PENDING_BILLING_STATUSES: ReadonlySet<string> = new Set([
+const FREE_BILLING_STATUSES: ReadonlySet<string> = new Set(['free', 'not_charged', 'no_charge'])
+const SETTLED_BILLING_STATUSES: ReadonlySet<string> = new Set(['settled', 'refunded', ...FREE_BILLING_STATUSES])
+const PENDING_BILLING_STATUSES: ReadonlySet<string> = new Set([
   'pending',
   'active',
   'exhausting',

@@ -8,7 +8,7 @@ type Container = PlainObject | unknown[]
 const isCount = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 0
 const isContainer = (value: unknown): value is Container => typeof value === 'object' && value !== null
 
-export const isPatchPath = (value: unknown): value is Path =>
+const isPatchPath = (value: unknown): value is Path =>
   Array.isArray(value) && value.every((step) => (typeof step === 'string' ? !RESERVED_KEYS.has(step) : isCount(step)))
 
 /** The value with the operations applied in order, or nothing when any of them does not fit it. */

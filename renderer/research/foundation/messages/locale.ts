@@ -1,10 +1,9 @@
 export type ResearchLocale = 'zh-CN' | 'zh-TW' | 'en'
-export const RESEARCH_LOCALES: readonly ResearchLocale[] = ['zh-CN', 'zh-TW', 'en']
 
 /** One text in zh-CN, zh-TW and en. */
 export type TextTriple = readonly [zhCN: string, zhTW: string, en: string]
 
-export const LOCALE_COLUMNS: Record<ResearchLocale, 0 | 1 | 2> = { 'zh-CN': 0, 'zh-TW': 1, en: 2 }
+const LOCALE_COLUMNS: Record<ResearchLocale, 0 | 1 | 2> = { 'zh-CN': 0, 'zh-TW': 1, en: 2 }
 
 let locale: ResearchLocale = 'zh-CN'
 
@@ -17,6 +16,6 @@ export function setCurrentLocale(next: ResearchLocale): void {
 }
 
 export const isResearchLocale = (value: unknown): value is ResearchLocale =>
-  RESEARCH_LOCALES.includes(value as ResearchLocale)
+  typeof value === 'string' && Object.hasOwn(LOCALE_COLUMNS, value)
 
 export const pickLocaleText = (texts: TextTriple): string => texts[LOCALE_COLUMNS[locale]]
