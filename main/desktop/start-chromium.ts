@@ -11,6 +11,8 @@ const { shell } = desktop
 let skippedMs = 0
 const clock = { ...systemClock, now: () => systemClock.now() + skippedMs }
 
+// Whoever read the output is gone, as after a closed terminal or a broken-off test.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => shell.app.quit())
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => shell.app.quit())
 createInterface({ input: process.stdin }).on('line', (line) => {
   // "skip 180": as if three minutes had passed, for journeys through long waits.
