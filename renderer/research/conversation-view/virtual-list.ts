@@ -23,7 +23,9 @@ const idOf = ({ dataset }: HTMLElement) => dataset.virtualKey!
 export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, list }: VirtualListOptions) {
   const { heights } = known
   const elements = new Map<string, HTMLElement>()
+  /** Raised when the rows are to be drawn with the heights that were measured since. */
   const layout = shallowRef(0)
+  let isStale = false
   const view = shallowRef<ListWindow>({ start: 0, height: UNMEASURED_VIEWPORT_PX })
   let frame = 0
 
@@ -32,10 +34,11 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
     return layRows(entries(), heights)
   })
   const shown = computed(() => rows.value.map((row) => ({ ...row, isShown: isRendered(row, view.value) })))
-  const total = computed(() => heightOf(rows.value))
 
   function measureWindow(): void {
     frame = 0
+    if (isStale) layout.value++
+    isStale = false
     const container = viewport()
     if (!container || !list.value) return
     // How far the list's top has gone out of sight above.
@@ -49,22 +52,22 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
   }
 
   function take(measured: readonly { element: HTMLElement; height: number }[]): void {
-    const positions = new Map<string, VirtualRow>(rows.value.map((row) => [row.id, row]))
+    const before = new Map(layRows(entries(), heights).map((row) => [row.id, row]))
     let correction = 0
     let hasChanged = false
     for (const { element, height } of measured) {
       const id = idOf(element)
       const isCurrent = elements.get(id) === element && element.dataset.virtualVisible === 'true'
-      const before = heights.get(id)
-      if (!isCurrent || !(height > 0 && height < Infinity) || Math.abs(height - (before ?? 0)) < 0.5) continue
-      const isAbove = before !== undefined && (positions.get(id)?.position ?? 0) + before < view.value.start
-      if (isAbove && !onRowsResized) correction += height - before
+      const known = heights.get(id)
+      if (!isCurrent || !(height > 0 && height < Infinity) || Math.abs(height - (known ?? 0)) < 0.5) continue
+      const isAbove = known !== undefined && (before.get(id)?.position ?? 0) + known < view.value.start
+      if (isAbove && !onRowsResized) correction += height - known
       heights.set(id, height)
       hasChanged = true
     }
     if (!hasChanged) return
-    layout.value++
-    place()
+    isStale = true
+    place(layRows(entries(), heights))
     const container = viewport()
     if (correction !== 0 && container) container.scrollTop += correction
     onRowsResized?.()
@@ -72,9 +75,9 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
   }
 
   /** Ahead of the next render, so that rows never lie over each other. */
-  function place(): void {
-    if (list.value) list.value.style.height = `${total.value}px`
-    for (const { id, position, size } of rows.value) {
+  function place(current: readonly VirtualRow[]): void {
+    if (list.value) list.value.style.height = `${heightOf(current)}px`
+    for (const { id, position, size } of current) {
       const element = elements.get(id)
       if (!element) continue
       element.style.top = `${position}px`
@@ -93,6 +96,7 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
 
   function measureRows(): void {
     const visible = [...elements.values()].filter(({ dataset }) => dataset.virtualVisible === 'true')
+    place(rows.value)
     take(visible.map((element) => ({ element, height: element.getBoundingClientRect().height })))
     requestWindow()
   }
@@ -144,5 +148,5 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
     sizes.disconnect()
   })
 
-  return { rows: shown, total, vRow }
+  return { rows: shown, vRow }
 }
