@@ -89,6 +89,16 @@ test('the bar of the conversation can be pressed, dragged and used by keyboard',
   expect(list.scrollTop).toBe(220)
 })
 
+test('a turn of the wheel over the bar of a table goes on scrolling the page', async () => {
+  open(
+    `<div id="page" style="height: 300px; overflow: auto">${box('table', 'width: 800px')}<p style="height: 900px"></p></div>`,
+  )
+  await vi.waitFor(() => expect(trackOf('table').hidden).toBe(false))
+  const wheel = new WheelEvent('wheel', { deltaY: 30, cancelable: true })
+  trackOf('table').dispatchEvent(wheel)
+  expect([find('#page').scrollTop, find('#table').scrollLeft, wheel.defaultPrevented]).toEqual([30, 0, true])
+})
+
 test('one layer serves all who need it, and leaves nothing behind', async () => {
   open(box('', 'width: 800px'))
   await vi.waitFor(() => expect(find('[role="scrollbar"]').hidden).toBe(false))

@@ -119,13 +119,18 @@ export function createTrack(
 
   function onWheel(event: WheelEvent): void {
     if (event.ctrlKey || !isUsable() || isHiddenForScrollbar(host)) return
-    if (axis === 'x' && host.dataset.scrollbarWheelForward !== 'horizontal') return
-    if (!isScrollableAxis(host, axis, getComputedStyle(host))) return
-    const delta = wheelDelta(event, axis)
+    // Where the wheel does not turn into sideways scrolling, it is meant for the page that the track lies over.
+    const isForPage = axis === 'x' && host.dataset.scrollbarWheelForward !== 'horizontal'
+    const along = isForPage ? 'y' : axis
+    const scroller = isForPage ? verticalScrollerAt(host) : host
+    if (!scroller || !isScrollableAxis(scroller, along, getComputedStyle(scroller))) return
+    const delta = wheelDelta(event, along)
     if (!delta) return
     event.preventDefault()
     event.stopPropagation()
-    scrollTo(scrollPosition(host, axis) + delta * wheelUnit(event, clientExtent(host, axis)))
+    const distance = delta * wheelUnit(event, clientExtent(scroller, along))
+    scrollToPosition(scroller, along, scrollPosition(scroller, along) + distance)
+    onScrolled()
   }
 
   element.addEventListener('pointerdown', onPress)
@@ -139,6 +144,11 @@ export function createTrack(
       element.remove()
     },
   }
+}
+
+function verticalScrollerAt(element: Element | null): Element | null {
+  if (!element || isScrollableAxis(element, 'y', getComputedStyle(element))) return element
+  return verticalScrollerAt(element.parentElement)
 }
 
 const wheelUnit = ({ deltaMode }: WheelEvent, page: number) =>
