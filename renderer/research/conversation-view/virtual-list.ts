@@ -14,8 +14,10 @@ export interface VirtualListOptions {
 
 const UNMEASURED_VIEWPORT_PX = 900
 
+const TOP: ListWindow = { start: 0, height: UNMEASURED_VIEWPORT_PX }
+
 /** Of the conversation shown last: it comes back as it was left, also after another page was looked at. */
-const known = { scope: undefined as unknown, heights: new Map<string, number>() }
+const known = { scope: undefined as unknown, heights: new Map<string, number>(), view: TOP }
 
 const idOf = ({ dataset }: HTMLElement) => dataset.virtualKey!
 
@@ -26,7 +28,7 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
   /** Raised when the rows are to be drawn with the heights that were measured since. */
   const layout = shallowRef(0)
   let isStale = false
-  const view = shallowRef<ListWindow>({ start: 0, height: UNMEASURED_VIEWPORT_PX })
+  const view = shallowRef(known.view)
   let frame = 0
 
   const rows = computed(() => {
@@ -44,7 +46,7 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
     // How far the list's top has gone out of sight above.
     const start = container.getBoundingClientRect().top - list.value.getBoundingClientRect().top
     const height = container.clientHeight || UNMEASURED_VIEWPORT_PX
-    if (start !== view.value.start || height !== view.value.height) view.value = { start, height }
+    if (start !== view.value.start || height !== view.value.height) view.value = known.view = { start, height }
   }
 
   function requestWindow(): void {
@@ -117,7 +119,8 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
     scopeKey,
     (scope) => {
       if (scope === known.scope) return
-      known.scope = scope
+      Object.assign(known, { scope, view: TOP })
+      view.value = TOP
       heights.clear()
       layout.value++
       requestWindow()
