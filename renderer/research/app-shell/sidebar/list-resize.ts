@@ -41,11 +41,13 @@ export function useListResize(list: Readonly<Ref<HTMLElement | null>>) {
   const reset = () => set(LIST_HEIGHT.usual)
 
   function onKeydown(event: KeyboardEvent): void {
+    // At its usual height the list may be given more room than that.
+    const shown = height.value === LIST_HEIGHT.usual ? list.value!.offsetHeight : height.value
     const next = {
       Home: LIST_HEIGHT.min,
       End: LIST_HEIGHT.max,
-      ArrowUp: height.value - LIST_HEIGHT.step,
-      ArrowDown: height.value + LIST_HEIGHT.step,
+      ArrowUp: shown - LIST_HEIGHT.step,
+      ArrowDown: shown + LIST_HEIGHT.step,
       Enter: LIST_HEIGHT.usual,
       ' ': LIST_HEIGHT.usual,
     }[event.key]
