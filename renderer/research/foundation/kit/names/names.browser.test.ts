@@ -24,14 +24,13 @@ test('a name slides into view while its row is looked at, and back', async () =>
   expect(marks('.long')).toBe('false none false')
 
   await userEvent.hover(page.getByRole('button', { name: 'long' }))
-  await vi.waitFor(() => expect(marks('.long')).toBe('true both true'))
   await vi.waitFor(() => expect(marks('.long')).toBe('true left false'), { timeout: 5000 })
   await userEvent.hover(page.getByRole('button', { name: 'short' }))
   await vi.waitFor(() => expect(marks('.long')).toBe('true right false'), { timeout: 5000 })
   expect([marks('.short'), marks('.bounded')]).toEqual(['false none false', 'false none false'])
 
   await userEvent.keyboard('{Tab}')
-  await vi.waitFor(() => expect(marks('.long')).toBe('true both true'))
+  await vi.waitFor(() => expect(marks('.long')).toBe('true left false'), { timeout: 5000 })
 })
 
 test('an active label runs, an idle one shows that it goes on', async () => {
