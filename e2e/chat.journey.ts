@@ -116,8 +116,8 @@ test('a message that was never confirmed survives a reload and is sent again wit
   await tellSite('research/corvane/chat', { speed: 20 })
   await startAnew('第一个问题')
   await finished(1)
-  const lostAnswer = { path: `${API}/sessions/`, method: 'POST', delayMs: 60_000, afterwards: true, times: 1 }
-  await tellSite('faults', [lostAnswer])
+  const [, session] = main.url().split('/chat/')
+  await tellSite('faults', [{ path: `${API}/sessions/${session}/messages`, delayMs: 60_000, afterwards: true }])
   await composer().fill('第二个问题')
   await composer().press('Enter')
   await main.waitForTimeout(500)

@@ -30,8 +30,8 @@ test.each([
   [[thought], false, '已思考', 'brain', undefined],
   [[read, question('pending')], true, '等待你的选择', 'wrench', undefined],
   [[read, question('answered')], false, '已确认意向', 'wrench', undefined],
-] as const)('steps %# read in one line', (blocks, live, text, icon, title = text) => {
-  expect(summarizeActionGroup(blocks, { live })).toEqual({ text, icon, title })
+] as const)('steps %# read in one line', (blocks, live, text, icon, title) => {
+  expect(summarizeActionGroup(blocks, { live })).toEqual({ text, icon, title: title ?? text })
 })
 
 test('a page being fetched and a model being waited for', () => {

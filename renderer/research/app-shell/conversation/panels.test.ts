@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { QueuedMessage } from '@/renderer/research/conversation-engine/records'
+import type { MessageSnapshot } from '@/renderer/research/conversation-engine/session/contract'
 import { contextFailure } from './context-state'
 import { queueItem } from './queue-item'
 import { scrollFade } from './scroll-fade'
@@ -28,10 +29,11 @@ test.each([
 })
 
 test('an unsent steering message cannot go to a run that has ended', () => {
-  const snapshot = {
-    ...{ request_id: 'q', text: 't', model_id: 'm', created_at: '', delivery_mode: 'steer', status: 'uncertain' },
-    target_run_id: 'r1',
-  } as const
+  const snapshot: MessageSnapshot = {
+    ...{ request_id: 'q', text: 't', model_id: 'm', created_at: '', target_run_id: 'r1' },
+    delivery_mode: 'steer',
+    status: 'uncertain',
+  }
   const situation = { hasDraft: false, sending: false, draftStart: false, currentRunId: 'r1' }
   expect(recoveryOf(snapshot, situation)).toMatchObject({ retry: '重试原发送', canRetry: true, canRestore: true })
   expect(recoveryOf(snapshot, { ...situation, currentRunId: 'r2' })).toMatchObject({
