@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
-import { h } from 'vue'
+import { h, ref } from 'vue'
+import AppMenu from './AppMenu.vue'
 import { confirmDialog } from './confirm'
 import DialogLayout from './DialogLayout.vue'
 
@@ -80,4 +81,30 @@ test('a dialog that opens below another leaves the keyboard where it is', () => 
   expect(document.activeElement).toBe(above)
   below.unmount()
   expect(document.activeElement).toBe(above)
+})
+
+test('a button that its own press switches off leaves the keyboard in the dialog', async () => {
+  const isSaving = ref(false)
+  const onDialogClose = vi.fn()
+  render(() =>
+    h(DialogLayout, { onDialogClose }, () =>
+      h('button', { disabled: isSaving.value, onClick: () => (isSaving.value = true) }, '保存'),
+    ),
+  )
+  await userEvent.keyboard('{Tab}{Enter}')
+  await expect.element(page.getByText('保存')).toBeDisabled()
+  await userEvent.keyboard('{Escape}')
+  expect(onDialogClose).toHaveBeenCalledTimes(1)
+})
+
+test('a dialog that a menu entry opens has the keyboard', async () => {
+  const shown = ref('')
+  const groups = [[{ id: 'delete', text: '删除' }]]
+  const List = () => [
+    h('button', { onClick: () => (shown.value = 'menu') }, '更多'),
+    shown.value === 'menu' && h(AppMenu, { groups, at: { x: 0, y: 0 }, onChoose: () => (shown.value = 'dialog') }),
+  ]
+  render(() => [h(List), shown.value === 'dialog' && h(DialogLayout, { title: '确认删除' })])
+  await userEvent.keyboard('{Tab}{Enter}{ArrowDown}{Enter}')
+  await expect.element(page.getByRole('dialog')).toHaveFocus()
 })

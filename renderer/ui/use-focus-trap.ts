@@ -24,5 +24,10 @@ export function useFocusTrap(box: Readonly<ShallowRef<HTMLElement | null>>, isCo
     event.preventDefault()
     ;(event.shiftKey ? stops.at(-1) : stops[0])?.focus()
   }
-  return { keepTabInside }
+
+  /** A button that is switched off by its own press, as while it saves, would leave the keyboard nowhere. */
+  function holdFocus({ target, relatedTarget }: FocusEvent) {
+    if (!relatedTarget && (target as HTMLElement).matches(':disabled')) box.value?.focus()
+  }
+  return { keepTabInside, holdFocus }
 }
