@@ -107,8 +107,9 @@ export function accountRoutes(service: FastifyInstance, world: World): void {
     const settled = ({ connection }: Account) => !['CONNECTING', 'SYNCING'].includes(connection.state)
     await until(() => accounts.every(settled), 15_000)
     const failed = accounts.filter(({ connection }) => connection.state !== 'CONNECTED')
-    if (failed.length > 0)
-      throw new Refusal(failed.map(({ name, connection }) => `${name}：${connection.error ?? '连接超时'}`).join('；'))
+    const reasons = failed.slice(0, 3).map(({ name, connection }) => `${name}：${connection.error ?? '连接超时'}`)
+    if (failed.length > 3) reasons.push(`共 ${failed.length} 个账号连接失败`)
+    if (failed.length > 0) throw new Refusal(reasons.join('；'))
     return ok()
   })
 
