@@ -170,8 +170,8 @@ export const firmofferApi = {
 }
 
 export const workflowApi = {
-  getWorkflowList: (params: { userId: string; source: 'user' }) =>
-    httpGet<Workflow[]>('/api/v1/workflows/list', params),
+  getWorkflowList: (params: { userId: string; source: 'user' }, options?: RequestOptions) =>
+    httpGet<Workflow[]>('/api/v1/workflows/list', params, options),
 }
 
 export const brokerApi = {

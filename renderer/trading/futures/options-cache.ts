@@ -1,4 +1,5 @@
 import { getUserId } from '@/renderer/shell/session'
+import { READ_LIMIT } from '../shared/read-limit'
 import { futureAccountApi, workflowApi } from './api'
 import type { Workflow } from './records'
 
@@ -26,9 +27,9 @@ class CachedList<Item> {
 }
 
 const accountOptions = new CachedList(async () => {
-  const { code, message, data = [] } = await futureAccountApi.getFutureAccountOptions(getUserId())
+  const { code, message, data } = await futureAccountApi.getFutureAccountOptions(getUserId(), READ_LIMIT)
   if (code !== 0) throw new Error(message || '获取期货账号数据异常!')
-  return data.map(({ accountId, accountName }) => ({ id: accountId, name: accountName }))
+  return (data ?? []).map(({ accountId, accountName }) => ({ id: accountId, name: accountName }))
 })
 
 const workflowLists = new Map<string, CachedList<Workflow>>()
@@ -38,7 +39,7 @@ function workflowList(): CachedList<Workflow> {
   let list = workflowLists.get(userId)
   if (!list) {
     list = new CachedList(async () => {
-      const { code, message, data } = await workflowApi.getWorkflowList({ userId, source: 'user' })
+      const { code, message, data } = await workflowApi.getWorkflowList({ userId, source: 'user' }, READ_LIMIT)
       if (Number(code) !== 0) throw new Error(message || '加载工作流策略失败')
       return data ?? []
     })

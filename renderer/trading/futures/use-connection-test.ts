@@ -2,7 +2,10 @@ import { reactive } from 'vue'
 import type { AccountPayload } from './account-form'
 import { futureAccountApi } from './api'
 
-/** The test panel of the account dialog. An interrupted test runs on, but its answer no longer counts. */
+/**
+ * The test panel of the account dialog. An interrupted test runs on, but its answer no longer counts. A result that is
+ * still shown says nothing of what was typed since, so another press tests again.
+ */
 export function useConnectionTest() {
   const test = reactive({
     isShown: false,
