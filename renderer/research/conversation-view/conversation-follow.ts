@@ -165,8 +165,13 @@ export function useConversationFollow(
       container.addEventListener('wheel', onWheel, { passive: true, signal })
       container.addEventListener('touchstart', onTouchStart, { passive: true, signal })
       container.addEventListener('touchmove', onTouchMove, { passive: true, signal })
-      onCleanup(() => listening.abort())
-      schedule()
+      // What stands below may take room from it, like a message that grows while it is written.
+      const sizes = new ResizeObserver(schedule)
+      sizes.observe(container)
+      onCleanup(() => {
+        listening.abort()
+        sizes.disconnect()
+      })
     },
     { immediate: true, flush: 'post' },
   )

@@ -81,6 +81,9 @@ test('new content is followed until the reader scrolls up, and again once he is 
   await frames()
   expect([following.value, fromBottom() < 1]).toEqual([true, true])
 
+  viewport.style.height = '300px'
+  await vi.waitFor(() => expect(fromBottom()).toBeLessThan(1))
+
   await scrollTo(viewport, viewport.scrollTop - 300)
   expect(following.value).toBe(false)
   entries.value = rows(0, 80)
