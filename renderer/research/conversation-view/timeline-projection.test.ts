@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest'
 import { fold, type Event } from '@/renderer/research/conversation-engine/runs/for-tests'
 import type { ConversationRun } from '@/renderer/research/conversation-engine/runs/record'
-import { elapsedOf, processLabel, projectTimeline } from './timeline-projection'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import { processLabel } from './run-texts'
+import { elapsedOf, projectTimeline } from './timeline-projection'
 
 const message = (message_id: string, text: string, stop_reason: string): Event[] => [
   { type: 'assistant_message_start' },
@@ -79,6 +81,6 @@ test('the time that a round took, and took so far', () => {
   const run = fold(answer)
   const start = Date.parse(run.created_at!)
   expect(elapsedOf(run, true, start + 65_000)).toBe(65_000)
-  expect(processLabel({ ...run, status: 'completed' }, 102_000)).toBe('用时 1 分 42 秒')
-  expect(processLabel(run, null)).toBe('执行过程')
+  expect(processLabel({ ...run, status: 'completed' }, 102_000, useI18n())).toBe('用时 1 分 42 秒')
+  expect(processLabel(run, null, useI18n())).toBe('执行过程')
 })

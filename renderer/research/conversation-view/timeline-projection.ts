@@ -1,7 +1,6 @@
 import type { ConversationMessage } from '@/renderer/research/conversation-engine/records'
 import { isTerminalRunStatus, type ConversationRun } from '@/renderer/research/conversation-engine/runs/record'
 import { timeOf } from '@/renderer/research/conversation-engine/runs/values'
-import { formatDuration } from '@/renderer/research/foundation/formats'
 import { projectRunAnswer, type RunAnswerSplit } from './answer-split'
 import { buildTimelineGroups, type TimelineGroup } from './timeline-groups'
 
@@ -18,11 +17,6 @@ export interface TimelineInput {
 export type TimelineProjection = ReturnType<typeof projectTimeline>
 
 const FINISHED = ['completed', 'failed', 'cancelled']
-
-const WARNINGS: Record<string, string> = {
-  workspace_unarchived_files: '本轮在工作区根目录产生了未归档文件，请移至任务目录',
-  workspace_archive_failed: '任务归档状态更新失败，已产生的文件仍会保留，请至文件目录核对',
-}
 
 /** Everything that the timeline of one round shows, except the time that passes. */
 export function projectTimeline(input: TimelineInput) {
@@ -59,7 +53,6 @@ export function projectTimeline(input: TimelineInput) {
     hasPartialContent:
       run.status === 'failed' && process.some(({ kind, content }) => kind === 'text' && content !== ''),
     isReplyMissing: !summary && previewImages.length === 0 && hasNoReply(run, split),
-    warnings: run.warnings.flatMap(({ code }) => WARNINGS[code] ?? []),
     stage: isWaiting ? 'waiting_user_input' : isWorking ? shownStage(run, processGroups) : undefined,
   }
 }
@@ -112,10 +105,4 @@ export function elapsedOf(run: ConversationRun, isLive: boolean, now: number): n
   if (isLive && start !== undefined) return Math.max(0, now - start)
   const end = timeOf(run.finished_at)
   return run.duration_ms ?? (start === undefined || end === undefined ? null : Math.max(0, end - start))
-}
-
-export function processLabel({ inherited_partial, status }: ConversationRun, elapsed: number | null): string {
-  if (inherited_partial) return '继承的执行过程'
-  if (status === 'suspended') return '已挂起'
-  return elapsed === null ? '执行过程' : `用时 ${formatDuration(elapsed)}`
 }

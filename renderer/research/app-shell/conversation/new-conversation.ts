@@ -1,3 +1,4 @@
+import { nextTick } from 'vue'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import type { ResearchPage } from '@/renderer/research/foundation/research-url'
 import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
@@ -32,12 +33,15 @@ export function createNewConversation(options: NewConversationOptions): () => Pr
     page.composerRemounts++
     onLeave?.()
     await conversation.newSession()
+    await nextTick()
+    page.composer?.focus()
   }
 
   return async () => {
     if (currentPage() === 'chat' && isUntouched(conversation)) {
       // Only a head start for the first message.
       sandboxApi.prewarm().catch(() => undefined)
+      page.composer?.focus()
       return
     }
     if (isStarting) return

@@ -3,8 +3,15 @@ import type { ConversationMessage, QueuedMessage } from '@/renderer/research/con
 import { appendReferences } from '@/renderer/research/conversation-engine/references/message-references'
 import type { ConversationRun } from '@/renderer/research/conversation-engine/runs/record'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import { useI18n } from '@/renderer/research/foundation/i18n'
 import { createInputFailures } from './input-failures'
+import { useOutgoing } from './outgoing'
 import { canEditMessage, findResendMessage, isAtRest, isEditableInContext, lastTurn } from './page-rules'
+
+/** Of the view, which has it only while it is shown. */
+export interface Focusable {
+  focus(): void
+}
 
 export interface ConversationPageOptions {
   conversation: ConversationSession
@@ -18,13 +25,16 @@ export type ConversationPageState = ReturnType<typeof useConversationPage>
  * still there when the user comes back from another page.
  */
 export function useConversationPage({ conversation, userId }: ConversationPageOptions) {
+  const { t } = useI18n()
   const failures = createInputFailures(() => String(userId() ?? ''))
+  const outgoing = useOutgoing(conversation)
 
   const page = shallowReactive({
     /** One line above the composer. */
     notice: '',
     /** Of the view, while it is shown. */
     viewport: null as HTMLElement | null,
+    composer: null as Focusable | null,
     /** Where the view was left. */
     scrollTop: 0,
     /** The reader has left the bottom. */
@@ -34,6 +44,9 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     editing: null as ConversationMessage | null,
     editText: '',
     retryingRunId: '',
+    get outgoing() {
+      return outgoing.value
+    },
     /** Names the user and the conversation or draft that the composer writes for. */
     get scopeKey(): string {
       return `${userId() ?? ''}:${conversation.composerSessionId ?? conversation.draftId}`
@@ -41,7 +54,10 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   })
 
   function report(error: unknown): void {
-    page.notice = error instanceof Error ? error.message : '操作未完成，请重试。'
+    page.notice =
+      error instanceof Error
+        ? error.message
+        : t('操作未完成，请重试。', '操作未完成，請重試。', 'The action was not completed. Please try again.')
   }
 
   /** For handlers whose failure has no place of its own. */
@@ -73,7 +89,13 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     if (!context || page.scopeKey !== scopeKey || !canEditMessage(conversation, message)) return false
     conversation.context = context
     const isEditable = isEditableInContext(message, context)
-    if (!isEditable) page.notice = '当前消息暂不可编辑，请刷新会话后重试。'
+    if (!isEditable) {
+      page.notice = t(
+        '当前消息暂不可编辑，请刷新会话后重试。',
+        '目前無法編輯此訊息，請重新整理對話後重試。',
+        'This message cannot be edited right now. Refresh the conversation and try again.',
+      )
+    }
     return isEditable
   }
 
@@ -95,11 +117,16 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     if (page.retryingRunId === run.id) page.retryingRunId = ''
   }
 
-  /** True when the message is back in the composer. */
-  async function editQueuedMessage(message: QueuedMessage): Promise<boolean> {
-    if (conversation.draft.trim() === '') return conversation.editQueued(message)
-    page.notice = '请先处理当前草稿，再编辑排队消息。'
-    return false
+  async function editQueuedMessage(message: QueuedMessage): Promise<void> {
+    if (conversation.draft.trim() === '') {
+      if (await conversation.editQueued(message)) page.composer?.focus()
+      return
+    }
+    page.notice = t(
+      '请先处理当前草稿，再编辑排队消息。',
+      '請先處理目前的草稿，再編輯排隊訊息。',
+      'Finish the current draft before editing a queued message.',
+    )
   }
 
   function closeNotice(): void {

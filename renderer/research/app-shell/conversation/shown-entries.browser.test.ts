@@ -15,7 +15,7 @@ test('however much a run tells, its row is taken up once a frame', async () => {
   }) as unknown as ConversationSession & { runs: ReturnType<typeof runAt> }
   const scope = effectScope()
   const changes = vi.fn()
-  const entries = scope.run(() => useShownEntries(conversation))!
+  const entries = scope.run(() => useShownEntries(conversation, () => undefined))!
   scope.run(() => watch(entries, changes))
 
   await new Promise(requestAnimationFrame)
