@@ -1,4 +1,4 @@
-import { nextTick, type ShallowRef } from 'vue'
+import type { ShallowRef } from 'vue'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import type { ConversationPageState } from './conversation/page'
 import type { ResearchRoute } from './navigation/research-route'
@@ -25,6 +25,7 @@ export function createContentHandoff({ user, conversation, page, workbench, rout
     conversation.restoreResume(taken.conversation)
     workbench.restore(taken.workspace)
     page.showJump = taken.showJump
+    page.scrollTop = taken.scrollTop
   }
 
   return {
@@ -33,12 +34,6 @@ export function createContentHandoff({ user, conversation, page, workbench, rout
     /** For whoever is signed in now. */
     renew(): void {
       ticket = takeHandoffTicket()
-    },
-
-    async goOn(): Promise<void> {
-      await nextTick()
-      if (taken && page.viewport) page.viewport.scrollTop = taken.scrollTop
-      await conversation.resume()
     },
 
     save(): void {
@@ -51,7 +46,7 @@ export function createContentHandoff({ user, conversation, page, workbench, rout
         config: { ...conversation.config },
         conversation: resume,
         workspace: workbench.capture(),
-        scrollTop: page.viewport?.scrollTop ?? 0,
+        scrollTop: page.viewport?.scrollTop ?? page.scrollTop,
         showJump: page.showJump,
       })
     },
