@@ -14,8 +14,6 @@ export interface TimelineInput {
   userInputResuming?: boolean
 }
 
-export type TimelineProjection = ReturnType<typeof projectTimeline>
-
 const FINISHED = ['completed', 'failed', 'cancelled']
 
 /** Everything that the timeline of one round shows, except the time that passes. */
@@ -41,13 +39,11 @@ export function projectTimeline(input: TimelineInput) {
   const summary = isHeld ? '' : (split.finalSummary?.text ?? '')
 
   return {
-    isWaiting,
     isLive,
     isWorking,
     processGroups,
     finalGroups: buildTimelineGroups(run.id, split.finalBlocks),
     trailing,
-    previewImages,
     summary,
     copyText: summary || split.finalBlocks.map(({ content }) => content).join('\n\n'),
     hasPartialContent:
@@ -96,7 +92,7 @@ function shownStage({ stage }: ConversationRun, groups: readonly TimelineGroup[]
   return isNews ? stage.code : undefined
 }
 
-export const isCompacting = (group: TimelineGroup): boolean =>
+const isCompacting = (group: TimelineGroup): boolean =>
   group.kind === 'actions' && group.blocks.some(({ kind, status }) => kind === 'compaction' && status === 'running')
 
 /** Milliseconds that the round has taken, or has taken so far. */

@@ -29,8 +29,6 @@ export interface StartUpOptions {
   notify(text: string): void
 }
 
-export type StartUp = ReturnType<typeof createStartUp>
-
 /** Takes a signed-in user from nothing to an open conversation or draft, and back when the login ends. */
 export function createStartUp(options: StartUpOptions) {
   const { user, conversation, route, replaceRoute, forgetPages, renewHandoff, notify } = options
