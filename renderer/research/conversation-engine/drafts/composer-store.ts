@@ -1,11 +1,11 @@
 import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
 import { mergeComposerDrafts, normalizeComposerDraft, type ComposerDraft } from './composer-draft'
 import { windowStore } from './window-store'
+import { sentence } from '../sentences'
 
 /** What each user's composers hold, by session or, before there is one, by the draft of a new conversation. */
 
 const PREFIX = 'yune-next.composer.v1:'
-const REOPENED = '页面重新打开后无法确认服务端是否接收；重试会沿用原请求编号。'
 
 type Id = string | null | undefined
 
@@ -27,7 +27,9 @@ export function readComposerDraft(userId: Id, sessionId: Id, draftId?: Id): Comp
   if (!key || !record.snapshots.some(({ status }) => status === 'sending')) return record
   // Whoever was sending it is gone: nobody knows how it ended.
   const snapshots = record.snapshots.map((snapshot) =>
-    snapshot.status === 'sending' ? { ...snapshot, status: 'uncertain' as const, error: REOPENED } : snapshot,
+    snapshot.status === 'sending'
+      ? { ...snapshot, status: 'uncertain' as const, error: sentence('reopened') }
+      : snapshot,
   )
   const reopened = { ...record, snapshots }
   windowStore.writeJson(key, reopened)

@@ -2,6 +2,7 @@ import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-a
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ContextJob, SessionContext } from '../records'
 import { errorText, type SessionCore } from './core'
+import { sentence } from '../sentences'
 
 const POLL_MS = 1000
 
@@ -58,4 +59,4 @@ function startJob(kind: 'ensure' | 'restore', sessionId: string, revision: numbe
 }
 
 const failureOf = ({ error, reason }: ContextJob): string =>
-  (typeof error === 'string' ? error : error?.message) || reason || '上下文恢复失败，请重试。'
+  (typeof error === 'string' ? error : error?.message) || reason || sentence('contextNotRestored')

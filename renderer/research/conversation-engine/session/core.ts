@@ -7,6 +7,7 @@ import type { RunSource } from '../runs/normalize-run'
 import type { BusyAction, ConversationPage, Operations, SessionOperationKind } from './contract'
 import { createState, deriveState, type DerivedState, type SessionState } from './state'
 import { TurnHistoryWindow } from './turn-window'
+import { sentence } from '../sentences'
 
 type Snapshots = readonly MessageSnapshot[]
 
@@ -173,7 +174,7 @@ export class SessionCore {
 
 export function errorText(error: unknown): string {
   if (error instanceof ApiError) return sessionErrorMessage(error)
-  return error instanceof Error ? error.message : '请求未完成，请重试。'
+  return error instanceof Error ? error.message : sentence('notCompleted')
 }
 
 /** The session as the service tells it, with the activity that is known to be newer. */

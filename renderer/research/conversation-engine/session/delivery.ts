@@ -5,6 +5,7 @@ import { claimDraftStart, linkDraftToSession, releaseDraftStart } from '../draft
 import type { ResearchSession } from '../records'
 import { normalizeRun } from '../runs/normalize-run'
 import { errorText, type ComposerPlace, type Delivery, type SessionCore } from './core'
+import { sentence } from '../sentences'
 
 interface Submission {
   run_id?: string
@@ -65,7 +66,7 @@ export function createDelivery(core: SessionCore) {
     isSameAccount: () => boolean,
   ): Promise<Submission | undefined> {
     if (!draftId || !claimDraftStart(userId, draftId, request_id)) {
-      throw new Error('这个草稿已在另一窗口提交，请从会话列表查看。')
+      throw new Error(sentence('draftSentElsewhere'))
     }
     type Started = { session: ResearchSession; submission?: Submission }
     const { session, submission } = await sessionsApi.start<Started>(text, request_id, options, delivery_mode)

@@ -1,5 +1,6 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import type { SessionSnapshot, TurnPage } from '../records'
+import { sentence } from '../sentences'
 
 const MAX_ATTEMPTS = 3
 
@@ -10,8 +11,8 @@ export async function loadSessionPage(sessionId: string): Promise<{ snapshot: Se
       sessionsApi.snapshot<SessionSnapshot>(sessionId),
       sessionsApi.turns<TurnPage>(sessionId),
     ])
-    if (snapshot.session.id !== sessionId) throw new Error('返回的会话与当前选择不一致，请重新加载。')
+    if (snapshot.session.id !== sessionId) throw new Error(sentence('otherSession'))
     if (!page.path_revision || page.path_revision === snapshot.session.path_revision) return { snapshot, page }
   }
-  throw new Error('会话路径正在变化，请稍后重试。')
+  throw new Error(sentence('pathChanging'))
 }

@@ -1,6 +1,7 @@
 import { SKILL_CREATOR_PATH } from '../references/inline-reference'
 import { parseInlineReferences } from '../references/message-references'
 import type { DerivedState, SessionState } from './state'
+import { sentence } from '../sentences'
 
 /** Why a text cannot be sent now, for the few texts that are commands. */
 export function refusalOf(
@@ -10,9 +11,9 @@ export function refusalOf(
 ): string | undefined {
   if (text.split(/\s/, 1)[0] === '/compact') {
     const hasAnswer = state.messages.some(({ role }) => role === 'assistant')
-    if (contextBlocked || busy || !state.session || !hasAnswer) return '请先完成当前对话并恢复上下文，再使用压缩命令。'
+    if (contextBlocked || busy || !state.session || !hasAnswer) return sentence('compactLater')
   }
-  return text === '/create_skill' || isBareSkillCreator(text) ? '请描述需求，再发送以创建个人技能' : undefined
+  return text === '/create_skill' || isBareSkillCreator(text) ? sentence('describeSkill') : undefined
 }
 
 function isBareSkillCreator(text: string): boolean {

@@ -4,8 +4,7 @@ import type { ConversationMessage } from '../records'
 import { collectReferences } from '../references/message-references'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../references/reference-lists'
 import type { SessionCore } from './core'
-
-const TARGET_NOT_OPEN = '新会话尚未准备好，请稍后从会话列表打开。'
+import { sentence } from '../sentences'
 
 export function createResending(core: SessionCore) {
   const { state } = core
@@ -43,8 +42,8 @@ export function createResending(core: SessionCore) {
       return
     }
     // The busy action belongs to the session that was left and says nothing here.
-    if (state.composerSessionId === target) state.error = TARGET_NOT_OPEN
-    throw new Error(TARGET_NOT_OPEN)
+    if (state.composerSessionId === target) state.error = sentence('targetNotOpen')
+    throw new Error(sentence('targetNotOpen'))
   }
 
   /** A retry is the same message again, so it keeps the references that the message had. */

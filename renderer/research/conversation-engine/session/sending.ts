@@ -5,6 +5,7 @@ import { collectReferences } from '../references/message-references'
 import type { SubmitOptions } from './contract'
 import type { SessionCore } from './core'
 import { refusalOf } from './message-rules'
+import { sentence } from '../sentences'
 
 /** Decides whether a message may go, and what it consists of. */
 export function createSending(core: SessionCore) {
@@ -17,7 +18,7 @@ export function createSending(core: SessionCore) {
   ): Promise<void> {
     if (options.canSubmit?.() === false || !isComposerReady(options) || isHeldBack(mode)) return
     if (again?.delivery_mode === 'steer' && !isTargetActive(again)) {
-      state.error = '原目标运行已结束或已切换，请恢复原文另发。'
+      state.error = sentence('steerTargetGone')
       return
     }
     if (!again && !(await isConfigReady(mode, options))) return
@@ -56,9 +57,9 @@ export function createSending(core: SessionCore) {
     const isSaved = await core.operations.configSaved()
     const isOver = !isCurrent() || state.busyAction === 'send'
     if (canSubmit?.() === false || isHeldBack(mode) || isOver) return false
-    if (!isSaved) state.error = '模型配置尚未保存，请重新选择模型后重试。'
+    if (!isSaved) state.error = sentence('modelNotSaved')
     else if (text === undefined && edits !== core.operations.draftEdits()) {
-      state.error = '发送前输入内容已变化，请确认后重新发送。'
+      state.error = sentence('draftChanged')
     } else return true
     return false
   }

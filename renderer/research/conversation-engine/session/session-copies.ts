@@ -11,6 +11,7 @@ import { filledText } from '../runs/values'
 import type { SessionOperationKind, SessionOperationProgress } from './contract'
 import { errorText, type SessionCore, type WatchedOperation } from './core'
 import { isOperationOpen, isSessionOperation } from './state'
+import { sentence } from '../sentences'
 
 /**
  * Copies and branches of sessions. The service makes them in a run of their own, which is followed here whatever the page
@@ -59,7 +60,7 @@ export function createSessionCopies(core: SessionCore) {
         const accepted = await sessionsApi.sessionOperation(sourceSessionId, { action: kind, request_id, ...through })
         if (!isSameAccount()) return
         const { run_id: runId, target_session_id: targetSessionId, command } = accepted ?? {}
-        if (!runId || !targetSessionId || command !== kind) throw new Error('会话操作响应无效，请重试原操作。')
+        if (!runId || !targetSessionId || command !== kind) throw new Error(sentence('operationUnreadable'))
         requestIds.delete(key)
         if (draft) updateComposerDraft(userId, targetSessionId, (record) => ({ ...record, draft }))
         if (state.session?.id === sourceSessionId) state.session = { ...state.session, active_run_id: runId }
@@ -102,7 +103,8 @@ export function createSessionCopies(core: SessionCore) {
     try {
       await streamRunEvents(runId, onEvent, stream.signal, fetchEvents, after)
     } catch {
-      if (isLive() && isShown()) state.operationProgress = { ...progress, state: 'unavailable', error: LINE_LOST }
+      if (isLive() && isShown())
+        state.operationProgress = { ...progress, state: 'unavailable', error: sentence('operationLineLost') }
     }
     if (!end || !isLive()) return
 
@@ -133,11 +135,11 @@ export function createSessionCopies(core: SessionCore) {
     try {
       const { active_run: active } = await sessionsApi.snapshot<SessionSnapshot>(sourceSessionId)
       if (!isCurrent()) return
-      if (!active || !isSessionOperation(active)) return void fail('会话操作结果待确认，可在原会话重试。')
+      if (!active || !isSessionOperation(active)) return void fail(sentence('operationUnconfirmed'))
       const { id, target_session_id: targetSessionId, last_seq: after } = active
       watchOperation({ runId: id, sourceSessionId, kind, targetSessionId, isHere, after })
     } catch {
-      if (isCurrent()) fail('暂时无法确认会话操作，请在原会话重试。')
+      if (isCurrent()) fail(sentence('operationUnknown'))
     }
   }
 
@@ -154,8 +156,6 @@ export function createSessionCopies(core: SessionCore) {
   }
 }
 
-const LINE_LOST = '实时进度连接中断，操作可能仍在后台继续；重新打开会话可恢复进度。'
-
 /** Definitely not done: the next attempt is another request. */
 const isRefused = (error: unknown) =>
   error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 408
@@ -167,6 +167,6 @@ function failureOf({
 }: ConversationRunEvent): Pick<SessionOperationProgress, 'state' | 'error'> {
   const isCancelled = type === 'cancelled'
   const told = code ? runErrorMessage(code, error) : filledText(error)
-  const text = told ?? (isCancelled ? '会话操作已取消。' : '会话操作失败，请重试。')
+  const text = told ?? (isCancelled ? sentence('operationCancelled') : sentence('operationFailed'))
   return { state: isCancelled ? 'cancelled' : 'failed', error: text }
 }

@@ -2,6 +2,7 @@ import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-a
 import type { UserInputAnswer, UserInputRequest } from '../records'
 import type { SessionCore } from './core'
 import { isOpenInput, mergeInput } from './input-rules'
+import { sentence } from '../sentences'
 
 interface Answered {
   request: UserInputRequest
@@ -22,7 +23,7 @@ export function createUserInputs(core: SessionCore) {
   ): Promise<void> {
     const { session } = state
     if (!session) return
-    if (!isOnPath(request)) throw new Error('会话路径已变化，请刷新后重新选择。')
+    if (!isOnPath(request)) throw new Error(sentence('questionMoved'))
     const isCurrent = core.captureSession()
     core.operations.countInputEvent()
     const isDone = await core.operations.runBusyAction(
@@ -34,7 +35,7 @@ export function createUserInputs(core: SessionCore) {
       },
       { rethrow: true },
     )
-    if (!isDone) throw new Error(state.error || '回答提交未完成，请重试。')
+    if (!isDone) throw new Error(state.error || sentence('answerNotMade'))
   }
 
   function takeAnswer(asked: UserInputRequest, { request, run_id }: Answered): void {
@@ -43,7 +44,7 @@ export function createUserInputs(core: SessionCore) {
       request.session_id === asked.session_id &&
       (request.path_id ?? null) === (asked.path_id ?? null) &&
       request.run_id === asked.run_id
-    if (!isSame) throw new Error('问答响应与当前会话路径不匹配，请刷新后重试。')
+    if (!isSame) throw new Error(sentence('answerMismatch'))
     core.operations.countInputEvent()
     state.inputs = mergeInput(state.inputs, request)
     state.isHeldForInput = state.inputs.some(isOpenInput)
@@ -53,15 +54,15 @@ export function createUserInputs(core: SessionCore) {
   async function cancelInput(request: UserInputRequest): Promise<void> {
     const { session } = state
     if (!session) return
-    if (!isOnPath(request)) throw new Error('会话路径已变化，请刷新后重试。')
-    if (state.busyAction) throw new Error('会话操作进行中，请稍后重试。')
+    if (!isOnPath(request)) throw new Error(sentence('pathChanged'))
+    if (state.busyAction) throw new Error(sentence('operationRunning'))
     const isCurrent = core.captureSession()
     // The run that asked ends with its question.
     const stopRequest = (state.stopRequest = { runId: null })
     try {
       const input = { user_input_id: request.id, version: request.version }
       const isDone = await core.operations.runBusyAction('cancel-input', () => sessionsApi.abort(session.id, input))
-      if (!isDone) throw new Error(state.error || '取消未完成，请重试。')
+      if (!isDone) throw new Error(state.error || sentence('cancelNotMade'))
     } finally {
       if (isCurrent() && state.stopRequest === stopRequest) state.stopRequest = null
     }
