@@ -1,5 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { BrowserContext, CDPSession, Page } from 'playwright-core'
 import type { Size } from '../shell'
@@ -23,9 +25,15 @@ export interface Browser {
   close(): Promise<void>
 }
 
+interface PageGlobals {
+  screen: { availWidth: number; availHeight: number }
+  open(address: string, target: string, features: string): void
+}
+
 const CLOSING_LIMIT_MS = 3000
 
 export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
+  preferOwnLanguage(options.profileFolder)
   const child = spawn(options.executable, browserArguments(options), {
     // Chromium ends when the last two, its debugging pipe, close: it never outlives this process.
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
@@ -46,10 +54,9 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
     control,
     async openPage({ width, height }) {
       const address = `about:blank#window-${++opened}`
-      const features = `noopener,popup,width=${width},height=${height}`
       const [page] = await Promise.all([
         context.waitForEvent('page', { predicate: (candidate) => candidate.url() === address, timeout: 0 }),
-        keeper.evaluate(`void open('${address}', '_blank', '${features}')`),
+        keeper.evaluate(openCentred, { address, width, height }),
       ])
       return page
     },
@@ -63,12 +70,31 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   }
 }
 
+/** Runs in the keeper's page. */
+function openCentred({ address, width, height }: Size & { address: string }): void {
+  const { screen, open } = globalThis as unknown as PageGlobals
+  const left = Math.max(0, Math.round((screen.availWidth - width) / 2))
+  const top = Math.max(0, Math.round((screen.availHeight - height) / 2))
+  open(address, '_blank', `noopener,popup,width=${width},height=${height},left=${left},top=${top}`)
+}
+
+/** Chromium would offer over the client's windows to translate them. */
+function preferOwnLanguage(profileFolder: string): void {
+  const preferences = join(profileFolder, 'Default', 'Preferences')
+  if (existsSync(preferences)) return
+  mkdirSync(join(profileFolder, 'Default'), { recursive: true })
+  writeFileSync(preferences, JSON.stringify({ translate: { enabled: false } }))
+}
+
 /** The first window, out of sight: the others are opened from it, and Chromium stays while it is there. */
 async function keeperPage(context: BrowserContext, headless: boolean): Promise<Page> {
   const page = context.pages()[0] ?? (await context.waitForEvent('page'))
   if (!headless) {
     const session = await context.newCDPSession(page)
     const { windowId } = await session.send('Browser.getWindowForTarget')
+    // A screen without a window manager minimises nothing.
+    const outside = { left: -10_000, top: -10_000, width: 100, height: 100 }
+    await session.send('Browser.setWindowBounds', { windowId, bounds: outside })
     await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
   }
   return page
@@ -78,7 +104,8 @@ function browserArguments({ headless, profileFolder, switches }: BrowserOptions)
   const asRoot = process.platform === 'linux' && process.getuid?.() === 0
   return [
     ...(headless ? ['--headless=new', '--screen-info={1920x1080}'] : []),
-    ...(asRoot ? ['--no-sandbox'] : []),
+    // Without the second switch every window would warn of the first.
+    ...(asRoot ? ['--no-sandbox', '--test-type'] : []),
     ...(process.platform === 'linux' ? ['--disable-dev-shm-usage'] : []),
     ...[...switches].map(([name, value]) => (value ? `--${name}=${value}` : `--${name}`)),
     `--user-data-dir=${profileFolder}`,
