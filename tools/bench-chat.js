@@ -1,22 +1,17 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
-import { bundle } from './bundle.js'
+import { best, loadPageModule } from './bench.js'
 
+const RUNS = 'renderer/research/conversation-engine/runs'
 const SIZES = [5000, 20_000]
 const ROUNDS = 7
 const WORDS = 30
 
-const { applyRunEvent, normalizeRun } = await load([
-  'renderer/research/conversation-engine/runs/reducer/apply-run-event.ts',
-  'renderer/research/conversation-engine/runs/normalize-run.ts',
-])
+const { applyRunEvent } = await loadPageModule(`${RUNS}/reducer/apply-run-event.ts`)
+const { normalizeRun } = await loadPageModule(`${RUNS}/normalize-run.ts`)
 
 console.log(`Events of one agent run folded into its record, best of ${ROUNDS} rounds`)
 const costs = SIZES.map((size) => {
   const events = createEvents(size)
-  const ms = best(() => {
+  const ms = best(ROUNDS, () => {
     const run = events.reduce((record, event) => applyRunEvent(record, event), normalizeRun({ id: 'run' }))
     if (run.last_seq !== size) throw new Error('Events were lost')
   })
@@ -51,31 +46,4 @@ function* research() {
     yield { type: 'tool_update', tool_call_id, name: 'bash', detail: { kind: 'command', output: '42' } }
     yield { type: 'tool_end', tool_call_id, name: 'bash', content: '42', duration_ms: 80 }
   }
-}
-
-/** Loads exports of the pages' code. */
-async function load(entries) {
-  const folder = await mkdtemp(join(tmpdir(), 'corvane-bench-'))
-  try {
-    const modules = await Promise.all(
-      entries.map(async (entry, at) => {
-        const file = join(folder, `entry${at}.js`)
-        await bundle(entry, file, { sourcemap: false })
-        return import(pathToFileURL(file).href)
-      }),
-    )
-    return Object.assign({}, ...modules)
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
-}
-
-function best(run) {
-  // The first round only warms up.
-  const times = Array.from({ length: ROUNDS + 1 }, () => {
-    const start = performance.now()
-    run()
-    return performance.now() - start
-  })
-  return Math.min(...times.slice(1))
 }

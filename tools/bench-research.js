@@ -1,9 +1,5 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
+import { best, loadPageModule } from './bench.js'
 import { benchScrollbars } from './bench-scrollbars.js'
-import { bundle } from './bundle.js'
 
 const ROWS = 5000
 const OPERATIONS = [2500, 5000, 10_000]
@@ -13,14 +9,14 @@ await benchPatches()
 await benchScrollbars()
 
 async function benchPatches() {
-  const applyPatchOps = await load('renderer/research/foundation/events/patch.ts', 'applyPatchOps')
+  const { applyPatchOps } = await loadPageModule('renderer/research/foundation/events/patch.ts')
   const rows = Array.from({ length: ROWS }, (_, at) => ({ symbol: `S${at}`, profit: at, trades: 0 }))
   console.log(`Patch operations on a result of ${ROWS} rows, best of ${ROUNDS} rounds`)
   for (const [kind, operation] of Object.entries({ 'by place': changeByPlace, 'by key': changeByKey })) {
     for (const [events, size] of Object.entries({ 'one event': Infinity, 'an event each': 1 })) {
       for (const count of OPERATIONS) {
         const ops = Array.from({ length: count }, (_, at) => operation(at))
-        const ms = best(() => {
+        const ms = best(ROUNDS, () => {
           let value = { rows }
           for (let at = 0; at < count && value; at += size) value = applyPatchOps(value, ops.slice(at, at + size))
           if (value?.rows[((count - 2) * 7) % ROWS].profit !== count - 2) throw new Error('The patched result is wrong')
@@ -41,26 +37,4 @@ function changeByPlace(at) {
 function changeByKey(at) {
   const ops = [{ op: 'set', path: ['profit'], value: at }]
   return { op: 'keyed', path: ['rows'], key: 'symbol', updates: [{ id: `S${(at * 7) % ROWS}`, ops }] }
-}
-
-/** Loads one export of the pages' code. */
-async function load(entry, name) {
-  const folder = await mkdtemp(join(tmpdir(), 'corvane-bench-'))
-  try {
-    const file = join(folder, 'entry.js')
-    await bundle(entry, file, { sourcemap: false })
-    return (await import(pathToFileURL(file).href))[name]
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
-}
-
-function best(run) {
-  // The first round only warms up.
-  const times = Array.from({ length: ROUNDS + 1 }, () => {
-    const start = performance.now()
-    run()
-    return performance.now() - start
-  })
-  return Math.min(...times.slice(1))
 }
