@@ -5,7 +5,6 @@ export const DEFAULT_PORTS = {
   site: 47310,
   account: 47320,
   storage: 47330,
-  market: 47340,
 } as const
 
 export type ServiceName = keyof typeof DEFAULT_PORTS

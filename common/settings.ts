@@ -21,8 +21,6 @@ export interface ClientSettings {
   loginRedirectToken: string
   /** The official live trading CLI as the package manager names it; empty = the copied guide names none. */
   liveCliPackage: string
-  marketFeedUrl: string
-  overseasMarketFeedUrl: string
 }
 
 type Environment = Record<string, string | undefined>
@@ -46,8 +44,6 @@ export function settingsFrom(env: Environment): ClientSettings {
     overseasLoginUrl: text('ZWK_LOGIN_URL'),
     loginRedirectToken: text('LOGIN_REDIRECT_TOKEN') || 'Y29ydmFuZS1yZXNlYXJjaC1yZXR1cm4tYWRkcmVzcy0',
     liveCliPackage: text('LIVE_CLI_PACKAGE'),
-    marketFeedUrl: text('MARKET_FEED_URL') || `ws://127.0.0.1:${ports.market}/ws-native`,
-    overseasMarketFeedUrl: text('OVERSEAS_MARKET_FEED_URL') || `ws://127.0.0.1:${ports.market}/overseas`,
   }
 }
 
@@ -56,7 +52,7 @@ export function settingsFrom(env: Environment): ClientSettings {
  * packaged client, the page server answers it in development and tests.
  */
 export const SETTINGS_SCRIPT = 'settings.js'
-export const SETTINGS_GLOBAL = 'corvaneSettings'
+const SETTINGS_GLOBAL = 'corvaneSettings'
 
 export function settingsScript(page: { settings: ClientSettings; buildInfo: BuildInfo }): string {
   const json = JSON.stringify(page).replace(/</g, '\\u003c')

@@ -1,6 +1,6 @@
 import { createServer } from 'node:net'
 
-const SERVICES = ['BACKEND', 'AGENT', 'SITE', 'ACCOUNT', 'STORAGE', 'MARKET']
+const SERVICES = ['BACKEND', 'AGENT', 'SITE', 'ACCOUNT', 'STORAGE']
 
 /** Settings that move every service to a port nobody uses. */
 export async function freePorts() {
