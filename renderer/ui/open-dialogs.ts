@@ -1,18 +1,15 @@
-import { onMounted, onUnmounted, ref } from 'vue'
+import { onMounted, onUnmounted } from 'vue'
 
 /** Dialogs open in this window; the main process colours the window buttons by it. */
-export const openDialogCount = ref(0)
+let openDialogs = 0
 
 function changeCount(by: 1 | -1) {
-  openDialogCount.value = Math.max(0, openDialogCount.value + by)
-  globalThis.desktopApi?.updateDialogState(openDialogCount.value > 0)
+  openDialogs = Math.max(0, openDialogs + by)
+  globalThis.desktopApi?.updateDialogState(openDialogs > 0)
 }
-
-export const dialogOpened = () => changeCount(1)
-export const dialogClosed = () => changeCount(-1)
 
 /** Counts the calling component as an open dialog while it is mounted. */
 export function useOpenDialog() {
-  onMounted(dialogOpened)
-  onUnmounted(dialogClosed)
+  onMounted(() => changeCount(1))
+  onUnmounted(() => changeCount(-1))
 }

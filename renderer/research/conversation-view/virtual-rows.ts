@@ -18,7 +18,7 @@ export interface ListWindow {
 const ESTIMATES = { message: 140, metric: 280 }
 const MARGIN_PX = 1200
 
-export const rowId = (entry: ConversationEntry): string =>
+const rowId = (entry: ConversationEntry): string =>
   entry.kind === 'message' ? `message:${entry.message.id}` : `run:${entry.run.id}`
 
 /** Rows below each other; one that was never measured has an estimated height. */

@@ -61,7 +61,7 @@ export class CandleSeries {
 }
 
 /** Maps prices into the lower two thirds of the area. */
-export function priceScale(candles: Candle[], height: number): (price: number) => number {
+function priceScale(candles: Candle[], height: number): (price: number) => number {
   const lowest = Math.min(...candles.map(({ low }) => low))
   const highest = Math.max(...candles.map(({ high }) => high))
   const margin = (highest - lowest) * 0.18 || 1

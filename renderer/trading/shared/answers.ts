@@ -4,7 +4,7 @@ import { isHttpRequestError } from '@/renderer/shell/http'
 type Fields = Record<string, unknown>
 
 /** An answered request that the backend refused: it carries its answer like a failed request does. */
-export class RefusedRequest extends Error {
+class RefusedRequest extends Error {
   readonly response: { data: ApiEnvelope }
 
   constructor(answer: ApiEnvelope, fallback: string) {

@@ -32,7 +32,7 @@ export interface AccountFigures extends BookFigures {
 }
 
 /** An account that lost its counter stays at the prices of that moment. */
-export function priceFor(state: WorldState, account: Account, symbol: string): number {
+function priceFor(state: WorldState, account: Account, symbol: string): number {
   return account.connection.prices?.[symbol] ?? state.prices[symbol] ?? instrumentOf(symbol).price
 }
 

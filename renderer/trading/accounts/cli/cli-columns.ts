@@ -68,7 +68,7 @@ const directionOf = (key: string): CliColumn => ({
 const offset = text('offset', '开平', '64px', (value) => labelled(CLI_OFFSET_LABELS, value))
 
 /** An order whose outcome was never learnt says so, also after it has been settled by hand. */
-export function orderStatusText({ status, historical_unknown, manually_reconciled }: CliRecord): string {
+function orderStatusText({ status, historical_unknown, manually_reconciled }: CliRecord): string {
   const isHistorical = historical_unknown === true
   const word =
     isHistorical && status === 'UNKNOWN' ? '历史待核验（不阻断交易）' : labelled(CLI_ORDER_STATUS_LABELS, status)
