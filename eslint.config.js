@@ -6,19 +6,10 @@ import tseslint from 'typescript-eslint'
 // Which way imports go. ARCHITECTURE.md says the same in words: change both together, or neither.
 const zone = (target, from, message) => ({ target: `./${target}`, from: from.map((room) => `./${room}`), message })
 
-const programs = ['main', 'setup', 'renderer', 'simulator']
-const researchRooms = [
-  'foundation',
-  'market',
-  'results',
-  'conversation-engine',
-  'conversation-view',
-  'runs',
-  'documents',
-  'workspace',
-  'account',
-  'app-shell',
-].map((room) => `renderer/research/${room}`)
+const programs = ['main', 'renderer', 'simulator']
+const researchRooms = ['foundation', 'conversation-engine', 'conversation-view', 'app-shell'].map(
+  (room) => `renderer/research/${room}`,
+)
 
 const zones = [
   zone('common', [...programs, 'e2e', 'tools'], 'common imports nothing of ours'),
