@@ -8,3 +8,6 @@ export const STORAGE_KEYS = {
   strategySound: 'firmofferSoundEnabled',
   researchTheme: 'yune-next.theme',
 } as const
+
+/** What a login leaves in the pages' storage; a sign-out removes it. */
+export const LOGIN_KEYS = [STORAGE_KEYS.token, STORAGE_KEYS.userInfo, STORAGE_KEYS.userId]

@@ -1,3 +1,4 @@
+import { LOGIN_KEYS } from '@/common/storage-keys'
 import type { DesktopWindow } from '../desktop/shell'
 import type { Host } from '../host'
 import type { Updates } from '../updates/contract'
@@ -5,8 +6,6 @@ import { openExternalAddress } from '../windows/addresses'
 import { displayState, type MainWindows } from '../windows/main-window'
 import type { TitleBar } from '../windows/title-bar'
 import type { BridgeHandlers } from './handlers'
-
-const LOGIN_KEYS = ['token', 'userinfo', 'userid']
 
 /** The application itself and its windows. */
 export function applicationHandlers(

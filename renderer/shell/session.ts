@@ -1,4 +1,4 @@
-import { STORAGE_KEYS } from '@/common/storage-keys'
+import { LOGIN_KEYS, STORAGE_KEYS } from '@/common/storage-keys'
 import { toast } from '@/renderer/ui/toast'
 import { resetAnalyticsUser } from './analytics'
 import { authApi } from './auth-api'
@@ -35,7 +35,7 @@ export async function reportTelemetrySession(): Promise<void> {
 
 export function clearSession(): void {
   resetAnalyticsUser()
-  for (const key of [STORAGE_KEYS.token, STORAGE_KEYS.userInfo, STORAGE_KEYS.userId]) localStorage.removeItem(key)
+  for (const key of LOGIN_KEYS) localStorage.removeItem(key)
 }
 
 /** The user signs out by hand: preferences and the remembered login form stay. */

@@ -1,4 +1,5 @@
 import { nextTick, shallowReactive, type ShallowRef } from 'vue'
+import { STORAGE_KEYS } from '@/common/storage-keys'
 import type { ModelInfo } from '@/renderer/research/conversation-engine/records'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { sessionsApi, type UserConfig } from '@/renderer/research/foundation/endpoints/sessions-api'
@@ -178,7 +179,7 @@ export function createStartUp(options: StartUpOptions) {
 
   /** Another window has signed in or out. */
   function onStorage({ key }: StorageEvent): void {
-    if (key !== null && key !== 'token' && key !== 'userid') return
+    if (key !== null && key !== STORAGE_KEYS.token && key !== STORAGE_KEYS.userId) return
     resetRouteHandoff()
     renewHandoff()
     leaveAccount()
