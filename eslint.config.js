@@ -7,9 +7,19 @@ import tseslint from 'typescript-eslint'
 const zone = (target, from, message) => ({ target: `./${target}`, from: from.map((room) => `./${room}`), message })
 
 const programs = ['main', 'renderer', 'simulator']
-const researchRooms = ['foundation', 'conversation-engine', 'conversation-view', 'app-shell'].map(
-  (room) => `renderer/research/${room}`,
-)
+// From the ground up; the rooms that are still to come have their place already.
+const researchRooms = [
+  'foundation',
+  'market',
+  'results',
+  'conversation-engine',
+  'conversation-view',
+  'runs',
+  'documents',
+  'workspace',
+  'account',
+  'app-shell',
+].map((room) => `renderer/research/${room}`)
 
 const zones = [
   zone('common', [...programs, 'e2e', 'tools'], 'common imports nothing of ours'),
