@@ -1,4 +1,4 @@
-import { copyFile, mkdir, readdir, readlink, rm, symlink } from 'node:fs/promises'
+import { copyFile, lstat, mkdir, readdir, readlink, rm, symlink } from 'node:fs/promises'
 import { join } from 'node:path'
 
 /** What belongs to the user, by its path in the package with "/" between folders. */
@@ -22,6 +22,8 @@ export async function copyTreePreservingData(source: string, target: string, pat
       await rm(to, { recursive: true, force: true })
       await symlink(await readlink(from), to)
     } else if (entry.isDirectory()) {
+      // A file of the older package in its place would make this and every later update fail.
+      if ((await lstat(to).catch(() => undefined))?.isFile()) await rm(to)
       await copyTreePreservingData(from, to, entryPath)
     } else {
       // Writing into the old file would follow a link, and macOS kills programs whose signed files change in place.

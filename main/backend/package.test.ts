@@ -89,7 +89,7 @@ it('installs the package of its system with the client’s scripts and cleans up
 })
 
 it('an update renews the program and keeps everything that is the user’s', async () => {
-  offer('1.0.0', { 'velko_trading/lib/old.txt': 'old' })
+  offer('1.0.0', { 'velko_trading/lib/old.txt': 'old', 'velko_trading/models': 'a file, later a folder' })
   await install()
   write(installed('velko_trading/velko_trading.db'), 'the user’s orders')
   write(installed('velko_trading/data/factors/a.csv'), 'the user’s')
@@ -101,13 +101,14 @@ it('an update renews the program and keeps everything that is the user’s', asy
     'velko_trading/data/factors/b.csv': 'sample',
     'velko_trading/logs/build.log': 'log',
     'velko_trading/lib/new.txt': 'new',
+    'velko_trading/models/a.bin': 'new',
   })
   await update('1.5.0-rc.1')
 
   expect(read('velko_trading/velko_trading')).toBe('program 1.5.0-rc.1')
   expect(read('velko_trading/velko_trading.db')).toBe('the user’s orders')
   expect(readdirSync(installed('velko_trading')).sort()).toEqual(
-    ['.version', 'data', 'lib', 'logs', 'velko_trading', 'velko_trading.db'].sort(),
+    ['.version', 'data', 'lib', 'logs', 'models', 'velko_trading', 'velko_trading.db'].sort(),
   )
   expect(readdirSync(installed('velko_trading/data/factors'))).toEqual(['a.csv'])
   expect(readdirSync(installed('velko_trading/lib')).sort()).toEqual(['new.txt', 'old.txt'])
