@@ -38,9 +38,12 @@ export const checks: Record<string, (desk: TestDesk) => Promise<void>> = {
       desktopApi.onDownloadDone(() => { stop(); tell(seen) })
       desktopApi.saveReportFile('周报.pdf', new Uint8Array([1, 2, 255])).then(({ channel, args: [name, content], bytes }) =>
         tell([channel, name, [...content], [...bytes], content instanceof Uint8Array]))
+        .then(() => desktopApi.saveYuneDownload('a.csv', new Uint8Array([3, 4]).buffer))
+        .then(({ args: [, content] }) => tell([...new Uint8Array(content)]))
     </script>`)
     await window.load(address)
     assert.deepEqual(await desk.heard(), ['save-report-file', '周报.pdf', [1, 2, 255], [7, 8], true])
+    assert.deepEqual(await desk.heard(), [3, 4])
     assert.equal(callers[0].window, window)
     assert.equal(callers[0].isTopFrame, true)
     assert.equal(callers[0].frameAddress, new URL(address).href)

@@ -13,7 +13,9 @@ export function install(facts: BridgeFacts): void {
   })
   const desktopApi = createDesktopApi(
     {
-      invoke: call,
+      // Typed arrays cross the binding, bare buffers do not.
+      invoke: (channel, ...args) =>
+        call(channel, ...args.map((value) => (value instanceof ArrayBuffer ? new Uint8Array(value) : value))),
       subscribe(channel, listener) {
         const known = listeners.get(channel) ?? new Set()
         listeners.set(channel, known.add(listener))
