@@ -59,3 +59,9 @@ test('a click on the notification opens the file, or shows it in its folder', as
   onClick?.()
   await vi.waitFor(() => expect(shell.shownInFolder).toEqual(['/downloads/a.csv']))
 })
+
+test.each(['因子.py', 'report.pdf.JS', 'setup.exe'])('a click never runs %s', (name) => {
+  notifyDownloadSaved(shell, name)
+  shell.notifications[0].onClick?.()
+  expect([shell.openedFiles, shell.shownInFolder]).toEqual([[], [name]])
+})

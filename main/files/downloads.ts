@@ -42,11 +42,19 @@ export async function saveDownloadExclusive(folder: string, name: unknown, conte
   }
 }
 
-/** Announces a saved file; a click opens it, or shows it in its folder when no program does. */
+/** What a system runs when it is asked to open it. */
+const PROGRAM =
+  /\.(app|appref-ms|bat|cmd|com|command|cpl|desktop|dmg|exe|hta|inf|jar|jse?|lnk|msc|msi|pif|pkg|ps1|pyw?|reg|scr|sh|url|vb[es]?|wsf|wsh)$/i
+
+/**
+ * Announces a saved file; a click opens it, or shows it in its folder when no program does. Programs and scripts that a
+ * service has sent are only shown: one click must not run them.
+ */
 export function notifyDownloadSaved(shell: DesktopShell, filePath: string): void {
   try {
     shell.showNotification('下载完成', `${basename(filePath)}\n点击打开文件`, () => {
-      shell.openFile(filePath).catch(() => shell.showInFolder(filePath))
+      if (PROGRAM.test(filePath)) shell.showInFolder(filePath)
+      else shell.openFile(filePath).catch(() => shell.showInFolder(filePath))
     })
   } catch {
     // The file is saved, with or without its announcement.
