@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { inspect } from 'node:util'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { settingsFrom } from '@/common/settings'
@@ -105,6 +106,11 @@ test.each([
 ])('%s with %o only rejects, with a sentence for the user', async (path, options, message) => {
   await expect(http.httpGet(path, undefined, options)).rejects.toMatchObject({ message })
   expect(page.events).toEqual([])
+})
+
+test.each(['/api/status/500', 'http://127.0.0.1:1/gone'])('a logged failure of %s tells no secret', async (path) => {
+  const failure = await http.httpPost(path, { password: 'broker-secret' }).catch((error) => error)
+  expect(inspect(failure, { depth: null, showHidden: true })).not.toMatch(/raw-token|broker-secret/)
 })
 
 test('the overlay stays until the last of its requests ends, however it ends', async () => {

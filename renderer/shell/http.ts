@@ -52,6 +52,16 @@ function sentenceOf({ code, response }: HttpRequestError): string {
   return code === 'ECONNABORTED' ? '服务响应超时，请稍后重试' : '网络异常，请检查网络连接'
 }
 
+/** Errors are logged whole, and a request holds the login token and at times a broker's password. */
+function dropRequest(error: HttpRequestError): void {
+  const { response } = error
+  Object.assign(error, {
+    config: undefined,
+    request: undefined,
+    response: response && { status: response.status, data: response.data },
+  })
+}
+
 /** The one HTTP client of the shell and the trading pages. Callers judge the envelope's code themselves. */
 export function httpClient<Body>(request: RequestOptions & { returnFullResponse: true }): Promise<HttpResponse<Body>>
 export function httpClient<Body = ApiEnvelope>(request: RequestOptions): Promise<Body>
@@ -68,7 +78,9 @@ export async function httpClient(request: RequestOptions): Promise<unknown> {
     })
     return returnFullResponse ? response : response.data
   } catch (error) {
-    if (!isHttpRequestError(error) || error.code === 'ERR_CANCELED') throw error
+    if (!isHttpRequestError(error)) throw error
+    dropRequest(error)
+    if (error.code === 'ERR_CANCELED') throw error
     if (error.response?.status === 401 && !skipAuthLogout) signOutEverywhere()
     error.message = sentenceOf(error)
     throw error
