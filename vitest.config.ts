@@ -28,7 +28,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['renderer/**/*.browser.test.ts'],
-          setupFiles: ['renderer/styles/for-tests.ts'],
+          setupFiles: ['renderer/styles/testing/setup.ts'],
           testTimeout: 30_000,
           browser: {
             enabled: true,

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { portsFrom, type ServiceName } from '@/common/ports'
 import { freePorts } from '@/tools/free-ports.js'
-import { startSimulated } from '@/tools/surroundings.js'
+import { startSimulated } from '@/tools/services.js'
 import { JourneyClient } from './client'
 import { installBackend, saveLogin } from './prepared-home'
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { FakeWindow } from './desktop/fake-shell'
-import { fakeClient, type FakeClientOptions } from './fake-client'
+import type { FakeWindow } from './desktop/testing/fake-shell'
+import { fakeClient, type FakeClientOptions } from './testing/fake-client'
 
 let client: ReturnType<typeof fakeClient>
 

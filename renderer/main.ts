@@ -4,7 +4,7 @@ import { createApp } from 'vue'
 import { loadAnalyticsScript, syncAnalyticsIdentity } from './shell/analytics'
 import App from './shell/App.vue'
 import { router } from './shell/router'
-import { getUserId, reportTelemetrySession, restoreAuthTokenToLocalStorage } from './shell/session'
+import { getUserId, reportTelemetrySession, restoreAuthTokenToLocalStorage } from '@/renderer/shell/auth/session'
 import { applySavedTheme } from './shell/theme'
 
 async function restoreLogin(): Promise<void> {

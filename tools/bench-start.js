@@ -14,7 +14,7 @@ const { buildStale } = await import('./build.js')
 const { bundle } = await import('./bundle.js')
 const { freePorts } = await import('./free-ports.js')
 const { runClient } = await import('./run-client.js')
-const { startSimulated } = await import('./surroundings.js')
+const { startSimulated } = await import('./services.js')
 
 await buildStale()
 const emptyWindow = join(dist, 'main/empty-window.js')

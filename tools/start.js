@@ -13,7 +13,7 @@ const { buildStale } = await import('./build.js')
 const { electronRuntime, fetchElectron } = await import('./electron.js')
 const { freePorts } = await import('./free-ports.js')
 const { chromiumClient, runClient } = await import('./run-client.js')
-const { startForDevelopment, startSimulated } = await import('./surroundings.js')
+const { startForDevelopment, startSimulated } = await import('./services.js')
 
 Object.assign(process.env, {
   CORVANE_HOME: resolve(root, process.env.CORVANE_HOME || '.run/home'),

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { SystemPlatform } from '@/common/bridge'
-import { FakeShell } from '../desktop/fake-shell'
+import { FakeShell } from '../desktop/testing/fake-shell'
 import { getBackendRoot } from './layout'
 
 let folder: string

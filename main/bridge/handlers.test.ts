@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { FakeShell, type FakeWindow } from '../desktop/fake-shell'
+import { FakeShell, type FakeWindow } from '../desktop/testing/fake-shell'
 import type { Host } from '../host'
 import { answerBridge } from './handlers'
 

@@ -9,8 +9,8 @@ import { bundleForElectron, bundlePageScripts } from '@/tools/bundle.js'
 import { electronRuntime } from '@/tools/electron.js'
 import { findChromium } from '@/tools/find-chromium.js'
 import { createChromiumShell } from './chromium'
-import { checks } from './contract/checks'
-import { TestDesk } from './contract/test-desk'
+import { checks } from './testing/contract-checks'
+import { TestDesk } from './testing/test-desktop'
 
 const folder = mkdtempSync(join(tmpdir(), 'corvane-desktop-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
@@ -56,7 +56,7 @@ describe('in Electron', () => {
   if (!runtime) return test.skip('its runtime is missing: "npm start -- --electron" fetches it')
 
   test('keeps the same contract', async () => {
-    await bundleForElectron('main/desktop/contract/in-electron.ts', folder)
+    await bundleForElectron('main/desktop/testing/contract-in-electron.ts', folder)
     const { stdout } = await promisify(execFile)(runtime, [join(folder, 'electron.cjs')])
     const results = stdout.split('\n').filter((line) => line.startsWith('{'))
     expect(results.map((line) => JSON.parse(line))).toEqual(Object.keys(checks).map((name) => ({ name })))

@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { FakeShell } from '../desktop/fake-shell'
+import { FakeShell } from '../desktop/testing/fake-shell'
 import { notifyDownloadSaved, sanitizeDownloadName, saveDownloadExclusive, saveReportFile } from './downloads'
 
 let shell: FakeShell

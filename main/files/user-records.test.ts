@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { FakeShell } from '../desktop/fake-shell'
+import { FakeShell } from '../desktop/testing/fake-shell'
 import { createUserRecords } from './user-records'
 
 const login = { token: 'abc', userId: '7' }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { BackendPackage } from '../backend/contract'
 import { systemClock } from '../clock'
-import { FakeShell } from '../desktop/fake-shell'
+import { FakeShell } from '../desktop/testing/fake-shell'
 import type { Host } from '../host'
 import { createFirstInstall } from './first-install'
 

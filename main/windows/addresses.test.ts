@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { FakeShell } from '../desktop/fake-shell'
+import { FakeShell } from '../desktop/testing/fake-shell'
 import type { Host } from '../host'
 import { isClientPage, mayOpenAsWindow, openExternalAddress } from './addresses'
 

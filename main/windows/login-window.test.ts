@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { systemClock } from '../clock'
-import { FakeShell } from '../desktop/fake-shell'
+import { FakeShell } from '../desktop/testing/fake-shell'
 import type { ClientState, Host } from '../host'
 import type { Splash } from '../startup/splash'
 import { createLoginWindows } from './login-window'

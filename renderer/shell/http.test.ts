@@ -4,8 +4,8 @@ import { inspect } from 'node:util'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { settingsFrom } from '@/common/settings'
-import { useGlobalLoading } from '@/renderer/ui/loading'
-import { stubPage } from './page-for-tests'
+import { useGlobalLoading } from '@/renderer/ui/overlays/use-global-loading'
+import { stubPage } from './testing/page'
 
 interface Seen {
   at: string

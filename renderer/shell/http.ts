@@ -1,9 +1,9 @@
 import axios, { type AxiosRequestConfig } from 'axios'
 import type { ApiEnvelope } from '@/common/envelope'
-import { useGlobalLoading } from '@/renderer/ui/loading'
+import { useGlobalLoading } from '@/renderer/ui/overlays/use-global-loading'
 import { settings } from '@/renderer/utils/settings'
-import { signOutEverywhere } from './sign-out'
-import { getToken } from './stored-login'
+import { signOutEverywhere } from './auth/sign-out'
+import { getToken } from './auth/stored-login'
 
 export interface RequestOptions extends AxiosRequestConfig {
   /** Covers the window while the request runs; a text replaces the overlay's own. */

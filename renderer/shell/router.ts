@@ -3,7 +3,7 @@ import { STORAGE_KEYS } from '@/common/storage-keys'
 import { syncAnalyticsIdentity, trackPageView } from './analytics'
 import { APP_ROUTES } from './routes/app-routes'
 import { registerResearchRoutes } from './routes/research-routes'
-import { getToken } from './stored-login'
+import { getToken } from './auth/stored-login'
 
 declare module 'vue-router' {
   interface RouteMeta {

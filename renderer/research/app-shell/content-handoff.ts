@@ -1,6 +1,6 @@
 import type { ShallowRef } from 'vue'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
-import type { ConversationPageState } from './conversation/page'
+import type { ConversationPageState } from './conversation/use-conversation-page'
 import type { ResearchRoute } from './navigation/research-route'
 import { saveRouteHandoff, takeHandoffTicket, takeRouteHandoff } from './route-handoff'
 import type { ResearchUser } from './start/research-user'

@@ -1,4 +1,4 @@
-import { stubPage } from '@/renderer/research/foundation/for-tests'
+import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { expect, test, vi } from 'vitest'
 import { setHostEventHandler } from '@/renderer/shell/embed-mode'
 import { createHostMessageHandler, forwardWindowEvents } from './host-messages'

@@ -1,4 +1,4 @@
-import { stubPage } from '@/renderer/research/foundation/for-tests'
+import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { beforeEach, expect, test } from 'vitest'
 import { configureEmbedMode, embedModeState } from '@/renderer/shell/embed-mode'
 import {

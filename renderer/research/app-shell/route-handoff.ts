@@ -1,7 +1,7 @@
 import type { ModelInfo } from '@/renderer/research/conversation-engine/records'
 import type { ConversationResumeState } from '@/renderer/research/conversation-engine/session/contract'
 import type { UserConfig } from '@/renderer/research/foundation/endpoints/sessions-api'
-import { researchApiBase } from '@/renderer/research/foundation/requests/address'
+import { researchApiBase } from '@/renderer/research/foundation/requests/api-url'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import { STORAGE_KEYS } from '@/common/storage-keys'
 import { embedModeState } from '@/renderer/shell/embed-mode'

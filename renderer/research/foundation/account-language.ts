@@ -1,7 +1,7 @@
 import { settings } from '@/renderer/utils/settings'
 import { abortError, isPlainObject } from './errors/api-error'
 import type { ResearchLocale } from './messages/locale'
-import { withApiOrigin } from './requests/address'
+import { withApiOrigin } from './requests/api-url'
 import { authHeaders, emitAuthRequired, readToken } from './requests/core'
 import { withDeadline } from './requests/deadline'
 

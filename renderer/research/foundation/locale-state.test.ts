@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { settingsFrom } from '@/common/settings'
-import { sendJson, startServer, stubPage, type SeenRequest } from './for-tests'
+import { sendJson, startServer, stubPage, type SeenRequest } from './testing/helpers'
 
 const DOMESTIC = {
   edition: 'corvane',

@@ -1,4 +1,4 @@
-import { withApiOrigin } from './requests/address'
+import { withApiOrigin } from './requests/api-url'
 
 export const isShareToken = (value: unknown): value is string =>
   typeof value === 'string' && /^[A-Za-z0-9_-]{43}$/.test(value)

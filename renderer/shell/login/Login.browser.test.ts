@@ -3,10 +3,10 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
 import type { DesktopApi } from '@/common/bridge'
 import { md5Hex } from '@/renderer/utils/md5'
-import { authApi } from '../auth-api'
+import { authApi } from '../auth/auth-api'
 import Login from './Login.vue'
 
-vi.mock('../auth-api', () => ({ authApi: { passwordLogin: vi.fn(), getUserInfo: vi.fn() } }))
+vi.mock('../auth/auth-api', () => ({ authApi: { passwordLogin: vi.fn(), getUserInfo: vi.fn() } }))
 
 const saved = { countryCode: '+852', phoneNumber: '61234567', password: md5Hex('corvane2026') }
 const bridge = {

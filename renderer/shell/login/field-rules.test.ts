@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findCountryCodes } from './country-codes'
+import { findCountryCodes } from './controls/country-codes'
 import {
   newPasswordProblem,
   onlyDigits,

@@ -1,7 +1,7 @@
 import type { ApiEnvelope } from '@/common/envelope'
 import { STORAGE_KEYS } from '@/common/storage-keys'
-import { toast } from '@/renderer/ui/toast'
-import { fetchUserInfo, reportTelemetrySession, setAuthToken } from '../session'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { fetchUserInfo, reportTelemetrySession, setAuthToken } from '../auth/session'
 
 /** Awaits a login or registration. Without data the user has been told why; a refusal is the service's own word. */
 export async function askForLogin<Data>(

@@ -3,13 +3,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { cleanup, render } from 'vitest-browser-vue'
 import type { DesktopApi } from '@/common/bridge'
-import { toast } from '@/renderer/ui/toast'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { router } from '../router'
 import { noticeApi, type Notice } from './notice-api'
-import { useNoticeState } from './notice-state'
+import { useNoticeState } from './use-notice-state'
 import NoticePage from './NoticePage.vue'
 
-vi.mock('@/renderer/ui/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
 vi.mock('./notice-api', () => ({ noticeApi: { getNoticeList: vi.fn(), setNoticeRead: vi.fn() } }))
 const { getNoticeList, setNoticeRead } = vi.mocked(noticeApi)
 

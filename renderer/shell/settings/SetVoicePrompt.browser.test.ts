@@ -2,10 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
 import type { DesktopApi, UpdateDialogAnswer } from '@/common/bridge'
-import { toast } from '@/renderer/ui/toast'
+import { toast } from '@/renderer/ui/overlays/toast'
 import SetVoicePrompt from './SetVoicePrompt.vue'
 
-vi.mock('@/renderer/ui/toast', () => ({ toast: { info: vi.fn(), success: vi.fn() } }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { info: vi.fn(), success: vi.fn() } }))
 
 const bridge = {
   updateDialogState: vi.fn(),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readRealAccount } from '../shared/real-account'
+import { readRealAccount } from '@/renderer/trading/api/real-account'
 import { isModeSwitchBlocked, modeHint } from './access-mode'
 
 const known = { cliRuntimeStateKnown: true }

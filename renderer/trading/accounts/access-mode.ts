@@ -1,4 +1,4 @@
-import type { RealAccount } from '../shared/real-account'
+import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { isDirectCli } from './account-state'
 
 /** Running capital units keep an account from the CLI; the way back is always open. */

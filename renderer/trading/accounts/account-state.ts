@@ -1,4 +1,4 @@
-import type { RealAccount } from '../shared/real-account'
+import type { RealAccount } from '@/renderer/trading/api/real-account'
 
 export type ConnectionAction = 'connect' | 'disconnect'
 

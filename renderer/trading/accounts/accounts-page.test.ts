@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
 import { httpGet, httpPost, httpPut } from '@/renderer/shell/http'
-import { toast } from '@/renderer/ui/toast'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { useAccessMode } from './use-access-mode'
 import { useAccountsPage } from './use-accounts-page'
 import { useConnectionActions } from './use-connection-actions'
 
-vi.mock('@/renderer/ui/toast', () => ({ toast: { success: vi.fn(), error: vi.fn() } }))
-vi.mock('@/renderer/shell/session', () => ({ getUserId: () => '7' }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { success: vi.fn(), error: vi.fn() } }))
+vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 vi.mock('@/renderer/shell/http', () => ({
   httpGet: vi.fn(),
   httpPost: vi.fn(),

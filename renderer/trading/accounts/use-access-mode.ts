@@ -1,12 +1,12 @@
 import { ref, shallowRef } from 'vue'
-import { getUserId } from '@/renderer/shell/session'
-import { toast } from '@/renderer/ui/toast'
-import { assertEnvelopeOk, describeRequestError } from '../shared/answers'
-import type { RealAccount } from '../shared/real-account'
+import { getUserId } from '@/renderer/shell/auth/session'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
+import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { isModeSwitchBlocked } from './access-mode'
-import { accountOverviewApi } from './account-overview-api'
+import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { isDirectCli, modeLabel } from './account-state'
-import type { useCliEntryGate } from './cli-entry/cli-entry-gate'
+import type { useCliEntryGate } from './cli-entry/use-cli-entry-gate'
 import type { AccountsPage } from './use-accounts-page'
 
 type CliEntryGate = ReturnType<typeof useCliEntryGate>

@@ -1,10 +1,10 @@
 import { ref, shallowRef } from 'vue'
-import { getUserId } from '@/renderer/shell/session'
-import { toast } from '@/renderer/ui/toast'
-import { assertEnvelopeOk, joinReasons } from '../shared/answers'
-import { READ_LIMIT } from '../shared/read-limit'
-import type { RealAccount } from '../shared/real-account'
-import { accountOverviewApi, type AccountDeletePrecheck } from './account-overview-api'
+import { getUserId } from '@/renderer/shell/auth/session'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { assertEnvelopeOk, joinReasons } from '@/renderer/trading/api/envelope'
+import { READ_LIMIT } from '@/renderer/trading/api/read-limit'
+import type { RealAccount } from '@/renderer/trading/api/real-account'
+import { accountOverviewApi, type AccountDeletePrecheck } from '@/renderer/trading/api/account-overview-api'
 import type { AccountsPage } from './use-accounts-page'
 
 const REASONS = ['blockers', 'warnings', 'checks']

@@ -1,10 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
-import { usePoller } from '@/renderer/utils/poller'
+import { usePoller } from '@/renderer/utils/use-poller'
 import { createReadOrder } from '@/renderer/utils/read-order'
-import { assertEnvelopeOk, unwrapItems } from '../shared/answers'
-import { READ_LIMIT } from '../shared/read-limit'
-import { readRealAccount, type RealAccount } from '../shared/real-account'
-import { accountOverviewApi } from './account-overview-api'
+import { assertEnvelopeOk, unwrapItems } from '@/renderer/trading/api/envelope'
+import { READ_LIMIT } from '@/renderer/trading/api/read-limit'
+import { readRealAccount, type RealAccount } from '@/renderer/trading/api/real-account'
+import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 
 export const POLL_MS = 1000
 /** Reads without an answer for this long are told to the user. */

@@ -1,4 +1,4 @@
-import type { RealAccount } from '../shared/real-account'
+import type { RealAccount } from '@/renderer/trading/api/real-account'
 
 const READS = 90
 const READ_EVERY_MS = 1000

@@ -1,7 +1,7 @@
-import { getUserId } from '@/renderer/shell/session'
-import { READ_LIMIT } from '../shared/read-limit'
-import { futureAccountApi, workflowApi } from './api'
-import type { Workflow } from './records'
+import { getUserId } from '@/renderer/shell/auth/session'
+import { READ_LIMIT } from '@/renderer/trading/api/read-limit'
+import { futureAccountApi, workflowApi } from '@/renderer/trading/api/futures-api'
+import type { Workflow } from '@/renderer/trading/api/futures-records'
 
 const OPTIONS_CACHE_TTL_MS = 60_000
 

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { ok, pageOf, until } from '../answers'
+import { ok, pageOf, until } from '../responses'
 import { createAccount, deleteAccount, updateAccount, type AccountForm } from '../world/accounts'
 import { BROKERS } from '../world/brokers'
 import { connect, counterRefusal, disconnect } from '../world/connections'

@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { LiveCliQuery, LiveCliReconciliationList } from '@/common/live-cli'
-import { ok } from '../answers'
+import { ok } from '../responses'
 import { instrumentOf } from '../world/instruments'
 import { positionFigures } from '../world/money'
 import { blockedReason, revisionOf, settleOrder, unknownOrders, type Verdict } from '../world/reconciliation'

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { BACKEND_HEALTH_PATH, type Ports } from '@/common/ports'
 import type { VersionRecord } from '@/common/updates'
-import { ok } from '../answers'
+import { ok } from '../responses'
 import type { World } from '../world/world'
 
 /** What the client asks for itself: health, the release record, the CLI permission, telemetry. */

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { ok } from '../answers'
+import { ok } from '../responses'
 import { fillAccounts } from '../world/crowd'
 import { raiseSignal } from '../world/signals'
 import type { WorldState } from '../world/state'

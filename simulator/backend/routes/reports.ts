@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { ok, pageOf } from '../answers'
+import { ok, pageOf } from '../responses'
 import { dailyEquity, todaysEquity } from '../world/history'
 import { accountFigures, positionFigures } from '../world/money'
 import type { Order } from '../world/state'

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { ok, until } from '../answers'
+import { ok, until } from '../responses'
 import { awaitingSignals, settleSignal } from '../world/signals'
 import type { Unit } from '../world/state'
 import {

@@ -2,7 +2,7 @@ import { nextTick } from 'vue'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import type { ResearchPage } from '@/renderer/research/foundation/research-url'
 import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
-import type { ConversationPageState } from './page'
+import type { ConversationPageState } from './use-conversation-page'
 
 export interface NewConversationOptions {
   conversation: ConversationSession

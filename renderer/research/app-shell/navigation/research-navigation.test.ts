@@ -1,4 +1,4 @@
-import { stubPage } from '@/renderer/research/foundation/for-tests'
+import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import { createNavigation } from './research-navigation'

@@ -1,4 +1,4 @@
-import { stubPage } from '@/renderer/research/foundation/for-tests'
+import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { expect, test } from 'vitest'
 import { mayLeaveResearchPage, noUnsavedWork } from './unsaved-work'
 

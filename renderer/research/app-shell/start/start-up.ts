@@ -6,7 +6,7 @@ import { sessionsApi, type UserConfig } from '@/renderer/research/foundation/end
 import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { loadCapabilities, syncServerLocale, useLocaleAccount } from '@/renderer/research/foundation/locale-state'
-import { researchApiBase } from '@/renderer/research/foundation/requests/address'
+import { researchApiBase } from '@/renderer/research/foundation/requests/api-url'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import { withAuthTimeout } from '@/renderer/research/foundation/requests/deadline'
 import { draftUrl } from '@/renderer/research/foundation/research-url'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { storageOver } from '@/renderer/research/foundation/for-tests'
+import { storageOver } from '@/renderer/research/foundation/testing/helpers'
 import type { MessageSnapshot } from './composer-draft'
 
 let stored: Map<string, string>

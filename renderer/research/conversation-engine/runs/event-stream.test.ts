@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { stubPage } from '@/renderer/research/foundation/for-tests'
+import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { streamRunEvents } from './event-stream'
 import type { ConversationRunEvent } from './event'
 

@@ -6,7 +6,7 @@ import {
 } from '@/renderer/research/foundation/errors/api-error'
 import { readServerSentEvents } from '@/renderer/research/foundation/events/server-sent-events'
 import { SESSION_API_MESSAGES } from '@/renderer/research/foundation/messages/session-messages'
-import { apiUrl } from '@/renderer/research/foundation/requests/address'
+import { apiUrl } from '@/renderer/research/foundation/requests/api-url'
 import { abortableDelay, authHeaders, emitAuthRequired, readToken } from '@/renderer/research/foundation/requests/core'
 import type { ConversationRunEvent } from './event'
 import { isTerminalRunStatus } from './record'

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { ConversationMessage } from '../records'
-import { fold, second, type Event } from './for-tests'
+import { fold, second, type Event } from './testing/helpers'
 import { buildConversationEntries, mergeTurnRuns } from './logical-turns'
 import { liveRunMessages, mergeProcessPage, mergeRunMaps } from './merging'
 import { normalizeRun, type RunSource } from './normalize-run'

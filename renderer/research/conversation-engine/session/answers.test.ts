@@ -1,6 +1,15 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { UserInputRequest } from '../records'
-import { mountSession, openWindow, Refusal, sessionOf, settle, snapshotOf, turnOf, type Service } from './for-tests'
+import {
+  mountSession,
+  openWindow,
+  Refusal,
+  sessionOf,
+  settle,
+  snapshotOf,
+  turnOf,
+  type Service,
+} from './testing/helpers'
 
 let service: Service
 beforeEach(async () => {

@@ -2,7 +2,16 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { isReactive } from 'vue'
 import type { ResearchSession, SessionSnapshot } from '../records'
 import type { ConversationSession } from './contract'
-import { mountSession, openWindow, Refusal, sessionOf, settle, snapshotOf, turnOf, type Service } from './for-tests'
+import {
+  mountSession,
+  openWindow,
+  Refusal,
+  sessionOf,
+  settle,
+  snapshotOf,
+  turnOf,
+  type Service,
+} from './testing/helpers'
 
 let page: Awaited<ReturnType<typeof openWindow>>
 let service: Service

@@ -1,6 +1,6 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { useI18n } from '@/renderer/research/foundation/i18n'
-import { researchApiBase } from '@/renderer/research/foundation/requests/address'
+import { researchApiBase } from '@/renderer/research/foundation/requests/api-url'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import type { UserInputRequest } from '../records'
 import type { RepairRequest } from './contract'

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { embedModeState } from '@/renderer/shell/embed-mode'
-import { sendJson, startServer, stubPage } from '../for-tests'
+import { sendJson, startServer, stubPage } from '../testing/helpers'
 import { factorsApi } from './factors-api'
 import { sessionsApi } from './sessions-api'
 import { strategiesApi } from './strategies-api'

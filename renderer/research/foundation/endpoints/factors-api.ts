@@ -1,4 +1,4 @@
-import { factorsRequest, publicFactorAnalysisRequest } from '../requests/families'
+import { factorsRequest, publicFactorAnalysisRequest } from '../requests/request-variants'
 import {
   DELETE,
   patch,
@@ -11,7 +11,7 @@ import {
   type ShareRecord,
   type SourceChange,
   type TuningList,
-} from './parts'
+} from './endpoint-helpers'
 
 export interface FactorPageQuery {
   limit?: number

@@ -1,5 +1,5 @@
-import { sessionsRequest } from '../requests/families'
-import { DELETE, patch, path, post, put, query } from './parts'
+import { sessionsRequest } from '../requests/request-variants'
+import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
 
 export type DeliveryMode = 'queue' | 'steer'
 

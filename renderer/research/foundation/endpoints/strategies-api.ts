@@ -1,7 +1,7 @@
 import { isPlainObject, type PlainObject } from '../errors/api-error'
 import { openStrategiesEventStream } from '../events/subscriptions'
 import type { ResearchEventStreamOptions } from '../events/stream'
-import { publicBacktestRequest, strategiesRequest, type RequestOptions } from '../requests/families'
+import { publicBacktestRequest, strategiesRequest, type RequestOptions } from '../requests/request-variants'
 import {
   DELETE,
   patch,
@@ -14,7 +14,7 @@ import {
   type ShareRecord,
   type SourceChange,
   type TuningList,
-} from './parts'
+} from './endpoint-helpers'
 
 export interface StrategyPageQuery {
   limit?: number

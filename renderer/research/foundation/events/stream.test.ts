@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { embedModeState } from '@/renderer/shell/embed-mode'
-import { startServer, stubPage } from '../for-tests'
+import { startServer, stubPage } from '../testing/helpers'
 import type { ResearchEvent } from './research-event'
 import type { ResearchEventStreamOptions } from './stream'
 import { subscribeFactorAnalysisEvents } from './subscriptions'

@@ -1,7 +1,7 @@
 import type { PlainObject } from '../errors/api-error'
-import { apiUrl } from '../requests/address'
+import { apiUrl } from '../requests/api-url'
 import { authHeaders, safeFetch } from '../requests/core'
-import { FACTOR_TEXTS, STRATEGY_TEXTS } from '../requests/families'
+import { FACTOR_TEXTS, STRATEGY_TEXTS } from '../requests/request-variants'
 import type { ResearchEventKind } from './research-event'
 import { openResearchEventStream, type ResearchEventStream, type ResearchEventStreamOptions } from './stream'
 

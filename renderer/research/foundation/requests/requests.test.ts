@@ -1,11 +1,11 @@
 import type { ServerResponse } from 'node:http'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { embedModeState } from '@/renderer/shell/embed-mode'
-import { sendJson, startServer, stubPage, type SeenRequest } from '../for-tests'
+import { sendJson, startServer, stubPage, type SeenRequest } from '../testing/helpers'
 import { apiMessage } from '../messages/lookups'
-import { apiUrl, researchAppUrl } from './address'
+import { apiUrl, researchAppUrl } from './api-url'
 import { abortableDelay } from './core'
-import { factorsRequest, publicFactorAnalysisRequest, sessionsRequest, strategiesRequest } from './families'
+import { factorsRequest, publicFactorAnalysisRequest, sessionsRequest, strategiesRequest } from './request-variants'
 
 let answer: (request: SeenRequest, response: ServerResponse) => void
 let server: Awaited<ReturnType<typeof startServer>>

@@ -1,6 +1,6 @@
 import { isPlainObject } from '../errors/api-error'
 import { errorFromResponse, readJsonOrError } from '../requests/core'
-import { fetchForLogin, type RequestOptions } from '../requests/families'
+import { fetchForLogin, type RequestOptions } from '../requests/request-variants'
 import { isIdleSeconds, isSandboxInfo, MAX_IDLE_SECONDS, type SandboxInfo } from './sandbox-info'
 
 const FAILURE = { fallback: '沙箱请求失败，请稍后重试。', timeoutMessage: '沙箱请求超时，请稍后重试。' }

@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { embedModeState } from '@/renderer/shell/embed-mode'
-import { sendJson, startServer, stubPage } from '../for-tests'
+import { sendJson, startServer, stubPage } from '../testing/helpers'
 import { randomUuid } from '../random-uuid'
 import { sandboxApi } from './sandbox-api'
 import { isSandboxInfo } from './sandbox-info'

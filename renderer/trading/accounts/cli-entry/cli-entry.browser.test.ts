@@ -2,7 +2,7 @@ import axios from 'axios'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-vue'
 import { defineComponent, h } from 'vue'
-import { useCliEntryGate } from './cli-entry-gate'
+import { useCliEntryGate } from './use-cli-entry-gate'
 
 let gate: ReturnType<typeof useCliEntryGate>
 const Page = defineComponent(() => {

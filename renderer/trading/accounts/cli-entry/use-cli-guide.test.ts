@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computed, effectScope, shallowRef } from 'vue'
-import { toast } from '@/renderer/ui/toast'
-import { readRealAccount } from '../../shared/real-account'
-import { reportCliGuideCopied } from './cli-entry-api'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { readRealAccount } from '@/renderer/trading/api/real-account'
+import { reportCliGuideCopied } from '@/renderer/trading/api/cli-entry-api'
 import { useCliGuide } from './use-cli-guide'
 
-vi.mock('@/renderer/ui/toast', () => ({ toast: { success: vi.fn(), error: vi.fn() } }))
-vi.mock('./cli-entry-api', () => ({ reportCliGuideCopied: vi.fn() }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { success: vi.fn(), error: vi.fn() } }))
+vi.mock('@/renderer/trading/api/cli-entry-api', () => ({ reportCliGuideCopied: vi.fn() }))
 
 const cliAccount = (id: number) => readRealAccount({ id, accountMode: 'DIRECT_CLI' })
 const selected = shallowRef(cliAccount(5))

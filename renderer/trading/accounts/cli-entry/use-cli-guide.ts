@@ -1,11 +1,11 @@
 import { onScopeDispose, ref, type ComputedRef } from 'vue'
-import { toast } from '@/renderer/ui/toast'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { bridgeErrorText } from '../../shared/bridge-error'
-import type { RealAccount } from '../../shared/real-account'
+import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { isDirectCli } from '../account-state'
 import { copyTextToClipboard } from '../copy-text'
-import { reportCliGuideCopied } from './cli-entry-api'
-import type { useCliEntryGate } from './cli-entry-gate'
+import { reportCliGuideCopied } from '@/renderer/trading/api/cli-entry-api'
+import type { useCliEntryGate } from './use-cli-entry-gate'
 
 const COPIED_MS = 2400
 

@@ -1,6 +1,6 @@
 import type { LiveCliQuery } from '@/common/live-cli'
 import { formatCliNumber, formatCliTime, formatTradingDay, profitTone } from '@/renderer/ui/format'
-import type { TableColumn } from '@/renderer/ui/table-columns'
+import type { TableColumn } from '@/renderer/ui/table/table-columns'
 
 export type CliKind = LiveCliQuery['kind']
 /** A row as the backend sends it. */

@@ -1,6 +1,6 @@
 import { formatDecimal, formatMoney, formatSignedAmount, profitTone } from '@/renderer/ui/format'
-import type { TableColumn } from '@/renderer/ui/table-columns'
-import type { AssetUnitLedger } from '../accounting-records'
+import type { TableColumn } from '@/renderer/ui/table/table-columns'
+import type { AssetUnitLedger } from '@/renderer/trading/api/accounting-records'
 
 interface LedgerColumn extends TableColumn {
   key: keyof AssetUnitLedger

@@ -1,5 +1,5 @@
 import { formatMoney, formatPercent } from '@/renderer/ui/format'
-import type { PartitionOverview } from '../accounting-records'
+import type { PartitionOverview } from '@/renderer/trading/api/accounting-records'
 
 /** What all capital units of the account hold together. */
 export function ledgerFigures({ summary = {}, assetUnits = [] }: PartitionOverview) {

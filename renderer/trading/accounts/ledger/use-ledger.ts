@@ -1,9 +1,9 @@
 import { shallowRef } from 'vue'
 import { createReadOrder } from '@/renderer/utils/read-order'
-import { assertEnvelopeOk } from '../../shared/answers'
-import { READ_LIMIT } from '../../shared/read-limit'
-import { accountPartitionApi } from '../account-partition-api'
-import type { PartitionOverview } from '../accounting-records'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { READ_LIMIT } from '@/renderer/trading/api/read-limit'
+import { accountPartitionApi } from '@/renderer/trading/api/account-partition-api'
+import type { PartitionOverview } from '@/renderer/trading/api/accounting-records'
 
 /** The internal ledger of one account: what its capital units hold. */
 export function useLedger() {

@@ -1,5 +1,5 @@
 import { formatMoney, formatSignedMoney, profitTone } from '@/renderer/ui/format'
-import type { RealAccount } from '../../shared/real-account'
+import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { isDirectCli } from '../account-state'
 
 export interface CardFigure {

@@ -1,9 +1,9 @@
 import { ref, shallowRef, type Ref } from 'vue'
-import { useLatest } from '@/renderer/utils/latest'
-import { READ_LIMIT } from '../../shared/read-limit'
-import { askBackend } from '../ask-backend'
-import { futureAccountApi } from '../api'
-import type { LogLine } from '../records'
+import { useLatest } from '@/renderer/utils/use-latest'
+import { READ_LIMIT } from '@/renderer/trading/api/read-limit'
+import { askBackend } from '@/renderer/trading/shared/ask-backend'
+import { futureAccountApi } from '@/renderer/trading/api/futures-api'
+import type { LogLine } from '@/renderer/trading/api/futures-records'
 
 const ACCOUNT_LOG_PAGE_SIZE = 20
 

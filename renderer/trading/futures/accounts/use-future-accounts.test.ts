@@ -1,11 +1,11 @@
 import { effectScope, type EffectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { toast } from '@/renderer/ui/toast'
-import { futureAccountApi } from '../api'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { futureAccountApi } from '@/renderer/trading/api/futures-api'
 import { useFutureAccounts } from './use-future-accounts'
 
-vi.mock('@/renderer/ui/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
-vi.mock('@/renderer/shell/session', () => ({ getUserId: () => '7' }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
+vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 vi.mock('../disconnect-sound', () => ({ playDisconnectSound: vi.fn() }))
 
 const readAccounts = vi.spyOn(futureAccountApi, 'getFutureAccountList')

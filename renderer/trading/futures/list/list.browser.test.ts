@@ -2,12 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { toast } from '@/renderer/ui/toast'
+import { toast } from '@/renderer/ui/overlays/toast'
 import type { ListMode } from '../status'
 import ContentAside from './ContentAside.vue'
 import Table from './Table.vue'
 
-vi.mock('@/renderer/ui/toast', () => ({ toast: { error: vi.fn(), warning: vi.fn() } }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn(), warning: vi.fn() } }))
 beforeEach(() => void vi.clearAllMocks())
 
 const items = [

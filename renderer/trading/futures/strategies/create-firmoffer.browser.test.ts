@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
-import { firmofferApi, futureAccountApi, workflowApi } from '../api'
+import { firmofferApi, futureAccountApi, workflowApi } from '@/renderer/trading/api/futures-api'
 import CreateFirmoffer from './CreateFirmoffer.vue'
 
 test('a refused change keeps what was typed and says why', async () => {

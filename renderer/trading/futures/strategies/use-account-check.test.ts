@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import { toast } from '@/renderer/ui/toast'
-import { futureAccountApi } from '../api'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { futureAccountApi } from '@/renderer/trading/api/futures-api'
 import { useAccountCheck } from './use-account-check'
 
-vi.mock('@/renderer/ui/toast', () => ({ toast: { error: vi.fn() } }))
-vi.mock('@/renderer/shell/session', () => ({ getUserId: () => '7' }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn() } }))
+vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 
 test('an account list that cannot be read is not an empty one', async () => {
   const read = vi

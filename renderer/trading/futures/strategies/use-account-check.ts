@@ -1,5 +1,5 @@
-import { toast } from '@/renderer/ui/toast'
-import { describeRequestError } from '../../shared/answers'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { describeRequestError } from '@/renderer/trading/api/envelope'
 import { firmofferOptionsCache } from '../options-cache'
 
 const ACCOUNT_EXISTENCE_TTL_MS = 30_000

@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
-import { toast } from '@/renderer/ui/toast'
-import { describeRequestError } from '../../shared/answers'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { describeRequestError } from '@/renderer/trading/api/envelope'
 
 /** A list to choose from: at once what is known of it, then what the backend says now. */
 export function useChoices<Item>(known: Item[] | null, read: () => Promise<Item[]>, failure: string) {

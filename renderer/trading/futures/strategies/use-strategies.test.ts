@@ -1,14 +1,14 @@
 import { effectScope, type EffectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { confirmDialog } from '@/renderer/ui/confirm'
-import { toast } from '@/renderer/ui/toast'
-import { ALL, firmofferApi } from '../api'
+import { confirmDialog } from '@/renderer/ui/overlays/confirm'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { ALL, firmofferApi } from '@/renderer/trading/api/futures-api'
 import { useStrategies } from './use-strategies'
 import { useStrategyRuns } from './use-strategy-runs'
 
-vi.mock('@/renderer/ui/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
-vi.mock('@/renderer/ui/confirm', () => ({ confirmDialog: vi.fn() }))
-vi.mock('@/renderer/shell/session', () => ({ getUserId: () => '7' }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
+vi.mock('@/renderer/ui/overlays/confirm', () => ({ confirmDialog: vi.fn() }))
+vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 vi.mock('../disconnect-sound', () => ({ playDisconnectSound: vi.fn() }))
 
 const readList = vi.spyOn(firmofferApi, 'getFirmofferList')

@@ -1,10 +1,10 @@
 import { ref, shallowRef, type Ref } from 'vue'
-import { useLatest } from '@/renderer/utils/latest'
-import { usePoller } from '@/renderer/utils/poller'
-import { READ_LIMIT } from '../../shared/read-limit'
-import { firmofferApi } from '../api'
-import { askBackend } from '../ask-backend'
-import type { LogLine } from '../records'
+import { useLatest } from '@/renderer/utils/use-latest'
+import { usePoller } from '@/renderer/utils/use-poller'
+import { READ_LIMIT } from '@/renderer/trading/api/read-limit'
+import { firmofferApi } from '@/renderer/trading/api/futures-api'
+import { askBackend } from '@/renderer/trading/shared/ask-backend'
+import type { LogLine } from '@/renderer/trading/api/futures-records'
 
 const STRATEGY_LOG_PAGE_SIZE = 20
 const LOG_TAIL_COUNT = 50

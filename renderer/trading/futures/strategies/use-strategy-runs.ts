@@ -1,8 +1,8 @@
-import { getUserId } from '@/renderer/shell/session'
-import { confirmDialog } from '@/renderer/ui/confirm'
-import { toast } from '@/renderer/ui/toast'
-import { WORKFLOW_DRIFT_CODE, firmofferApi, type ALL } from '../api'
-import { askBackend } from '../ask-backend'
+import { getUserId } from '@/renderer/shell/auth/session'
+import { confirmDialog } from '@/renderer/ui/overlays/confirm'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { WORKFLOW_DRIFT_CODE, firmofferApi, type ALL } from '@/renderer/trading/api/futures-api'
+import { askBackend } from '@/renderer/trading/shared/ask-backend'
 import { playDisconnectSound } from '../disconnect-sound'
 
 type Target = number | typeof ALL

@@ -1,11 +1,11 @@
 import { effectScope, nextTick, type EffectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { toast } from '@/renderer/ui/toast'
-import { firmofferApi } from '../api'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { firmofferApi } from '@/renderer/trading/api/futures-api'
 import { useTradeGroups } from './use-trade-groups'
 
-vi.mock('@/renderer/ui/toast', () => ({ toast: { error: vi.fn() } }))
-vi.mock('@/renderer/shell/session', () => ({ getUserId: () => '7' }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn() } }))
+vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 
 const read = vi.spyOn(firmofferApi, 'listAwaitingTradeGroups')
 const confirm = vi.spyOn(firmofferApi, 'confirmTradeGroup')

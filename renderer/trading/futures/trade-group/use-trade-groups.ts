@@ -1,11 +1,11 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import { getUserId } from '@/renderer/shell/session'
-import { useLatest } from '@/renderer/utils/latest'
-import { usePoller } from '@/renderer/utils/poller'
-import { READ_LIMIT } from '../../shared/read-limit'
-import { firmofferApi } from '../api'
-import { askBackend } from '../ask-backend'
-import type { TradeGroup } from '../records'
+import { getUserId } from '@/renderer/shell/auth/session'
+import { useLatest } from '@/renderer/utils/use-latest'
+import { usePoller } from '@/renderer/utils/use-poller'
+import { READ_LIMIT } from '@/renderer/trading/api/read-limit'
+import { firmofferApi } from '@/renderer/trading/api/futures-api'
+import { askBackend } from '@/renderer/trading/shared/ask-backend'
+import type { TradeGroup } from '@/renderer/trading/api/futures-records'
 
 const TRADE_GROUP_POLL_INTERVAL_MS = 3000
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { second, fold, type Event } from '../for-tests'
+import { second, fold, type Event } from '../testing/helpers'
 import type { ConversationRun, TimelineBlock } from '../record'
 import { applyRunEvent } from './apply-run-event'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { reactive } from 'vue'
-import { useCalendarView } from './calendar-view'
+import { useCalendarView } from './use-calendar-view'
 import { calendarMonthCells, parseDateValue, shiftDays, shiftMonth } from './date-values'
 
 test.each([

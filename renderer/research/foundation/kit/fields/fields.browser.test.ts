@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, ref } from 'vue'
 import { DateInput, Dialog, Input, NumberInput, Select } from '..'
-import { renderInResearch } from '../for-tests'
+import { renderInResearch } from '../testing/helpers'
 
 const focusedDay = () => (document.activeElement as HTMLElement).dataset.calendarDate
 

@@ -12,7 +12,7 @@ import {
   useFeedback,
   type ContextMenuEntry,
 } from '..'
-import { renderInResearch } from '../for-tests'
+import { renderInResearch } from '../testing/helpers'
 
 const chosen: string[] = []
 const entries: ContextMenuEntry[] = [

@@ -1,4 +1,4 @@
-import type { FadeSide } from './text-slide'
+import type { FadeSide } from './use-text-slide'
 
 const PIXELS_PER_SECOND = 35
 const SHORTEST_MS = 2200

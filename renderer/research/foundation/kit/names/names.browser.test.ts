@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h } from 'vue'
 import { OverflowName, SessionLabel } from '..'
-import { renderInResearch } from '../for-tests'
+import { renderInResearch } from '../testing/helpers'
 
 const text = '宽基 ETF 趋势跟踪'
 const marks = (selector: string) => {

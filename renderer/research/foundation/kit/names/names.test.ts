@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { firstCharacters } from './characters'
 import { marqueeDuration, marqueeFade } from './marquee'
-import { fadeSide, slideOffset } from './text-slide'
+import { fadeSide, slideOffset } from './use-text-slide'
 
 test('characters are counted as a reader sees them', () => {
   expect(firstCharacters('👍🏽👩‍💻é策略', 4)).toBe('👍🏽👩‍💻é策')

@@ -12,7 +12,7 @@ import {
   type VNodeProps,
 } from 'vue'
 import { hasContent, NextRenderContent, type KitContent } from '../content'
-import { useTooltipOpening } from './tooltip-opening'
+import { useTooltipOpening } from './use-tooltip-opening'
 import TooltipPopup from './TooltipPopup.vue'
 
 const CONTENT = [String, Number, Boolean, Object, Array] as unknown as PropType<KitContent>

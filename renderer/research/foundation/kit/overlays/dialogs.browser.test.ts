@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
 import { h, nextTick, ref } from 'vue'
-import DialogLayout from '@/renderer/ui/DialogLayout.vue'
+import DialogLayout from '@/renderer/ui/overlays/DialogLayout.vue'
 import {
   Button,
   Dialog,
@@ -13,7 +13,7 @@ import {
   useFeedback,
   type DialogService,
 } from '..'
-import { layerOf, renderInResearch } from '../for-tests'
+import { layerOf, renderInResearch } from '../testing/helpers'
 
 const announced: { open: boolean; count: number }[] = []
 const onModal = (event: Event) => announced.push((event as CustomEvent).detail)

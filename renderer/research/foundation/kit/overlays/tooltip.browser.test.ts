@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, ref } from 'vue'
 import { Button, Tooltip } from '..'
-import { renderInResearch } from '../for-tests'
+import { renderInResearch } from '../testing/helpers'
 
 const popup = () => document.querySelector('[data-ui="tooltip-popup"]')
 const trigger = page.getByRole('button', { name: '说明' })

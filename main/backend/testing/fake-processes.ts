@@ -1,0 +1,26 @@
+import type { ProcessEnd, ProcessOptions, ProcessRunner } from '../../host'
+
+/** What a program answers: its end, an error when it cannot start, or "hangs". */
+export type Answer = Partial<ProcessEnd> | Error | 'hangs'
+
+/** Records the programs that are started, as one line each, and answers as told. */
+export function fakeProcesses(answer: (line: string) => Answer | undefined = () => undefined) {
+  const lines: string[] = []
+  const options: (ProcessOptions | undefined)[] = []
+  const runner: ProcessRunner = {
+    start(command, args, given) {
+      const line = [command, ...args].join(' ')
+      lines.push(line)
+      options.push(given)
+      const end = answer(line) ?? {}
+      if (end === 'hangs') return { pid: 7, ended: new Promise(() => undefined) }
+      if (end instanceof Error) {
+        const ended = Promise.reject(end)
+        ended.catch(() => undefined)
+        return { pid: undefined, ended }
+      }
+      return { pid: 7, ended: Promise.resolve({ code: 0, signal: null, output: '', ...end }) }
+    },
+  }
+  return { runner, lines, options }
+}

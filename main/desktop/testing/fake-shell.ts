@@ -1,0 +1,204 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { onTestFinished } from 'vitest'
+import type { SystemPlatform } from '@/common/bridge'
+import { EventSource } from '../events'
+import type {
+  AppEvents,
+  BridgeCaller,
+  DesktopShell,
+  DesktopWindow,
+  TrayOptions,
+  WindowEvents,
+  WindowOptions,
+} from '../shell'
+
+const PAGES = 'file:///app/index.html'
+
+export interface FakeShellOptions {
+  platform?: SystemPlatform
+  args?: string[]
+  packaged?: boolean
+  lockRefused?: boolean
+  executablePath?: string
+  protectedStorage?: boolean
+}
+
+/** A desktop in memory for unit tests: records what it is asked for and lets a test play user and system. */
+export class FakeShell implements DesktopShell {
+  readonly platform: SystemPlatform
+  readonly events = new EventSource<AppEvents>()
+  readonly everyWindow: FakeWindow[] = []
+  readonly errorBoxes: { title: string; message: string }[] = []
+  readonly openedAddresses: string[] = []
+  readonly openedFiles: string[] = []
+  readonly shownInFolder: string[] = []
+  readonly trashed: string[] = []
+  readonly notifications: { title: string; body: string; onClick?: () => void }[] = []
+  readonly app: DesktopShell['app'] & { exitCode?: number; relaunched?: boolean }
+  readonly protectedStorage: DesktopShell['protectedStorage']
+  tray: TrayOptions | undefined
+  focused: FakeWindow | undefined
+  /** Decides how a load goes; by default every page loads at once and is ready to show. */
+  loadPage: (window: FakeWindow, address: string) => Promise<void> = async (window) => window.finishLoad()
+  private answer: Parameters<DesktopShell['answerCalls']>[0] = async () => undefined
+
+  constructor(options: FakeShellOptions = {}) {
+    this.platform = options.platform ?? 'linux'
+    const home = mkdtempSync(join(tmpdir(), 'fake-shell-'))
+    onTestFinished(() => rmSync(home, { recursive: true, force: true }))
+    const { events } = this
+    this.app = {
+      args: options.args ?? [],
+      packaged: options.packaged ?? false,
+      version: '1.0.0',
+      executablePath: options.executablePath ?? '/opt/corvane/corvane',
+      resourcesPath: join(home, 'resources'),
+      pagesAddress: PAGES,
+      componentVersions: { shell: '1', engine: '2', runtime: '3' },
+      path: (name) => join(home, name),
+      setEngineSwitch: () => undefined,
+      requestSingleInstanceLock: async () => !options.lockRefused,
+      whenReady: async () => undefined,
+      on: (event, listener) => events.on(event, listener),
+      quit() {
+        let cancelled = false
+        events.emit('before-quit', { cancel: () => (cancelled = true) })
+        if (!cancelled) this.exit(0)
+      },
+      exit(code) {
+        this.exitCode ??= code
+      },
+      relaunch() {
+        this.relaunched = true
+      },
+    }
+    this.protectedStorage = {
+      available: () => options.protectedStorage ?? true,
+      encrypt: (text) => Buffer.from(text, 'utf8').reverse(),
+      decrypt: (bytes) => Buffer.from(bytes).reverse().toString('utf8'),
+    }
+  }
+
+  createWindow(options: WindowOptions): FakeWindow {
+    const window = new FakeWindow(this, this.everyWindow.length + 1, options)
+    this.everyWindow.push(window)
+    return window
+  }
+  windows = () => this.everyWindow.filter((window) => !window.isDestroyed())
+  /** What the user sees: the routes of the visible windows, "splash" for the page without a route. */
+  visible = () => this.windows().flatMap((window) => (window.isVisible() ? [window.route] : []))
+  at = (route: string) => this.windows().find((window) => window.route === route)
+  focusedWindow = () => this.focused
+  removeApplicationMenu = () => undefined
+  createTray(options: TrayOptions) {
+    this.tray = options
+    return { destroy: () => (this.tray = undefined) }
+  }
+  showNotification(title: string, body: string, onClick?: () => void) {
+    this.notifications.push({ title, body, onClick })
+  }
+  async showErrorBox(title: string, message: string) {
+    this.errorBoxes.push({ title, message })
+  }
+  chooseFolder = async () => undefined
+  openAddress = async (address: string) => void this.openedAddresses.push(address)
+  openFile = async (path: string) => void this.openedFiles.push(path)
+  showInFolder = (path: string) => void this.shownInFolder.push(path)
+  moveToTrash = async (path: string) => void this.trashed.push(path)
+  answerCalls(handler: typeof this.answer) {
+    this.answer = handler
+  }
+
+  /** A call of `desktopApi` from the page of a window. */
+  call(window: FakeWindow | undefined, channel: string, ...args: unknown[]): Promise<unknown> {
+    return this.callFrom({ window, isTopFrame: true, frameAddress: window?.address ?? '' }, channel, ...args)
+  }
+  callFrom(caller: BridgeCaller, channel: string, ...args: unknown[]): Promise<unknown> {
+    return this.answer(caller, channel, args)
+  }
+}
+
+export class FakeWindow implements DesktopWindow {
+  readonly events = new EventSource<WindowEvents>()
+  readonly sent: { channel: string; payload: unknown }[] = []
+  address = ''
+  overlay: unknown
+  clearedKeys: readonly string[] = []
+  decide: (address: string) => 'allow' | 'refuse' = () => 'refuse'
+  private state = { visible: false, minimized: false, destroyed: false }
+
+  constructor(
+    private readonly shell: FakeShell,
+    readonly id: number,
+    readonly options: WindowOptions,
+  ) {}
+
+  get route(): string {
+    return this.address.startsWith('data:') ? 'splash' : (this.address.split('#/')[1] ?? '')
+  }
+  /** The text of a generated page. */
+  get html(): string {
+    return decodeURIComponent(this.address.replace(/^data:[^,]*,/, ''))
+  }
+  on: DesktopWindow['on'] = (event, listener) => this.events.on(event, listener)
+
+  load(address: string): Promise<void> {
+    this.address = address
+    return this.shell.loadPage(this, address)
+  }
+  finishLoad(): void {
+    if (this.state.destroyed) throw new Error('the window is gone')
+    this.events.emit('navigated', undefined)
+    this.events.emit('load-finished', undefined)
+    this.events.emit('ready-to-show', undefined)
+  }
+  /** The page follows a link; true when the client lets it. */
+  navigate(address: string): boolean {
+    let allowed = true
+    this.events.emit('will-navigate', { address, cancel: () => (allowed = false) })
+    return allowed
+  }
+  decideNewWindows(decide: typeof this.decide) {
+    this.decide = decide
+  }
+  send(channel: string, payload: unknown) {
+    if (this.state.destroyed) throw new Error('the window is gone')
+    this.sent.push({ channel, payload })
+  }
+  async clearPageStorage(keys: readonly string[]) {
+    this.clearedKeys = keys
+  }
+  openDeveloperTools = () => undefined
+  resetZoom = () => undefined
+  setTitleBarOverlay(overlay: unknown) {
+    this.overlay = overlay
+  }
+
+  show = () => void (this.state.visible = true)
+  hide = () => void (this.state.visible = false)
+  focus = () => void (this.shell.focused = this)
+  minimize = () => void (this.state.minimized = true)
+  restore = () => void (this.state.minimized = false)
+  center = () => undefined
+  isVisible = () => this.state.visible
+  isMinimized = () => this.state.minimized
+  isMaximized = () => false
+  isFullScreen = () => false
+
+  close(): void {
+    if (this.state.destroyed) return
+    let cancelled = false
+    this.events.emit('close', { cancel: () => (cancelled = true) })
+    if (!cancelled) this.destroy()
+  }
+  destroy(): void {
+    if (this.state.destroyed) return
+    this.state = { ...this.state, destroyed: true, visible: false }
+    if (this.shell.focused === this) this.shell.focused = undefined
+    this.events.emit('closed', undefined)
+    if (this.shell.windows().length === 0) this.shell.events.emit('all-windows-closed', undefined)
+  }
+  isDestroyed = () => this.state.destroyed
+}

@@ -1,0 +1,72 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { vi } from 'vitest'
+import { settingsFrom } from '@/common/settings'
+import { executableIn, getBackendRoot } from '../backend/layout'
+import { writeInstallMarkers } from '../backend/markers'
+import { systemClock } from '../clock'
+import { FakeShell, type FakeShellOptions } from '../desktop/testing/fake-shell'
+import type { ProcessRunner } from '../host'
+import { startClient } from '../main'
+
+export interface FakeClientOptions extends FakeShellOptions {
+  env?: Record<string, string>
+  installed?: boolean
+  /** How long the backend needs until it answers. */
+  backendStartMs?: number
+}
+
+/** The whole main process on a desktop in memory, with a backend that starts and stops as it is told, on fake time. */
+export function fakeClient({ env = {}, installed = true, backendStartMs = 500, ...options }: FakeClientOptions = {}) {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
+  const shell = new FakeShell(options)
+  const root = getBackendRoot(shell)
+  const executable = executableIn(root, shell.platform)
+
+  const backend = { startMs: backendStartMs, answersAt: Infinity, starts: 0, stops: 0 }
+  const processes: ProcessRunner = {
+    start(command, args) {
+      const line = [command, ...args].join(' ')
+      if (/taskkill|stop\.sh|pkill/.test(line)) {
+        backend.stops++
+        backend.answersAt = Infinity
+      } else if (/launcher\.exe|start\.sh/.test(line) || command === executable) {
+        backend.starts++
+        backend.answersAt = Date.now() + backend.startMs
+      }
+      const output = backend.answersAt < Infinity && /tasklist|pgrep/.test(command) ? '"velko_trading.exe" 42' : ''
+      return { pid: 42, ended: Promise.resolve({ code: 0, signal: null, output }) }
+    },
+  }
+  vi.stubGlobal('fetch', async () => {
+    if (Date.now() < backend.answersAt) throw new TypeError('fetch failed')
+    return Response.json({ code: 0, data: null })
+  })
+
+  return {
+    shell,
+    backend,
+    installBackend() {
+      mkdirSync(dirname(executable), { recursive: true })
+      writeFileSync(executable, '')
+      writeInstallMarkers('1.0.0', root)
+    },
+    /** Returns at once; time passes through `wait`. */
+    start() {
+      if (installed) this.installBackend()
+      return startClient({
+        shell,
+        settings: settingsFrom({}),
+        buildInfo: { buildId: '2026-01-01 00:00:00', updatesEnabled: true },
+        env,
+        clock: systemClock,
+        processes,
+      })
+    },
+    wait: (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds),
+    end() {
+      vi.useRealTimers()
+      vi.unstubAllGlobals()
+    },
+  }
+}

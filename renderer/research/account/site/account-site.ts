@@ -1,0 +1,156 @@
+import { validateAccountApiBase } from '@/renderer/research/foundation/account-language'
+import { abortError, isAbortError, isPlainObject } from '@/renderer/research/foundation/errors/api-error'
+import { loadCapabilities } from '@/renderer/research/foundation/locale-state'
+import { withApiOrigin } from '@/renderer/research/foundation/requests/api-url'
+import {
+  authHeaders,
+  emitAuthRequired,
+  errorFromResponse,
+  readToken,
+} from '@/renderer/research/foundation/requests/core'
+import { withDeadline } from '@/renderer/research/foundation/requests/deadline'
+import { settings } from '@/renderer/utils/settings'
+
+export class AccountRequestError extends Error {
+  constructor(
+    /** No answer, a login that is no longer valid, or an answer of the wrong form. */
+    readonly kind: 'network' | 'unauthorized' | 'invalid',
+    message: string,
+  ) {
+    super(message)
+    this.name = 'AccountRequestError'
+  }
+}
+
+export interface AccountProfile {
+  id: string
+  username: string
+  image: string | null
+}
+
+export interface WalletBalance {
+  computingPower: number
+  bonus: number
+}
+
+/** An answer with the login and the edition that it belongs to. */
+export interface AccountAnswer<T> {
+  value: T
+  token: string | null
+  edition: string
+}
+
+const SUCCESS_CODES: Record<string, string> = { corvane: '200', zwk: '0' }
+
+export function accountApiBase(edition: string): string {
+  if (!Object.hasOwn(SUCCESS_CODES, edition)) throw new Error('Yune edition must be corvane or zwk')
+  const isOverseas = edition === 'zwk'
+  const configured = settings.researchAccountApiBase || (isOverseas && settings.overseasAccountApiBase)
+  return withApiOrigin(validateAccountApiBase(configured || (isOverseas ? '/zwkApi' : '/velkoApi')))
+}
+
+export async function fetchAccountJson(url: string, edition: string, signal?: AbortSignal, expectedToken?: string) {
+  if (signal?.aborted) throw abortError('The operation was aborted')
+  const token = readToken()
+  if (expectedToken !== undefined && token !== expectedToken) throw abortError('The account token changed')
+  const body = await withDeadline(
+    (child) => readBody(url, token, child),
+    signal,
+    () => abortError('The account site did not answer in time'),
+  )
+  return { value: unwrapAccountEnvelope(body, edition), token }
+}
+
+async function readBody(url: string, token: string | null, signal: AbortSignal): Promise<unknown> {
+  let response: Response
+  try {
+    response = await fetch(url, {
+      credentials: 'same-origin',
+      headers: authHeaders({ Accept: 'application/json' }),
+      signal,
+    })
+  } catch (error) {
+    throw isAbortError(error) ? error : new AccountRequestError('network', '账户信息请求失败')
+  }
+  if (response.status === 401) throw refusedLogin(token)
+  if (!response.ok) {
+    const { message } = await errorFromResponse(response, { fallback: '账户信息暂时无法加载，请稍后重试。' })
+    throw new AccountRequestError('network', message)
+  }
+  let body: unknown
+  try {
+    body = await response.json()
+  } catch (error) {
+    throw isAbortError(error) ? error : new AccountRequestError('invalid', '账户接口返回格式错误')
+  }
+  if (isPlainObject(body) && ['401', '403'].includes(String(body.code))) throw refusedLogin(token)
+  return body
+}
+
+function refusedLogin(token: string | null): AccountRequestError {
+  emitAuthRequired(token)
+  return new AccountRequestError('unauthorized', '登录已失效')
+}
+
+function unwrapAccountEnvelope(body: unknown, edition: string): unknown {
+  if (isPlainObject(body) && String(body.code) === SUCCESS_CODES[edition]) return body.data
+  throw new AccountRequestError('invalid', '账户接口返回失败')
+}
+
+/** Reads a part of the account; the edition must still be the one that the caller knows. */
+async function fetchAccount<T>(
+  path: string,
+  read: (value: unknown, edition: string) => T,
+  signal?: AbortSignal,
+  expectedEdition?: string,
+  expectedToken?: string,
+): Promise<AccountAnswer<T>> {
+  const { edition } = await loadCapabilities()
+  if (expectedEdition !== undefined && edition !== expectedEdition) {
+    throw new AccountRequestError('invalid', '账户版别已变化')
+  }
+  const { value, token } = await fetchAccountJson(accountApiBase(edition) + path, edition, signal, expectedToken)
+  return { value: read(value, edition), token, edition }
+}
+
+export const fetchAccountProfile = (signal?: AbortSignal, edition?: string, token?: string) =>
+  fetchAccount('/user/info', readProfile, signal, edition, token)
+
+export const fetchAccountWallet = (signal?: AbortSignal, edition?: string, token?: string) =>
+  fetchAccount('/userWallet/myWallet', readWallet, signal, edition, token)
+
+export function readProfile(value: unknown): AccountProfile {
+  const { id, username, image, avatarUrl } = isPlainObject(value) ? value : {}
+  const isNumber = Number.isSafeInteger(id) && (id as number) > 0
+  const isText = typeof id === 'string' && /^[1-9]\d*$/.test(id)
+  if ((!isNumber && !isText) || (typeof username !== 'string' && username !== null)) {
+    throw new AccountRequestError('invalid', '用户信息格式错误')
+  }
+  const picture = image ?? avatarUrl
+  return { id: String(id), username: username ?? '', image: typeof picture === 'string' ? picture : null }
+}
+
+export function readWallet(value: unknown, edition: string): WalletBalance {
+  if (edition === 'zwk' && value === null) return { computingPower: 0, bonus: 0 }
+  const { computingPower, bonus } = isPlainObject(value) ? value : {}
+  return { computingPower: readAmount(computingPower), bonus: readAmount(bonus ?? 0) }
+}
+
+function readAmount(value: unknown): number {
+  const amount = typeof value === 'string' && value.trim() !== '' ? Number(value) : value
+  if (Number.isFinite(amount)) return amount as number
+  throw new AccountRequestError('invalid', '余额格式错误')
+}
+
+/** A picture of the site itself or of any web address; nothing else is loaded. */
+export function safeImageUrl(text: string | null): string | null {
+  const address = text?.trim()
+  if (!address) return null
+  if (/^\/(?!\/)/.test(address)) return withApiOrigin(address)
+  try {
+    const url = new URL(address, location.href)
+    return ['http:', 'https:'].includes(url.protocol) ? url.href : null
+  } catch {
+    return null // Not an address at all.
+  }
+}

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import type { QueuedMessage } from '@/renderer/research/conversation-engine/records'
+import type { MessageSnapshot } from '@/renderer/research/conversation-engine/session/contract'
+import { contextFailure } from './context-state'
+import { queueItem } from './queue-item'
+import { scrollFade } from '../scroll-fade'
+import { recoveryOf } from './send-recovery'
+
+const queue = { messages: [], paused: false, active_run_id: 'r1' }
+const queued = (part: Partial<QueuedMessage>): QueuedMessage => ({
+  ...{ id: 'q', text: 't', model_id: 'm', delivery_mode: 'queue', status: 'pending', created_at: '' },
+  ...part,
+})
+
+test.each([
+  [queued({}), queue, { canSteer: true, isOpen: true, status: undefined }],
+  [queued({}), { ...queue, active_run_id: null }, { canSteer: false, isOpen: true }],
+  [queued({ source: 'schedule' }), queue, { canSteer: false, isScheduled: true }],
+  [queued({ delivery_mode: 'steer' }), queue, { canSteer: false, isSteering: true }],
+  [queued({ status: 'accepted' }), queue, { isOpen: false, status: '已接收' }],
+  [queued({ status: 'uncertain' }), queue, { isOpen: false, statusHint: '服务端状态尚未确认，请等待队列轮询结果' }],
+  [
+    queued({ status: 'rejected', error_code: 'session_path_changed' }),
+    queue,
+    { isOpen: true, status: '已拒绝', refusal: expect.any(String), statusHint: '会话路径已变化，请取消此条后重新发送' },
+  ],
+])('a waiting message offers what its state allows: %#', (message, within, item) => {
+  expect(queueItem(message, within)).toMatchObject(item)
+})
+
+test('an unsent steering message cannot go to a run that has ended', () => {
+  const snapshot: MessageSnapshot = {
+    ...{ request_id: 'q', text: 't', model_id: 'm', created_at: '', target_run_id: 'r1' },
+    delivery_mode: 'steer',
+    status: 'uncertain',
+  }
+  const situation = { hasDraft: false, sending: false, draftStart: false, currentRunId: 'r1' }
+  expect(recoveryOf(snapshot, situation)).toMatchObject({ retry: '重试原发送', canRetry: true, canRestore: true })
+  expect(recoveryOf(snapshot, { ...situation, currentRunId: 'r2' })).toMatchObject({
+    retry: '目标运行已结束',
+    canRetry: false,
+    restore: '恢复原文另发',
+    canRestore: true,
+  })
+})
+
+test('the most exact reason for a lost context is told', () => {
+  const job = { id: 'j', status: 'failed', error: { code: 'WORKSPACE_GRANT_REJECTED', message: 'x' } }
+  const context = { state: 'recovery_required', revision: 1, reason: 'unknown', job }
+  expect(contextFailure(context, '')).toBe('工作区执行许可已失效，本轮已停止。')
+  expect(contextFailure(context, '网络断开')).toBe('网络断开')
+})
+
+test.each([
+  [30, 0.5],
+  [56, 1],
+  [4, 0],
+])('%s pixels above its end a text fades by %s', (left, bottom) => {
+  expect(scrollFade({ scrollTop: 500 - left, scrollHeight: 700, clientHeight: 200 }).bottom).toBe(bottom)
+})

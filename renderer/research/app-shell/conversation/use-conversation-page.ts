@@ -1,0 +1,151 @@
+import { shallowReactive, watch } from 'vue'
+import type { ConversationMessage, QueuedMessage } from '@/renderer/research/conversation-engine/records'
+import { appendReferences } from '@/renderer/research/conversation-engine/references/message-references'
+import type { ConversationRun } from '@/renderer/research/conversation-engine/runs/record'
+import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import { createInputFailures } from './rows/input-failures'
+import { useOutgoing } from './use-outgoing'
+import { canEditMessage, findResendMessage, isAtRest, isEditableInContext, lastTurn } from './page-rules'
+
+/** Of the view, which has it only while it is shown. */
+export interface Focusable {
+  focus(): void
+}
+
+export interface ConversationPageOptions {
+  conversation: ConversationSession
+  userId(): string | number | undefined
+}
+
+export type ConversationPageState = ReturnType<typeof useConversationPage>
+
+/**
+ * What the conversation page knows beside its conversation. It outlives the page's view, so that an edit or a notice is
+ * still there when the user comes back from another page.
+ */
+export function useConversationPage({ conversation, userId }: ConversationPageOptions) {
+  const { t } = useI18n()
+  const failures = createInputFailures(() => String(userId() ?? ''))
+  const outgoing = useOutgoing(conversation)
+
+  const page = shallowReactive({
+    /** One line above the composer. */
+    notice: '',
+    /** Of the view, while it is shown. */
+    viewport: null as HTMLElement | null,
+    composer: null as Focusable | null,
+    /** Where the view was left. */
+    scrollTop: 0,
+    /** The reader has left the bottom. */
+    showJump: false,
+    /** Raised to make the composer anew. */
+    composerRemounts: 0,
+    editing: null as ConversationMessage | null,
+    editText: '',
+    retryingRunId: '',
+    get outgoing() {
+      return outgoing.value
+    },
+    /** Names the user and the conversation or draft that the composer writes for. */
+    get scopeKey(): string {
+      return `${userId() ?? ''}:${conversation.composerSessionId ?? conversation.draftId}`
+    },
+  })
+
+  function report(error: unknown): void {
+    page.notice =
+      error instanceof Error
+        ? error.message
+        : t('操作未完成，请重试。', '操作未完成，請重試。', 'The action was not completed. Please try again.')
+  }
+
+  /** For handlers whose failure has no place of its own. */
+  async function attempt(action: () => Promise<unknown>): Promise<void> {
+    try {
+      await action()
+    } catch (error) {
+      report(error)
+    }
+  }
+
+  function endEdit(): void {
+    page.editing = null
+    page.editText = ''
+  }
+  watch(() => page.scopeKey, endEdit, { flush: 'sync' })
+
+  async function startMessageEdit(message: ConversationMessage): Promise<void> {
+    if (!conversation.session || !canEditMessage(conversation, message)) return
+    if (message.edit_capability_state === 'unverified' && !(await isConfirmed(message))) return
+    page.editing = message
+    page.editText = appendReferences(message.content, message.workspace_references, message.asset_references)
+  }
+
+  /** Asks the session's context whether the message can still be edited. */
+  async function isConfirmed(message: ConversationMessage): Promise<boolean> {
+    const { scopeKey } = page
+    const context = await conversation.contextAction('ensure')
+    if (!context || page.scopeKey !== scopeKey || !canEditMessage(conversation, message)) return false
+    conversation.context = context
+    const isEditable = isEditableInContext(message, context)
+    if (!isEditable) {
+      page.notice = t(
+        '当前消息暂不可编辑，请刷新会话后重试。',
+        '目前無法編輯此訊息，請重新整理對話後重試。',
+        'This message cannot be edited right now. Refresh the conversation and try again.',
+      )
+    }
+    return isEditable
+  }
+
+  const changeEdit = (text: string) => void (page.editText = text)
+
+  async function submitMessageEdit(): Promise<void> {
+    const { editing, editText } = page
+    if (editing && (await conversation.edit(editing, editText)) && page.editing === editing) endEdit()
+  }
+
+  const resendMessageOf = (run: ConversationRun): ConversationMessage | undefined =>
+    isAtRest(conversation) ? findResendMessage(run, conversation.messages, lastTurn(conversation.entries)) : undefined
+
+  async function retryRun(run: ConversationRun): Promise<void> {
+    const message = resendMessageOf(run)
+    if (!message) return
+    page.retryingRunId = run.id
+    await conversation.edit(message, message.content, true)
+    if (page.retryingRunId === run.id) page.retryingRunId = ''
+  }
+
+  async function editQueuedMessage(message: QueuedMessage): Promise<void> {
+    if (conversation.draft.trim() === '') {
+      if (await conversation.editQueued(message)) page.composer?.focus()
+      return
+    }
+    page.notice = t(
+      '请先处理当前草稿，再编辑排队消息。',
+      '請先處理目前的草稿，再編輯排隊訊息。',
+      'Finish the current draft before editing a queued message.',
+    )
+  }
+
+  function closeNotice(): void {
+    page.notice = ''
+    conversation.error = ''
+    conversation.dismissConnectionError()
+  }
+
+  return Object.assign(page, {
+    failures,
+    report,
+    attempt,
+    startMessageEdit,
+    changeEdit,
+    submitMessageEdit,
+    endEdit,
+    resendMessageOf,
+    retryRun,
+    editQueuedMessage,
+    closeNotice,
+  })
+}

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { shallowReactive } from 'vue'
+import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
+import { normalizeRun } from '@/renderer/research/conversation-engine/runs/normalize-run'
+import type { ConversationSession, MessageSnapshot } from '@/renderer/research/conversation-engine/session/contract'
+import { queueWithOutgoing, useOutgoing, withOutgoing } from './use-outgoing'
+
+const snapshot: MessageSnapshot = {
+  ...{ request_id: 'q1', text: '查基差', model_id: 'm1', delivery_mode: 'queue', status: 'sending' },
+  created_at: '2026-01-05T06:00:00Z',
+}
+const queue = { messages: [], paused: false, active_run_id: null }
+const idle = {
+  snapshots: [] as MessageSnapshot[],
+  busy: false,
+  busyAction: '' as ConversationSession['busyAction'],
+  queue,
+}
+const before: ConversationEntry = { kind: 'metric', run: normalizeRun({ id: 'r1', status: 'completed' }) }
+const begun: ConversationEntry = {
+  kind: 'metric',
+  run: normalizeRun({ id: 'r2', status: 'queued', created_at: snapshot.created_at }),
+}
+const rows = (entries: ConversationEntry[]) =>
+  entries.map((entry) => (entry.kind === 'message' ? entry.message.content : entry.run.id))
+
+test('a question stands in its place from the moment it is sent until the service shows it', () => {
+  const conversation = shallowReactive({ ...idle })
+  const outgoing = useOutgoing(conversation)
+  Object.assign(conversation, { snapshots: [snapshot], busyAction: 'send' })
+  expect(rows(withOutgoing([before], outgoing.value))).toEqual(['r1', '查基差'])
+  // Accepted: the run is there, the conversation has not been read yet.
+  Object.assign(conversation, { snapshots: [], busy: true })
+  expect(rows(withOutgoing([before, begun], outgoing.value))).toEqual(['r1', '查基差', 'r2'])
+  expect(queueWithOutgoing(queue, outgoing.value)).toBe(queue)
+  conversation.busyAction = ''
+  expect(rows(withOutgoing([before, begun], outgoing.value))).toEqual(['r1', 'r2'])
+})
+
+test('while the agent is at work the message joins the queue', () => {
+  const conversation = shallowReactive({ ...idle, busy: true })
+  const outgoing = useOutgoing(conversation)
+  Object.assign(conversation, { snapshots: [snapshot], busyAction: 'send' })
+  expect(rows(withOutgoing([before], outgoing.value))).toEqual(['r1'])
+  expect(queueWithOutgoing(queue, outgoing.value).messages).toMatchObject([{ text: '查基差', status: 'dispatching' }])
+})

@@ -1,0 +1,28 @@
+import { onScopeDispose, shallowRef, watch } from 'vue'
+import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
+import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import { withOutgoing, type Outgoing } from './use-outgoing'
+import { visibleEntries } from './page-rules'
+
+/**
+ * The conversation's rows. A run at work can tell hundreds of things a second: what it adds is taken up once a frame, so
+ * that typing and scrolling never wait for it.
+ */
+export function useShownEntries(conversation: ConversationSession, outgoing: () => Outgoing | undefined) {
+  const entries = shallowRef<readonly ConversationEntry[]>([])
+  let frame = 0
+
+  function update(): void {
+    cancelAnimationFrame(frame)
+    frame = 0
+    entries.value = withOutgoing(visibleEntries(conversation.entries, conversation.runs), outgoing())
+  }
+
+  watch([() => conversation.messages, outgoing], update, { immediate: true })
+  watch(
+    () => conversation.runs,
+    () => void (frame ||= requestAnimationFrame(update)),
+  )
+  onScopeDispose(() => cancelAnimationFrame(frame))
+  return entries
+}

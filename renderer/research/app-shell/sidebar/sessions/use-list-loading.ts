@@ -1,0 +1,70 @@
+import { nextTick, onMounted, onUnmounted, reactive, watch, type Ref } from 'vue'
+import type { SessionListProps } from '../contract'
+
+const NEAR_END_PX = 24
+
+/** Reads the next page when the end comes near, or when the list does not fill its box, once for each length. */
+export function useListLoading(
+  props: Readonly<SessionListProps>,
+  viewport: Readonly<Ref<HTMLElement | null>>,
+  height: Readonly<Ref<number>>,
+) {
+  const scroll = reactive({ up: false, down: false })
+  let askedAt = -1
+  let filledAt = -1
+
+  function ask(): void {
+    if (!props.hasMore || props.loading || props.sessions.length === askedAt) return
+    askedAt = props.sessions.length
+    props.onMore()
+  }
+
+  function measure(): void {
+    const box = viewport.value
+    if (!box) return
+    scroll.up = box.scrollTop > 1
+    scroll.down = box.scrollHeight - box.clientHeight - box.scrollTop > 1
+  }
+
+  function onScroll(): void {
+    measure()
+    const { scrollHeight, clientHeight, scrollTop } = viewport.value!
+    if (!props.error && scrollHeight - clientHeight - scrollTop <= NEAR_END_PX) ask()
+  }
+
+  function fill(): void {
+    measure()
+    const box = viewport.value
+    const length = props.sessions.length
+    if (!box || box.clientHeight === 0 || box.scrollHeight > box.clientHeight) return
+    if (props.loading || props.error || length === filledAt) return
+    filledAt = length
+    ask()
+  }
+
+  function retry(): void {
+    askedAt = -1
+    props.onMore()
+  }
+
+  watch([() => props.sessions.length, () => props.loading, height], async () => {
+    askedAt = -1
+    await nextTick()
+    fill()
+  })
+  watch(
+    () => props.query,
+    () => (askedAt = filledAt = -1),
+  )
+
+  const sizes = new ResizeObserver(measure)
+  onMounted(() => {
+    const box = viewport.value!
+    sizes.observe(box)
+    if (box.firstElementChild) sizes.observe(box.firstElementChild)
+    fill()
+  })
+  onUnmounted(() => sizes.disconnect())
+
+  return { scroll, onScroll, retry }
+}

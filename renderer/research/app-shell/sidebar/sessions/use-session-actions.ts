@@ -1,0 +1,115 @@
+import { onUnmounted, reactive } from 'vue'
+import type { ResearchSession } from '@/renderer/research/conversation-engine/records'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import { useDialogs, type FeedbackController } from '@/renderer/research/foundation/kit'
+import type { SessionListProps } from '../contract'
+
+/** What the user does to conversations, one action at a time; a failure shows above the list. */
+export function useSessionActions(
+  props: Readonly<SessionListProps>,
+  feedback: FeedbackController,
+  onDialogOpenChange: (open: boolean) => void,
+) {
+  const { t } = useI18n()
+  const dialogs = useDialogs()
+  const state = reactive({ busyId: '', dialogOpen: false })
+  let isMounted = true
+
+  onUnmounted(() => {
+    isMounted = false
+    if (state.dialogOpen) onDialogOpenChange(false)
+  })
+
+  async function run(id: string, action: () => Promise<unknown>): Promise<void> {
+    if (state.busyId) return
+    state.busyId = id
+    const notices = feedback.forScope(feedback.scopeKey)
+    try {
+      await action()
+    } catch (error) {
+      const eventKey = `session:${id}:${Date.now()}`
+      if (isMounted) notices.notify({ tone: 'error', message: resolveErrorMessage(error), eventKey })
+    }
+    if (isMounted) state.busyId = ''
+  }
+
+  async function whileAsking<T>(ask: () => Promise<T>): Promise<T> {
+    state.dialogOpen = true
+    onDialogOpenChange(true)
+    try {
+      return await ask()
+    } finally {
+      state.dialogOpen = false
+      if (isMounted) onDialogOpenChange(false)
+    }
+  }
+
+  const titleOf = ({ title }: ResearchSession) => title || t('未命名会话', '未命名對話', 'Untitled conversation')
+
+  async function rename({ id, title }: ResearchSession): Promise<void> {
+    const answer = await whileAsking(() =>
+      dialogs.prompt({
+        title: t('重命名会话', '重新命名對話', 'Rename conversation'),
+        defaultValue: title,
+        confirmLabel: t('保存', '儲存', 'Save'),
+      }),
+    )
+    const next = answer?.trim()
+    if (next) await run(id, () => props.onRename(id, next))
+  }
+
+  function deletion(sessions: readonly ResearchSession[], isBatch: boolean) {
+    if (!isBatch) {
+      const title = titleOf(sessions[0])
+      return {
+        title: t('删除会话', '刪除對話', 'Delete conversation'),
+        description: t(
+          `确定要删除“${title}”吗？此操作无法撤销。`,
+          `確定要刪除「${title}」嗎？此操作無法復原。`,
+          `Delete “${title}”? This cannot be undone.`,
+        ),
+      }
+    }
+    const count = sessions.length
+    const noun = count === 1 ? 'conversation' : 'conversations'
+    return {
+      title: t('批量删除会话', '批次刪除對話', 'Delete selected conversations'),
+      description: t(
+        `确定删除选中的 ${count} 个会话吗？此操作无法撤销。`,
+        `確定刪除選取的 ${count} 個對話嗎？此操作無法復原。`,
+        `Delete ${count} selected ${noun}? This cannot be undone.`,
+      ),
+    }
+  }
+
+  /** True when all of them are gone. */
+  async function remove(sessions: readonly ResearchSession[], isBatch = false): Promise<boolean> {
+    if (sessions.length === 0 || state.busyId) return false
+    const isMeant = await whileAsking(() =>
+      dialogs.confirm({
+        ...deletion(sessions, isBatch),
+        descriptionPlacement: 'body',
+        className: 'session-delete-dialog',
+        hideHeaderDivider: true,
+        cancelVariant: 'secondary',
+        danger: true,
+        confirmLabel: t('删除', '刪除', 'Delete'),
+      }),
+    )
+    if (!isMeant) return false
+    let left = sessions.length
+    await run(sessions[0].id, async () => {
+      for (const { id } of sessions) {
+        await props.onDelete(id)
+        left--
+      }
+    })
+    return left === 0
+  }
+
+  const pin = ({ id, pinned }: ResearchSession) => run(id, () => props.onPin(id, !pinned))
+  const clone = ({ id }: ResearchSession) => run(id, () => props.onClone(id))
+
+  return { state, titleOf, rename, remove, pin, clone }
+}

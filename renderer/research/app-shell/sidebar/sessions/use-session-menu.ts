@@ -1,0 +1,81 @@
+import { onUnmounted, shallowRef, watch } from 'vue'
+import type { ResearchSession } from '@/renderer/research/conversation-engine/records'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import { useContextMenu } from '@/renderer/research/foundation/kit'
+import type { SessionListProps } from '../contract'
+import { createLongPress } from './long-press'
+import type { useSessionActions } from './use-session-actions'
+
+interface Point {
+  x: number
+  y: number
+}
+
+/** The menu of a row: by the secondary button, by key, or by a finger held on it. */
+export function useSessionMenu(
+  props: Readonly<SessionListProps>,
+  { state, rename, clone, pin, remove }: ReturnType<typeof useSessionActions>,
+  onOpenChange: (open: boolean) => void,
+) {
+  const { t } = useI18n()
+  const menu = useContextMenu()
+  const openId = shallowRef('')
+
+  function setOpen(id: string): void {
+    openId.value = id
+    onOpenChange(id !== '')
+  }
+
+  function open(session: ResearchSession, button: HTMLElement, at?: Point): void {
+    const box = button.getBoundingClientRect()
+    const disabled = state.busyId !== ''
+    menu.open({
+      x: at?.x ?? box.left,
+      y: at?.y ?? box.bottom + 2,
+      label: t('会话操作', '對話操作', 'Conversation actions'),
+      sourceElement: button,
+      items: [
+        { label: t('重命名', '重新命名', 'Rename'), disabled, onSelect: () => rename(session) },
+        { label: t('复制会话', '複製對話', 'Copy conversation'), disabled, onSelect: () => clone(session) },
+        {
+          label: session.pinned ? t('取消置顶', '取消置頂', 'Unpin') : t('置顶', '置頂', 'Pin'),
+          disabled,
+          onSelect: () => pin(session),
+        },
+        { label: t('删除', '刪除', 'Delete'), danger: true, disabled, onSelect: () => remove([session]) },
+      ],
+      onClose: () => setOpen(''),
+    })
+    setOpen(session.id)
+  }
+
+  const press = createLongPress({
+    onLongPress(id, button, x, y) {
+      const session = props.sessions.find((candidate) => candidate.id === id)
+      if (session) open(session, button, { x, y })
+    },
+  })
+
+  function close(): void {
+    press.end()
+    if (openId.value) menu.close()
+  }
+
+  watch(
+    () => props.sessions.some(({ id }) => id === openId.value),
+    (isThere) => !isThere && close(),
+  )
+  onUnmounted(() => {
+    press.dispose()
+    close()
+  })
+
+  return {
+    openId,
+    press,
+    close,
+    /** The system asks for a menu of its own after a press that has opened one. */
+    onWanted: (session: ResearchSession, button: HTMLElement, at?: Point) =>
+      press.hasFired() || open(session, button, at),
+  }
+}

@@ -1,0 +1,55 @@
+import { projectRunImages, type ImageProjection } from '@/renderer/research/conversation-engine/runs/image-projection'
+import type { ConversationRun, FinalSummary, TimelineBlock } from '@/renderer/research/conversation-engine/runs/record'
+import { isStoredImage } from '@/renderer/research/conversation-engine/runs/tool-images'
+import { parseAssetLink } from '../markdown/asset-link'
+
+export interface RunAnswerSplit {
+  /** The texts that are the answer. */
+  finalBlocks: readonly TimelineBlock[]
+  /** The way to it. */
+  processBlocks: readonly TimelineBlock[]
+  /** An old run: its texts do not say which of them is the answer. */
+  legacy: boolean
+  imageProjection: ImageProjection
+  /** Stands in for an answer that the model did not write. */
+  finalSummary?: FinalSummary
+}
+
+const MARKDOWN_LINK = /\[[^\]]*\]\(\s*<?([^\s)>]+)/g
+
+export function splitFinalBlocks(run: ConversationRun): Omit<RunAnswerSplit, 'imageProjection' | 'finalSummary'> {
+  const hasMessageIds = run.message_boundaries || run.timeline.some(({ message_id }) => message_id)
+  const legacy = !hasMessageIds && ['completed', 'unknown'].includes(run.status)
+  const isFinal = ({ kind, message_id, stop_reason }: TimelineBlock) => {
+    if (kind !== 'text' || legacy) return kind === 'text'
+    if (!hasMessageIds || !run.final_message_id || message_id !== run.final_message_id) return false
+    return run.status === 'completed' || (run.status === 'failed' && ['stop', 'length'].includes(stop_reason ?? ''))
+  }
+  const finalBlocks = run.timeline.filter(isFinal)
+  const finalIds = new Set(finalBlocks.map(({ id }) => id))
+  return { finalBlocks, processBlocks: run.timeline.filter(({ id }) => !finalIds.has(id)), legacy }
+}
+
+/** Every view of a run divides it by this one rule. */
+export function projectRunAnswer(run: ConversationRun): RunAnswerSplit {
+  const split = splitFinalBlocks(run)
+  const imageProjection = projectRunImages(run)
+  const summary = run.final_summary
+  const hasStoredPreview = imageProjection.previewBlocks.some(({ image }) => isStoredImage(image))
+  const isWanted =
+    summary !== undefined &&
+    split.finalBlocks.every(({ content }) => content.trim() === '') &&
+    !hasStoredPreview &&
+    !run.command &&
+    !run.session_operation &&
+    !run.inherited_partial &&
+    ['completed', 'failed'].includes(run.status)
+  return { ...split, imageProjection, ...(isWanted && isUsable(summary, run) && { finalSummary: summary }) }
+}
+
+/** What the service writes by itself over a failed run is worth showing only for the results that it links. */
+function isUsable({ text, source }: FinalSummary, { status }: ConversationRun): boolean {
+  if (text.trim() === '') return false
+  if (status !== 'failed' || source !== 'fallback') return true
+  return [...text.matchAll(MARKDOWN_LINK)].some(([, target]) => parseAssetLink(target) !== null)
+}

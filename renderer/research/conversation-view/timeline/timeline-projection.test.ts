@@ -1,0 +1,86 @@
+import { describe, expect, test } from 'vitest'
+import { fold, type Event } from '@/renderer/research/conversation-engine/runs/testing/helpers'
+import type { ConversationRun } from '@/renderer/research/conversation-engine/runs/record'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import { processLabel } from './run-texts'
+import { elapsedOf, projectTimeline } from './timeline-projection'
+
+const message = (message_id: string, text: string, stop_reason: string): Event[] => [
+  { type: 'assistant_message_start' },
+  { type: 'text_delta', message_id, content_index: 0, delta: text },
+  {
+    type: 'assistant_message_end',
+    message_id,
+    stop_reason,
+    blocks: [{ kind: 'text', content_index: 0, content: text }],
+  },
+]
+const work: Event[] = [
+  ...message('m1', '先看数据。', 'toolUse'),
+  { type: 'tool_start', tool_call_id: 't1', name: 'bash', detail: { kind: 'command', command: 'ls' } },
+  { type: 'tool_end', tool_call_id: 't1', name: 'bash' },
+]
+const answer = message('m2', '涨了。', 'stop')
+const steer = (id: string, event_seq: number | null) => ({
+  id,
+  role: 'user' as const,
+  content: id,
+  delivery_mode: 'steer' as const,
+  event_seq,
+})
+
+const project = (run: ConversationRun, more: Partial<Parameters<typeof projectTimeline>[0]> = {}) =>
+  projectTimeline({ run, steering: [], ...more })
+const kinds = ({ processGroups }: ReturnType<typeof project>) => processGroups.map(({ kind }) => kind)
+
+test('a run at work shows all it does; afterwards the answer stands apart from the way to it', () => {
+  const running = project(fold([...work, ...answer]))
+  expect([running.isLive, kinds(running)]).toEqual([true, ['text', 'actions', 'text']])
+  const done = project(fold([...work, ...answer, { type: 'completed', final_message_id: 'm2' }]))
+  expect([done.isLive, kinds(done), done.copyText]).toEqual([false, ['text', 'actions'], '涨了。'])
+})
+
+test('what was said in the middle stays there; what came last stands by itself', () => {
+  const run = fold([...work, ...answer, { type: 'completed', final_message_id: 'm2' }])
+  const { processGroups, trailing } = project(run, { steering: [steer('early', 3), steer('late', 99)] })
+  expect(processGroups.map(({ kind }) => kind)).toEqual(['text', 'steering', 'actions'])
+  expect(trailing.map(({ id }) => id)).toEqual(['late'])
+})
+
+describe('without an answer of the model', () => {
+  const summary = (text: string, source = 'fallback') => ({ final_summary: { text, source } })
+  test.each([
+    ['the summary stands in', 'completed', summary('小结', 'model'), '小结', false],
+    ['a blank summary is none', 'completed', summary(' '), '', true],
+    ['a failed run needs a result behind its summary', 'failed', summary('生成了回测'), '', true],
+    [
+      'and shows it then',
+      'failed',
+      summary(`[回测](yune://strategy-backtest/${'a'.repeat(24)})`),
+      `[回测](yune://strategy-backtest/${'a'.repeat(24)})`,
+      false,
+    ],
+  ])('%s', (_, type, more, shown, isMissing) => {
+    const view = project(fold([...work, { type, ...more }]))
+    expect([view.summary, view.isReplyMissing]).toEqual([shown, isMissing])
+  })
+})
+
+test('a run that asked is live until its answer has reached it', () => {
+  const suspended = fold([...work, { type: 'suspended' }])
+  expect(project(suspended).isLive).toBe(false)
+  expect(project(suspended, { userInputPending: true })).toMatchObject({ isLive: true, stage: 'waiting_user_input' })
+  expect(project(suspended, { userInputPending: false, userInputResuming: true })).toMatchObject({
+    isLive: true,
+    isWorking: false,
+    stage: undefined,
+  })
+})
+
+test('the time that a round took, and took so far', () => {
+  const run = fold(answer)
+  const start = Date.parse(run.created_at!)
+  expect(elapsedOf(run, true, start + 65_000)).toBe(65_000)
+  expect(processLabel({ ...run, status: 'completed' }, 102_000, useI18n())).toBe('用时 1 分 42 秒')
+  expect(processLabel(run, null, useI18n())).toBe('执行过程')
+})

@@ -1,0 +1,127 @@
+import { ApiError, tokenChangedError, UnauthorizedError } from '../errors/api-error'
+import { errorCodeOf, type MessageOptions } from '../errors/resolve'
+import { knownSessionMessage } from '../errors/session-errors'
+import { DEFAULT_REQUEST_MESSAGE } from '../messages/lookups'
+import { RUN_ERROR_MESSAGES } from '../messages/run-messages'
+import { apiUrl } from './api-url'
+import {
+  abortableDelay,
+  authHeaders,
+  emitAuthRequired,
+  errorFromResponse,
+  readJsonOrError,
+  readToken,
+  safeFetch,
+} from './core'
+
+export interface RequestOptions {
+  method?: string
+  /** A JSON text. */
+  body?: string
+  headers?: HeadersInit
+  signal?: AbortSignal
+}
+
+export const FACTOR_TEXTS = { fallback: '因子请求失败，请稍后重试。', timeoutMessage: '因子请求超时，请稍后重试。' }
+export const STRATEGY_TEXTS = { fallback: '策略请求失败，请稍后重试。', timeoutMessage: '策略请求超时，请稍后重试。' }
+
+const MAX_LIVE_RESULT_RETRIES = 3
+const MAX_RETRY_WAIT_SECONDS = 10
+
+function withAuth({ method = 'GET', body, headers, signal }: RequestOptions): RequestInit {
+  const sent = authHeaders(headers)
+  if (!sent.has('Content-Type')) sent.set('Content-Type', 'application/json')
+  return { method, body, signal, credentials: 'same-origin', headers: sent }
+}
+
+/** The answer to a request of the stored login. It is dropped when another login has taken its place meanwhile. */
+export async function fetchForLogin(path: string, options: RequestOptions, fallback: string): Promise<Response> {
+  const token = readToken()
+  const response = await safeFetch(apiUrl(path), withAuth(options), fallback)
+  options.signal?.throwIfAborted()
+  if (readToken() !== token) throw tokenChangedError()
+  if (response.status !== 401) return response
+  // The start-up asks here whether the login is still good and settles the answer itself.
+  if (!path.endsWith('/auth/me')) emitAuthRequired(token)
+  throw new UnauthorizedError()
+}
+
+/** Sessions and configuration. */
+export async function sessionsRequest<T>(path: string, options: RequestOptions = {}): Promise<T> {
+  const response = await fetchForLogin(path, options, DEFAULT_REQUEST_MESSAGE)
+  if (!response.ok) throw await sessionsError(response)
+  return readAnswer<T>(response, DEFAULT_REQUEST_MESSAGE)
+}
+
+async function sessionsError(response: Response): Promise<ApiError> {
+  const error = await errorFromResponse(response, {
+    fallback: DEFAULT_REQUEST_MESSAGE,
+    allowBusinessDetail: false,
+    messageForPayload: knownSessionMessage,
+  })
+  if (error.status !== 504 || knownSessionMessage(error.payload)) return error
+  return new ApiError(RUN_ERROR_MESSAGES.gateway_timeout[0], 504, { error_code: 'gateway_timeout' })
+}
+
+export async function factorsRequest<T>(path: string, options: RequestOptions = {}): Promise<T> {
+  const token = readToken()
+  const response = await safeFetch(apiUrl(path), withAuth(options), FACTOR_TEXTS.fallback)
+  if (response.status === 401) refuse(token)
+  if (!response.ok) throw await errorFromResponse(response, FACTOR_TEXTS)
+  return readAnswer<T>(response, FACTOR_TEXTS.fallback)
+}
+
+/** With `retryLiveResult` it waits for the results of a running backtest that the service cannot read yet. */
+export async function strategiesRequest<T>(
+  path: string,
+  { retryLiveResult = false, ...options }: RequestOptions & { retryLiveResult?: boolean } = {},
+): Promise<T> {
+  const url = apiUrl(path)
+  const token = readToken()
+  const init = withAuth(options)
+  for (let retries = 0; ; retries++) {
+    options.signal?.throwIfAborted()
+    if (retryLiveResult && readToken() !== token) throw tokenChangedError()
+    const response = await safeFetch(url, init, STRATEGY_TEXTS.fallback)
+    if (response.status === 401) refuse(token)
+    if (response.ok) return readAnswer<T>(response, STRATEGY_TEXTS.fallback)
+
+    const error = await errorFromResponse(response, STRATEGY_TEXTS)
+    const willCome = error.status === 503 && errorCodeOf(error.payload) === 'LIVE_RESULT_UNAVAILABLE'
+    const seconds = retryAfter(response)
+    if (!retryLiveResult || !willCome || retries === MAX_LIVE_RESULT_RETRIES || seconds > MAX_RETRY_WAIT_SECONDS) {
+      throw error
+    }
+    await abortableDelay(seconds * 1000, options.signal)
+  }
+}
+
+function retryAfter(response: Response): number {
+  const header = response.headers.get('Retry-After') ?? ''
+  return /^\d+$/.test(header) ? Number(header) : 2
+}
+
+function refuse(token: string | null): never {
+  emitAuthRequired(token)
+  throw new UnauthorizedError()
+}
+
+const readAnswer = async <T>(response: Response, fallback: string): Promise<T> =>
+  response.status === 204 ? (undefined as T) : readJsonOrError<T>(response, fallback)
+
+export const publicFactorAnalysisRequest = <T>(shareToken: string, signal?: AbortSignal): Promise<T> =>
+  publicRequest(`public/factor-analyses/${encodeURIComponent(shareToken)}`, FACTOR_TEXTS, signal)
+
+export const publicBacktestRequest = <T>(shareToken: string, query = '', signal?: AbortSignal): Promise<T> =>
+  publicRequest(`public/strategy-backtests/${encodeURIComponent(shareToken)}${query}`, STRATEGY_TEXTS, signal)
+
+/** What everyone with the link may read: nothing of the visitor travels along. */
+async function publicRequest<T>(path: string, texts: MessageOptions, signal?: AbortSignal): Promise<T> {
+  const response = await safeFetch(
+    apiUrl(path),
+    { credentials: 'omit', referrerPolicy: 'no-referrer', signal },
+    texts.fallback,
+  )
+  if (!response.ok) throw await errorFromResponse(response, texts)
+  return readJsonOrError<T>(response, texts.fallback)
+}

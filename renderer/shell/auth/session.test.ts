@@ -1,0 +1,64 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { authApi } from './auth-api'
+import { stubPage } from '../testing/page'
+import {
+  fetchUserInfo,
+  getStoredUserInfo,
+  getUserDisplayName,
+  getUserId,
+  relogin,
+  restoreAuthTokenToLocalStorage,
+} from './session'
+
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn() } }))
+vi.mock('./auth-api', () => ({ authApi: { getUserInfo: vi.fn() } }))
+
+const stored = (page: ReturnType<typeof stubPage>) => Object.fromEntries(page.storage)
+
+beforeEach(() => void vi.clearAllMocks())
+
+test.each([
+  ['a token of its own', { token: 'own' }, { token: 'saved', userId: '7' }, { token: 'own' }, true],
+  ['a saved login', {}, { token: 'saved', userId: 7 }, { token: 'saved', userid: '7' }, true],
+  [
+    'a saved login without a user',
+    { userid: '3' },
+    { token: 'saved', userId: null },
+    { token: 'saved', userid: '3' },
+    true,
+  ],
+  ['a saved login without a token', {}, { token: '' }, {}, false],
+  ['nothing', {}, null, {}, false],
+])('a page with %s', async (_case, before, saved, after, signedIn) => {
+  const page = stubPage(before as Record<string, string>)
+  page.bridge.getAuthToken.mockResolvedValue(saved)
+  expect(await restoreAuthTokenToLocalStorage()).toBe(signedIn)
+  expect(stored(page)).toEqual(after)
+})
+
+test('signing out by hand forgets the login and keeps every preference', async () => {
+  const page = stubPage({ token: 't', userid: '7', userinfo: '{}', 'app-theme': 'light', accountSoundEnabled: 'true' })
+  await relogin()
+  expect(stored(page)).toEqual({ 'app-theme': 'light', accountSoundEnabled: 'true' })
+  expect(page.events).toEqual(['forget saved login', 'logout'])
+})
+
+test('the account record is stored whole, and every failure is told', async () => {
+  const page = stubPage()
+  const getUserInfo = vi.mocked(authApi.getUserInfo)
+  getUserInfo.mockResolvedValueOnce({ code: '200', data: { id: 7, phone: '138', extra: 1 } })
+  await fetchUserInfo()
+  expect([getUserId(), getUserDisplayName(), getStoredUserInfo().extra]).toEqual(['7', '138', 1])
+
+  getUserInfo.mockResolvedValueOnce({ code: 500, message: '账户已停用' })
+  getUserInfo.mockResolvedValueOnce({ code: 200 })
+  getUserInfo.mockRejectedValueOnce(new Error('Network Error'))
+  for (let read = 0; read < 3; read++) await fetchUserInfo()
+  expect(vi.mocked(toast.error).mock.calls.flat()).toEqual(['账户已停用', '获取用户信息失败！', 'Network Error'])
+  expect(getUserId()).toBe('7')
+
+  page.storage.set('userinfo', '{broken')
+  page.storage.delete('userid')
+  expect([getUserId(), getUserDisplayName()]).toEqual(['0', '--'])
+})

@@ -1,0 +1,34 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-vue'
+import { authApi } from '../../auth/auth-api'
+import LoginSecurityVerify from './LoginSecurityVerify.vue'
+
+vi.mock('../../auth/auth-api', () => ({ authApi: { getSlideVerifyCode: vi.fn() } }))
+
+function drag(by: number) {
+  const thumb = document.querySelector('.thumb')!
+  thumb.dispatchEvent(new PointerEvent('pointerdown', { clientX: 100, bubbles: true }))
+  window.dispatchEvent(new PointerEvent('pointermove', { clientX: 100 + by }))
+  window.dispatchEvent(new PointerEvent('pointerup', { clientX: 100 + by }))
+}
+
+test('the thumb must come almost to the end; a pass is reported after a moment', async () => {
+  vi.mocked(authApi.getSlideVerifyCode).mockResolvedValue({
+    code: 200,
+    data: { challengeId: 'challenge', verificationCode: 'secret' },
+  })
+  const check = render(LoginSecurityVerify)
+  await vi.waitFor(() => expect(document.querySelector('.thumb')).toBeTruthy())
+
+  drag(274)
+  await expect.element(check.getByText('验证未通过，请重试')).toBeInTheDocument()
+  await vi.waitFor(() => expect(document.querySelector<HTMLElement>('.thumb')!.style.transform).toBe('translateX(0px)'))
+
+  drag(275)
+  await expect.element(check.getByText('已完成验证')).toBeInTheDocument()
+  expect(check.emitted('verify-success')).toBeUndefined()
+  await vi.waitFor(() => expect(check.emitted('dialog-close')).toHaveLength(1), 2000)
+  expect(check.emitted('verify-success')).toEqual([
+    [{ uid: 'challenge', code: 'secret', durationMs: expect.any(Number) }],
+  ])
+})

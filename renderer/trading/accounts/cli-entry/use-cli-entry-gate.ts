@@ -1,0 +1,140 @@
+import { computed, onMounted, onUnmounted, ref } from 'vue'
+import { STORAGE_KEYS } from '@/common/storage-keys'
+import { getToken, getUserId } from '@/renderer/shell/auth/session'
+import { probeCliEntry, type CliEntryStatus } from '@/renderer/trading/api/cli-entry-api'
+
+const PROBE_EVERY_MS = 60_000
+const LOGIN_CHECK_MS = 1000
+/** While nothing is decided for the present login. */
+const RETRY_AFTER_MS = [3000, 10_000, 30_000]
+
+// One decision for the whole window, kept up to date while any component uses it.
+const decision = ref<'unknown' | 'allowed' | 'denied'>('unknown')
+const cliEntryVisible = computed(() => decision.value === 'allowed')
+let loginKey = ''
+let loginGeneration = 0
+let users = 0
+let probing: AbortController | undefined
+let retries = 0
+let retryTimer: ReturnType<typeof setTimeout> | undefined
+let timers: ReturnType<typeof setInterval>[] = []
+
+/** Token and user id as one text; empty without a login. */
+function readLoginKey(): string {
+  try {
+    const token = getToken()
+    return token && JSON.stringify([token, getUserId()])
+  } catch {
+    // A storage that cannot be read holds no login.
+    return ''
+  }
+}
+
+/** Forgets the decision when it was made for another login. */
+function syncLogin(): string {
+  const key = readLoginKey()
+  if (key !== loginKey) {
+    loginKey = key
+    loginGeneration += 1
+    probing?.abort()
+    probing = undefined
+    forgetRetries()
+    decision.value = 'unknown'
+  }
+  return key
+}
+
+function forgetRetries(): void {
+  clearTimeout(retryTimer)
+  retryTimer = undefined
+  retries = 0
+}
+
+async function probe(): Promise<void> {
+  if (users === 0 || !syncLogin() || probing) return
+  const askedFor = loginKey
+  const own = (probing = new AbortController())
+  const status = await probeCliEntry(own.signal)
+  if (probing !== own) return
+  probing = undefined
+  if (readLoginKey() === askedFor) apply(status)
+  else void probe()
+}
+
+function apply(status: CliEntryStatus): void {
+  if (status === 'unavailable') return retryLater()
+  forgetRetries()
+  decision.value = status
+}
+
+function retryLater(): void {
+  if (users === 0 || decision.value !== 'unknown' || retryTimer !== undefined || retries >= RETRY_AFTER_MS.length)
+    return
+  retryTimer = setTimeout(() => {
+    retryTimer = undefined
+    void probe()
+  }, RETRY_AFTER_MS[retries++])
+}
+
+function checkLogin(): void {
+  if (readLoginKey() !== loginKey) void probe()
+}
+
+function onStorage({ key }: StorageEvent): void {
+  // A null key means that another window cleared the whole storage.
+  if (key === null || key === STORAGE_KEYS.token || key === STORAGE_KEYS.userId) checkLogin()
+}
+
+function addUser(): void {
+  users += 1
+  if (users === 1) {
+    if (decision.value === 'unknown') retries = 0
+    timers = [setInterval(probe, PROBE_EVERY_MS), setInterval(checkLogin, LOGIN_CHECK_MS)]
+    window.addEventListener('focus', probe)
+    window.addEventListener('online', probe)
+    window.addEventListener('storage', onStorage)
+  }
+  void probe()
+}
+
+function removeUser(): void {
+  users -= 1
+  if (users > 0) return
+  timers.forEach(clearInterval)
+  clearTimeout(retryTimer)
+  retryTimer = undefined
+  window.removeEventListener('focus', probe)
+  window.removeEventListener('online', probe)
+  window.removeEventListener('storage', onStorage)
+}
+
+/** Whether the signed-in user may trade accounts through the CLI. */
+export function useCliEntryGate() {
+  let isMounted = false
+  syncLogin()
+  onMounted(() => {
+    isMounted = true
+    addUser()
+  })
+  onUnmounted(() => {
+    isMounted = false
+    removeUser()
+  })
+
+  /** Also asks whether the decision still belongs to the present login. */
+  function canUseCliEntry(): boolean {
+    if (loginKey && loginKey === readLoginKey()) return isMounted && cliEntryVisible.value
+    syncLogin()
+    if (isMounted) void probe()
+    return false
+  }
+
+  /** Taken before an action's first await; once it answers false, the outcome belongs to somebody else's login. */
+  function captureSessionGuard(): () => boolean {
+    const key = syncLogin()
+    const generation = loginGeneration
+    return () => isMounted && key !== '' && generation === loginGeneration && key === readLoginKey()
+  }
+
+  return { cliEntryVisible, canUseCliEntry, captureSessionGuard }
+}

@@ -1,0 +1,38 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-vue'
+import { cleanHtml, INERT_MARKUP } from './clean-html'
+import CleanHtml from '@/renderer/ui/display/CleanHtml.vue'
+
+test.each([
+  ['<p>停机<b>通知</b></p>', '<p>停机<b>通知</b></p>'],
+  ['<script>alert(1)</script>a', 'a'],
+  ['<img src="x" onerror="alert(1)">', '<img>'],
+  ['<img src="data:image/png;base64,AA==" width="9">', '<img src="data:image/png;base64,AA==" width="9">'],
+  ['<style>*{display:none}</style><p style="position:fixed">a</p>', '<p>a</p>'],
+  ['<form action="https://x.test"><input><button>登录</button></form>', '登录'],
+  ['<iframe src="https://x.test"></iframe><svg><a href="javascript:1">a</a></svg>', ''],
+  [
+    '<a href="javascript:alert(1)">a</a><a href="https://x.test/" target="_top">b</a>',
+    '<a>a</a><a href="https://x.test/">b</a>',
+  ],
+  [
+    '<table><tr><td colspan="2" bgcolor="red">1</td></tr></table>',
+    '<table><tbody><tr><td colspan="2">1</td></tr></tbody></table>',
+  ],
+])('%s', (html, cleaned) => {
+  expect(cleanHtml(html)).toBe(cleaned)
+})
+
+test('inert markup keeps no link and loads nothing', () => {
+  expect(cleanHtml('<a href="https://x.test">a</a><img src="https://x.test/1.png">', INERT_MARKUP)).toBe('a')
+})
+
+test('a link opens in the system browser and leaves the window where it is', async () => {
+  const openExternalUrl = vi.fn()
+  vi.stubGlobal('desktopApi', { openExternalUrl })
+  const page = render(CleanHtml, { props: { html: '<a href="https://x.test/notice">公告</a>' } })
+  const address = location.href
+  await page.getByText('公告').click()
+  expect(openExternalUrl).toHaveBeenCalledExactlyOnceWith('https://x.test/notice')
+  expect(location.href).toBe(address)
+})

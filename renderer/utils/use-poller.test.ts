@@ -1,0 +1,57 @@
+import { effectScope } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { usePoller } from './use-poller'
+
+const page = { hidden: false }
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('document', page)
+})
+afterEach(() => {
+  page.hidden = false
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('a slow run is never overlapped, and the next tick after it runs again', async () => {
+  const ends: (() => void)[] = []
+  const task = vi.fn(() => new Promise<void>((resolve) => ends.push(resolve)))
+  const poller = usePoller(task, 1000)
+  poller.start()
+  poller.start()
+  await vi.advanceTimersByTimeAsync(3500)
+  expect(task).toHaveBeenCalledTimes(1)
+  ends[0]()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(task).toHaveBeenCalledTimes(2)
+
+  // The second run still hangs; a fresh start must not wait for it.
+  poller.stop()
+  poller.start()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(task).toHaveBeenCalledTimes(3)
+  poller.stop()
+})
+
+test('only a poller that asks for it rests while the page is hidden', async () => {
+  const [resting, working] = [vi.fn(), vi.fn()]
+  const pollers = [usePoller(resting, 1000, { restWhileHidden: true }), usePoller(working, 1000)]
+  pollers.forEach((poller) => poller.start())
+  page.hidden = true
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([resting.mock.calls.length, working.mock.calls.length]).toEqual([0, 2])
+  page.hidden = false
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(resting).toHaveBeenCalledTimes(1)
+  pollers.forEach((poller) => poller.stop())
+})
+
+test('leaving the component stops it', async () => {
+  const task = vi.fn()
+  const scope = effectScope()
+  scope.run(() => usePoller(task, 1000).start())
+  scope.stop()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(task).not.toHaveBeenCalled()
+})
