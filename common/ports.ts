@@ -5,6 +5,7 @@ export const DEFAULT_PORTS = {
   site: 47310,
   account: 47320,
   storage: 47330,
+  quotes: 47340,
 } as const
 
 export type ServiceName = keyof typeof DEFAULT_PORTS

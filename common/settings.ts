@@ -13,6 +13,10 @@ export interface ClientSettings {
   analyticsHostname: string
   /** Edition of the research side: "corvane" (domestic) or "zwk" (overseas). */
   researchEdition: string
+  /** STOMP feed of domestic quotes: a "wss:" URL with the path "/ws-native". */
+  domesticQuoteFeedUrl: string
+  /** STOMP feed of overseas quotes: a "wss:" URL; empty = overseas quotes are not live. */
+  overseasQuoteFeedUrl: string
   researchAccountApiBase: string
   overseasAccountApiBase: string
   loginUrl: string
@@ -38,6 +42,8 @@ export function settingsFrom(env: Environment): ClientSettings {
     analyticsSiteId: text('ANALYTICS_SITE_ID'),
     analyticsHostname: text('ANALYTICS_HOSTNAME') || 'corvane',
     researchEdition: text('YUNE_EDITION') || 'corvane',
+    domesticQuoteFeedUrl: text('DOMESTIC_QUOTE_FEED_URL') || `wss://127.0.0.1:${ports.quotes}/ws-native`,
+    overseasQuoteFeedUrl: text('OVERSEAS_QUOTE_FEED_URL'),
     researchAccountApiBase: text('YUNE_ACCOUNT_API_BASE'),
     overseasAccountApiBase: text('ZWK_ACCOUNT_API_BASE'),
     loginUrl: text('VELKO_LOGIN_URL'),
