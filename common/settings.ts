@@ -1,3 +1,4 @@
+import { contentSecurityPolicy } from './content-policy'
 import { portsFrom, type Ports } from './ports'
 
 /** Addresses and switches that differ between builds. Main process and pages read the same values. */
@@ -60,9 +61,13 @@ export function settingsFrom(env: Environment): ClientSettings {
 export const SETTINGS_SCRIPT = 'settings.js'
 const SETTINGS_GLOBAL = 'corvaneSettings'
 
+/** Runs before any other script of a page. It also sets the page's policy, which depends on the settings. */
 export function settingsScript(page: { settings: ClientSettings; buildInfo: BuildInfo }): string {
-  const json = JSON.stringify(page).replace(/</g, '\\u003c')
-  return `globalThis.${SETTINGS_GLOBAL} = ${json}\n`
+  const json = (value: unknown) => JSON.stringify(value).replace(/</g, '\\u003c')
+  const policy = { httpEquiv: 'Content-Security-Policy', content: contentSecurityPolicy(page.settings) }
+  return `globalThis.${SETTINGS_GLOBAL} = ${json(page)}
+document.head.append(Object.assign(document.createElement('meta'), ${json(policy)}))
+`
 }
 
 export interface BuildInfo {

@@ -22,3 +22,13 @@ export const systemClock: Clock = {
     return () => clearInterval(timer)
   },
 }
+
+/** The result, or undefined when the time runs out first. */
+export async function atMost<T>(clock: Clock, milliseconds: number, work: Promise<T>): Promise<T | undefined> {
+  const settled = new AbortController()
+  try {
+    return await Promise.race([work, clock.sleep(milliseconds, settled.signal).then(() => undefined)])
+  } finally {
+    settled.abort()
+  }
+}

@@ -1,8 +1,11 @@
-/** Development mode: the backend runs by itself, pages may come from a development page server. */
-export function developmentFrom(env: Record<string, string | undefined>): {
-  devMode: boolean
-  devServerUrl: string | undefined
-} {
-  const devMode = env.CORVANE_MODE === 'development'
+/**
+ * Development mode: the backend runs separately, and pages may come from a development server. A packaged client
+ * ignores both variables, which would hand the bridge to any URL.
+ */
+export function developmentFrom(
+  env: Record<string, string | undefined>,
+  packaged: boolean,
+): { devMode: boolean; devServerUrl: string | undefined } {
+  const devMode = !packaged && env.CORVANE_MODE === 'development'
   return { devMode, devServerUrl: (devMode && env.DEV_SERVER_URL?.trim().replace(/\/$/, '')) || undefined }
 }

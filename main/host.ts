@@ -97,7 +97,7 @@ export function createHost({ env, ...outside }: Outside): Host {
     ...outside,
     logStartup: createStartupLog(shell.app.path('userData'), clock.now),
     state: {
-      ...developmentFrom(env),
+      ...developmentFrom(env, shell.app.packaged),
       isQuitting: false,
       uninstallOnlyMode: shell.app.args.includes('--uninstall'),
       loadingWindows: new Set(),

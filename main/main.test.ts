@@ -122,6 +122,25 @@ describe('start', () => {
     expect(shell.app.exitCode).toBeUndefined()
   })
 
+  test('a window waits for its content, but not for a "ready-to-show" that got lost', async () => {
+    const { shell, wait } = started()
+    const loadPage = shell.loadPage
+    shell.loadPage = async (window, address) => {
+      if (!address.includes('#/login')) return loadPage(window, address)
+      window.contentRendered = () => new Promise((rendered) => setTimeout(rendered, 1000))
+    }
+    await wait(1500)
+    expect(shell.visible()).toEqual(['splash'])
+    await wait(200)
+    expect(shell.visible()).toEqual(['login'])
+  })
+
+  test('a packaged client ignores the development variables', async () => {
+    const env = { CORVANE_MODE: 'development', DEV_SERVER_URL: 'https://foreign.test' }
+    const { shell, backend } = await opened({ packaged: true, env })
+    expect([shell.at('login')?.address, backend.starts]).toEqual(['file:///app/index.html#/login', 1])
+  })
+
   test('a moved macOS download refuses to start', async () => {
     const { shell } = await opened({ platform: 'darwin', executablePath: '/private/AppTranslocation/x/Corvane' })
     expect(shell.errorBoxes[0].message).toContain('当前运行路径：\n/private/AppTranslocation/x/Corvane')
@@ -237,6 +256,16 @@ describe('main window', () => {
     await shell.call(main, 'close-pref:set', 'quit')
     main.close()
     expect(shell.visible()).toEqual([])
+    await wait(0)
+    expect(shell.app.exitCode).toBe(0)
+  })
+
+  test('a crashed page is reloaded; after repeated crashes the user may quit', async () => {
+    const { shell, main, wait } = await signedIn()
+    for (let crashes = 0; crashes < 3; crashes++) main.events.emit('crashed', { reason: 'oom' })
+    await wait(0)
+    expect([main.reloads, shell.choiceBoxes.length]).toEqual([2, 1])
+    shell.choiceBoxes[0].choose('退出客户端')
     await wait(0)
     expect(shell.app.exitCode).toBe(0)
   })

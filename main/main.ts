@@ -75,6 +75,6 @@ export async function startClient(outside: Outside): Promise<void> {
     if (controller.phase === 'ready' && state.loadingWindows.size === 0) loginWindows.openLoginWindow('login')
   })
   if (!(await splash.ensureSplashWindow()) || state.isQuitting) return
-  state.trayIcon = createTray(host, () => createUninstallConfirmWindow(host))
+  state.trayIcon = createTray(host, () => void createUninstallConfirmWindow(host))
   await prepareAndStart(host, splash, install, runStartupFlow)
 }

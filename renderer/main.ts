@@ -17,7 +17,10 @@ async function bootstrapApp(): Promise<void> {
   applySavedTheme()
   // Without a restored login the page asks for one.
   await restoreLogin().catch(() => undefined)
-  createApp(App).use(createPinia()).use(router).mount('#app')
+  const app = createApp(App)
+  // Vue only prints an error that no component handled; reported as uncaught, it reaches the main process's log.
+  app.config.errorHandler = (error) => reportError(error)
+  app.use(createPinia()).use(router).mount('#app')
 }
 
 void bootstrapApp()

@@ -130,3 +130,8 @@ it.each([
   await run('start.sh')
   expect(existsSync(`${logFile()}.1`)).toBe(rotated)
 })
+
+// The bash 3.2 of macOS reads the first byte of a following Chinese character as part of an unbraced name.
+it.each([startScriptIn, stopScriptIn])('every variable is braced (%#)', (path) => {
+  expect(readFileSync(path(SCRIPTS), 'utf8').match(/\$[A-Za-z_]\w*/g)).toBeNull()
+})

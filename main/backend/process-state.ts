@@ -1,4 +1,5 @@
-import type { Clock, Host, ProcessEnd } from '../host'
+import { atMost } from '../clock'
+import type { Host, ProcessEnd } from '../host'
 
 export type ProcessState = 'running' | 'stopped' | 'unknown'
 
@@ -54,14 +55,4 @@ function runQuery(host: Host, command: string, args: string[]): Promise<ProcessE
     QUERY_CAP_MS,
     ended.catch(() => undefined),
   )
-}
-
-/** The result, or none when the time is over first. */
-export async function atMost<T>(clock: Clock, milliseconds: number, work: Promise<T>): Promise<T | undefined> {
-  const settled = new AbortController()
-  try {
-    return await Promise.race([work, clock.sleep(milliseconds, settled.signal).then(() => undefined)])
-  } finally {
-    settled.abort()
-  }
 }

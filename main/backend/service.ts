@@ -1,9 +1,10 @@
 import { existsSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { atMost } from '../clock'
 import type { Host, ProcessEnd, RunningProcess } from '../host'
 import type { BackendPackage } from './contract'
 import { migrateBackendDatabase } from './migrate-database'
-import { atMost, commandLinePattern, logLiveness } from './process-state'
+import { commandLinePattern, logLiveness } from './process-state'
 import { placeBackendScripts, startScriptIn, stopScriptIn } from './scripts'
 import { openStartLog } from './start-log'
 

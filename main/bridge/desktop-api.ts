@@ -17,9 +17,9 @@ export function createDesktopApi(
       transport.invoke(channel, ...args) as Promise<never>
   const subscribe = (channel: EventChannel) => (listener: (payload: never) => void) =>
     transport.subscribe(channel, listener as (payload: unknown) => void)
-  // Only Windows draws its window buttons in colours that the client sets.
+  // macOS colours its own window buttons.
   const tellTitleBar = (channel: InvokeChannel, ...args: unknown[]) => {
-    if (facts.platform === 'win32') transport.invoke(channel, ...args).catch(() => undefined)
+    if (facts.platform !== 'darwin') transport.invoke(channel, ...args).catch(() => undefined)
   }
   // These jobs may report before their page listens: the last word waits for the first listener.
   const subscribeLate = (channel: EventChannel) => {

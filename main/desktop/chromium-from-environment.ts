@@ -28,7 +28,7 @@ export async function chromiumFromEnvironment(env: NodeJS.ProcessEnv) {
     resourcesPath: resolve('resources'),
     version,
     args: process.argv.slice(2),
-    isDev: developmentFrom(env).devMode,
+    isDev: developmentFrom(env, false).devMode,
     settings,
     buildInfo,
     scripts: { frame: read('main/page-frame.js'), bridge: read('main/page-bridge.js') },

@@ -163,6 +163,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
     createTray: (tray) => desk.placeTray(tray),
     showNotification: (title, body, onClick) => desk.notify(title, body, onClick),
     showErrorBox: (title, message) => desk.showError(title, message),
+    showChoiceBox: (title, message, buttons) => desk.showChoice(title, message, buttons),
     chooseFolder: ({ title, defaultPath }) => desk.chooseFolder(title, defaultPath),
     openAddress: async (address) => openWithSystem(address),
     openFile: async (path) => openWithSystem(path),

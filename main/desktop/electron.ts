@@ -15,6 +15,7 @@ import type { ClientSettings } from '@/common/settings'
 import { RELAUNCH_CODE } from '@/tools/relaunch-code.js'
 import { CALL, type CallAnswer } from './electron/channels'
 import { openServicesToPages } from './electron/cross-origin'
+import { limitPermissions } from './electron/permissions'
 import { ElectronWindow } from './electron/window'
 import { EventSource } from './events'
 import type { AppEvents, DesktopApp, DesktopShell, TrayOptions } from './shell'
@@ -58,6 +59,7 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
     async whenReady() {
       await app.whenReady()
       openServicesToPages(session.defaultSession, settings)
+      limitPermissions(session.defaultSession)
     },
     on: (event, listener) => events.on(event, listener),
     quit: () => app.quit(),
@@ -93,6 +95,10 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
     showNotification,
     async showErrorBox(title, message) {
       await dialog.showMessageBox({ type: 'error', title, message: title, detail: message })
+    },
+    async showChoiceBox(title, message, buttons) {
+      const box = { title, message: title, detail: message, buttons: [...buttons], cancelId: 0, noLink: true }
+      return buttons[(await dialog.showMessageBox({ type: 'error', ...box })).response]
     },
     async chooseFolder({ title, defaultPath }) {
       const { filePaths } = await dialog.showOpenDialog({

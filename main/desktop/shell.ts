@@ -20,6 +20,8 @@ export interface DesktopShell {
   showNotification(title: string, body: string, onClick?: () => void): void
   /** Resolves when the user has closed the box. */
   showErrorBox(title: string, message: string): Promise<void>
+  /** An error box with several buttons; resolves with the label of the chosen one. Closing it chooses the first. */
+  showChoiceBox(title: string, message: string, buttons: readonly string[]): Promise<string>
   chooseFolder(options: { title: string; defaultPath?: string }): Promise<string | undefined>
 
   /** Opens an address with the system's program for its scheme. Callers have checked the scheme. */
@@ -107,6 +109,8 @@ export interface WindowOptions extends Size {
   /** Whether the page gets `desktopApi`. Pages are always isolated and sandboxed. */
   bridge: boolean
   fixedZoom?: boolean
+  /** The page's timers keep their pace while the window is hidden. */
+  unthrottled?: boolean
   alwaysOnTop?: boolean
   /** Opens as a modal child of this window. */
   modalTo?: DesktopWindow
@@ -119,6 +123,10 @@ export interface WindowEvents {
   'ready-to-show': undefined
   'load-finished': undefined
   'load-failed': { code: number; description: string }
+  /** The page's process has died; the window stays blank until `reload`. */
+  crashed: { reason: string }
+  /** An uncaught error or unhandled rejection of the page, as text. */
+  'page-error': string
   /** The page wants its top frame at another document. Not sent for `load`. */
   'will-navigate': Cancellable & { address: string }
   /** The top frame shows another document. */
@@ -138,6 +146,10 @@ export interface DesktopWindow {
 
   /** Resolves when the document has loaded, rejects with the reason when it has not. */
   load(address: string): Promise<void>
+  /** Loads the current URL again, also after a crash. */
+  reload(): void
+  /** Resolves once the loaded document shows text; never rejects. Lazy routes render well after the load event. */
+  contentRendered(): Promise<void>
   /** Decides what happens when the page asks for a new window; without a decision it is refused. */
   decideNewWindows(decide: (address: string) => 'allow' | 'refuse'): void
   send<E extends EventChannel>(channel: E, payload: BridgeEvents[E]): void

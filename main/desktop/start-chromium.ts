@@ -2,11 +2,13 @@ import { createInterface } from 'node:readline'
 import { systemClock } from '../clock'
 import { startClient } from '../main'
 import { systemProcesses } from '../processes'
+import { logUncaughtErrors } from '../uncaught-errors'
 import { chromiumFromEnvironment } from './chromium-from-environment'
 
 const { env } = process
 const desktop = await chromiumFromEnvironment(env)
 const { shell } = desktop
+logUncaughtErrors(shell.app.path('userData'))
 
 let skippedMs = 0
 const clock = { ...systemClock, now: () => systemClock.now() + skippedMs }

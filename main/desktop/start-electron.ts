@@ -7,6 +7,7 @@ import { systemClock } from '../clock'
 import { developmentFrom } from '../development'
 import { startClient } from '../main'
 import { systemProcesses } from '../processes'
+import { logUncaughtErrors } from '../uncaught-errors'
 import { createElectronShell } from './electron'
 
 const { env } = process
@@ -22,11 +23,12 @@ if (!app.isPackaged && env.CORVANE_HOME) keepFilesIn(env.CORVANE_HOME)
 
 const shell = createElectronShell({
   settings,
-  isDev: developmentFrom(env).devMode,
+  isDev: developmentFrom(env, app.isPackaged).devMode,
   resourcesPath: app.isPackaged ? process.resourcesPath : resolve(built, '..', 'resources'),
   page: join(built, 'renderer', 'index.html'),
   preload: join(__dirname, 'preload.cjs'),
 })
+logUncaughtErrors(shell.app.path('userData'))
 void startClient({ shell, settings, buildInfo, env, clock: systemClock, processes: systemProcesses })
 
 /** A development run leaves the user's own client alone. */

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { WaitingScreen } from '../backend/contract'
 import type { DesktopWindow } from '../desktop/shell'
 import type { Host } from '../host'
+import { FIRST_PAINT_GRACE_MS } from '../windows/load-page'
 import {
   buildStartupReminder,
   renderSplashPage,
@@ -102,15 +103,16 @@ export function createSplash(host: Host): Splash {
       }
       const stopTimer = clock.after(LOAD_LIMIT_MS, () => fail('加载超时'))
       window.on('closed', () => !settled && settle(false))
-      window.on('ready-to-show', () => {
+      const show = () => {
         if (settled) return
         if (!isCurrent(window)) return settle(false)
         window.show()
         window.focus()
         logStartup('品牌启动窗已显示')
         settle(true)
-      })
-      load(window, {}).catch(fail)
+      }
+      window.on('ready-to-show', show)
+      load(window, {}).then(() => clock.after(FIRST_PAINT_GRACE_MS, show), fail)
     })
   }
 

@@ -1,6 +1,7 @@
 import type { OfferedVersion } from '@/common/updates'
 import type { Host } from '../host'
-import { createPageWindow, loadAppRoute } from '../windows/page-window'
+import { loadAndShow } from '../windows/load-page'
+import { createPageWindow } from '../windows/page-window'
 
 export interface UpdateWindowParts {
   /** The user wants the window closed; the continue rules decide. */
@@ -10,7 +11,7 @@ export interface UpdateWindowParts {
 
 /** The window over the main window in which the running client is updated. */
 export function createUpdateWindows(host: Host, parts: UpdateWindowParts) {
-  const { shell, state, logStartup } = host
+  const { shell, state } = host
 
   function open(offer: OfferedVersion): void {
     if (state.isQuitting) return
@@ -25,9 +26,6 @@ export function createUpdateWindows(host: Host, parts: UpdateWindowParts) {
       ...(shell.platform === 'darwin' ? { frame: 'inset', buttonsAt: { x: 10, y: 10 } } : { frame: 'frameless' }),
     })
     state.updateWindow = window
-    window.on('ready-to-show', () => {
-      if (!state.isQuitting) window.show()
-    })
     window.on('close', (closing) => {
       if (state.isQuitting) return
       closing.cancel()
@@ -38,10 +36,7 @@ export function createUpdateWindows(host: Host, parts: UpdateWindowParts) {
       state.pendingUpdate = undefined
       parts.onClosed()
     })
-    loadAppRoute(host, window, 'check-update').catch((error) => {
-      logStartup('页面 check-update 未能打开', error)
-      if (!window.isDestroyed()) window.destroy()
-    })
+    void loadAndShow(host, window, 'check-update').then((shown) => shown && state.isQuitting && window.hide())
   }
 
   return {

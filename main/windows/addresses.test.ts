@@ -35,7 +35,7 @@ test.each([
   expect((own.shell as FakeShell).openedAddresses).toEqual(opened ? [opened] : [])
 })
 
-test('only empty windows and documents of the page itself may open', () => {
+test('only an empty window may open', () => {
   const allowed = ['about:blank', 'blob:null/1', 'https://example.com', 'about:config', 'file:///x', 'data:text/html,x']
-  expect(allowed.filter(mayOpenAsWindow)).toEqual(['about:blank', 'blob:null/1'])
+  expect(allowed.filter(mayOpenAsWindow)).toEqual(['about:blank'])
 })

@@ -28,9 +28,9 @@ export function openExternalAddress({ shell, logStartup }: Host, address: unknow
   shell.openAddress(asked.href).catch((error) => logStartup(`系统未能打开 ${asked.protocol} 地址`, error))
 }
 
-/** Pages may open an empty window that they write into, or a document of their own; neither gets the bridge. */
+/** Only an empty window that the page fills itself: a "blob:" document could reach the bridge through its opener. */
 export function mayOpenAsWindow(address: string): boolean {
-  return address === 'about:blank' || parse(address)?.protocol === 'blob:'
+  return address === 'about:blank'
 }
 
 function parse(address: unknown): URL | undefined {

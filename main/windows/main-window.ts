@@ -43,6 +43,8 @@ export function createMainWindows(
       frame: 'overlay',
       ...(shell.platform === 'darwin' ? { buttonsAt: { x: 12, y: 19 } } : { overlay: titleBar.overlay() }),
       fixedZoom: true,
+      // Trade groups expire while the client sits in the tray: their poll must not slow down.
+      unthrottled: true,
     })
     state.mainWindow = window
     followWindow(window)

@@ -1,7 +1,8 @@
 import { join } from 'node:path'
 import type { DesktopWindow, WindowOptions } from '../desktop/shell'
 import type { Host } from '../host'
-import { isClientPage, mayOpenAsWindow, openExternalAddress, pageAddress } from './addresses'
+import { isClientPage, mayOpenAsWindow, openExternalAddress } from './addresses'
+import { watchPageFailures } from './page-failures'
 
 /** A hidden window for one of the client's pages, which reaches the main process only through the bridge. */
 export function createPageWindow(host: Host, options: Omit<WindowOptions, 'bridge' | 'icon'>): DesktopWindow {
@@ -22,12 +23,8 @@ export function createPageWindow(host: Host, options: Omit<WindowOptions, 'bridg
     navigation.cancel()
     openExternalAddress(host, navigation.address)
   })
+  watchPageFailures(host, window)
   return window
-}
-
-export function loadAppRoute(host: Host, window: DesktopWindow, route: string): Promise<void> {
-  if (host.state.devServerUrl) window.openDeveloperTools()
-  return window.load(pageAddress(host, route))
 }
 
 /** Brings the first usable window to the front; false when there is none. */

@@ -1,7 +1,7 @@
 import type { DesktopWindow } from '../desktop/shell'
 import type { Host } from '../host'
 import type { Splash } from '../startup/splash'
-import { loadAppRoute } from './page-window'
+import { loadAppRoute } from './load-page'
 
 const LOAD_LIMIT_MS = 30_000
 
@@ -51,13 +51,13 @@ function pageReady(host: Host, window: DesktopWindow, route: string): Promise<un
       host.clock.after(LOAD_LIMIT_MS, () => settle('页面加载超时')),
       window.on('closed', () => settle('closed')),
       window.on('load-failed', ({ code, description }) => settle(`${code} ${description}`)),
+      window.on('crashed', ({ reason }) => settle(reason)),
     ]
     const settle = (outcome: unknown) => {
       for (const stop of stops) stop()
       resolve(outcome)
     }
-    const readyToShow = new Promise<void>((ready) => stops.push(window.on('ready-to-show', () => ready())))
-    Promise.all([loadAppRoute(host, window, route), readyToShow]).then(
+    loadAppRoute(host, window, route).then(
       () => settle(undefined),
       (error) => settle(window.isDestroyed() ? 'closed' : error),
     )

@@ -1,5 +1,6 @@
 import type { Host } from '../host'
-import { createPageWindow, loadAppRoute } from './page-window'
+import { loadAndShow } from './load-page'
+import { createPageWindow } from './page-window'
 
 type UninstallSlot = 'uninstallConfirmWindow' | 'uninstallProgressWindow'
 
@@ -9,30 +10,24 @@ export const createUninstallConfirmWindow = (host: Host) =>
 export const createUninstallProgressWindow = (host: Host) =>
   openUninstallWindow(host, 'uninstallProgressWindow', 'uninstall-progress')
 
-function openUninstallWindow(host: Host, slot: UninstallSlot, route: string): void {
-  const { state, logStartup } = host
+/** The window exists when this returns; the promise resolves once its page is shown or has failed. */
+async function openUninstallWindow(host: Host, slot: UninstallSlot, route: string): Promise<void> {
+  const { state } = host
   const open = state[slot]
   if (open) return open.focus()
   const window = createPageWindow(host, {
     width: 530,
     height: 400,
     resizable: false,
+    centered: true,
     frame: 'frameless',
     backgroundColor: '#ffffff',
     alwaysOnTop: true,
   })
   state[slot] = window
-  window.on('ready-to-show', () => {
-    window.center()
-    window.show()
-  })
   window.on('closed', () => {
     if (state[slot] === window) state[slot] = undefined
     if (slot === 'uninstallProgressWindow' && state.isQuitting) host.shell.app.exit(0)
   })
-  loadAppRoute(host, window, route).catch((error) => {
-    if (window.isDestroyed() || state.isQuitting) return
-    logStartup(`页面 ${route} 未能打开`, error)
-    window.destroy()
-  })
+  await loadAndShow(host, window, route)
 }

@@ -55,9 +55,17 @@ test('the unpacked program starts, and keeps what the user did when it is stoppe
   expect(items.find(({ realAccountId }) => realAccountId === 4)).toMatchObject({ accountMode: 'DIRECT_CLI' })
 }, 30_000)
 
-async function start(): Promise<void> {
-  const env = { ...process.env, CORVANE_BACKEND_PORT: String(port) }
-  running = spawn(join(folder, 'root/velko_trading/velko_trading'), { env, stdio: 'ignore' })
+test('the Windows package starts without arguments, as a copy of Node.js', async () => {
+  await writeBackendPackage(join(folder, 'program'), '1.5.0', join(folder, 'windows.zip'), 'windows', process.execPath)
+  await run('unzip', ['-q', join(folder, 'windows.zip'), '-d', join(folder, 'windows')])
+  const NODE_OPTIONS = `--require ${JSON.stringify(resolve('simulator/backend/windows-starter.cjs'))}`
+  await start('windows/velko_trading/velko_trading.exe', { NODE_OPTIONS })
+  expect(await call('GET', BACKEND_HEALTH_PATH)).toMatchObject({ version: '1.5.0' })
+}, 60_000)
+
+async function start(executable = 'root/velko_trading/velko_trading', extraEnv = {}): Promise<void> {
+  const env = { ...process.env, ...extraEnv, CORVANE_BACKEND_PORT: String(port) }
+  running = spawn(join(folder, executable), { env, stdio: 'ignore' })
   await expect.poll(() => call('GET', BACKEND_HEALTH_PATH).catch(() => undefined), { timeout: 10_000 }).toBeDefined()
 }
 

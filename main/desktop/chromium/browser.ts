@@ -45,6 +45,10 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   const context = connection.contexts()[0]
   const control = await connection.newBrowserCDPSession()
   await control.send('Target.setDiscoverTargets', { discover: true })
+  // Granting these denies all others.
+  await control.send('Browser.grantPermissions', {
+    permissions: ['clipboardSanitizedWrite', 'clipboardReadWrite', 'notifications'],
+  })
   const keeper = await keeperPage(context, options.headless)
 
   let opened = 0

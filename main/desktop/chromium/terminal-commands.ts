@@ -7,6 +7,7 @@ import type { TrayOptions } from '../shell'
 export class ConsoleDesk {
   private tray: TrayOptions | undefined
   private clickNotification: (() => void) | undefined
+  private choose: ((label: string) => void) | undefined
   private folderAsked: ((folder: string | undefined) => void) | undefined
 
   constructor(
@@ -28,6 +29,11 @@ export class ConsoleDesk {
     this.print(`[error] ${title}\n${message}`)
   }
 
+  showChoice(title: string, message: string, buttons: readonly string[]): Promise<string> {
+    this.print(`[error] ${title}\n${message}\nType ${buttons.map((label) => `"choose ${label}"`).join(' or ')}`)
+    return new Promise((resolve) => (this.choose = (label) => resolve(buttons.includes(label) ? label : buttons[0])))
+  }
+
   chooseFolder(title: string, defaultPath = ''): Promise<string | undefined> {
     this.folderAsked?.(undefined)
     this.print(`[folder] ${title} (${defaultPath}): type "folder <path>", or "folder" to cancel`)
@@ -44,8 +50,10 @@ export class ConsoleDesk {
     else if (name === 'notification') this.clickNotification?.()
     else if (name === 'activate') this.act.activate()
     else if (name === 'close') this.act.closeWindow()
+    else if (name === 'choose') this.choose?.(value)
     else if (name === 'folder') this.answerFolder(value || undefined)
-    else if (name) this.print('Commands: tray, tray <entry>, notification, activate, close, folder <path>')
+    else if (name)
+      this.print('Commands: tray, tray <entry>, notification, activate, close, choose <button>, folder <path>')
   }
 
   private useTray(label: string): void {

@@ -22,6 +22,7 @@ export interface PageOwner extends PageWatcher {
   mayClose(): boolean
   onGone(): void
   onCrashed(): void
+  onPageError(error: Error): void
 }
 
 export interface WindowPage {
@@ -40,6 +41,7 @@ export async function openWindowPage(
   const page = await browser.openPage(options)
   page.once('close', owner.onGone)
   page.once('crash', owner.onCrashed)
+  page.on('pageerror', owner.onPageError)
   const session = await page.context().newCDPSession(page)
   const [targetId] = await Promise.all([
     watchPage(page, session, browser.control, owner),

@@ -1,5 +1,6 @@
 import type { BridgeEvents, EventChannel } from '@/common/bridge'
 import { EventSource } from '../events'
+import { CONTENT_RENDERED, removeStorageKeys } from '../page-expressions'
 import type { DesktopWindow, TitleBarOverlay, WindowEvents, WindowOptions } from '../shell'
 import { loadFailure } from './load-failure'
 import { callInPage, DELIVER, PAINT_OVERLAY, type FrameReport } from './page-facts'
@@ -18,7 +19,7 @@ const ERROR_PAGE = { waitUntil: 'commit', timeout: 1000 } as const
 /** A page of Chromium that behaves like a window of the desktop. */
 export class ChromiumWindow implements DesktopWindow {
   private readonly events = new EventSource<WindowEvents>()
-  private readonly opened: Promise<WindowPage>
+  private opened: Promise<WindowPage>
   private overlay: TitleBarOverlay | undefined
   private state: 'normal' | 'minimized' | 'maximized' | 'fullscreen' = 'normal'
   private visible = false
@@ -35,7 +36,11 @@ export class ChromiumWindow implements DesktopWindow {
     private readonly around: WindowSurroundings,
   ) {
     this.overlay = options.frame === 'overlay' ? options.overlay : undefined
-    this.opened = openWindowPage(around, options, {
+    this.opened = this.openPage()
+  }
+
+  private openPage(): Promise<WindowPage> {
+    const opened = openWindowPage(this.around, this.options, {
       overlay: this.overlay,
       caller: () => (this.destroyed ? undefined : this),
       mayNavigate: (address) => this.loading.includes(address) || this.ask('will-navigate', address),
@@ -45,11 +50,13 @@ export class ChromiumWindow implements DesktopWindow {
       onNavigatedInPage: () => this.onNavigated('navigated-in-page'),
       onReport: (report) => this.onReport(report),
       mayClose: () => this.loading.length > 0 || this.ask('close'),
-      onGone: () => this.destroy(),
-      onCrashed: () => this.emit('load-failed', { code: -1, description: 'the page has crashed' }),
+      onGone: () => this.opened === opened && this.destroy(),
+      onCrashed: () => this.emit('crashed', { reason: 'crashed' }),
+      onPageError: (error) => this.emit('page-error', error.stack || String(error)),
     })
     // A browser that cannot start is reported by the first load.
-    this.opened.catch(() => undefined)
+    opened.catch(() => undefined)
+    return opened
   }
 
   on: DesktopWindow['on'] = (event, listener) => this.events.on(event, listener)
@@ -73,6 +80,22 @@ export class ChromiumWindow implements DesktopWindow {
     }
   }
 
+  /** Playwright cannot drive a page again once it has crashed, so a new page takes its place. */
+  reload(): void {
+    this.act(async ({ page }) => {
+      const address = page.url()
+      this.opened = this.openPage()
+      await page.close()
+      await this.load(address)
+      this.place()
+    })
+  }
+
+  async contentRendered(): Promise<void> {
+    // A page that is gone has nothing left to render.
+    await this.opened.then(({ page }) => page.evaluate(CONTENT_RENDERED)).catch(() => undefined)
+  }
+
   decideNewWindows(decide: (address: string) => 'allow' | 'refuse'): void {
     this.decide = decide
   }
@@ -83,7 +106,7 @@ export class ChromiumWindow implements DesktopWindow {
 
   async clearPageStorage(keys: readonly string[]): Promise<void> {
     const { page, session } = await this.opened
-    await page.evaluate(`${JSON.stringify(keys)}.forEach((key) => localStorage.removeItem(key))`)
+    await page.evaluate(removeStorageKeys(keys))
     const { origin } = new URL(page.url())
     await session.send('Storage.clearDataForOrigin', { origin, storageTypes: 'local_storage,cookies' })
   }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { serviceOrigins } from '@/common/content-policy'
 import { settingsFrom } from '@/common/settings'
-import { openedTo, serviceOrigins } from './cross-origin'
+import { openedTo } from './cross-origin'
 
 test('only the configured services are opened to the pages', () => {
   const settings = settingsFrom({

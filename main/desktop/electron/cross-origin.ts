@@ -1,22 +1,8 @@
 import type { Session } from 'electron'
+import { serviceOrigins } from '@/common/content-policy'
 import type { ClientSettings } from '@/common/settings'
 
 type Headers = Record<string, string[]>
-
-/** The services that pages call by themselves. */
-export function serviceOrigins(settings: ClientSettings): string[] {
-  const { ports } = settings
-  const addresses = [
-    `http://127.0.0.1:${ports.backend}`,
-    `http://127.0.0.1:${ports.agent}`,
-    settings.siteOrigin,
-    settings.accountServiceOrigin,
-    settings.objectStorageBaseUrl,
-    settings.researchAccountApiBase,
-    settings.overseasAccountApiBase,
-  ]
-  return [...new Set(addresses.filter((address) => URL.canParse(address)).map((address) => new URL(address).origin))]
-}
 
 /**
  * Pages come from files, so every service is another origin to them. The services' answers, and no others, are opened

@@ -22,4 +22,6 @@ const desktopApi = createDesktopApi(
   },
   { platform: process.platform as SystemPlatform, isDev },
 )
-contextBridge.exposeInMainWorld('desktopApi', desktopApi)
+// An empty window that a page opens inherits its opener's preferences, this script included.
+const { location } = globalThis as unknown as { location: URL }
+if (location.protocol !== 'about:') contextBridge.exposeInMainWorld('desktopApi', desktopApi)

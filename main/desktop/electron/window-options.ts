@@ -19,7 +19,7 @@ export function constructorOptions(
   { preload, isDev }: PageFacts,
 ): BrowserWindowConstructorOptions {
   const { width, height, title, icon, minimum, resizable, centered, backgroundColor, alwaysOnTop } = options
-  return {
+  return withoutUndefined({
     width,
     height,
     show: false,
@@ -39,8 +39,14 @@ export function constructorOptions(
       contextIsolation: true,
       sandbox: true,
       nodeIntegration: false,
+      ...(options.unthrottled && { backgroundThrottling: false }),
       ...(options.fixedZoom && { zoomFactor: 1 }),
       ...(options.bridge && { preload, additionalArguments: [`${FACTS}${JSON.stringify({ isDev })}`] }),
     },
-  }
+  })
+}
+
+/** Electron reads a key that is present but undefined as false, not as its default. */
+function withoutUndefined(options: BrowserWindowConstructorOptions): BrowserWindowConstructorOptions {
+  return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined))
 }

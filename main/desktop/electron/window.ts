@@ -1,6 +1,7 @@
 import { BrowserWindow, type WebContents } from 'electron'
 import type { BridgeEvents, EventChannel } from '@/common/bridge'
 import { EventSource } from '../events'
+import { CONTENT_RENDERED, removeStorageKeys } from '../page-expressions'
 import type { DesktopWindow, TitleBarOverlay, WindowEvents, WindowOptions } from '../shell'
 import { EVENT } from './channels'
 import { constructorOptions, type PageFacts } from './window-options'
@@ -16,7 +17,7 @@ export class ElectronWindow implements DesktopWindow {
 
   constructor(options: WindowOptions, facts: PageFacts) {
     const parent = options.modalTo instanceof ElectronWindow ? options.modalTo.native : undefined
-    this.native = new BrowserWindow({ ...constructorOptions(options, facts), parent, modal: Boolean(parent) })
+    this.native = new BrowserWindow({ ...constructorOptions(options, facts), ...(parent && { parent, modal: true }) })
     this.page = this.native.webContents
     this.id = this.native.id
     this.tellWindowEvents()
@@ -27,6 +28,11 @@ export class ElectronWindow implements DesktopWindow {
   owns = (page: WebContents): boolean => page === this.page
 
   load = (address: string): Promise<void> => this.native.loadURL(address)
+  reload = (): void => this.page.reload()
+  async contentRendered(): Promise<void> {
+    // A page that is gone has nothing left to render.
+    await this.page.executeJavaScript(CONTENT_RENDERED).catch(() => undefined)
+  }
   decideNewWindows(decide: (address: string) => 'allow' | 'refuse'): void {
     this.decide = decide
   }
@@ -34,7 +40,7 @@ export class ElectronWindow implements DesktopWindow {
     if (!this.page.isDestroyed()) this.page.send(EVENT, channel, payload)
   }
   async clearPageStorage(keys: readonly string[]): Promise<void> {
-    await this.page.executeJavaScript(`${JSON.stringify(keys)}.forEach((key) => localStorage.removeItem(key))`)
+    await this.page.executeJavaScript(removeStorageKeys(keys))
     await this.page.session.clearStorageData({ storages: ['localstorage', 'cookies'] })
   }
   openDeveloperTools = (): void => this.page.openDevTools({ mode: 'detach' })
@@ -75,9 +81,13 @@ export class ElectronWindow implements DesktopWindow {
       // A load that another one replaced is no failure of the page.
       if (isMainFrame && code !== ABORTED) events.emit('load-failed', { code, description })
     })
-    page.on('render-process-gone', (_, { reason, exitCode }) =>
-      events.emit('load-failed', { code: exitCode, description: reason }),
-    )
+    page.on('render-process-gone', (_, { reason, exitCode }) => {
+      if (reason !== 'clean-exit') events.emit('crashed', { reason: `${reason} (${exitCode})` })
+    })
+    page.on('console-message', ({ level, message, sourceId, lineNumber }) => {
+      if (level !== 'error' || !message.startsWith('Uncaught')) return
+      events.emit('page-error', `${message} (${sourceId}:${lineNumber})`)
+    })
     page.on('did-navigate', () => events.emit('navigated', undefined))
     page.on('did-navigate-in-page', (_, _address, isMainFrame) => {
       if (isMainFrame) events.emit('navigated-in-page', undefined)

@@ -31,6 +31,7 @@ export class FakeShell implements DesktopShell {
   readonly events = new EventSource<AppEvents>()
   readonly everyWindow: FakeWindow[] = []
   readonly errorBoxes: { title: string; message: string }[] = []
+  readonly choiceBoxes: { title: string; message: string; choose(label: string): void }[] = []
   readonly openedAddresses: string[] = []
   readonly openedFiles: string[] = []
   readonly shownInFolder: string[] = []
@@ -102,6 +103,9 @@ export class FakeShell implements DesktopShell {
   async showErrorBox(title: string, message: string) {
     this.errorBoxes.push({ title, message })
   }
+  showChoiceBox(title: string, message: string) {
+    return new Promise<string>((choose) => this.choiceBoxes.push({ title, message, choose }))
+  }
   chooseFolder = async () => undefined
   openAddress = async (address: string) => void this.openedAddresses.push(address)
   openFile = async (path: string) => void this.openedFiles.push(path)
@@ -125,6 +129,7 @@ export class FakeWindow implements DesktopWindow {
   readonly sent: { channel: string; payload: unknown }[] = []
   address = ''
   overlay: unknown
+  reloads = 0
   clearedKeys: readonly string[] = []
   decide: (address: string) => 'allow' | 'refuse' = () => 'refuse'
   private state = { visible: false, minimized: false, destroyed: false }
@@ -148,6 +153,8 @@ export class FakeWindow implements DesktopWindow {
     this.address = address
     return this.shell.loadPage(this, address)
   }
+  reload = () => void this.reloads++
+  contentRendered = async (): Promise<void> => undefined
   finishLoad(): void {
     if (this.state.destroyed) throw new Error('the window is gone')
     this.events.emit('navigated', undefined)

@@ -1,0 +1,9 @@
+import type { Session } from 'electron'
+
+const GRANTED = ['clipboard-sanitized-write', 'clipboard-read', 'notifications']
+
+/** Without handlers Electron grants every permission, camera and microphone included. */
+export function limitPermissions(session: Session): void {
+  session.setPermissionRequestHandler((_page, permission, respond) => respond(GRANTED.includes(permission)))
+  session.setPermissionCheckHandler((_page, permission) => GRANTED.includes(permission))
+}
