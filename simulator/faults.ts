@@ -1,22 +1,22 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 
-/** A planned misbehaviour: calls whose path begins with `path` are late, refused or cut off. */
+/** An injected fault: requests whose path begins with `path` are delayed, rejected or disconnected. */
 export interface Fault {
   path: string
   method?: string
-  /** Number of calls it lasts; without it, until the faults are replaced. */
+  /** How many requests it affects; by default all, until the faults are replaced. */
   times?: number
   delayMs?: number
   status?: number
   headers?: Record<string, string>
   body?: unknown
   hangUp?: boolean
-  /** The service has done its work by then: only the answer is lost. */
+  /** The service handles the request first: only the response is affected. */
   afterwards?: boolean
 }
 
-/** `POST /simulator/faults` with a list of faults replaces the present ones; an empty list heals the service. */
+/** `POST /simulator/faults` with a list of faults replaces the current ones; an empty list clears them. */
 export function addFaults(service: FastifyInstance): void {
   let faults: Fault[] = []
 
@@ -28,8 +28,8 @@ export function addFaults(service: FastifyInstance): void {
   const faultOf = (request: FastifyRequest, afterwards: boolean) => {
     if (request.method === 'OPTIONS' || request.url.startsWith('/simulator/')) return undefined
     const fault = faults.find((candidate) => {
-      const { path, method, afterwards: comesLate = false } = candidate
-      return request.url.startsWith(path) && (!method || method === request.method) && comesLate === afterwards
+      const { path, method, afterwards: afterHandler = false } = candidate
+      return request.url.startsWith(path) && (!method || method === request.method) && afterHandler === afterwards
     })
     if (fault?.times !== undefined && --fault.times <= 0) faults = faults.filter((other) => other !== fault)
     return fault

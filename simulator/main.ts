@@ -13,7 +13,7 @@ export interface SimulatorOptions {
   ports: Ports
   /** Holds the backend packages: linux/, macos/ and windows/, each with velko_trading.zip. */
   packagesFolder?: string
-  /** Keeps registered users; without it they are forgotten when the simulator ends. */
+  /** Keeps registered users; without it they are lost when the simulator stops. */
   stateFolder?: string
   log?: Log
 }

@@ -4,9 +4,10 @@ import { addFaults } from './faults'
 
 export type Log = (line: string) => void
 
-/** What every service has in common: pages of any origin may call it, and a script may make it misbehave. */
+/** The base of every service: its API is open to any origin, its control routes only to local scripts. */
 export async function createService(): Promise<FastifyInstance> {
   const service = Fastify({ forceCloseConnections: true, bodyLimit: 64 * 1024 * 1024 })
+  protectControlRoutes(service)
   await service.register(cors, {
     origin: true,
     credentials: true,
@@ -19,7 +20,20 @@ export async function createService(): Promise<FastifyInstance> {
   return service
 }
 
-/** Callers name JSON as the content type even where they send no body. */
+/** Any web page can reach a loopback port. None may read or change the simulator through "/simulator/…". */
+function protectControlRoutes(service: FastifyInstance): void {
+  service.addHook('onRequest', async ({ routeOptions, headers, hostname }, reply) => {
+    // The matched route, because the raw URL may be percent-encoded.
+    if (!routeOptions.url?.startsWith('/simulator/')) return
+    const fromPage = headers.origin !== undefined || (headers['sec-fetch-site'] ?? 'none') !== 'none'
+    // After DNS rebinding a page sends neither header, but its own host name.
+    if (fromPage || !['127.0.0.1', 'localhost'].includes(hostname)) {
+      return reply.code(403).send({ code: 403, message: 'Control routes are closed to web pages' })
+    }
+  })
+}
+
+/** Callers declare JSON as the content type even when they send no body. */
 function acceptEmptyJson(service: FastifyInstance): void {
   service.removeContentTypeParser('application/json')
   service.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, text, done) => {

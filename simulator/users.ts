@@ -15,7 +15,7 @@ export const DEMO_LOGIN = { countryCode: '86', phone: '13900000037', code: '2468
 
 export const md5Hex = (text: string) => createHash('md5').update(text).digest('hex')
 
-/** The people who have an account; kept in a file when one is given, so that a registration outlives the simulator. */
+/** Registered users, kept in a file when one is given, so that a registration outlives the simulator. */
 export class Users {
   private readonly users: User[]
 
@@ -44,7 +44,7 @@ export class Users {
     return user
   }
 
-  /** The same user always gets the same token, so a saved login stays good when the simulator starts anew. */
+  /** The same user always gets the same token, so a saved login stays valid when the simulator restarts. */
   token(user: User): string {
     return `${user.id}.${md5Hex(`${user.id}/${user.countryCode}/${user.phone}`)}`
   }

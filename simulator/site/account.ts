@@ -10,18 +10,22 @@ const EDITIONS = [
 /** What the research app shows of the user's account. */
 export function registerSiteAccount(service: FastifyInstance, users: Users): void {
   for (const { prefix, success } of EDITIONS) {
-    const answer = (read: (user: User) => object) => async (request: FastifyRequest, reply: FastifyReply) => {
+    const respondWith = (read: (user: User) => object) => async (request: FastifyRequest, reply: FastifyReply) => {
       const user = users.byToken(request.headers.authorization)
       if (!user) return reply.code(401).send({ code: 401, message: '登录已失效，请重新登录' })
       return { code: success, message: '操作成功', data: read(user) }
     }
     service.get(
       `${prefix}/user/info`,
-      answer(({ id, username }) => ({ id, username, image: null })),
+      respondWith(({ id, username }) => ({ id, username, image: null })),
     )
     service.get(
       `${prefix}/userWallet/myWallet`,
-      answer(() => ({ computingPower: 1284.5, bonus: 0 })),
+      respondWith(() => ({ computingPower: 1284.5, bonus: 0 })),
+    )
+    service.post(
+      `${prefix}/user/language/update`,
+      respondWith(() => ({})),
     )
   }
 }

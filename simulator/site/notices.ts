@@ -5,7 +5,7 @@ export interface SiteNotice {
   /** HTML, as the site's editors write it. */
   content: string
   publishTime: string
-  /** Read before the simulator's time. */
+  /** Already read when the simulator starts. */
   isRead: boolean
 }
 
@@ -22,10 +22,10 @@ const VARIETIES = [
   ['黄金', 'AU2604', 'AU2606'],
 ]
 
-type Draft = Pick<SiteNotice, 'title' | 'content'>
+type NoticeText = Pick<SiteNotice, 'title' | 'content'>
 
-/** One writer for each type of notice, in the order of the types' numbers. */
-const DRAFTS: ((number: number) => Draft)[] = [
+/** One template per notice type, indexed by the type's number. */
+const TEMPLATES: ((number: number) => NoticeText)[] = [
   (number) => {
     const [variety, old, next] = VARIETIES[number % VARIETIES.length]
     return {
@@ -70,11 +70,11 @@ const DRAFTS: ((number: number) => Draft)[] = [
 export function createNotices(now: number): SiteNotice[] {
   return Array.from({ length: COUNT }, (_, age) => {
     const number = COUNT - age
-    const type = number % DRAFTS.length
+    const type = number % TEMPLATES.length
     return {
       id: 9000 + number,
       type,
-      ...DRAFTS[type](number),
+      ...TEMPLATES[type](number),
       publishTime: new Date(now - age * EVERY_MS - 40 * 60_000).toISOString(),
       isRead: age >= UNREAD,
     }
