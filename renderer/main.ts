@@ -15,7 +15,7 @@ async function restoreLogin(): Promise<void> {
 async function bootstrapApp(): Promise<void> {
   loadAnalyticsScript()
   applySavedTheme()
-  // Without a restored login the page asks for one.
+  // If the login cannot be restored, the router redirects to the login page.
   await restoreLogin().catch(() => undefined)
   const app = createApp(App)
   // Vue only prints an error that no component handled; reported as uncaught, it reaches the main process's log.

@@ -44,7 +44,7 @@ test('an identity is sent once, and a reset only after one', () => {
   expect(sent).toEqual(['corvane:7', '', 'corvane:8'])
 })
 
-test('performance events carry the route in place of the file address', () => {
+test('performance events carry the route instead of the file URL', () => {
   const payload = { url: 'file:///C:/Corvane/index.html', lcp: 300 }
   expect(globalThis.umamiBeforeSend?.('performance', payload)).toEqual({
     url: '/notice?a=1',

@@ -17,19 +17,19 @@ interface PageView {
 }
 
 const waitingViews: PageView[] = []
-/** An empty text is a reset; undefined = nothing to send. */
+/** An empty string is a reset; undefined = nothing to send. */
 let pendingIdentity: string | undefined
 let sentIdentity = ''
 let waitsForScript = false
 
-/** Pages are files inside the install folder; the route stands in for their address. */
+/** Pages are files inside the install folder, so the route is reported as their URL. */
 function rewriteEvent(type: string, payload: Record<string, unknown>): Record<string, unknown> {
   if (type !== 'performance') return payload
   return { ...payload, url: location.hash.slice(1) || '/', hostname: settings.analyticsHostname }
 }
 globalThis.umamiBeforeSend = rewriteEvent
 
-/** Remote code in a page that holds the bridge: it is there only when a build names its address. */
+/** Remote code in a page that has the bridge: loaded only when the build configures its URL. */
 export function loadAnalyticsScript(): void {
   if (!settings.analyticsScript) return
   const script = document.createElement('script')

@@ -1,4 +1,4 @@
-/** A record that the research layout and the research app hand each other; its type begins with "corvane:". */
+/** A message between the research layout and the research app; its type begins with "corvane:". */
 export interface HostMessage {
   type: string
   [field: string]: unknown

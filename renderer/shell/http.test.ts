@@ -16,7 +16,7 @@ interface Seen {
 
 const servers = new Map<string, Server>()
 const seen: Seen[] = []
-/** "/…/status/401" is answered with that status, "/…/hang" never. */
+/** "/…/status/401" responds with that status; "/…/hang" never responds. */
 function serve(name: string): Promise<number> {
   const server = createServer(async (request, response) => {
     let body = ''
@@ -69,7 +69,7 @@ test.each([
   expect(seen).toMatchObject([{ at: server, url: path }])
 })
 
-test('an absolute address keeps its host, and carries the same headers', async () => {
+test('an absolute URL keeps its host, and carries the same headers', async () => {
   await http.httpPost(`http://127.0.0.1:${ports.account}/login/pw`, { phone: '1' }, { params: { a: 1, b: null } })
   const [{ at, url, headers, body }] = seen
   expect({ at, url, body }).toEqual({ at: 'account', url: '/login/pw?a=1', body: '{"phone":"1"}' })
@@ -103,12 +103,12 @@ test.each([
   ['/api/status/403', {}, '服务异常（HTTP 403）'],
   ['/api/hang', { timeout: 50 }, '服务响应超时，请稍后重试'],
   ['http://127.0.0.1:1/gone', {}, '网络异常，请检查网络连接'],
-])('%s with %o only rejects, with a sentence for the user', async (path, options, message) => {
+])('%s with %o only rejects, with a message for the user', async (path, options, message) => {
   await expect(http.httpGet(path, undefined, options)).rejects.toMatchObject({ message })
   expect(page.events).toEqual([])
 })
 
-test.each(['/api/status/500', 'http://127.0.0.1:1/gone'])('a logged failure of %s tells no secret', async (path) => {
+test.each(['/api/status/500', 'http://127.0.0.1:1/gone'])('a logged failure of %s leaks no secret', async (path) => {
   const failure = await http.httpPost(path, { password: 'broker-secret' }).catch((error) => error)
   expect(inspect(failure, { depth: null, showHidden: true })).not.toMatch(/raw-token|broker-secret/)
 })

@@ -6,11 +6,11 @@ import { signOutEverywhere } from './auth/sign-out'
 import { getToken } from './auth/stored-login'
 
 export interface RequestOptions extends AxiosRequestConfig {
-  /** Covers the window while the request runs; a text replaces the overlay's own. */
+  /** Shows the loading overlay during the request; a string replaces its default text. */
   showLoading?: boolean | string
-  /** Answers {status, headers, data} in place of the body; for downloads. */
+  /** Resolves with {status, headers, data} instead of the body; for downloads. */
   returnFullResponse?: boolean
-  /** An answer with status 401 only rejects and signs nobody out. */
+  /** A 401 response only rejects and does not sign the user out. */
   skipAuthLogout?: boolean
 }
 
@@ -46,8 +46,8 @@ export function isHttpRequestError(error: unknown): error is HttpRequestError {
   return axios.isAxiosError(error)
 }
 
-/** What the user is told; the transport itself speaks English, and to developers. */
-function sentenceOf({ code, response }: HttpRequestError): string {
+/** Replaces the English messages of axios, which are meant for developers. */
+function userMessageOf({ code, response }: HttpRequestError): string {
   if (response) return `服务异常（HTTP ${response.status}）`
   return code === 'ECONNABORTED' ? '服务响应超时，请稍后重试' : '网络异常，请检查网络连接'
 }
@@ -62,7 +62,7 @@ function dropRequest(error: HttpRequestError): void {
   })
 }
 
-/** The one HTTP client of the shell and the trading pages. Callers judge the envelope's code themselves. */
+/** The HTTP client of the shell and the trading pages. Callers check the envelope's code themselves. */
 export function httpClient<Body>(request: RequestOptions & { returnFullResponse: true }): Promise<HttpResponse<Body>>
 export function httpClient<Body = ApiEnvelope>(request: RequestOptions): Promise<Body>
 export async function httpClient(request: RequestOptions): Promise<unknown> {
@@ -82,7 +82,7 @@ export async function httpClient(request: RequestOptions): Promise<unknown> {
     dropRequest(error)
     if (error.code === 'ERR_CANCELED') throw error
     if (error.response?.status === 401 && !skipAuthLogout) signOutEverywhere()
-    error.message = sentenceOf(error)
+    error.message = userMessageOf(error)
     throw error
   } finally {
     loading?.hide()

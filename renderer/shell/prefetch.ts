@@ -1,6 +1,6 @@
 import type { Router } from 'vue-router'
 
-/** Starts loading a route's page before the user asks for it. */
+/** Starts loading a route's page before the user navigates to it. */
 export async function prefetchPage(router: Router, name: string): Promise<void> {
   const page = router.getRoutes().find((route) => route.name === name)?.components?.default
   // Until its first visit a lazy page is still the function that loads it.
@@ -8,6 +8,6 @@ export async function prefetchPage(router: Router, name: string): Promise<void> 
 }
 
 export function prefetchResearchLayout(router: Router): void {
-  // The visit itself loads it again and shows a failure.
+  // The navigation retries the load and reports a failure.
   prefetchPage(router, 'research-yune').catch(() => undefined)
 }

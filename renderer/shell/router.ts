@@ -18,7 +18,7 @@ declare module 'vue-router' {
 const authGuard: NavigationGuardWithThis<undefined> = (to) =>
   to.meta.requiresAuth && !getToken() ? { name: 'login' } : true
 
-/** Pages take it from useRouter(); only the page entry imports it. */
+/** Pages use useRouter(); only the entry module imports this. */
 export const router = createRouter({ history: createWebHashHistory(), routes: APP_ROUTES })
 registerResearchRoutes(router)
 router.beforeEach(authGuard)

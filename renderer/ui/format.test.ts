@@ -30,7 +30,7 @@ test.each([
   expect(format.formatCliTime(given)).toBe(shown)
 })
 
-test('a key figure parts sign, currency, whole and decimals; other texts stay whole', () => {
+test('a key figure is split into sign, currency, integer and decimals; other strings stay whole', () => {
   expect(format.splitFigure('-¥84,120.30')).toEqual({ sign: '-', currency: '¥', whole: '84,120', rest: '.30' })
   expect(format.splitFigure('¥-84.30')).toEqual({ sign: '', currency: '¥', whole: '-84', rest: '.30' })
   expect(format.splitFigure('+18.42%').whole).toBe('+18.42%')

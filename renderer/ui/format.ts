@@ -1,9 +1,9 @@
-/** Numbers of the services may arrive as text. */
+/** Services may send numbers as strings. */
 type Value = number | string | null | undefined
 
 const isMissing = (value: Value): value is null | undefined | '' => value == null || value === ''
 
-// Making a formatter costs more than a hundred uses of it, and tables hold thousands of numbers.
+// Formatters are cached: creating one costs as much as a hundred calls, and tables hold thousands of numbers.
 const formatters = new Map<string, Intl.NumberFormat>()
 
 function grouped(value: number, least: number, most = least): string {
@@ -16,7 +16,7 @@ function grouped(value: number, least: number, most = least): string {
   return formatter.format(value)
 }
 
-/** The shape shared by most formats: "—" for what is missing or no number. */
+/** Shared by most formats: "—" for a missing or non-numeric value. */
 function shown(value: Value, write: (value: number) => string): string {
   const number = isMissing(value) ? NaN : Number(value)
   return Number.isFinite(number) ? write(number) : '—'
@@ -50,14 +50,14 @@ export const formatWholeAmount = (value: Value) => formatSignedAmount(value || 0
 /** 1234.50: no grouping. */
 export const formatDecimal = (value: Value, decimals = 2) => shown(value, (number) => number.toFixed(decimals))
 
-/** A share: 0.0125 is +1.25%. */
+/** A ratio: 0.0125 is +1.25%. */
 export const formatPercent = (value: Value) => shown(value, (number) => `${plus(number)}${(number * 100).toFixed(2)}%`)
 
 /** 净多 3 手, 净空 3 手, 0 手. */
 export const formatNetLots = (value: Value) =>
   shown(value, (number) => `${number > 0 ? '净多 ' : number < 0 ? '净空 ' : ''}${Math.abs(number)} 手`)
 
-/** CLI tables: at most so many decimals, none kept as zeros. */
+/** CLI tables: up to the given number of decimals, without trailing zeros. */
 export const formatCliNumber = (value: Value, decimals: number) =>
   shown(value, (number) => grouped(number, 0, decimals))
 
@@ -67,7 +67,7 @@ export const formatDateTimeText = (value: string | null | undefined) =>
 
 /** 2026-01-05 08:10:00 in local time; nothing for a time that is missing or cannot be read. */
 export function formatDateTime(time: string | number | Date | null | undefined): string {
-  // A date alone is read as midnight here, not in Greenwich.
+  // A date without a time is parsed as local midnight, not UTC.
   const date = new Date(typeof time === 'string' ? time.replace(/^(\d{4}-\d\d-\d\d)$/, '$1T00:00') : (time ?? NaN))
   return Number.isNaN(date.getTime()) ? '' : date.toLocaleString('sv-SE')
 }
@@ -91,20 +91,20 @@ export function formatCliTime(value: string | null | undefined): string {
   return beijingTime.format(time)
 }
 
-/** The clock alone, 21:04:09, in Beijing time. */
+/** The time only, 21:04:09, in Beijing time. */
 export const formatBeijingClock = (time: Date) => beijingClock.format(time)
 
 /** 20260105 as 2026-01-05; any other text stays. */
 export const formatTradingDay = (value: Value) =>
   isMissing(value) ? '—' : String(value).replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
 
-/** The class that colours a gain or a loss; zero and what is missing stay ink. */
+/** The class that colours a gain or a loss; none for zero or a missing value. */
 export function profitTone(value: Value): 'rise' | 'fall' | undefined {
   const number = parseFloat(String(value))
   return number > 0 ? 'rise' : number < 0 ? 'fall' : undefined
 }
 
-/** A money text in the pieces a key figure weighs differently; other texts are one piece. */
+/** Splits a formatted amount into the parts that a key figure styles differently; other strings stay whole. */
 export function splitFigure(text: string): { sign: string; currency: string; whole: string; rest: string } {
   const [, sign = '', currency = '', whole = text, rest = ''] = /^([+-]?)(¥?)(-?[\d,]+)(\.\d+)?$/.exec(text) ?? []
   return { sign, currency, whole, rest }

@@ -1,4 +1,5 @@
 import { settings } from '@/renderer/utils/settings'
+import { toEnvelope } from '../envelope'
 import { httpGet, httpPost } from '../http'
 import type { UserInfo } from './stored-login'
 
@@ -7,14 +8,16 @@ export interface SlideChallenge {
   verificationCode: string
 }
 
-const at = (path: string) => `${settings.accountServiceOrigin}${path}`
+const get = <Data>(path: string) => httpGet<Data>(settings.accountServiceOrigin + path).then(toEnvelope)
+const post = <Data>(path: string, body: object) =>
+  httpPost<Data>(settings.accountServiceOrigin + path, body).then(toEnvelope)
 
-/** The account service. Success is code 200, as number or text. */
+/** The account service. Success is code 200, as number or string. */
 export const authApi = {
-  getSlideVerifyCode: () => httpGet<SlideChallenge>(at('/login/slideCaptcha')),
-  getSMSVerifyCode: (body: object) => httpPost(at('/sms/send'), body),
-  smsLogin: (body: object) => httpPost<{ token: string }>(at('/login/loginByPhone'), body),
-  passwordLogin: (body: object) => httpPost<string>(at('/login/pw'), body),
-  smsRegister: (body: object) => httpPost<{ token: string; isNewUser: boolean }>(at('/login/registerByPhone'), body),
-  getUserInfo: () => httpGet<UserInfo>(at('/user/info')),
+  getSlideVerifyCode: () => get<SlideChallenge>('/login/slideCaptcha'),
+  getSMSVerifyCode: (body: object) => post('/sms/send', body),
+  smsLogin: (body: object) => post<{ token: string }>('/login/loginByPhone', body),
+  passwordLogin: (body: object) => post<string>('/login/pw', body),
+  smsRegister: (body: object) => post<{ token: string; isNewUser: boolean }>('/login/registerByPhone', body),
+  getUserInfo: () => get<UserInfo>('/user/info'),
 }

@@ -11,7 +11,7 @@ const Page = defineComponent(() => {
 })
 
 const post = vi.spyOn(axios, 'post')
-/** The tokens posted since the last look; an empty one clears the session. */
+/** The tokens posted since the last call; an empty one clears the session. */
 function posted(): string[] {
   const tokens = post.mock.calls.map(([, , config]) => String(config?.headers?.Authorization ?? ''))
   post.mockClear()
@@ -26,7 +26,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-test('the session follows the login while pages behind it are open', async () => {
+test('the session follows the login while an authenticated route is open', async () => {
   const page = render(Page)
   expect(posted()).toEqual([])
 
@@ -50,7 +50,7 @@ test('the session follows the login while pages behind it are open', async () =>
   page.unmount()
 })
 
-test('it ends with the pages behind the login, and a newer post aborts the one in flight', async () => {
+test('it ends on leaving the authenticated routes, and a newer post aborts the one in flight', async () => {
   localStorage.setItem('token', 'first')
   const page = render(Page)
   const firstSignal = post.mock.calls[0][2]?.signal

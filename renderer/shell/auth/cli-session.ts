@@ -4,12 +4,12 @@ import { STORAGE_KEYS } from '@/common/storage-keys'
 import { settings } from '@/renderer/utils/settings'
 import { getToken } from './stored-login'
 
-const ADDRESS = `http://127.0.0.1:${settings.ports.backend}/api/v1/clientFeatures/cli-session`
+const CLI_SESSION_URL = `http://127.0.0.1:${settings.ports.backend}/api/v1/clientFeatures/cli-session`
 
-/** Not the shared client: a failing post of this kind signs nobody out. The next trigger repairs it. */
+/** Bypasses the shared client so that a failure never signs the user out. The next trigger retries. */
 function post(token: string, signal?: AbortSignal): void {
   const headers = token ? { Authorization: token } : {}
-  axios.post(ADDRESS, undefined, { headers, signal, timeout: 8000 }).catch(() => undefined)
+  axios.post(CLI_SESSION_URL, undefined, { headers, signal, timeout: 8000 }).catch(() => undefined)
 }
 
 /** Keeps the local backend's CLI session equal to the login token while the current route requires a login. */

@@ -21,7 +21,7 @@ export async function clearAuthToken(): Promise<void> {
   await globalThis.desktopApi?.clearAuthToken().catch(() => undefined)
 }
 
-/** Answers whether the page now has a login. */
+/** Returns whether the page now has a login token. */
 export async function restoreAuthTokenToLocalStorage(): Promise<boolean> {
   if (getToken()) return true
   const saved = await getAuthToken()

@@ -37,14 +37,14 @@ test.each([
   expect(stored(page)).toEqual(after)
 })
 
-test('signing out by hand forgets the login and keeps every preference', async () => {
+test('signing out manually clears the login and keeps every preference', async () => {
   const page = stubPage({ token: 't', userid: '7', userinfo: '{}', 'app-theme': 'light', accountSoundEnabled: 'true' })
   await relogin()
   expect(stored(page)).toEqual({ 'app-theme': 'light', accountSoundEnabled: 'true' })
   expect(page.events).toEqual(['forget saved login', 'logout'])
 })
 
-test('the account record is stored whole, and every failure is told', async () => {
+test('the account record is stored whole, and every failure is reported', async () => {
   const page = stubPage()
   const getUserInfo = vi.mocked(authApi.getUserInfo)
   getUserInfo.mockResolvedValueOnce({ code: '200', data: { id: 7, phone: '138', extra: 1 } })
@@ -61,4 +61,11 @@ test('the account record is stored whole, and every failure is told', async () =
   page.storage.set('userinfo', '{broken')
   page.storage.delete('userid')
   expect([getUserId(), getUserDisplayName()]).toEqual(['0', '--'])
+})
+
+test('a malformed account record stores no bogus id and shows only text', async () => {
+  stubPage()
+  vi.mocked(authApi.getUserInfo).mockResolvedValueOnce({ code: 200, data: { username: {}, phone: 138 } as never })
+  await fetchUserInfo()
+  expect([getUserId(), getUserDisplayName()]).toEqual(['0', '138'])
 })

@@ -2,6 +2,7 @@ import { LOGIN_KEYS, STORAGE_KEYS } from '@/common/storage-keys'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { resetAnalyticsUser } from '../analytics'
 import { authApi } from './auth-api'
+import { isRecord } from '../envelope'
 import { httpPost } from '../http'
 import { clearAuthToken } from './saved-login'
 import { getUserId } from './stored-login'
@@ -9,16 +10,16 @@ import { getUserId } from './stored-login'
 export * from './saved-login'
 export * from './stored-login'
 
-/** Reads the account record anew; a failure is told to the user and nothing else. */
+/** Reloads the account record; a failure only shows a toast. */
 export async function fetchUserInfo(): Promise<void> {
   const fallback = '获取用户信息失败！'
   try {
-    const answer = await authApi.getUserInfo()
-    if (Number(answer.code) === 200 && answer.data) {
-      localStorage.setItem(STORAGE_KEYS.userInfo, JSON.stringify(answer.data))
-      localStorage.setItem(STORAGE_KEYS.userId, String(answer.data.id))
+    const response = await authApi.getUserInfo()
+    if (Number(response.code) === 200 && isRecord(response.data)) {
+      localStorage.setItem(STORAGE_KEYS.userInfo, JSON.stringify(response.data))
+      if (response.data.id != null) localStorage.setItem(STORAGE_KEYS.userId, String(response.data.id))
     } else {
-      toast.error(answer.message || fallback)
+      toast.error(response.message || fallback)
     }
   } catch (error) {
     toast.error((error as Error).message || fallback)
@@ -38,7 +39,7 @@ export function clearSession(): void {
   for (const key of LOGIN_KEYS) localStorage.removeItem(key)
 }
 
-/** The user signs out by hand: preferences and the remembered login form stay. */
+/** Manual sign-out: preferences and the remembered credentials are kept. */
 export async function relogin(): Promise<void> {
   clearSession()
   await clearAuthToken()

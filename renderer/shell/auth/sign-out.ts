@@ -1,12 +1,12 @@
 import { clearAuthToken } from './saved-login'
 
 /**
- * The login turned out to be invalid: forget it everywhere and let the main process show the login window. Nothing is
- * awaited, and all of local storage goes, preferences too.
+ * The login is invalid: clear it everywhere and let the main process show the login window. Nothing is
+ * awaited, and all of local storage is cleared, including preferences.
  */
 export function signOutEverywhere(): void {
   void clearAuthToken()
   localStorage.clear()
-  // The main process reports its own failures; the page is on its way out.
+  // The main process reports its own failures, and this page is about to close.
   globalThis.desktopApi?.logout().catch(() => undefined)
 }

@@ -1,6 +1,7 @@
 import { STORAGE_KEYS } from '@/common/storage-keys'
+import { isRecord } from '../envelope'
 
-/** The account record as the account service answers it, stored whole. */
+/** The account record as the account service returns it, stored whole. */
 export interface UserInfo {
   id?: number | string
   username?: string
@@ -19,17 +20,29 @@ export function getToken(): string {
   return localStorage.getItem(STORAGE_KEYS.token) ?? ''
 }
 
-/** "0" stands for nobody. */
+/** "0" when nobody is signed in. */
 export function getUserId(): string {
   return localStorage.getItem(STORAGE_KEYS.userId) || '0'
+}
+
+const TEXT_FIELDS = ['username', 'phone', 'image', 'occupation', 'country', 'province', 'city', 'intro']
+
+/** The record is stored as it was received; the pages rely on these fields being strings. */
+function withTextFields(user: Record<string, unknown>): UserInfo {
+  for (const field of TEXT_FIELDS) {
+    const value = user[field]
+    if (typeof value === 'number') user[field] = String(value)
+    else if (typeof value !== 'string') delete user[field]
+  }
+  return user
 }
 
 export function getStoredUserInfo(): UserInfo {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEYS.userInfo) ?? '')
-    return stored && typeof stored === 'object' ? (stored as UserInfo) : {}
+    return isRecord(stored) ? withTextFields(stored) : {}
   } catch {
-    // Absent or damaged: the pages then show what they show without a record.
+    // Missing or corrupt: the pages fall back to their placeholders.
     return {}
   }
 }

@@ -5,7 +5,7 @@ import type { DesktopApi } from '@/common/bridge'
 import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import CloseConfirm from './CloseConfirm.vue'
 
-test('the close dialog stands over any other, asks afresh each time and answers even when the choice cannot be saved', async () => {
+test('the close dialog is topmost, resets each time and replies even when the choice cannot be saved', async () => {
   let ask = () => {}
   const bridge = {
     updateDialogState: vi.fn(),

@@ -1,6 +1,6 @@
 import type { ClosePreference } from '@/common/bridge'
 
-// What closing the main window means. A failure to read or write it only means that the client asks.
+// The saved action for closing the main window. If it cannot be read or written, the user is just prompted.
 
 export async function readClosePreference(): Promise<ClosePreference | null> {
   return (await globalThis.desktopApi?.getClosePref().catch(() => null)) ?? null

@@ -5,7 +5,7 @@ import { render } from 'vitest-browser-vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import CommonAside from './CommonAside.vue'
 
-test('the cockpit is loaded ahead, once, and again only after a failure', async () => {
+test('the cockpit is prefetched once, and again only after a failure', async () => {
   const cockpit = vi.fn().mockRejectedValueOnce(new Error('chunk missing')).mockResolvedValue({ default: {} })
   const router = createRouter({
     history: createMemoryHistory(),

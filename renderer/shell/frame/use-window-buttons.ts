@@ -5,7 +5,7 @@ interface WindowControlsOverlay extends EventTarget {
   getTitlebarAreaRect(): DOMRect
 }
 
-/** On macOS the window buttons stand at the left, where the header keeps clear by itself. */
+/** On macOS the window buttons are on the left, where the header already leaves room. */
 export function isMac(): boolean {
   return globalThis.desktopApi?.platform === 'darwin' || /mac/i.test(navigator.platform)
 }

@@ -33,7 +33,7 @@ afterEach(() => {
   vi.clearAllMocks()
 })
 
-test('a remembered login is never revealed and goes out as it was stored', async () => {
+test('a remembered password is never revealed and is sent as it was stored', async () => {
   passwordLogin.mockResolvedValue({ code: 200, data: 'token' })
   await expect.element(reveal).not.toBeInTheDocument()
   await page.getByRole('button', { name: '登录' }).click()
@@ -56,7 +56,7 @@ test('the first edit replaces a remembered login, and the typed text is hashed',
   await expect.element(password).toHaveValue('secret9')
 })
 
-test('a refused remembered login is forgotten, one that found no network is kept', async () => {
+test('a remembered password is cleared when rejected, but kept on a network error', async () => {
   const login = page.getByRole('button', { name: '登录' })
   passwordLogin.mockRejectedValueOnce(new Error('Network Error'))
   await login.click()

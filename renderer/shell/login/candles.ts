@@ -86,7 +86,7 @@ export function drawCandles(
     const top = yOf(Math.max(open, close))
     const bottom = Math.max(top + 1, yOf(Math.min(open, close)))
     context.fillRect(x, top, BODY, bottom - top)
-    // The wick in two pieces: through the translucent body it would show as a stripe.
+    // The wick is drawn in two pieces, or it would show through the translucent body.
     const middle = Math.round(x + BODY / 2)
     context.fillRect(middle, yOf(high), 1, top - yOf(high))
     context.fillRect(middle, bottom, 1, Math.max(0, yOf(low) - bottom))

@@ -10,7 +10,7 @@ import {
   repeatedPasswordProblem,
 } from './field-rules'
 
-test('the fields drop what may not stand in them and keep the rest in order', () => {
+test('the fields strip disallowed characters and keep the rest in order', () => {
   expect(onlyDigits(' 138-1234 ab0086１')).toBe('13812340086')
   expect(onlyPasswordCharacters(' pä期ss\tw`ord"~1 ')).toBe('pssw`ord"~1')
 })

@@ -1,8 +1,8 @@
-/** What may stand in the login fields. A problem is the sentence to show; an empty one means the value passes. */
+/** Validation of the login fields. A "problem" is the error message; an empty string means valid. */
 
 export const onlyDigits = (text: string) => text.replace(/\D/g, '')
 
-/** ASCII letters, digits and signs; no blanks. */
+/** ASCII letters, digits and punctuation; no spaces. */
 export const onlyPasswordCharacters = (text: string) => text.replace(/[^!-~]/g, '')
 
 export function phoneProblem(phoneNumber: string, callingCode: string): string {

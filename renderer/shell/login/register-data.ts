@@ -1,4 +1,4 @@
-/** What the first step of a registration hands to the second. */
+/** The data that the first registration step passes to the second. */
 export interface RegisterData {
   phoneNumber: string
   /** Without its "+". */

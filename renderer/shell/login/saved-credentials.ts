@@ -1,6 +1,6 @@
 import type { SavedCredentials } from '@/common/bridge'
 
-// The login form works without its memory, so none of these calls ever fails.
+// Remembered credentials are optional, so none of these calls rejects.
 
 export async function loadSavedCredentials(): Promise<SavedCredentials | null> {
   try {

@@ -2,16 +2,20 @@ import type { ApiEnvelope } from '@/common/envelope'
 import { STORAGE_KEYS } from '@/common/storage-keys'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { fetchUserInfo, reportTelemetrySession, setAuthToken } from '../auth/session'
+import { isRecord, MALFORMED } from '../envelope'
 
-/** Awaits a login or registration. Without data the user has been told why; a refusal is the service's own word. */
-export async function askForLogin<Data>(
+/** Awaits a login or registration and toasts any failure. `isRefused` means that the service rejected it. */
+export async function awaitLogin<Data>(
   request: Promise<ApiEnvelope<Data>>,
 ): Promise<{ data?: Data; isRefused?: boolean }> {
   try {
     const { code, message, data } = await request
-    if (Number(code) === 200 && data) return { data }
-    toast.error(message || '网络异常,请稍后再试!')
-    return { isRefused: true }
+    const isOk = Number(code) === 200 && !!data
+    const token = isRecord(data) ? data.token : data
+    if (isOk && typeof token === 'string' && token) return { data }
+    toast.error((!isOk && message) || '网络异常,请稍后再试!')
+    // A malformed response says nothing about the password.
+    return { isRefused: !isOk && code !== MALFORMED }
   } catch (error) {
     toast.error((error as Error).message || '请求失败，请检查网络连接')
     return {}
@@ -30,6 +34,6 @@ export async function saveLogin(token: string): Promise<void> {
 }
 
 export async function openMainWindow(): Promise<void> {
-  // A window that does not open is the main process's to report.
+  // The main process reports it if the window fails to open.
   await globalThis.desktopApi?.loginSuccess().catch(() => undefined)
 }

@@ -1,6 +1,6 @@
 import { ref, watch, watchPostEffect, type Ref } from 'vue'
 
-/** A field's own check and the sentence it left. An emptied field is not blamed before the next check. */
+/** Validation state of one field. Emptying the field clears its error until the next validation. */
 export function useFieldCheck(value: Ref<string>, findProblem: () => string) {
   const problem = ref('')
   watch(value, (text) => {
@@ -19,8 +19,8 @@ export function useFieldCheck(value: Ref<string>, findProblem: () => string) {
 type CheckedField = [value: string, check?: () => boolean]
 
 /**
- * Whether the form may be sent. Fields are checked in order while the user types: each one once it holds something and
- * the ones before it have passed. Runs after rendering, when the fields hold what was typed.
+ * Whether the form can be submitted. Fields are validated in order while the user types: each once it is non-empty and
+ * the earlier ones are valid. Runs after rendering, when the fields hold the typed values.
  */
 export function useFormCheck(fields: () => CheckedField[]): Readonly<Ref<boolean>> {
   const passes = ref(false)

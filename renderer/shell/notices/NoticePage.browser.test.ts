@@ -19,7 +19,7 @@ const notice = (id: number, isRead: number, content = `第 ${id} 条`): Notice =
   content,
   isRead,
 })
-const answer = (records: Notice[], code: number | string = 200) => ({
+const response = (records: Notice[], code: number | string = 200) => ({
   code,
   data: { page: { records, total: 30 }, totalUnreadCount: 4 },
 })
@@ -31,7 +31,7 @@ beforeEach(() => {
   setActivePinia(createPinia())
 })
 async function showNotices(records: Notice[]) {
-  getNoticeList.mockResolvedValue(answer(records))
+  getNoticeList.mockResolvedValue(response(records))
   render(NoticePage, { global: { plugins: [router] } })
 }
 const expand = (at: number) => page.getByRole('button', { name: '展开详情' }).nth(at).click()
@@ -39,7 +39,7 @@ const expand = (at: number) => page.getByRole('button', { name: '展开详情' }
 test('expanding an unread notice marks it; a read one sends nothing; cards stay open across the reload', async () => {
   await showNotices([notice(1, 0), notice(2, 1)])
   setNoticeRead.mockResolvedValue({ code: '200' })
-  getNoticeList.mockResolvedValue(answer([notice(1, 1), notice(2, 1)]))
+  getNoticeList.mockResolvedValue(response([notice(1, 1), notice(2, 1)]))
   await expand(0)
   await vi.waitFor(() => expect(toast.success).toHaveBeenCalledWith('标记已读成功!'))
   await expect.element(page.getByLabelText('未读')).not.toBeInTheDocument()
@@ -63,7 +63,7 @@ test('coming back shows the tab and the page that were left', async () => {
   await expect.element(page.getByRole('tab', { name: '移仓' })).toHaveAttribute('aria-selected', 'true')
 })
 
-test('a refused mark is told and changes nothing', async () => {
+test('a rejected mark-as-read shows an error and changes nothing', async () => {
   await showNotices([notice(1, 0)])
   setNoticeRead.mockRejectedValue(new Error('Network Error'))
   await page.getByRole('button', { name: '全部已读' }).click()
@@ -72,7 +72,7 @@ test('a refused mark is told and changes nothing', async () => {
   expect(getNoticeList).toHaveBeenCalledTimes(1)
 })
 
-test('foreign markup runs no code, and its links open in the system browser', async () => {
+test('untrusted HTML runs no code, and its links open in the system browser', async () => {
   const content = '<img src="x" onerror="document.title=\'taken\'"><a href="https://example.com/a">公告</a>'
   await showNotices([notice(1, 1, content)])
   await page.getByRole('link', { name: '公告' }).click()
@@ -80,14 +80,14 @@ test('foreign markup runs no code, and its links open in the system browser', as
   expect(document.title).not.toBe('taken')
 })
 
-test('an overtaken list never replaces the newer one, and a failed one empties it', async () => {
+test('a stale response never replaces a newer one, and a failed request empties the list', async () => {
   const notices = useNoticeState()
-  let answerFirst!: (list: ReturnType<typeof answer>) => void
+  let answerFirst!: (list: ReturnType<typeof response>) => void
   getNoticeList.mockReturnValueOnce(new Promise((resolve) => (answerFirst = resolve)))
   const first = notices.getNoticeData()
-  getNoticeList.mockResolvedValueOnce(answer([notice(2, 0)], '200'))
+  getNoticeList.mockResolvedValueOnce(response([notice(2, 0)], '200'))
   await notices.getNoticeData()
-  answerFirst(answer([notice(1, 0)]))
+  answerFirst(response([notice(1, 0)]))
   expect((await first).success).toBe(true)
   expect([notices.noticeList[0].id, notices.total, notices.unreadTotal]).toEqual([2, 30, 4])
 

@@ -1,3 +1,4 @@
+import { toEnvelope } from '../envelope'
 import { httpGet, httpPost } from '../http'
 
 export interface Notice {
@@ -15,10 +16,10 @@ export interface NoticeList {
   totalUnreadCount: number
 }
 
-/** On the product web site; success is code 200, as number or text. */
+/** Served by the product web site; success is code 200, as number or string. */
 export const noticeApi = {
   getNoticeList: (query: { pageNo: number; pageSize: number; type?: number }) =>
-    httpGet<NoticeList>('/velkoApi/user/notification/list', query),
+    httpGet<NoticeList>('/velkoApi/user/notification/list', query).then(toEnvelope),
   /** An empty list marks every notice. */
-  setNoticeRead: (ids: Notice['id'][]) => httpPost('/velkoApi/user/notification/markRead', { ids }),
+  setNoticeRead: (ids: Notice['id'][]) => httpPost('/velkoApi/user/notification/markRead', { ids }).then(toEnvelope),
 }

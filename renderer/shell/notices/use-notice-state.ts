@@ -1,10 +1,11 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { noticeApi, type Notice, type NoticeList } from './notice-api'
+import { normalizeNoticeList } from './notice-list'
 
 export const ALL_NOTICES = -1
 
-export type NoticeAnswer = { success: true; data: NoticeList } | { success: false; data?: unknown; error?: unknown }
+export type NoticeResult = { success: true; data: NoticeList } | { success: false; data?: unknown; error?: unknown }
 
 /** The notice list; the side menu's badge reads it on every page. */
 export const useNoticeState = defineStore('noticeState', () => {
@@ -26,13 +27,13 @@ export const useNoticeState = defineStore('noticeState', () => {
     currentTab.value = ALL_NOTICES
   }
 
-  let newestRead = 0
+  let latestRequest = 0
 
-  async function getNoticeData(): Promise<NoticeAnswer> {
-    const read = ++newestRead
-    // An overtaken read still answers its caller, but another tab or page is on screen by then.
+  async function getNoticeData(): Promise<NoticeResult> {
+    const request = ++latestRequest
+    // A stale response is returned to its caller but not displayed: another tab or page is on screen.
     const showIfNewest = (list?: NoticeList) => {
-      if (read === newestRead) show(list)
+      if (request === latestRequest) show(list)
     }
     try {
       const type = currentTab.value === ALL_NOTICES ? undefined : currentTab.value
@@ -41,9 +42,10 @@ export const useNoticeState = defineStore('noticeState', () => {
         pageSize: pageSize.value,
         type,
       })
-      const answered = Number(code) === 200 && data && Object.keys(data).length > 0
-      showIfNewest(answered ? data : undefined)
-      return answered ? { success: true, data } : { success: false, data }
+      const hasList = Number(code) === 200 && data && Object.keys(data).length > 0
+      const list = hasList ? normalizeNoticeList(data) : undefined
+      showIfNewest(list)
+      return list ? { success: true, data: list } : { success: false, data }
     } catch (error) {
       showIfNewest()
       return { success: false, error }

@@ -3,7 +3,7 @@ import type { RouteRecordRaw } from 'vue-router'
 
 type LazyPage = () => Promise<{ default: Component }>
 
-/** One component behind both of its routes. */
+/** One component serves both routes. */
 const futuresPage: LazyPage = () => import('@/renderer/trading/futures/FutureAccountOrFirmofferListLayout.vue')
 const notBuilt: LazyPage = () => import('../NotBuiltPage.vue')
 const notBuiltWindow: LazyPage = () => import('@/renderer/host-pages/NotBuiltWindow.vue')

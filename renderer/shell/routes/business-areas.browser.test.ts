@@ -79,7 +79,7 @@ test('the research tab leads back to where research was left, and one app serves
   await vi.waitFor(() => expect(at().fullPath).toBe('/factors/f1?run=2'))
 })
 
-test('the layout tells the app the theme, dims the window for its dialogs and starts it anew on refresh', async () => {
+test('the layout passes the theme to the app, dims the window for its dialogs and restarts it on refresh', async () => {
   showPages()
   localStorage.removeItem('yune-next.theme')
   useTheme().setTheme('light')

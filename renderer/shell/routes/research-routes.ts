@@ -7,7 +7,7 @@ const NextApp = () => import('@/renderer/research/app-shell/NextApp.vue')
 const screen = (path: string, name: string): RouteRecordRaw => ({ path, name, component: NextApp })
 const redirect = (path: string, name: string, to: string): RouteRecordRaw => ({ path, name, redirect: to })
 
-const APP_PAGES: RouteRecordRaw[] = [
+export const RESEARCH_ROUTES: RouteRecordRaw[] = [
   screen('/chat', 'chat'),
   screen('/chat/:conversationId', 'chat-conversation'),
   screen('/factors', 'factor-library'),
@@ -37,7 +37,7 @@ export function registerResearchRoutes(router: Router): void {
     name: LAYOUT_NAME,
     component: () => import('./YuneResearchLayout.vue'),
     meta: { title: '投资研究', ...research },
-    children: APP_PAGES.map((page) => ({ ...page, meta: research }) as RouteRecordRaw),
+    children: RESEARCH_ROUTES.map((page) => ({ ...page, meta: research }) as RouteRecordRaw),
   })
   const shared = { requiresAuth: false, businessArea: 'research', publicShare: true } as const
   for (const { path, name } of SHARE_PAGES) {

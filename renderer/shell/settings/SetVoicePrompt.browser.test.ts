@@ -43,7 +43,7 @@ test('sound switches are stored when the dialog closes, not before', async () =>
   expect(bridge.logout).not.toHaveBeenCalled()
 })
 
-test('signing out asks first, keeps the switches and acts once', async () => {
+test('signing out needs confirmation, keeps the switches and runs once', async () => {
   const dialog = render(SetVoicePrompt)
   await page.getByLabelText('实盘运行中断声音提示').click()
   await press('退出登录')
@@ -77,7 +77,7 @@ test('the update entry shows its marker and says what a check found', async () =
   expect(vi.mocked(toast.success).mock.calls.flat()).toEqual(['当前已是最新版本'])
 })
 
-test('the close preference can be forgotten', async () => {
+test('the close preference can be reset', async () => {
   render(SetVoicePrompt)
   await press(/重置关闭偏好.*当前：直接退出/)
   await expect.element(page.getByText('当前：每次询问')).toBeVisible()

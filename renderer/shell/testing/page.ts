@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 
-/** Local storage and bridge for tests in Node; `events` tells in which order a sign-out touches them. */
+/** Local storage and bridge stubs for Node tests; `events` records the order of calls during sign-out. */
 export function stubPage(stored: Record<string, string> = {}) {
   const storage = new Map(Object.entries(stored))
   const events: string[] = []

@@ -37,7 +37,7 @@ const TwoSelects = defineComponent(() => {
 
 const list = () => document.querySelector('[role=listbox]')
 
-test('the keyboard opens, passes disabled options over and chooses', async () => {
+test('the keyboard opens the list, skips disabled options and selects', async () => {
   render(TwoSelects)
   ;(page.getByRole('combobox').first().element() as HTMLElement).focus()
   await userEvent.keyboard('{Enter}{ArrowDown}{ArrowDown}')
@@ -49,7 +49,7 @@ test('the keyboard opens, passes disabled options over and chooses', async () =>
   expect(list()).toBeNull()
 })
 
-test('one list is open at a time, 4 below its box, and a press elsewhere closes it', async () => {
+test('one list is open at a time, 4px below its box, and an outside click closes it', async () => {
   render(TwoSelects)
   const [account, workflow] = page.getByRole('combobox').all()
   await workflow!.click()

@@ -4,7 +4,7 @@ export interface SelectOption<Id extends string | number = string> {
   disabled?: boolean
 }
 
-/** The option that an arrow key moves to; disabled ones are passed over, the ends hold. */
+/** The option that an arrow key moves to; skips disabled ones and does not wrap. */
 export function stepOption(options: readonly { disabled?: boolean }[], from: number, by: 1 | -1): number {
   for (let at = from + by; at >= 0 && at < options.length; at += by) if (!options[at]?.disabled) return at
   return from

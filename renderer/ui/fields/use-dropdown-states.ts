@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 
-/** The open flags of a dialog's dropdowns: at most one is open, and a press elsewhere closes it. */
+/** The open flags of a dialog's dropdowns: at most one is open, and an outside click closes it. */
 export function useDropdownStates<Key extends string>(keys: readonly Key[]) {
   const dropdownStates = reactive(Object.fromEntries(keys.map((key) => [key, false]))) as Record<Key, boolean>
 

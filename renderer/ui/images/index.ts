@@ -1,4 +1,4 @@
-/** Each picture follows the theme of the place where it is shown. */
+/** Each image follows the theme of its container. */
 export { default as closeIconUrl } from './close.svg'
 export { default as checkboxCheckedUrl } from './checkbox-checked.svg'
 export { default as checkboxUncheckedUrl } from './checkbox-unchecked.svg'

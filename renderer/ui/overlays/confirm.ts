@@ -7,21 +7,21 @@ export interface ConfirmOptions {
   confirmText?: string
   cancelText?: string
   danger?: boolean
-  /** The message is markup; it is cleaned before it is shown. */
+  /** The message is HTML; it is sanitised before display. */
   html?: boolean
 }
 
-/** Asks, and answers whether the user agreed. Leaving the page counts as no. */
+/** Resolves with whether the user confirmed. Navigating away counts as cancel. */
 export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
   return new Promise((resolve) => {
     const place = document.createElement('div')
-    const answer = (confirmed: boolean) => {
+    const settle = (confirmed: boolean) => {
       window.removeEventListener('hashchange', leave)
       render(null, place)
       resolve(confirmed)
     }
-    const leave = () => answer(false)
+    const leave = () => settle(false)
     window.addEventListener('hashchange', leave)
-    render(h(ConfirmDialog, { confirmText: '确定', cancelText: '取消', ...options, onAnswer: answer }), place)
+    render(h(ConfirmDialog, { confirmText: '确定', cancelText: '取消', ...options, onSettle: settle }), place)
   })
 }

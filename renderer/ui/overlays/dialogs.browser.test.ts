@@ -12,7 +12,7 @@ afterEach(() => void updateDialogState.mockClear())
 
 const calls = () => updateDialogState.mock.calls.map(([open]) => open)
 
-test('the title bar keeps its dialog colours until the last dialog has gone', () => {
+test('the title bar keeps its dialog colours until the last dialog has closed', () => {
   const first = render(DialogLayout, { props: { title: '一' } })
   const second = render(DialogLayout, { props: { title: '二' } })
   second.unmount()
@@ -23,8 +23,8 @@ test('the title bar keeps its dialog colours until the last dialog has gone', ()
 test.each([
   ['确认启动', true],
   ['暂不启动', false],
-])('a question answered with %s counts as a dialog until then', async (button, answer) => {
-  const asked = confirmDialog({
+])('a confirmation closed with %s counts as an open dialog until then', async (button, confirmed) => {
+  const result = confirmDialog({
     title: '工作流内容已更新',
     message: '<b>是否</b>立即启动？',
     confirmText: '确认启动',
@@ -33,26 +33,26 @@ test.each([
   await expect.element(page.getByText('<b>是否</b>立即启动？')).toBeVisible()
   expect(calls()).toEqual([true])
   await page.getByRole('button', { name: button }).click()
-  expect(await asked).toBe(answer)
+  expect(await result).toBe(confirmed)
   expect(calls()).toEqual([true, false])
 })
 
-test('an Enter confirms a question, unless that does harm', async () => {
-  const asked = confirmDialog({ title: '启动', message: '是否立即启动？' })
+test('Enter confirms, unless the action is destructive', async () => {
+  const result = confirmDialog({ title: '启动', message: '是否立即启动？' })
   await userEvent.keyboard('{Enter}')
-  expect(await asked).toBe(true)
+  expect(await result).toBe(true)
   const harmful = confirmDialog({ title: '退出', message: '确认退出？', danger: true })
   await userEvent.keyboard('{Enter}{Escape}')
   expect(await harmful).toBe(false)
 })
 
-test('leaving the page answers an open question with no', async () => {
-  const asked = confirmDialog({ title: '确认', message: '删除？' })
+test('navigating away cancels an open confirmation', async () => {
+  const result = confirmDialog({ title: '确认', message: '删除？' })
   window.dispatchEvent(new HashChangeEvent('hashchange'))
-  expect(await asked).toBe(false)
+  expect(await result).toBe(false)
 })
 
-test('the keyboard stays inside the dialog, closes it, and returns to where it was', async () => {
+test('the focus is trapped in the dialog, Escape closes it, and the focus is restored', async () => {
   const opener = document.body.appendChild(document.createElement('button'))
   opener.focus()
   const onDialogClose = vi.fn()
@@ -74,7 +74,7 @@ test('the keyboard stays inside the dialog, closes it, and returns to where it w
   opener.remove()
 })
 
-test('a dialog that opens below another leaves the keyboard where it is', () => {
+test('a dialog that opens below another does not take the focus', () => {
   render(DialogLayout, { props: { title: '风险告知', above: true } })
   const above = document.activeElement
   const below = render(DialogLayout, { props: { title: '交易确认' } })
@@ -83,7 +83,7 @@ test('a dialog that opens below another leaves the keyboard where it is', () => 
   expect(document.activeElement).toBe(above)
 })
 
-test('a button that its own press switches off leaves the keyboard in the dialog', async () => {
+test('a button that disables itself leaves the focus in the dialog', async () => {
   const isSaving = ref(false)
   const onDialogClose = vi.fn()
   render(() =>
@@ -97,7 +97,7 @@ test('a button that its own press switches off leaves the keyboard in the dialog
   expect(onDialogClose).toHaveBeenCalledTimes(1)
 })
 
-test('a dialog that a menu entry opens has the keyboard', async () => {
+test('a dialog opened from a menu item gets the focus', async () => {
   const shown = ref('')
   const groups = [[{ id: 'delete', text: '删除' }]]
   const List = () => [

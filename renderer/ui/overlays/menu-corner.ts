@@ -3,7 +3,7 @@ interface Point {
   y: number
 }
 
-/** The menu's top left corner: at the pointer, or so far inside that the whole menu stays in the window. */
+/** The menu's top left corner: at the pointer, shifted as needed to keep the menu inside the window. */
 export function menuCorner(
   pointer: Point,
   menu: { width: number; height: number },

@@ -1,14 +1,16 @@
-import { ElMessage } from 'element-plus/es/components/message/index.mjs'
-import { CircleCheck, CircleX, Info, TriangleAlert } from '@lucide/vue'
+import { h, render } from 'vue'
+import { addToast, type ToastType } from './toast-store'
+import ToastStack from './ToastStack.vue'
 
-const ICONS = { success: CircleCheck, error: CircleX, warning: TriangleAlert, info: Info }
+let container: HTMLElement | undefined
 
-/** 12 below the 50 of the header. */
-const TOP = 62
-
-/** The same text again keeps its toast up instead of stacking a second one. */
-const show = (type: keyof typeof ICONS) => (text: string) => {
-  ElMessage({ type, message: text, icon: ICONS[type], offset: TOP, grouping: true, customClass: 'corvane-toast' })
+const show = (type: ToastType) => (text: string) => {
+  // Modules that report failures are also loaded where there is no page.
+  if (typeof document === 'undefined') return
+  addToast(type, text)
+  if (container) return
+  container = document.body.appendChild(document.createElement('div'))
+  render(h(ToastStack), container)
 }
 
 export const toast = { success: show('success'), error: show('error'), warning: show('warning'), info: show('info') }

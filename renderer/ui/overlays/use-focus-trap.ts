@@ -2,7 +2,7 @@ import { onBeforeUnmount, onMounted, type ShallowRef } from 'vue'
 
 const REACHABLE = 'a[href], button:enabled, input:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])'
 
-/** Takes the keyboard into a dialog while it is mounted, and gives it back afterwards. */
+/** Traps the focus in a dialog while it is mounted, and restores it afterwards. */
 export function useFocusTrap(box: Readonly<ShallowRef<HTMLElement | null>>, isCovered: () => boolean) {
   let before: Element | null = null
 
@@ -25,7 +25,7 @@ export function useFocusTrap(box: Readonly<ShallowRef<HTMLElement | null>>, isCo
     ;(event.shiftKey ? stops.at(-1) : stops[0])?.focus()
   }
 
-  /** A button that is switched off by its own press, as while it saves, would leave the keyboard nowhere. */
+  /** A button that disables itself, e.g. while saving, would drop the focus to the body. */
   function holdFocus({ target, relatedTarget }: FocusEvent) {
     if (!relatedTarget && (target as HTMLElement).matches(':disabled')) box.value?.focus()
   }

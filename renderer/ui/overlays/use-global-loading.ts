@@ -3,7 +3,7 @@ import { defineStore } from 'pinia'
 
 const DEFAULT_TEXT = '处理中…'
 
-/** How many requests want the window covered, and the text to show meanwhile. */
+/** The number of requests that need the loading overlay, and its text. */
 export const useGlobalLoading = defineStore('globalLoading', () => {
   const count = ref(0)
   const text = ref(DEFAULT_TEXT)

@@ -32,7 +32,7 @@ test('rows stay through a refresh and its failure; without rows the failure offe
   }
 })
 
-test('the head stays in sight, sorts in three steps, and rows can be chosen by keyboard', async () => {
+test('the header is sticky, sorts in three steps, and rows can be selected by keyboard', async () => {
   const onSelect = vi.fn()
   const onSort = vi.fn()
   const table = render(AccountTable, {

@@ -1,5 +1,5 @@
 export interface TableColumn {
-  /** The slot "cell-<key>" draws the cell; without it the row's field of that name is shown. */
+  /** The slot "cell-<key>" renders the cell; without it the row's field of that name is shown. */
   key: string
   head: string
   align?: 'left' | 'right' | 'center'
@@ -13,7 +13,7 @@ export interface TableSort {
   order: 'ascending' | 'descending'
 }
 
-/** A press on a head sorts ascending, then descending, then not at all. */
+/** Clicking a header cycles through ascending, descending and unsorted. */
 export function nextSort(sort: TableSort | null | undefined, key: string): TableSort | null {
   if (sort?.key !== key) return { key, order: 'ascending' }
   return sort.order === 'ascending' ? { key, order: 'descending' } : null

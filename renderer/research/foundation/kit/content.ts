@@ -1,6 +1,6 @@
 import { cloneVNode, Comment, Fragment, isVNode, Text, type FunctionalComponent, type VNode } from 'vue'
 
-/** What a content property takes: a text, a number, something already rendered, or a list of these. */
+/** The value of a content prop: a string, a number, a vnode, or a list of these. */
 export type KitContent = string | number | boolean | null | undefined | VNode | KitContent[]
 
 type Rendered = string | number | VNode | Rendered[] | null
@@ -14,7 +14,7 @@ function toRendered(content: KitContent): Rendered {
 export const NextRenderContent: FunctionalComponent<{ content?: KitContent }> = ({ content }) => toRendered(content)
 NextRenderContent.props = ['content']
 
-/** Whether anything would be seen. A slot whose condition does not hold gives a comment. */
+/** Whether anything would render. A slot with a false v-if yields a comment node. */
 export function hasContent(content: unknown): boolean {
   if (Array.isArray(content)) return content.some(hasContent)
   if (isVNode(content)) {

@@ -21,7 +21,13 @@ export { default as Input } from './fields/Input.vue'
 export { default as NumberInput } from './fields/NumberInput.vue'
 export { default as Select } from './fields/Select.vue'
 export { default as Textarea } from './fields/Textarea.vue'
-export { calendarMonthCells, formatDateValue, parseDateValue, shiftMonth, todayDateValue } from './fields/date-values'
+export {
+  calendarMonthCells,
+  formatDateValue,
+  parseDateValue,
+  shiftMonth,
+  todayDateValue,
+} from '@/renderer/ui/calendar/date-values'
 export type { SelectOption } from './fields/select-options'
 
 export { default as Dropdown } from './menus/Dropdown.vue'
@@ -39,3 +45,4 @@ export { default as FileTypeIcon } from './marks/FileTypeIcon.vue'
 
 export { acquireOverlayScrollbars } from './scrollbars/shared-layer'
 export { installOverlayScrollbars } from './scrollbars/layer'
+export { IM_PROVIDERS, type ImProvider } from './marks/im-providers'

@@ -12,7 +12,7 @@ function drag(by: number) {
   window.dispatchEvent(new PointerEvent('pointerup', { clientX: 100 + by }))
 }
 
-test('the thumb must come almost to the end; a pass is reported after a moment', async () => {
+test('the thumb must be dragged almost to the end; success is reported after a delay', async () => {
   vi.mocked(authApi.getSlideVerifyCode).mockResolvedValue({
     code: 200,
     data: { challengeId: 'challenge', verificationCode: 'secret' },

@@ -10,7 +10,7 @@ interface SliderEvents {
   onPassed: (durationMs: number) => void
 }
 
-/** The thumb of the slider check: it follows the pointer, and slides back when let go too early. */
+/** The slider thumb: follows the pointer and slides back when released too early. */
 export function useSlider({ onStart, onMissed, onPassed }: SliderEvents) {
   const offset = ref(0)
   const isPassed = ref(false)

@@ -22,7 +22,7 @@ afterEach(() => {
   vi.clearAllMocks()
 })
 
-test('a sent code starts a minute in which no other can be asked for', async () => {
+test('sending a code blocks further requests for a minute', async () => {
   sent.mockResolvedValue({ code: '200' })
   const { smsCode } = open()
   smsCode.begin()
@@ -54,15 +54,15 @@ test.each([
   ['a refusal', () => sent.mockResolvedValue({ code: 4003, message: '操作太频繁' }), '操作太频繁'],
   ['a refusal without words', () => sent.mockResolvedValue({ code: 500 }), '网络异常,请稍后再试!'],
   ['a failed request', () => sent.mockRejectedValue(new Error('Network Error')), 'Network Error'],
-])('%s is shown and starts no countdown', async (_case, answer, message) => {
-  answer()
+])('%s is shown and starts no countdown', async (_case, response, message) => {
+  response()
   const { smsCode } = open()
   await smsCode.send(passed)
   expect(toast.error).toHaveBeenCalledWith(message)
   expect(smsCode.countdown).toBe(0)
 })
 
-test('a form that was left keeps no timer, even when the answer comes late', async () => {
+test('an unmounted form keeps no timer, even when the response comes late', async () => {
   sent.mockResolvedValue({ code: 200 })
   const { scope, smsCode } = open()
   const sending = smsCode.send(passed)

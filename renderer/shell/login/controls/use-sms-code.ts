@@ -13,7 +13,7 @@ export interface PassedCheck {
 
 export type SmsCodeRequest = ReturnType<typeof useSmsCode>
 
-/** Asks for an SMS code: the slider check first, and a wait before the next one. */
+/** Requests an SMS code after the slider check, with a cooldown before the next one. */
 export function useSmsCode(phone: {
   number: Ref<string>
   callingCode: Ref<string>
@@ -53,7 +53,7 @@ export function useSmsCode(phone: {
     const callingCode = phone.callingCode.value
     const phoneNumber = phone.number.value
     try {
-      const answer = await authApi.getSMSVerifyCode({
+      const response = await authApi.getSMSVerifyCode({
         countryCode: callingCode.replace('+', ''),
         phoneNumber,
         type: 'LOGIN_REGISTER',
@@ -61,11 +61,11 @@ export function useSmsCode(phone: {
         captcha: code,
         durationMs,
       })
-      if (Number(answer.code) === 200) {
+      if (Number(response.code) === 200) {
         toast.success(`短信验证码已成功发送至 ${callingCode}-${phoneNumber}`)
         startCountdown()
       } else {
-        toast.error(answer.message || NETWORK_TROUBLE)
+        toast.error(response.message || NETWORK_TROUBLE)
       }
     } catch (error) {
       toast.error((error as Error).message || NETWORK_TROUBLE)

@@ -32,7 +32,7 @@ test('the calendar is used by keyboard', async () => {
   expect(value.value).toBe('2021-12-31')
 })
 
-test('a press beside the calendar closes it alone, not the dialog around it', async () => {
+test('an outside click closes only the calendar, not the surrounding dialog', async () => {
   const isOpen = ref(true)
   renderInResearch(
     () => () =>
@@ -46,7 +46,7 @@ test('a press beside the calendar closes it alone, not the dialog around it', as
   expect(isOpen.value).toBe(true)
 })
 
-test('a select tells an empty option from no choice', async () => {
+test('a select distinguishes an empty option from no selection', async () => {
   const value = ref('stock')
   renderInResearch(
     () => () =>
@@ -71,7 +71,7 @@ test('a select tells an empty option from no choice', async () => {
   await expect.element(trigger).toHaveTextContent('请选择')
 })
 
-test('a step counts as typing, and class and binding of a field go where they belong', async () => {
+test('a step fires an input event, and class and attributes reach the right elements', async () => {
   const amount = ref('9')
   const title = ref('回测')
   const changes = vi.fn()

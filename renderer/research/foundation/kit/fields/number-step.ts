@@ -1,6 +1,6 @@
 const MOST_DECIMALS = 12
 
-/** Digits after the point; a small number's text, like 1e-7, says them in its exponent. */
+/** Number of decimal digits, including exponent notation such as 1e-7. */
 function decimalsOf(text: string): number {
   const [digits, exponent = '0'] = text.toLowerCase().split('e')
   return Math.max(0, (digits.split('.')[1]?.length ?? 0) - Number(exponent))
@@ -13,7 +13,7 @@ export interface NumberField {
   max: string
 }
 
-/** The text after one step up or down, or nothing when the field cannot step. There is no grid: 9 up to 10 is a step. */
+/** The value after one step up or down, or undefined if the field cannot step. Values do not snap to a grid. */
 export function steppedValue({ value, step, min, max }: NumberField, direction: 1 | -1): string | undefined {
   const size = step === 'any' || step === '' ? 1 : Number(step)
   const current = value === '' ? 0 : Number(value)

@@ -6,7 +6,7 @@ export interface SelectOption {
   disabled?: boolean
 }
 
-/** The headless select takes the empty text for "nothing chosen", so an option with that value gets another one. */
+/** Reka's select treats "" as no selection, so an option with that value is given a substitute. */
 export function emptyOptionKey(instanceId: string, options: readonly Pick<SelectOption, 'value'>[]): string {
   let key = `__yune_empty_option_${instanceId}__`
   while (options.some(({ value }) => value === key)) key += '_'

@@ -1,6 +1,6 @@
 import { computed, useAttrs } from 'vue'
 
-/** Class and style stay with the frame, so that the styles of a screen reach it; all else belongs to the control. */
+/** Class and style go on the wrapper, so that a page's styles reach it; all other attributes go on the control. */
 export function useFieldAttrs() {
   const attrs = useAttrs()
   return {

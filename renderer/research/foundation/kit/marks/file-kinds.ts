@@ -42,7 +42,7 @@ export const FILE_GLYPHS: Record<Exclude<FileKind, 'factor' | 'strategy'>, strin
   archive: '\uE0A9',
 }
 
-/** The kind of a research asset counts before the path; a name without a dot counts as its own extension. */
+/** An asset's kind takes precedence over its path; a name without a dot is treated as its own extension. */
 export function fileKindOf(kind: string, path: string): FileKind {
   if (kind.startsWith('factor')) return 'factor'
   if (kind.startsWith('strategy')) return 'strategy'

@@ -33,7 +33,7 @@ const Menu = {
   },
 }
 
-test('the menu stays in the window, is used by keyboard and gives the focus back', async () => {
+test('the menu stays in the window, works by keyboard and restores the focus', async () => {
   renderInResearch(() => () => h(Menu))
   opener.element().dispatchEvent(new MouseEvent('click', { shiftKey: true }))
   await expect.element(item('重命名')).toHaveFocus()
@@ -68,7 +68,7 @@ test('each failing action is reported where the menu was opened', async () => {
   }
 })
 
-test('over a dialog the menu has the keyboard, and the dialog stays when it closes', async () => {
+test('over a dialog the menu has the focus, and closing it keeps the dialog open', async () => {
   const isOpen = ref(true)
   renderInResearch(
     () => () =>

@@ -4,7 +4,7 @@ import type { FeedbackController } from '../notices/feedback-store'
 import { injectFeedbackScope } from '../notices/use-feedback'
 
 export interface ContextMenuEntry {
-  /** For callers that tell their entries apart. */
+  /** Lets callers identify their items. */
   id?: string
   label: KitContent
   icon?: KitContent
@@ -26,7 +26,7 @@ export interface ContextMenuRequest {
   sourceElement?: HTMLElement | null
   feedback?: FeedbackController | null
   feedbackScopeKey?: string
-  /** The menu has gone, whatever the reason. */
+  /** Called when the menu closes, for any reason. */
   onClose?: () => void
 }
 

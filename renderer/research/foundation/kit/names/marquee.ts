@@ -3,7 +3,7 @@ import type { FadeSide } from './use-text-slide'
 const PIXELS_PER_SECOND = 35
 const SHORTEST_MS = 2200
 const PAUSES_MS = 1400
-/** Shares of a cycle: at rest until `START`, at the end from `END` to `RETURN`, then back. */
+/** Fractions of a cycle: at rest until `START`, at the end from `END` to `RETURN`, then back. */
 const START = 0.12
 const END = 0.72
 const RETURN = 0.88

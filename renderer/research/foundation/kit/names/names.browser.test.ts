@@ -10,7 +10,7 @@ const marks = (selector: string) => {
   return `${overflow} ${fade} ${moving}`
 }
 
-test('a name slides into view while its row is looked at, and back', async () => {
+test('a name slides into view while its row is hovered or focused, and back', async () => {
   const row = (className: string, width: number, props = {}) =>
     h('div', { class: className, 'data-overflow-name-row': '' }, [
       h('button', { style: 'display: block' }, className),
@@ -33,7 +33,7 @@ test('a name slides into view while its row is looked at, and back', async () =>
   await vi.waitFor(() => expect(marks('.long')).toBe('true left false'), { timeout: 5000 })
 })
 
-test('an active label runs, an idle one shows that it goes on', async () => {
+test('an active label scrolls, an idle one shows that it is truncated', async () => {
   renderInResearch(
     () => () =>
       [true, false].map((active) =>

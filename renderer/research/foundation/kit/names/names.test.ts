@@ -3,7 +3,7 @@ import { firstCharacters } from './characters'
 import { marqueeDuration, marqueeFade } from './marquee'
 import { fadeSide, slideOffset } from './use-text-slide'
 
-test('characters are counted as a reader sees them', () => {
+test('characters are counted as grapheme clusters', () => {
   expect(firstCharacters('👍🏽👩‍💻é策略', 4)).toBe('👍🏽👩‍💻é策')
 })
 
@@ -17,7 +17,7 @@ test('84 hidden pixels slide into view in two seconds, and out again', () => {
   expect(fadeSide(0, 0)).toBe('none')
 })
 
-test('a running label rests at both ends of its way', () => {
+test('a scrolling label pauses at both ends', () => {
   expect([35, 140].map(marqueeDuration)).toEqual([2400, 5400])
   expect([0.05, 0.4, 0.8, 0.95, 0.9999].map(marqueeFade)).toEqual(['right', 'both', 'left', 'both', 'right'])
 })

@@ -1,6 +1,6 @@
 import { onMounted, onUnmounted, ref, type ShallowRef } from 'vue'
 
-/** True while the row around an element has the pointer or the keyboard's focus. */
+/** True while the surrounding row is hovered or has the keyboard focus. */
 export function useRowEngagement(element: Readonly<ShallowRef<HTMLElement | null>>) {
   const isEngaged = ref(false)
   let isHovered = false

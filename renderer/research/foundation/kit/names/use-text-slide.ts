@@ -7,7 +7,7 @@ const PIXELS_PER_SECOND = 42
 export const fadeSide = (offset: number, overflow: number): FadeSide =>
   overflow <= 0 ? 'none' : offset <= 0 ? 'right' : offset >= overflow ? 'left' : 'both'
 
-/** Where the text stands after some time on its way to its end, or back to its start. */
+/** The text's offset after sliding for some time towards its end or its start. */
 export function slideOffset(offset: number, overflow: number, isRevealing: boolean, milliseconds: number): number {
   const way = (PIXELS_PER_SECOND * milliseconds) / 1000
   return isRevealing ? Math.min(overflow, offset + way) : Math.max(0, offset - way)
@@ -25,7 +25,7 @@ export interface SlideOptions {
   isLazy?: () => boolean
 }
 
-/** A text that slides sideways to show what does not fit, and back when it is no longer looked at. */
+/** Slides text sideways to reveal its overflow, and back when hover or focus ends. */
 export function useTextSlide({ viewport, content, text, isRevealing, isLazy = () => false }: SlideOptions) {
   const marks = reactive({ overflowing: false, fade: 'none' as FadeSide, moving: false, offset: 0 })
   let overflow = 0

@@ -15,7 +15,7 @@ afterEach(() => {
 const saved = { tone: 'success', message: '任务已保存' }
 const failed = { tone: 'error', message: '保存失败' }
 
-test('what went well leaves by itself, an error stays until it is closed', () => {
+test('a success dismisses itself, an error stays until it is closed', () => {
   const scope = new FeedbackStore().forScope(makeScopeKey('schedules', 7))
   const error = scope.notify(failed)!
   scope.notify(saved)
@@ -34,7 +34,7 @@ test('what went well leaves by itself, an error stays until it is closed', () =>
   expect(scope.items).toHaveLength(0)
 })
 
-test('an event is announced once in a scope, and anew after all has been cleared', () => {
+test('an event is shown once per scope, and again after a full clear', () => {
   const store = new FeedbackStore()
   const scope = store.forScope('a')
   const first = scope.notify({ ...saved, eventKey: 'save' })
@@ -46,12 +46,12 @@ test('an event is announced once in a scope, and anew after all has been cleared
 
   store.clearAll()
   expect(store.snapshot.notices).toHaveLength(0)
-  // Work that started before the clearing falls silent.
+  // Work that started before the clear posts nothing.
   expect(scope.notify(failed)).toBeUndefined()
   expect(store.forScope('a').notify({ ...saved, eventKey: 'save' })).toBeDefined()
 })
 
-test('the last owner takes the timers along', async () => {
+test('releasing the last owner clears the timers', async () => {
   const store = new FeedbackStore()
   const [first, second] = [store.retain(), store.retain()]
   store.notify('a', saved)
@@ -64,7 +64,7 @@ test('the last owner takes the timers along', async () => {
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('of the hosts of a scope the highest shows its notices, the latest among equals', () => {
+test('the host with the highest priority shows the notices; the latest wins a tie', () => {
   const host = (id: string, priority: number, ...scopeKeys: string[]) => ({
     id,
     priority,

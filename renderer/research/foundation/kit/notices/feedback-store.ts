@@ -3,7 +3,7 @@ import { shallowRef } from 'vue'
 export interface FeedbackNotice {
   id: string
   scopeKey: string
-  /** "success", "info" and "error" have a look of their own. */
+  /** "success", "info" and "error" have their own styles. */
   tone: string
   message: string
   /** Within its scope, a notice with this key is shown once. */
@@ -56,7 +56,7 @@ export class FeedbackStore {
   private readonly timers = new Map<string, ReturnType<typeof setTimeout>>()
   private readonly controllers = new Map<string, FeedbackController>()
   private owners = 0
-  /** Raised by every full clearing: what was started before it posts nothing afterwards. */
+  /** Incremented by every full clear, so that work started earlier posts nothing afterwards. */
   private epoch = 0
 
   get snapshot(): FeedbackState {
@@ -91,7 +91,7 @@ export class FeedbackStore {
     this.remove((notice) => notice.id === id)
   }
 
-  /** Event keys of the scope stay seen. */
+  /** The scope's event keys stay marked as seen. */
   clear(scopeKey: string): void {
     this.remove((notice) => notice.scopeKey === scopeKey)
   }
@@ -115,7 +115,7 @@ export class FeedbackStore {
       if (!isHeld) return
       isHeld = false
       this.owners--
-      // A component that takes over in the same step keeps the store going.
+      // A new owner in the same tick keeps the store alive.
       queueMicrotask(() => this.owners === 0 && this.dispose())
     }
   }
@@ -172,7 +172,7 @@ export class FeedbackStore {
   }
 }
 
-/** Of the hosts that cover a notice, the one with the highest priority; the latest among equals. */
+/** The highest-priority host that covers a notice; the latest wins a tie. */
 export function hostOf(notice: FeedbackNotice, hosts: readonly FeedbackHostEntry[]): FeedbackHostEntry | undefined {
   return hosts
     .filter(({ scopeKey, scopeKeys }) => scopeKey === notice.scopeKey || scopeKeys.includes(notice.scopeKey))

@@ -18,8 +18,8 @@ export function provideFeedbackScope(current: () => FeedbackController): void {
 export const injectFeedbackScope = (): FeedbackController | null => inject(SCOPE_KEY, null)
 
 /**
- * The notices of a scope: the given one, else the one around the caller. What is held stays current when all notices
- * are cleared; work that must fall silent then takes its controller from `forScope` before it starts.
+ * The notices of the given scope, or else of the surrounding one. The result stays valid across a full clear;
+ * work that must post nothing after a clear takes its controller from `forScope` before it starts.
  */
 export function useFeedback(scopeKey?: MaybeRefOrGetter<string | null | undefined>): FeedbackController {
   const around = injectFeedbackScope()

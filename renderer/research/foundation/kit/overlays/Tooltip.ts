@@ -1,23 +1,12 @@
-import {
-  cloneVNode,
-  Comment,
-  defineComponent,
-  Fragment,
-  h,
-  Text,
-  useId,
-  type PropType,
-  type SlotsType,
-  type VNode,
-  type VNodeProps,
-} from 'vue'
+import { defineComponent, h, useId, type PropType, type SlotsType, type VNode } from 'vue'
+import { attachToTrigger } from '@/renderer/ui/overlays/tooltip-trigger'
 import { hasContent, NextRenderContent, type KitContent } from '../content'
-import { useTooltipOpening } from './use-tooltip-opening'
+import { useTooltipOpening } from '@/renderer/ui/overlays/use-tooltip-opening'
 import TooltipPopup from './TooltipPopup.vue'
 
 const CONTENT = [String, Number, Boolean, Object, Array] as unknown as PropType<KitContent>
 
-/** Explains an element. A closed tooltip costs next to nothing: lists have one in every row. */
+/** A tooltip. It renders nothing extra while closed, because lists have one in every row. */
 export default defineComponent({
   name: 'NextTooltip',
   props: {
@@ -30,7 +19,7 @@ export default defineComponent({
   slots: Object as SlotsType<{ trigger?: () => VNode[]; default?: () => VNode[] }>,
   setup(props, { slots }) {
     const id = useId()
-    const { anchor, close, listeners } = useTooltipOpening(() => props.openOnTap)
+    const { anchor, close, listeners } = useTooltipOpening({ delayMs: 400, opensOnTap: () => props.openOnTap })
 
     return () => {
       const trigger = slots.trigger?.() ?? [h('span', [h(NextRenderContent, { content: props.trigger })])]
@@ -39,7 +28,7 @@ export default defineComponent({
       const described = anchor.value ? { 'aria-describedby': id } : {}
       const { side, className, openOnTap } = props
       return [
-        attachTo(trigger, { ...listeners, ...described }),
+        attachToTrigger(trigger, { ...listeners, ...described }),
         anchor.value &&
           h(
             TooltipPopup,
@@ -50,13 +39,3 @@ export default defineComponent({
     }
   },
 })
-
-const unwrap = (nodes: VNode[]): VNode[] =>
-  nodes.flatMap((node) => (node.type === Fragment ? unwrap(node.children as VNode[]) : [node]))
-
-/** Gives the properties to the first element; a bare text gets one for them. */
-function attachTo(trigger: VNode[], properties: VNodeProps & Record<string, unknown>): VNode[] {
-  const nodes = unwrap(trigger)
-  const at = nodes.findIndex(({ type }) => type !== Comment && type !== Text)
-  return at < 0 ? [h('span', properties, nodes)] : nodes.with(at, cloneVNode(nodes[at], properties, true))
-}

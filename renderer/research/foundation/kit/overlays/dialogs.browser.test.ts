@@ -59,7 +59,7 @@ async function openBoth() {
   await expect.element(page.getByRole('combobox')).toBeVisible()
 }
 
-test('only the topmost dialog reacts; a closing one keeps its level; the focus returns where it came from', async () => {
+test('only the topmost dialog reacts; a closing one keeps its level; the focus is restored', async () => {
   const { first, second, completed } = renderStack()
   await openBoth()
   expect([layerOf('.first'), layerOf('.second')]).toEqual([301, 305])
@@ -85,17 +85,15 @@ test('only the topmost dialog reacts; a closing one keeps its level; the focus r
   expect(announced.at(-1)).toEqual({ open: false, count: 0 })
 })
 
-test('a press beside the dialogs closes one at a time', async () => {
+test('a backdrop click closes one dialog at a time', async () => {
   const { first, second } = renderStack()
   await openBoth()
-  // The dialogs listen a moment after they open, so that the press that opens them does not close them.
-  await new Promise((done) => setTimeout(done, 50))
-  document.elementFromPoint(5, 5)!.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  await userEvent.click(document.elementFromPoint(5, 5)!, { position: { x: 5, y: 5 } })
   await vi.waitFor(() => expect(second.value).toBe(false))
   expect(first.value).toBe(true)
 })
 
-test('the page under a dialog cannot be reached, a dialog of the client over it can', async () => {
+test('the page under a dialog cannot be focused, a shell dialog above it can', async () => {
   const { first } = renderStack()
   await button('版本').click()
   await expect.element(button('保存')).toBeVisible()
@@ -111,7 +109,7 @@ test('the page under a dialog cannot be reached, a dialog of the client over it 
   expect(first.value).toBe(true)
 })
 
-test('questions wait for each other, and each gets its own answer', async () => {
+test('requests are queued, and each gets its own result', async () => {
   let dialogs!: DialogService
   renderInResearch(() => {
     dialogs = useDialogs()

@@ -1,3 +1,3 @@
-/** Where every overlay is drawn, so that it inherits the research theme. */
+/** The container of all overlays, so that they inherit the research theme. */
 export const overlayPortalTarget = (): HTMLElement =>
   document.getElementById('yune-next-overlay-root') ?? document.getElementById('yune-overlay-root') ?? document.body

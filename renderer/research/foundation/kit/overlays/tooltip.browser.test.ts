@@ -7,7 +7,7 @@ import { renderInResearch } from '../testing/helpers'
 const popup = () => document.querySelector('[data-ui="tooltip-popup"]')
 const trigger = page.getByRole('button', { name: '说明' })
 
-test('the pointer and the keyboard open a tooltip after a while; without content there is none', async () => {
+test('hover and focus open a tooltip after a delay; without content there is none', async () => {
   const content = ref('占用保证金')
   renderInResearch(() => () => [
     h('input', { style: 'display: block; margin-bottom: 80px' }),
@@ -30,7 +30,7 @@ test('the pointer and the keyboard open a tooltip after a while; without content
   await expect.element(trigger).toBeVisible()
 })
 
-test('a tooltip goes with the element that it explains', async () => {
+test('a tooltip closes when its trigger is removed', async () => {
   const isRunning = ref(true)
   renderInResearch(() => () => [
     h(Tooltip, { content: '说明' }, { trigger: () => h(Button, { key: String(isRunning.value) }, () => '运行') }),

@@ -40,7 +40,7 @@ test.each([
   },
 )
 
-test('a change is done once: at the end of its animation, and not when it was taken back', async () => {
+test('a change completes once, at the end of its animation, and not when it was reverted', async () => {
   const { isOpen, completed, complete, scope } = start()
   isOpen.value = true
   await nextTick()

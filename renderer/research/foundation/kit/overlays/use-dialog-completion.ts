@@ -4,10 +4,10 @@ export type DialogVariant = 'dialog' | 'drawer'
 
 const ANIMATION_MS: Record<DialogVariant, number> = { dialog: 200, drawer: 400 }
 const REDUCED_MS = 1
-/** The animation's own end comes first; this much later it is no longer expected. */
+/** Grace period after the animation's duration before the fallback timer fires. */
 const SPARE_MS = 30
 
-/** Calls back once after every change of the open state: at the end of the animation, or when that stays away. */
+/** Calls back once per change of the open state: at animationend, or after a timeout if that never fires. */
 export function useDialogCompletion(
   isOpen: () => boolean,
   variant: () => DialogVariant,

@@ -24,7 +24,7 @@ function announce(): void {
   window.dispatchEvent(new CustomEvent('yune-next-modal', { detail: { open: count > 0, count } }))
 }
 
-/** Gives the calling component a place in the stack of dialogs, for as long as it lives. */
+/** Registers the calling component in the dialog stack for its lifetime. */
 export function useDialogLayer(isOpen: () => boolean) {
   const id = `dialog-${++lastId}`
   const place = () => stack.findIndex((entry) => entry.id === id)
@@ -57,10 +57,10 @@ export function useDialogLayer(isOpen: () => boolean) {
 
 const LAYER_KEY: InjectionKey<ComputedRef<number>> = Symbol.for('corvane-client.yune-next.dialog-layer')
 
-/** Hands the dialog's z-index to the popups that open inside it. */
+/** Provides the dialog's z-index to the popups that open inside it. */
 export const provideDialogLayer = (zIndex: ComputedRef<number>): void => provide(LAYER_KEY, zIndex)
 
-/** Just above the dialog around the caller; nothing outside of dialogs. */
+/** A z-index just above the surrounding dialog; undefined outside dialogs. */
 export function usePopupLayerStyle(): ComputedRef<CSSProperties | undefined> {
   const zIndex = inject(LAYER_KEY, null)
   return computed(() => (zIndex ? { zIndex: zIndex.value + 1 } : undefined))

@@ -17,14 +17,14 @@ export interface DialogRequest {
   danger?: boolean
 }
 
-/** A text is what a prompt was given; null is a cancelled request. */
-type Answer = true | string | null
+/** A string is a prompt's input; null means cancelled. */
+type DialogResult = true | string | null
 
 export interface QueuedDialog {
   id: number
   kind: 'confirm' | 'prompt'
   options: DialogRequest
-  settle: (answer: Answer) => void
+  settle: (result: DialogResult) => void
 }
 
 export interface DialogService {
@@ -35,15 +35,15 @@ export interface DialogService {
 
 const DIALOGS_KEY: InjectionKey<DialogService> = Symbol.for('corvane-client.yune-next.dialogs')
 
-/** Confirm and prompt boxes of the whole app, one after the other. */
+/** The app-wide queue of confirm and prompt dialogs. */
 export function provideDialogs() {
   const queue = shallowReactive<QueuedDialog[]>([])
   let lastId = 0
 
   const ask = (kind: QueuedDialog['kind'], options: DialogRequest) =>
-    new Promise<Answer>((settle) => queue.push({ id: ++lastId, kind, options, settle }))
+    new Promise<DialogResult>((settle) => queue.push({ id: ++lastId, kind, options, settle }))
 
-  function answer(request: QueuedDialog, value: Answer): void {
+  function resolveRequest(request: QueuedDialog, value: DialogResult): void {
     const at = queue.indexOf(request)
     if (at < 0) return
     queue.splice(at, 1)
@@ -60,7 +60,7 @@ export function provideDialogs() {
     prompt: async (options) => (await ask('prompt', options)) as string | null,
     cancelAll,
   })
-  return { queue, answer }
+  return { queue, resolveRequest }
 }
 
 export function useDialogs(): DialogService {

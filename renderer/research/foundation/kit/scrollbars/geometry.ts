@@ -32,7 +32,7 @@ export const makeRect = (left: number, top: number, width: number, height: numbe
   bottom: top + height,
 })
 
-/** What both rectangles share; empty, never negative, when that is nothing. */
+/** The intersection; empty, never negative, when they do not overlap. */
 export function intersectRects(a: Rect, b: Rect): Rect {
   const left = Math.max(a.left, b.left)
   const top = Math.max(a.top, b.top)
@@ -100,7 +100,7 @@ export function thumbGeometry(element: Element, axis: Axis, rectangle: Rect, bot
   return { length, thumb, offset: SCROLLBAR_INSET + clampNumber(ratio, 0, 1) * (length - thumb) }
 }
 
-/** From the left or top edge, also where the element scrolls from right to left and its own position counts down. */
+/** Measured from the left or top edge, also in right-to-left elements, where scrollLeft is negative. */
 export function scrollPosition(element: Element, axis: Axis): number {
   const max = maxScroll(element, axis)
   if (axis === 'y') return clampNumber(element.scrollTop, 0, max)

@@ -37,7 +37,7 @@ export class ScrollbarHint {
     this.lastScrollTop = host.scrollTop
   }
 
-  /** Shows the vertical bar, lets it fade after a while and then removes it, unless it has a track to stay in. */
+  /** Shows the vertical bar, fades it after a delay and then removes it, unless it has a permanent track. */
   wake(hideAfter: number, removeAfter: number): void {
     this.setActive(true)
     this.later(hideAfter, () => {
@@ -60,7 +60,7 @@ export class ScrollbarHint {
     this.viewport.remove()
   }
 
-  /** Takes the host's measures, if they may have changed, and tells whether they have. */
+  /** Measures the host if it may have changed; returns whether it moved. */
   read(view: FrameView, isRestyled: boolean): boolean {
     const state = view.stateOf(this.host)
     const hasMoved = state.some((value, at) => value !== this.state[at])
@@ -78,7 +78,7 @@ export class ScrollbarHint {
     for (const axis of AXES) this.places[axis] = findBarPlace(this.host, axis, this.measure, view)
   }
 
-  /** Writes nothing when all is as it was drawn before. */
+  /** Skips DOM writes when nothing changed since the last draw. */
   draw(): void {
     const { measure } = this
     if (!measure || !this.isStale) return

@@ -11,13 +11,14 @@ import {
 import { isDrawable, ScrollbarHint } from './hint'
 import { needsTrack } from './measure'
 import { PanelDrags } from './panel-drags'
+import { RestyledElements } from './restyled-elements'
 import type { Dragging } from './track'
 import { FrameView } from './view'
 import './scrollbars.css'
 
 const WATCHED_ATTRIBUTES = ['class', 'style', 'hidden', 'inert', 'open', 'width', 'height', 'data-dragging']
 
-/** Spent in a frame on looking for covers over bars that have not moved. */
+/** Time budget per frame for hit-testing bars that have not moved. */
 const PROBE_MS = 1
 
 /** Draws the scrollbars of everything in the root, in one layer above it. */
@@ -26,13 +27,19 @@ export function installOverlayScrollbars(root: HTMLElement): () => void {
   return () => layer.remove()
 }
 
+function isInsideAny(element: Element, ancestors: Set<Element>): boolean {
+  for (let node: Element | null = element; node; node = node.parentElement) if (ancestors.has(node)) return true
+  return false
+}
+
 class ScrollbarLayer {
   private readonly element = document.createElement('div')
   private readonly before: string | undefined
   private readonly hints = new Map<Element, ScrollbarHint>()
-  /** Every element that could scroll sideways; the others are met when they scroll. */
+  /** Every element that could scroll horizontally; the others are discovered by their scroll events. */
   private readonly containers = new Set<HTMLElement>()
   private readonly toScan = new Set<Element>()
+  private readonly restyled = new RestyledElements((element) => this.scanLater(element))
   private readonly panelDrags = new PanelDrags()
   private readonly dragging: Dragging = { end() {} }
   private readonly sizes = new ResizeObserver(() => this.recheck())
@@ -40,7 +47,7 @@ class ScrollbarLayer {
   private readonly removed = new AbortController()
   private frame = 0
   private readonly toProbe = new Set<ScrollbarHint>()
-  /** A dialog, a menu or a tooltip has come, gone or changed: no bar may stand over it for even a frame. */
+  /** A dialog, menu or tooltip was added, removed or changed: no bar may show over it for even a frame. */
   private isCoverChanged = false
 
   constructor(private readonly root: HTMLElement) {
@@ -72,6 +79,7 @@ class ScrollbarLayer {
     this.removed.abort()
     this.sizes.disconnect()
     this.changes.disconnect()
+    this.restyled.dispose()
     cancelAnimationFrame(this.frame)
     for (const host of this.hints.keys()) this.removeHint(host)
     this.element.remove()
@@ -86,7 +94,7 @@ class ScrollbarLayer {
     })
   }
 
-  /** What has grown or scrolled may cover bars that stand still. */
+  /** Resized or scrolled content may now cover bars that did not move. */
   private recheck(): void {
     for (const hint of this.hints.values()) this.toProbe.add(hint)
     this.schedule()
@@ -97,9 +105,11 @@ class ScrollbarLayer {
     this.schedule()
   }
 
-  /** First all that is read, then all that is written. */
+  /** All DOM reads first, then all writes. */
   private update(): void {
-    const isRestyled = this.toScan.size > 0
+    const hasScanned = this.toScan.size > 0
+    const restyled = this.restyled.takeChanged()
+    for (const element of restyled) this.observeIfScrollable(element)
     for (const panel of this.panelDrags.takeFinished()) this.toScan.add(panel)
     for (const element of this.toScan) if (element.isConnected) this.scan(element)
     this.toScan.clear()
@@ -111,6 +121,7 @@ class ScrollbarLayer {
 
     const view = new FrameView(this.element)
     for (const hint of this.hints.values()) {
+      const isRestyled = hasScanned || isInsideAny(hint.host, restyled)
       const mustProbe = hint.read(view, isRestyled) || this.isCoverChanged
       if (mustProbe) hint.probe(view)
       if (mustProbe) this.toProbe.delete(hint)
@@ -124,7 +135,7 @@ class ScrollbarLayer {
     }
   }
 
-  /** Bars that stand still may have come under something else. With very many of them that takes several frames. */
+  /** Bars that did not move may have become covered. With many bars this is spread over several frames. */
   private probeOthers(view: FrameView): void {
     const end = performance.now() + PROBE_MS
     for (const hint of this.toProbe) {
@@ -140,12 +151,16 @@ class ScrollbarLayer {
     )
     for (let node: Node | null = element; node; node = walker.nextNode()) {
       this.panelDrags.note(node as Element)
-      const target = resolveScrollTarget(node)
-      if (!(target instanceof HTMLElement) || this.containers.has(target)) continue
-      if (target !== documentScroller() && !allowsScrolling(getComputedStyle(target).overflowX)) continue
-      this.containers.add(target)
-      this.sizes.observe(target)
+      this.observeIfScrollable(node as Element)
     }
+  }
+
+  private observeIfScrollable(element: Element): void {
+    const target = resolveScrollTarget(element)
+    if (!(target instanceof HTMLElement) || this.containers.has(target)) return
+    if (target !== documentScroller() && !allowsScrolling(getComputedStyle(target).overflowX)) return
+    this.containers.add(target)
+    this.sizes.observe(target)
   }
 
   private makeHint(host: HTMLElement): ScrollbarHint {
@@ -185,7 +200,7 @@ class ScrollbarLayer {
       const element = target as Element
       this.isCoverChanged ||= element.matches(COVERS)
       this.panelDrags.note(element)
-      if (attributeName !== 'style' || !this.panelDrags.postpones(element)) this.toScan.add(element)
+      if (attributeName !== 'style' || !this.panelDrags.postpones(element)) this.restyled.add(element)
     }
   }
 

@@ -12,7 +12,7 @@ import {
 } from './geometry'
 import { elementClientRect, type FrameView } from './view'
 
-/** How far a bar may stand outside of its host, where a dialog leaves room at its edge. */
+/** How far a bar may extend outside its host when a dialog leaves room at its edge. */
 const MOST_ROOM = 8
 
 export interface BarMeasure {
@@ -36,13 +36,13 @@ export interface HostMeasure {
   bars: Partial<Record<Axis, BarMeasure>>
 }
 
-/** Where a bar may be seen: beside the host's edge, at it, or nowhere because something covers it. */
+/** Where a bar is drawn: outside the host's edge, inside it, or nowhere because it is covered. */
 export type BarPlace = 'outer' | 'inner' | 'covered'
 
 export const needsTrack = (host: Element, style: CSSStyleDeclaration): boolean =>
   isScrollableAxis(host, 'x', style) || (isConversationViewport(host) && isScrollableAxis(host, 'y', style))
 
-/** Reads how the bars of a host will look, and writes nothing: no frame lays the page out twice. */
+/** Only reads from the DOM, so that no frame forces a second layout. */
 export function measureHost(host: HTMLElement, view: FrameView, isThumbShown: boolean): HostMeasure {
   const style = getComputedStyle(host)
   const box = elementClientRect(host)
@@ -81,7 +81,7 @@ function widenInDialog(host: Element, box: Rect, view: FrameView): Rect {
   return makeRect(box.left, box.top, clampNumber(shownWidth, box.width, widened.width), box.height)
 }
 
-/** Looks at three points along the middle of a bar. */
+/** Hit-tests three points along the middle of a bar. */
 export function findBarPlace(host: Element, axis: Axis, measure: HostMeasure, view: FrameView): BarPlace {
   const { box, layerBox, visible, wantsTrack } = measure
   const bar = measure.bars[axis]

@@ -6,11 +6,11 @@ const isDragging = (panel: Element) =>
     (child) => child.classList.contains(DIVIDER) && (child as HTMLElement).dataset.dragging === 'true',
   )
 
-/** Workspace panels that the user is resizing: their contents are looked through once, when the divider is let go. */
+/** Workspace panels being resized: their contents are scanned once, when the divider is released. */
 export class PanelDrags {
   private readonly panels = new Map<Element, { hasChanged: boolean }>()
 
-  /** For any element that has come or changed. */
+  /** Called for every added or changed element. */
   note(element: Element): void {
     const panel = element.classList.contains(DIVIDER) ? element.parentElement : element
     if (panel?.matches(PANEL) && isDragging(panel) && !this.panels.has(panel)) {
@@ -25,7 +25,7 @@ export class PanelDrags {
     return !!drag
   }
 
-  /** Forgets the panels that have been let go and gives those whose style has changed meanwhile. */
+  /** Removes the released panels and returns those whose style changed during the drag. */
   takeFinished(): Element[] {
     const finished = [...this.panels].filter(([panel]) => !isDragging(panel))
     for (const [panel] of finished) this.panels.delete(panel)

@@ -35,7 +35,7 @@ test('a box that scrolls sideways has its bar, and a cover of any kind hides it'
   await vi.waitFor(() => expect(trackOf('wide').hidden).toBe(false))
   const track = trackOf('wide').getBoundingClientRect()
   expect([track.left, track.width, track.bottom]).toEqual([8, 184, 100])
-  // The foot of this box, where its bar would be, is cut off by its parent.
+  // The bottom of this box, where its bar would be, is clipped by its parent.
   expect(trackOf('cut').hidden).toBe(true)
   expect(thumbs()).toHaveLength(2)
 
@@ -89,7 +89,7 @@ test('the bar of the conversation can be pressed, dragged and used by keyboard',
   expect(list.scrollTop).toBe(220)
 })
 
-test('a turn of the wheel over the bar of a table goes on scrolling the page', async () => {
+test('a wheel event over the bar of a table keeps scrolling the page', async () => {
   open(
     `<div id="page" style="height: 300px; overflow: auto">${box('table', 'width: 800px')}<p style="height: 900px"></p></div>`,
   )
@@ -99,7 +99,7 @@ test('a turn of the wheel over the bar of a table goes on scrolling the page', a
   expect([find('#page').scrollTop, find('#table').scrollLeft, wheel.defaultPrevented]).toEqual([30, 0, true])
 })
 
-test('one layer serves all who need it, and leaves nothing behind', async () => {
+test('one layer is shared by all users, and leaves nothing behind', async () => {
   open(box('', 'width: 800px'))
   await vi.waitFor(() => expect(find('[role="scrollbar"]').hidden).toBe(false))
   const second = acquireOverlayScrollbars()
@@ -109,4 +109,24 @@ test('one layer serves all who need it, and leaves nothing behind', async () => 
   second()
   expect(root.querySelector('.yune-scrollbar-layer, [id]')).toBeNull()
   expect(root.dataset.overlayScrollbars).toBeUndefined()
+})
+
+test('an animated element is not rescanned on every frame, but a box that its class makes scrollable is found', async () => {
+  open(`<style>.scrolls p { overflow: auto }</style>
+    <div id="moving"><p id="late" style="width: 200px; height: 80px">${'w'.repeat(200)}</p></div>`)
+  const nextFrame = () => new Promise(requestAnimationFrame)
+  await nextFrame()
+  // With the clock stopped the element never counts as settled, however slow the frames are.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
+  const readStyle = vi.spyOn(window, 'getComputedStyle')
+  find('#moving').className = 'scrolls'
+  for (let frame = 0; frame < 5; frame++) {
+    find('#moving').style.translate = `${frame}px`
+    await nextFrame()
+  }
+  const inspected = readStyle.mock.calls.map(([element]) => element.id)
+  clock.mockRestore()
+  readStyle.mockRestore()
+  expect(inspected).not.toContain('late')
+  await vi.waitFor(() => expect(trackOf('late').hidden).toBe(false))
 })

@@ -2,7 +2,7 @@ import { installOverlayScrollbars } from './layer'
 
 let installed: { users: number; remove: () => void } | null = null
 
-/** One layer for the whole page, for as long as anybody needs it. */
+/** One reference-counted layer for the whole page. */
 export function acquireOverlayScrollbars(root: HTMLElement = document.documentElement): () => void {
   const layer = (installed ??= { users: 0, remove: installOverlayScrollbars(root) })
   layer.users++

@@ -92,7 +92,7 @@ export function createTrack(
     try {
       element.setPointerCapture(pointerId)
     } catch {
-      // The window's events still tell where the pointer is.
+      // The drag still follows the window's pointer events.
     }
     window.addEventListener('pointermove', onMove, { signal, passive: false })
     window.addEventListener('pointerup', onRelease, { signal })
@@ -119,7 +119,7 @@ export function createTrack(
 
   function onWheel(event: WheelEvent): void {
     if (event.ctrlKey || !isUsable() || isHiddenForScrollbar(host)) return
-    // Where the wheel does not turn into sideways scrolling, it is meant for the page that the track lies over.
+    // A wheel event that is not horizontal scrolling is forwarded to the page under the track.
     const isForPage = axis === 'x' && host.dataset.scrollbarWheelForward !== 'horizontal'
     const along = isForPage ? 'y' : axis
     const scroller = isForPage ? verticalScrollerAt(host) : host
@@ -154,7 +154,7 @@ function verticalScrollerAt(element: Element | null): Element | null {
 const wheelUnit = ({ deltaMode }: WheelEvent, page: number) =>
   deltaMode === WheelEvent.DOM_DELTA_LINE ? STEP : deltaMode === WheelEvent.DOM_DELTA_PAGE ? page : 1
 
-/** The part of a wheel's turn that is meant for the axis. */
+/** The wheel delta that applies to the axis. */
 export function wheelDelta(
   { deltaX, deltaY, shiftKey }: Pick<WheelEvent, 'deltaX' | 'deltaY' | 'shiftKey'>,
   axis: Axis,

@@ -32,13 +32,13 @@ function viewportRect(): Rect {
     : makeRect(0, 0, window.innerWidth, window.innerHeight)
 }
 
-/** What the page looks like in one frame. Ancestors are measured once, however many scrolling boxes they hold. */
+/** Layout cache for one frame: each ancestor is measured once, however many scrolling boxes it holds. */
 export class FrameView {
   private readonly clips = new Map<Element, Rect>()
 
   constructor(private readonly layer: Element) {}
 
-  /** The part of a rectangle of the element that its ancestors and the window let through. */
+  /** The part of the rectangle that is not clipped by the element's ancestors or the viewport. */
   visibleClientRect(element: Element, rectangle: Rect): Rect {
     return intersectRects(rectangle, this.clipOf(element.parentElement))
   }

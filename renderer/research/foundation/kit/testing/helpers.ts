@@ -2,7 +2,7 @@ import { render } from 'vitest-browser-vue'
 import { defineComponent, h, type VNodeChild } from 'vue'
 import { NextContextMenuProvider, NextDialogProvider, NextFeedbackProvider } from '..'
 
-/** Draws content as the research app does: inside its root, with its services and the place for overlays. */
+/** Renders content as the research app does: inside its root, with its providers and the overlay container. */
 export function renderInResearch(setup: () => () => VNodeChild) {
   const Content = defineComponent({ setup })
   const within = (provider: object, child: VNodeChild) => h(provider, () => child)

@@ -1,4 +1,4 @@
-/** A date value is "YYYY-MM-DD" without time or zone, so that two of them compare as texts; the empty text is no date. */
+/** A date value is "YYYY-MM-DD" without time or zone, so values compare as strings; "" means no date. */
 export interface CalendarDate {
   year: number
   month: number
@@ -23,7 +23,7 @@ const padded = (value: number, digits: number) => String(value).padStart(digits,
 export const formatDateValue = (year: number, month: number, day: number): string =>
   `${padded(year, 4)}-${padded(month, 2)}-${padded(day, 2)}`
 
-/** Days out of range run on into the neighbouring months, in years below 100 too. */
+/** Out-of-range days roll over into adjacent months; also correct for years below 100. */
 function dateOf(year: number, month: number, day: number): CalendarDate {
   const date = new Date(2000, 0, 1)
   date.setFullYear(year, month - 1, day)

@@ -1,16 +1,21 @@
 import { onScopeDispose, onUpdated, shallowRef, watch } from 'vue'
 
-const DELAY_MS = 400
 const POPUP = '[data-ui="tooltip-popup"]'
 
 /** Closes the one tooltip of the page that is open. */
 let closeCurrent: (() => void) | undefined
 
 /**
- * The element whose tooltip is open: after a while of hover or keyboard focus, or, in tap mode, from one tap to the
+ * Tracks the element whose tooltip is open: after a delay on hover or keyboard focus, or from one tap to the
  * next.
  */
-export function useTooltipOpening(opensOnTap: () => boolean) {
+export function useTooltipOpening({
+  delayMs,
+  opensOnTap = () => false,
+}: {
+  delayMs: number
+  opensOnTap?: () => boolean
+}) {
   const anchor = shallowRef<HTMLElement | null>(null)
   let timer: ReturnType<typeof setTimeout> | undefined
   let isTap = false
@@ -29,7 +34,7 @@ export function useTooltipOpening(opensOnTap: () => boolean) {
 
   function openSoon({ currentTarget }: Event): void {
     clearTimeout(timer)
-    timer = setTimeout(() => open(currentTarget as HTMLElement), DELAY_MS)
+    timer = setTimeout(() => open(currentTarget as HTMLElement), delayMs)
   }
 
   const listeners = {
@@ -39,7 +44,7 @@ export function useTooltipOpening(opensOnTap: () => boolean) {
     onPointerleave(event: PointerEvent) {
       if (event.pointerType === 'touch') return
       clearTimeout(timer)
-      // The kit keeps a drawn tooltip while the pointer is on its way into it, but knows nothing of one still to come.
+      // A rendered research tooltip is hoverable, and Reka closes it; any other closes here.
       if (anchor.value && !document.querySelector(POPUP)) close()
     },
     onFocusin(event: FocusEvent) {
@@ -71,7 +76,7 @@ export function useTooltipOpening(opensOnTap: () => boolean) {
       onCleanup(() => document.removeEventListener('pointerdown', closeOutside, true))
     },
   )
-  // An element that is replaced under the pointer tells nobody that the pointer has left it.
+  // An element that is replaced under the pointer fires no pointerleave.
   onUpdated(() => {
     if (anchor.value && !anchor.value.isConnected) close()
   })

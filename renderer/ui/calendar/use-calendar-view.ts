@@ -22,17 +22,17 @@ export interface CalendarProps {
 
 const ARROW_DAYS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 }
 
-/** What the calendar shows, apart from how it looks. */
+/** The calendar's view state, independent of its markup. */
 export function useCalendarView(props: CalendarProps) {
   const mode = ref<'days' | 'months' | 'years'>('days')
-  /** The day that the keyboard stands on; its month is the viewed one, unless the user has paged away. */
-  const standing = ref('')
+  /** The day with the keyboard focus; its month is the viewed one unless the user has paged away. */
+  const focusedDate = ref('')
   const viewed = ref({ year: 0, month: 0 })
 
   function start(): void {
     mode.value = 'days'
-    standing.value = clampDateValue(parseDateValue(props.value) ? props.value : props.today, props.min, props.max)
-    const { year, month } = parseDateValue(standing.value) ?? parseDateValue(props.today)!
+    focusedDate.value = clampDateValue(parseDateValue(props.value) ? props.value : props.today, props.min, props.max)
+    const { year, month } = parseDateValue(focusedDate.value) ?? parseDateValue(props.today)!
     viewed.value = { year, month }
   }
   watch(() => [props.value, props.today, props.min, props.max], start, { immediate: true })
@@ -41,7 +41,7 @@ export function useCalendarView(props: CalendarProps) {
   /** The one day that Tab reaches. */
   const tabStop = computed(() => {
     const open = cells.value.filter((cell) => cell.inMonth && !cell.disabled)
-    return (open.find(({ date }) => date === standing.value) ?? open[0])?.date
+    return (open.find(({ date }) => date === focusedDate.value) ?? open[0])?.date
   })
 
   const decade = computed(() => Math.floor(viewed.value.year / 10) * 10)
@@ -75,12 +75,12 @@ export function useCalendarView(props: CalendarProps) {
     if (isCalendarYear(next.year)) viewed.value = next
   }
 
-  /** The day that an arrow key leads to from the given one, now in view; nothing where the calendar ends. */
+  /** Moves by an arrow key and brings the new day into view; undefined at the calendar's limits. */
   function step(from: string, key: string): string | undefined {
     const target = shiftDays(from, ARROW_DAYS[key])
     const date = parseDateValue(target)
     if (!target || !date || !isPeriodOpen(target, target, props.min, props.max)) return undefined
-    standing.value = target
+    focusedDate.value = target
     viewed.value = { year: date.year, month: date.month }
     return target
   }

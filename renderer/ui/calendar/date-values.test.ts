@@ -14,7 +14,7 @@ test.each([
   ['', undefined],
 ])('%s is the date %o', (text, date) => expect(parseDateValue(text)).toEqual(date))
 
-test('months and days run on over the ends of years and of the calendar', () => {
+test('month and day shifts roll over year ends and the calendar limits', () => {
   expect([shiftMonth(2024, 1, -1), shiftMonth(2024, 12, 1), shiftMonth(2024, 3, -27)]).toEqual([
     { year: 2023, month: 12 },
     { year: 2025, month: 1 },
@@ -37,7 +37,7 @@ test('a month shows six weeks from Sunday, and what lies outside the bounds or t
 const calendar = (props: { value?: string; today?: string; min?: string; max?: string }) =>
   useCalendarView(reactive({ value: '', today: '2024-06-15', ...props }))
 
-test('years and months are open while some of their days are', () => {
+test('years and months are selectable while some of their days are', () => {
   const view = calendar({ value: '2024-03-12', min: '2024-03-10' })
   expect(view.years.value.filter(({ disabled }) => disabled).map(({ year }) => year)).toEqual([2020, 2021, 2022, 2023])
   expect(view.months.value.filter(({ disabled }) => disabled).map(({ month }) => month)).toEqual([1, 2])
@@ -45,7 +45,7 @@ test('years and months are open while some of their days are', () => {
   expect(view.viewed.value).toEqual({ year: 2014, month: 3 })
 })
 
-test('nothing can be chosen between bounds that cross', () => {
+test('nothing is selectable when min is after max', () => {
   const view = calendar({ min: '2024-07-01', max: '2024-05-01' })
   const { isTodayOpen, years, months, cells } = view
   expect(isTodayOpen.value).toBe(false)

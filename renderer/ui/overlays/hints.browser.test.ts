@@ -1,0 +1,41 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-vue'
+import { h, nextTick } from 'vue'
+import AppTooltip from './AppTooltip.vue'
+import { toast } from './toast'
+import { toasts } from './toast-store'
+
+test('a tooltip opens on focus and hover, and closes when its trigger is left', async () => {
+  render(() =>
+    h(AppTooltip, { title: '保证金', text: '占用金额' }, () => h('button', { style: 'margin: 77px' }, '说明')),
+  )
+  const trigger = page.getByRole('button')
+  await userEvent.keyboard('{Tab}')
+  await expect.element(trigger).toHaveAccessibleDescription(/占用金额/)
+  await userEvent.keyboard('{Escape}')
+  await expect.element(trigger).not.toHaveAccessibleDescription()
+  await trigger.hover()
+  await expect.element(page.getByText('保证金', { exact: true })).toBeVisible()
+  await userEvent.hover(document.body, { position: { x: 1, y: 1 } })
+  await expect.element(page.getByText('保证金', { exact: true })).not.toBeInTheDocument()
+})
+
+test('a repeated text extends its toast, and hovering keeps it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  toast.error('断开失败')
+  toast.success('已保存')
+  vi.advanceTimersByTime(2000)
+  toast.error('断开失败')
+  await nextTick()
+  const alerts = page.getByRole('alert').elements()
+  expect(alerts.map((alert) => alert.textContent)).toEqual(['断开失败', '已保存'])
+  vi.advanceTimersByTime(2000)
+  alerts[0].dispatchEvent(new MouseEvent('mouseenter'))
+  vi.advanceTimersByTime(9000)
+  expect([...toasts.keys()]).toEqual(['断开失败'])
+  alerts[0].dispatchEvent(new MouseEvent('mouseleave'))
+  vi.advanceTimersByTime(3000)
+  expect(toasts.size).toBe(0)
+})
