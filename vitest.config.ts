@@ -17,7 +17,7 @@ export default defineConfig({
         test: {
           name: 'node',
           include: ['**/*.test.ts'],
-          exclude: ['**/node_modules/**', 'dist/**', '**/*.browser.test.ts'],
+          exclude: ['**/node_modules/**', 'dist/**', '.run/**', '**/*.browser.test.ts'],
           testTimeout: 20_000,
         },
       },

@@ -1,25 +1,11 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { Locator, Page } from 'playwright-core'
 import type { JourneyClient } from './client'
-import { launchClient } from './harness'
+import { startJourney } from './journey'
 
 let client: JourneyClient
 let page: Page
-beforeAll(async () => {
-  client = await launchClient({ loggedIn: true })
-  page = await client.window('account-overview')
-})
-afterEach(() => tell('faults', []))
-afterAll(async () => expect(await client.quit()).toBe(0))
-
-/** Changes the backend's world or its behaviour. */
-async function tell(lever: 'faults' | 'world', body: unknown): Promise<void> {
-  await fetch(`${client.services.backend}/simulator/${lever}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(body),
-  })
-}
+beforeEach(async () => void ({ client, page } = await startJourney()))
 
 const press = (name: string, within: Page | Locator = page) => within.getByRole('button', { name, exact: true }).click()
 const card = (name: string) => page.getByRole('article').filter({ hasText: name })
@@ -37,7 +23,7 @@ test('a disconnected account is seen connecting, then connected', async () => {
   expect(await account.getByRole('button', { name: '断开' }).isEnabled()).toBe(true)
 })
 
-test('an account without running units goes over to the CLI and back; another one may not', async () => {
+test('an account without running units switches to CLI mode and back; another one may not', async () => {
   await press('主力账户')
   expect(await page.getByRole('switch').isEnabled()).toBe(false)
   await press('策略验证')
@@ -49,7 +35,7 @@ test('an account without running units goes over to the CLI and back; another on
   await page.getByRole('tab', { name: '账户详情' }).waitFor()
 })
 
-test('the outcome of an unknown order is recorded, after a first try without an answer', async () => {
+test('the outcome of an unknown order is recorded, after a first try without a response', async () => {
   await page.getByRole('button', { name: '下一页' }).first().click()
   await press('AI 交易账户')
   await page.getByRole('tab', { name: '订单' }).click()
@@ -63,7 +49,9 @@ test('the outcome of an unknown order is recorded, after a first try without an 
   await form.getByRole('spinbutton').fill('0')
   await form.getByRole('textbox', { name: '核验依据' }).fill('柜台委托记录 70410442：已拒单')
   await form.getByRole('checkbox').check()
-  await tell('faults', [{ path: '/api/v1/cli/accounts/5/reconciliations', method: 'POST', times: 1, hangUp: true }])
+  await client.setFaults('backend', [
+    { path: '/api/v1/cli/accounts/5/reconciliations', method: 'POST', times: 1, hangUp: true },
+  ])
   await press('保存核验结果', form)
   await page.getByText('核验服务响应未确认').waitFor()
   await press('保存核验结果', form)
@@ -71,6 +59,7 @@ test('the outcome of an unknown order is recorded, after a first try without an 
 })
 
 test('an account is deleted through its warnings', async () => {
+  await page.getByRole('button', { name: '下一页' }).first().click()
   await press('删除', card('AI 交易账户'))
   await dialog().getByText('删除账号不会平仓，确认继续？').waitFor()
   await press('确认删除', dialog())
@@ -82,11 +71,12 @@ test('an account is deleted through its warnings', async () => {
   await press('取消', dialog())
 })
 
-test('a backend that stops answering is told, and its figures come back by themselves', async () => {
-  await tell('faults', [{ path: '/api/v1/accountHierarchy', hangUp: true }])
+test('an unresponsive backend is reported, and its figures come back by themselves', async () => {
+  await card('主力账户').waitFor()
+  await client.setFaults('backend', [{ path: '/api/v1/accountHierarchy', hangUp: true }])
   await page.getByText('数据未能更新').waitFor()
-  await tell('world', { accounts: [{ id: 1, name: '更名账户' }] })
-  await tell('faults', [])
+  await client.control('backend', 'world', { accounts: [{ id: 1, name: '更名账户' }] })
+  await client.setFaults('backend', [])
   await card('更名账户').waitFor()
   await expect.poll(() => page.getByText('数据未能更新').count()).toBe(0)
 })

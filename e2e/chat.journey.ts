@@ -1,32 +1,20 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { DEMO_LOGIN } from '@/simulator/users'
 import type { JourneyClient } from './client'
-import { launchClient } from './harness'
+import { startJourney } from './journey'
 
 const API = '/velkoApi/yune/api'
 
 let client: JourneyClient
 let main: Page
-beforeAll(async () => {
-  client = await launchClient({ loggedIn: true })
-  main = await client.window('account-overview')
+beforeEach(async () => {
+  ;({ client, page: main } = await startJourney())
   await main.getByRole('button', { name: '投资研究' }).click()
   await main.getByText('今天想一起完成什么？').waitFor()
 })
-afterAll(async () => void expect(await client.quit()).toBe(0))
-afterEach(async () => {
-  await tellSite('faults', [])
-  await tellSite('research/corvane/chat', { speed: 1 })
-})
 
-const tellSite = (path: string, body: unknown) =>
-  fetch(`${client.services.site}/simulator/${path}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(body),
-  })
-
+const scriptAgent = (instructions: object) => client.control('site', 'research/corvane/chat', instructions)
 const composer = () => main.getByRole('textbox', { name: '消息内容' })
 const press = (name: string | RegExp) => main.getByRole('button', { name }).click()
 
@@ -36,7 +24,7 @@ async function say(text: string): Promise<void> {
   await expect.poll(() => composer().inputValue()).toBe('')
 }
 
-async function startAnew(text: string): Promise<void> {
+async function startConversation(text: string): Promise<void> {
   await press('新增会话')
   await main.getByText('今天想一起完成什么？').waitFor()
   await say(text)
@@ -61,7 +49,7 @@ test('send and watch; stop; queue three, steer one, and let the others follow', 
 
   await press('停止运行')
   await main.getByText('任务已停止').waitFor()
-  await tellSite('research/corvane/chat', { speed: 20 })
+  await scriptAgent({ speed: 20 })
   await press('继续队列')
   await finished(2)
   await expect.poll(() => queue.count()).toBe(0)
@@ -73,8 +61,8 @@ test('send and watch; stop; queue three, steer one, and let the others follow', 
 })
 
 test('the agent asks, and goes on with the answers', async () => {
-  await tellSite('research/corvane/chat', { speed: 10 })
-  await startAnew('先挂起，向我提问')
+  await scriptAgent({ speed: 10 })
+  await startConversation('先挂起，向我提问')
   const card = main.getByRole('region', { name: '需要你的选择' })
   await card.getByRole('radio', { name: /近一年/ }).click()
   await card.getByRole('checkbox', { name: /2 倍 ATR 止损/ }).click()
@@ -87,7 +75,7 @@ test('the agent asks, and goes on with the answers', async () => {
   expect(await card.count()).toBe(0)
 })
 
-test('a line that tears, repeats and skips still brings every character once', async () => {
+test('a stream that drops, repeats and skips still delivers every character once', async () => {
   const text = Array.from({ length: 60 }, (_, at) => `第 ${at + 1} 句。`).join('')
   const line = [
     { at: 9, drop: 'broken' },
@@ -95,8 +83,8 @@ test('a line that tears, repeats and skips still brings every character once', a
     { at: 30, lose: true },
     { at: 41, drop: true, refuse: 503 },
   ]
-  await tellSite('research/corvane/chat', { plays: [{ script: [{ say: text }], line }] })
-  await startAnew('说一段长话')
+  await scriptAgent({ plays: [{ script: [{ say: text }], line }] })
+  await startConversation('说一段长话')
   const shown = rounds().locator('.message-text')
   const seen = new Set<string>()
   await expect
@@ -112,12 +100,12 @@ test('a line that tears, repeats and skips still brings every character once', a
   expect(await shown.allInnerTexts()).toEqual([text])
 })
 
-test('a message that was never confirmed survives a reload and is sent again without a double', async () => {
-  await tellSite('research/corvane/chat', { speed: 20 })
-  await startAnew('第一个问题')
+test('a message that was never confirmed survives a reload and is sent again without a duplicate', async () => {
+  await scriptAgent({ speed: 20 })
+  await startConversation('第一个问题')
   await finished(1)
   const [, session] = main.url().split('/chat/')
-  await tellSite('faults', [{ path: `${API}/sessions/${session}/messages`, delayMs: 60_000, afterwards: true }])
+  await client.setFaults('site', [{ path: `${API}/sessions/${session}/messages`, delayMs: 60_000, afterwards: true }])
   await composer().fill('第二个问题')
   await composer().press('Enter')
   await main.waitForTimeout(500)
@@ -125,16 +113,16 @@ test('a message that was never confirmed survives a reload and is sent again wit
   const unsent = main.getByRole('region', { name: '未完成发送' })
   await unsent.getByText('发送状态待确认').waitFor()
   await unsent.getByText('第二个问题').waitFor()
-  await tellSite('faults', [])
+  await client.setFaults('site', [])
   await press('重试原发送')
   await finished(2)
   await expect.poll(() => unsent.count()).toBe(0)
   expect((await questions()).map((text) => text.split('\n')[0])).toEqual(['第一个问题', '第二个问题'])
 })
 
-test('a conversation is renamed, pinned and deleted; an answered question is asked anew', async () => {
-  await tellSite('research/corvane/chat', { speed: 20 })
-  await startAnew('铁矿石持仓怎么看')
+test('a conversation is renamed, pinned and deleted; a sent message is edited and resent', async () => {
+  await scriptAgent({ speed: 20 })
+  await startConversation('铁矿石持仓怎么看')
   await finished(1)
   await main.locator('.message-row.user').hover()
   await press('编辑消息')
@@ -158,8 +146,8 @@ test('a conversation is renamed, pinned and deleted; an answered question is ask
   await expect.poll(() => row('焦煤').count()).toBe(0)
 })
 
-test('whoever signs in next sees nothing of the one before', async () => {
-  await startAnew('只给我看的问题')
+test('whoever signs in next sees nothing of the previous user', async () => {
+  await startConversation('只给我看的问题')
   await composer().fill('还没发出去的草稿')
   await press('实盘交易')
   await press('设置')

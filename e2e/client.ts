@@ -5,9 +5,11 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import type { ServiceName } from '@/common/ports'
 import type { OpenWindow } from '@/main/desktop/chromium'
+import type { Fault } from '@/simulator/faults'
 import { runClient } from '@/tools/run-client.js'
+import { collectProblems, waitForApp } from './page'
 
-interface JourneySurroundings {
+interface ClientSetup {
   home: string
   services: Record<ServiceName, string>
   env: NodeJS.ProcessEnv
@@ -18,19 +20,23 @@ interface JourneySurroundings {
 const WINDOW_LIMIT_MS = 40_000
 const QUIT_LIMIT_MS = 30_000
 
-/** A running client as its user meets it: windows to work in, and the desktop around them. */
+/** A running client under test: its windows, the desktop around them and its simulated services. */
 export class JourneyClient {
   readonly home: string
-  /** Addresses of the services that this client uses. */
+  /** Base URLs of the services that this client uses. */
   readonly services: Record<ServiceName, string>
   /** Everything the main process has printed. */
   readonly output: string[] = []
+  /** Uncaught errors and policy violations of the pages handed out so far. */
+  readonly problems = new Set<string>()
+  private readonly watched = new WeakSet<Page>()
+  private main: Page | undefined
   private run: ReturnType<typeof runClient>
   private browser: { address: string; connection: Browser } | undefined
 
-  constructor(private readonly around: JourneySurroundings) {
-    this.home = around.home
-    this.services = around.services
+  constructor(private readonly setup: ClientSetup) {
+    this.home = setup.home
+    this.services = setup.services
     this.run = this.launch()
   }
 
@@ -41,11 +47,42 @@ export class JourneyClient {
       const listed = this.listed()
       const found = listed?.windows.find((window) => routeOf(window) === route)
       const page = listed && found && (await this.page(listed.debugAddress, found.targetId))
-      if (page) return page
+      if (page) return this.watch(page)
       await sleep(50)
     }
     const shown = this.routes().join(', ') || 'no window'
     throw new Error(`No window shows "${route}" but ${shown}.\n${this.output.slice(-40).join('\n')}`)
+  }
+
+  /** The main window's page. The first call must find it at the route that it opens with. */
+  async mainWindow(): Promise<Page> {
+    if (!this.main || this.main.isClosed()) this.main = await this.window('account-overview')
+    await waitForApp(this.main)
+    return this.main
+  }
+
+  /** Navigates the main window to a route such as "/signal-monitor". Wait for the page's content next. */
+  async open(route: string): Promise<Page> {
+    const page = await this.mainWindow()
+    await page.evaluate(`location.hash = ${JSON.stringify(route.replace(/^\/?/, '#/'))}`)
+    return page
+  }
+
+  /** Posts to a control route, "/simulator/<path>", and returns the response body. */
+  async control<Body = unknown>(service: ServiceName, path: string, body: unknown): Promise<Body> {
+    const response = await fetch(`${this.services[service]}/simulator/${path}`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    })
+    const text = await response.text()
+    if (!response.ok) throw new Error(`/simulator/${path} of the ${service} responded ${response.status}: ${text}`)
+    return text ? JSON.parse(text) : (undefined as Body)
+  }
+
+  /** Replaces the faults of a service; an empty list clears them. */
+  async setFaults(service: ServiceName, faults: Fault[]): Promise<void> {
+    await this.control(service, 'faults', faults)
   }
 
   /** The routes of all windows that the user sees. */
@@ -53,7 +90,7 @@ export class JourneyClient {
     return this.listed()?.windows.map(routeOf) ?? []
   }
 
-  /** What the user does outside the windows: "tray", "tray 退出", "activate", "close". */
+  /** Types a terminal command: "tray", "tray 退出", "activate", "close". */
   command(line: string): void {
     this.run.process.stdin?.write(`${line}\n`)
   }
@@ -65,21 +102,21 @@ export class JourneyClient {
     await page.mouse.click(width - fromRight, 24)
   }
 
-  /** Starts the client a second time; gives that process's exit code. */
+  /** Starts the client a second time; returns that process's exit code. */
   async startAgain(): Promise<number | null> {
-    return runClient({ env: this.around.env, args: this.around.args, stdio: 'ignore' }).ended
+    return runClient({ env: this.setup.env, args: this.setup.args, stdio: 'ignore' }).ended
   }
 
-  /** Quits the client if it still runs, and starts it anew with everything it has kept. */
+  /** Quits the client if it still runs, and starts it again with its saved files. */
   async restart(): Promise<void> {
     await this.stop()
     this.run = this.launch()
   }
 
-  /** Quits like the tray's entry, then ends everything around the client. Gives the exit code. */
+  /** Quits like the tray's entry, then stops the simulator. Returns the exit code. */
   async quit(): Promise<number | null> {
     const code = await this.stop()
-    await this.around.closeSimulator()
+    await this.setup.closeSimulator()
     rmSync(this.home, { recursive: true, force: true, maxRetries: 5 })
     return code
   }
@@ -89,19 +126,28 @@ export class JourneyClient {
     return this.ended()
   }
 
-  /** Waits for the client's own end. */
+  /** Waits for the client to exit by itself. */
   async ended(): Promise<number | null> {
     const timer = setTimeout(() => this.run.process.kill('SIGKILL'), QUIT_LIMIT_MS)
     const code = await this.run.ended
     clearTimeout(timer)
     await this.browser?.connection.close().catch(() => undefined)
     this.browser = undefined
+    this.main = undefined
     return code
   }
 
+  private async watch(page: Page): Promise<Page> {
+    if (!this.watched.has(page)) {
+      this.watched.add(page)
+      await collectProblems(page, this.problems)
+    }
+    return page
+  }
+
   private launch() {
-    const { env, args } = this.around
-    rmSync(join(this.around.home, 'windows.json'), { force: true })
+    const { env, args } = this.setup
+    rmSync(join(this.setup.home, 'windows.json'), { force: true })
     const run = runClient({ env, args, stdio: ['pipe', 'pipe', 'pipe'] })
     for (const stream of [run.process.stdout, run.process.stderr]) {
       if (stream) createInterface({ input: stream }).on('line', (line) => this.output.push(line))

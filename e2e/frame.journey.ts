@@ -47,12 +47,7 @@ test('an invalid login, whichever service finds it, signs out once', async () =>
   client = await launchClient({ loggedIn: true })
   const main = await client.window('account-overview')
   await main.getByRole('button', { name: '通知' }).click()
-  const refused = [{ path: '/velkoApi', status: 401, delayMs: 300 }]
-  await fetch(`${client.services.site}/simulator/faults`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(refused),
-  })
+  await client.setFaults('site', [{ path: '/velkoApi', status: 401, delayMs: 300 }])
   for (const tab of ['移仓', '版本更新', '全部消息']) await main.getByRole('tab', { name: tab }).click()
   const login = await client.window('login')
   await expect.poll(() => client.routes()).toEqual(['login'])

@@ -1,26 +1,16 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { JourneyClient } from './client'
-import { launchClient } from './harness'
+import { startJourney } from './journey'
 
 let client: JourneyClient
 let page: Page
-beforeAll(async () => {
-  client = await launchClient({ loggedIn: true })
-  page = await client.window('account-overview')
+beforeEach(async () => {
+  ;({ client, page } = await startJourney())
   await page.getByRole('button', { name: '账户管理' }).waitFor()
-  // The demo's own agent would ask in between.
-  await tellBackend('world', { units: [{ id: 3005, tradeMode: 'auto_approved' }] })
+  // Otherwise the demo agent's own trade groups would interrupt the test.
+  await client.control('backend', 'world', { units: [{ id: 3005, tradeMode: 'auto_approved' }] })
 })
-afterAll(async () => expect(await client.quit()).toBe(0))
-
-async function tellBackend(lever: string, body: object): Promise<void> {
-  await fetch(`${client.services.backend}/simulator/${lever}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(body),
-  })
-}
 
 const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
 const shows = (text: string | RegExp) => page.getByText(text).first().waitFor()
@@ -37,11 +27,11 @@ async function command(name: string, entry: string): Promise<void> {
 }
 
 async function openPage(route: string): Promise<void> {
-  await page.evaluate(`location.hash = '#/${route}'`)
+  await client.open(route)
   await client.window(route)
 }
 
-test('the risk disclosures are read before anything else, once', async () => {
+async function acceptDisclosures(): Promise<void> {
   await openPage('future-account')
   for (const next of ['下一份', '同意并继续']) {
     const document = page.getByRole('dialog').locator('[tabindex="0"]')
@@ -51,14 +41,44 @@ test('the risk disclosures are read before anything else, once', async () => {
     await press(next)
   }
   await page.getByRole('dialog').waitFor({ state: 'detached' })
+}
+
+async function addConnectedAccount(): Promise<void> {
+  await press('+ 新建账号')
+  await page.getByLabel('账号', { exact: true }).fill('88120099')
+  await page.getByLabel('密码', { exact: true }).fill('secret-7')
+  await page.getByLabel('账号名称').fill('新账号')
+  await choose('期货公司', '东港期货')
+  await press('测试连接')
+  await shows('连接成功')
+  await press('保存')
+  await command('新账号', '连接')
+  await listed('新账号').getByText('已连接').waitFor()
+}
+
+async function addStrategyOnNewAccount(): Promise<void> {
+  await acceptDisclosures()
+  await addConnectedAccount()
+  await openPage('firmoffer-list')
+  await press('+ 新建实盘')
+  await choose('期货账号', '新账号')
+  await choose('选择策略', '金银比智能对冲')
+  await page.getByLabel('实盘名称').fill('对冲一号')
+  await press('创建')
+  await shows('新建实盘成功!')
+}
+
+test('the risk disclosures are read before anything else, once', async () => {
+  await acceptDisclosures()
   await page.reload()
   await listed('主力账户').waitFor()
-  // The page has asked the same before, and would show the documents by now.
+  // The page made the same call earlier, and would show the documents by now.
   await page.evaluate('desktopApi.getRiskDisclosure()')
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
 test('an account is added once its connection works, and connected', async () => {
+  await acceptDisclosures()
   await press('+ 新建账号')
   await page.getByLabel('账号', { exact: true }).fill('88120037')
   await page.getByLabel('密码', { exact: true }).fill('123')
@@ -82,15 +102,9 @@ test('an account is added once its connection works, and connected', async () =>
 })
 
 test('a strategy starts after the question about its changed workflow; its trades wait for the user', async () => {
-  await openPage('firmoffer-list')
-  await press('+ 新建实盘')
-  await choose('期货账号', '新账号')
-  await choose('选择策略', '金银比智能对冲')
-  await page.getByLabel('实盘名称').fill('对冲一号')
-  await press('创建')
-  await shows('新建实盘成功!')
+  await addStrategyOnNewAccount()
 
-  await tellBackend('world', { workflows: [{ id: 'wf-2105', revision: 2 }] })
+  await client.control('backend', 'world', { workflows: [{ id: 'wf-2105', revision: 2 }] })
   await command('对冲一号', '启动')
   await press('暂不启动')
   await listed('对冲一号').getByText('已停止').waitFor()
@@ -99,15 +113,18 @@ test('a strategy starts after the question about its changed workflow; its trade
   await shows('启动实盘成功!')
   await listed('对冲一号').getByText('运行中').waitFor()
 
-  await tellBackend('trade-groups', { productStrategyId: 511, confirmSeconds: 60 })
+  await client.control('backend', 'trade-groups', { productStrategyId: 511, confirmSeconds: 60 })
   await press('确认并继续')
   await page.getByText('交易确认').waitFor({ state: 'hidden' })
-  await tellBackend('trade-groups', { productStrategyId: 511, confirmSeconds: 6 })
+  await client.control('backend', 'trade-groups', { productStrategyId: 511, confirmSeconds: 6 })
   await page.getByRole('button', { name: /拒绝本组 \(\ds\)/ }).waitFor()
   await page.getByText('交易确认').waitFor({ state: 'hidden' })
 })
 
 test('a stopped strategy goes first, then its disconnected account', async () => {
+  await addStrategyOnNewAccount()
+  await command('对冲一号', '启动')
+  await listed('对冲一号').getByText('运行中').waitFor()
   await command('对冲一号', '删除')
   await shows('请先停止实盘运行，再进行删除操作!')
   await command('对冲一号', '结束')
@@ -132,10 +149,12 @@ test('a stopped strategy goes first, then its disconnected account', async () =>
 })
 
 test('without its backend the page says so, and fills again when it is back', async () => {
-  await tellBackend('faults', [{ path: '/', hangUp: true }])
+  await acceptDisclosures()
+  await listed('主力账户').waitFor()
+  await client.setFaults('backend', [{ path: '/', hangUp: true }])
   await press('刷新')
   await shows('获取期货账号数据异常：本地服务没有响应')
-  await tellBackend('faults', [])
+  await client.setFaults('backend', [])
   await page.getByRole('button', { name: '重试' }).first().click()
   await page.getByRole('row', { name: /主力账户/ }).waitFor()
 })

@@ -8,18 +8,29 @@ import { JourneyClient } from './client'
 import { installBackend, saveLogin } from './prepared-home'
 
 export interface LaunchOptions {
-  /** The backend is there before the first start. */
+  /** The backend is installed before the first start. */
   installed?: boolean
   /** A login is saved and the backend installed: the client opens with its main window. */
   loggedIn?: boolean
+  /** The overseas research edition, whose languages are English and Traditional Chinese. */
+  edition?: 'zwk'
   env?: Record<string, string>
   args?: string[]
 }
 
-/** Starts the real client against a simulator of its own, in a home of its own. */
-export async function launchClient({ installed, loggedIn, env: extra, args = [] }: LaunchOptions = {}) {
+const OVERSEAS_EDITION = { YUNE_EDITION: 'zwk', ZWK_ACCOUNT_API_BASE: '/zwkApi' }
+
+/** Starts the real client with its own simulator, ports and home folder. */
+export async function launchClient({ installed, loggedIn, edition, env: extra, args = [] }: LaunchOptions = {}) {
   const home = mkdtempSync(join(tmpdir(), 'corvane-journey-'))
-  const env = { ...process.env, ...(await freePorts()), CORVANE_HOME: home, CORVANE_HEADLESS: '1', ...extra }
+  const env = {
+    ...process.env,
+    ...(await freePorts()),
+    CORVANE_HOME: home,
+    CORVANE_HEADLESS: '1',
+    ...(edition && OVERSEAS_EDITION),
+    ...extra,
+  }
   const services = Object.fromEntries(
     Object.entries(portsFrom(env)).map(([name, port]) => [name, `http://127.0.0.1:${port}`]),
   ) as Record<ServiceName, string>

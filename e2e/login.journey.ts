@@ -7,8 +7,8 @@ import { launchClient } from './harness'
 let client: JourneyClient
 afterEach(async () => void (await client.quit()))
 
-/** Asks for an SMS code and drags the slider to its end. */
-async function askForSmsCode(page: Page, phone: string): Promise<void> {
+/** Requests an SMS code and drags the slider to its end. */
+async function requestSmsCode(page: Page, phone: string): Promise<void> {
   await page.getByPlaceholder('请输入手机号码').fill(phone)
   await page.getByRole('button', { name: '获取验证码' }).click()
   const thumb = await page.getByRole('dialog').locator('.thumb').boundingBox()
@@ -25,13 +25,13 @@ async function askForSmsCode(page: Page, phone: string): Promise<void> {
 test('an SMS code leads to the main window', async () => {
   client = await launchClient({ installed: true })
   const login = await client.window('login')
-  await askForSmsCode(login, DEMO_LOGIN.phone)
+  await requestSmsCode(login, DEMO_LOGIN.phone)
   await login.getByRole('button', { name: '登录', exact: true }).click()
   await client.window('account-overview')
   await expect.poll(() => client.routes()).toEqual(['account-overview'])
 })
 
-test('a wrong password is told and kept; the right one is remembered over a restart', async () => {
+test('a wrong password is reported and kept; the right one is remembered over a restart', async () => {
   client = await launchClient({ installed: true })
   const login = await client.window('login')
   await login.getByRole('tab', { name: '密码' }).click()
@@ -56,7 +56,7 @@ test('a registration opens the main window once and leaves the login to the next
   client = await launchClient({ installed: true })
   const login = await client.window('login')
   await login.getByRole('button', { name: '去注册' }).click()
-  await askForSmsCode(login, '13700000021')
+  await requestSmsCode(login, '13700000021')
   await login.getByRole('checkbox').check()
   await login.getByRole('button', { name: '下一步' }).click()
   await login.getByPlaceholder('请设置密码').fill('corvane2027')

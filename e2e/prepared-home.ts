@@ -18,13 +18,13 @@ export function installBackend(home: string): void {
 /** What a login leaves behind: the main process opens the main window with it. */
 export async function saveLogin(home: string, accountService: string): Promise<void> {
   const { countryCode, phone, password } = DEMO_LOGIN
-  const post = { countryCode, phone, password: md5Hex(password) }
-  const token = await ask<string>(`${accountService}/login/pw`, {
+  const credentials = { countryCode, phone, password: md5Hex(password) }
+  const token = await request<string>(`${accountService}/login/pw`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(post),
+    body: JSON.stringify(credentials),
   })
-  const user = await ask<{ id: number }>(`${accountService}/user/info`, { headers: { authorization: token } })
+  const user = await request<{ id: number }>(`${accountService}/user/info`, { headers: { authorization: token } })
 
   mkdirSync(userData(home), { recursive: true })
   const storage = createProtectedStorage(join(userData(home), 'storage-key'), true)
@@ -32,8 +32,8 @@ export async function saveLogin(home: string, accountService: string): Promise<v
   writeFileSync(join(userData(home), 'auth-token.json'), JSON.stringify({ token: record }))
 }
 
-async function ask<T>(address: string, init: RequestInit): Promise<T> {
-  const answer = (await (await fetch(address, init)).json()) as ApiEnvelope<T>
-  if (answer.code !== 200) throw new Error(`${address} answered ${answer.code} ${answer.message}`)
-  return answer.data as T
+async function request<T>(url: string, init: RequestInit): Promise<T> {
+  const envelope = (await (await fetch(url, init)).json()) as ApiEnvelope<T>
+  if (envelope.code !== 200) throw new Error(`${url} responded ${envelope.code} ${envelope.message}`)
+  return envelope.data as T
 }

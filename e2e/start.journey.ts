@@ -8,7 +8,7 @@ import { backendRoot } from './prepared-home'
 let client: JourneyClient
 afterEach(async () => void (await client.quit()))
 
-const backendAnswers = () =>
+const backendResponds = () =>
   fetch(client.services.backend).then(
     () => true,
     () => false,
@@ -21,10 +21,10 @@ test('a first start installs the backend, the next one finds it, and quitting st
   await download.getByRole('button', { name: '立即使用' }).click()
   await client.window('login')
   expect(client.routes()).toEqual(['login'])
-  expect(await backendAnswers()).toBe(true)
+  expect(await backendResponds()).toBe(true)
 
   expect(await client.stop()).toBe(0)
-  expect(await backendAnswers()).toBe(false)
+  expect(await backendResponds()).toBe(false)
 
   await client.restart()
   await client.window('login')
@@ -36,7 +36,7 @@ test('a backend that dies can be started again from the splash', async () => {
   await client.window('login')
   await client.stop()
   const program = join(backendRoot(client.home), 'velko_trading', 'velko_trading')
-  renameSync(program, `${program}.sound`)
+  renameSync(program, `${program}.original`)
   writeFileSync(program, '#!/bin/sh\nexit 1\n')
   chmodSync(program, 0o755)
 
@@ -53,9 +53,16 @@ test('a backend that dies can be started again from the splash', async () => {
   }
   await expect.poll(givenUp).toBe(true)
 
-  copyFileSync(`${program}.sound`, program)
+  copyFileSync(`${program}.original`, program)
   await splash.getByRole('link', { name: '重启服务' }).click()
   await client.window('login')
+})
+
+test('a development run opens the route given as a flag, then one typed into the terminal', async () => {
+  client = await launchClient({ loggedIn: true, args: ['--route', '/signal-monitor'] })
+  await client.window('signal-monitor')
+  client.command('route /performance-review')
+  await client.window('performance-review')
 })
 
 test('a second start brings the running client to the front, as it was left', async () => {

@@ -28,11 +28,7 @@ async function release(version: string): Promise<void> {
     release_notes: ['[服务端] 更快地连接柜台', '[客户端] 账户页支持按品种筛选', '修复若干问题'],
     server_download_url: { linux: `http://127.0.0.1:${port}/velko_trading.zip` },
   }
-  await fetch(`${client.services.backend}/simulator/world`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ release: record }),
-  })
+  await client.control('backend', 'world', { release: record })
 }
 const installedVersion = () => readFileSync(join(backendRoot(client.home), '.version'), 'utf8')
 
@@ -53,6 +49,6 @@ test('a newer backend is offered at the start, can wait, and is installed from t
   const update = await client.window('check-update')
   await update.getByRole('button', { name: '立即更新' }).click()
   await expect.poll(installedVersion, { timeout: 30_000 }).toBe('1.1.0')
-  // The client starts anew with the new backend, which has nothing newer to offer.
+  // The client restarts with the new backend, which has nothing newer to offer.
   await expect.poll(() => client.routes(), { timeout: 60_000 }).toEqual(['account-overview'])
 })

@@ -4,8 +4,11 @@ import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
-/** Where everything built lies; another folder keeps two builds apart. */
+/** The build output. Set CORVANE_DIST to keep two builds apart. */
 export const dist = resolve(root, process.env.CORVANE_DIST || 'dist')
+
+/** The folder that a development run uses in place of the user's home. */
+export const homeFolder = (env = process.env) => resolve(root, env.CORVANE_HOME || '.run/home')
 
 const file = join(dist, 'build-info.json')
 
@@ -24,16 +27,18 @@ export function writeBuildInfo() {
 /** The commit that is built; zeros for sources without a history. */
 export function sourceRevision() {
   try {
-    const quiet = { cwd: root, encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] }
-    return execFileSync('git', ['rev-parse', 'HEAD'], quiet).trim()
+    return execFileSync('git', ['rev-parse', 'HEAD'], { cwd: root, encoding: 'utf8', stdio: 'pipe' }).trim()
   } catch {
     return '0'.repeat(40)
   }
 }
 
-/** "YYYY-MM-DD HH:MM:SS" on this machine's clock. */
+/**
+ * "YYYY-MM-DD HH:MM:SS" in local time.
+ * @param {Date} date
+ */
 function localTime(date) {
-  const two = (number) => String(number).padStart(2, '0')
+  const two = (/** @type {number} */ number) => String(number).padStart(2, '0')
   const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
   return `${day} ${[date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')}`
 }

@@ -1,23 +1,24 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { join, relative } from 'node:path'
+import { basename, join, relative } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { dist, root, writeBuildInfo } from './build-info.js'
 
 const BACKEND_VERSION = '1.0.0'
+/** Whatever NODE_ENV the caller has: journeys and benchmarks must run what ships. */
+const MODE = 'production'
 
 /** What is built, and from which sources. */
 const TARGETS = {
   client: { from: ['main', 'common', 'tools', 'package.json'], build: buildClient },
   simulator: { from: ['simulator', 'common', 'tools/build.js', 'package.json'], build: buildSimulator },
-  pages: { from: ['renderer', 'common', 'package.json', 'vite.config.ts'], build: buildPages },
+  pages: { from: ['renderer', 'common', 'tools', 'package.json', 'vite.config.ts'], build: buildPages },
 }
 
-/**
- * Builds what is older than its sources.
- * @param {(keyof typeof TARGETS)[]} names
- */
-export async function buildStale(names = Object.keys(TARGETS), fresh = false) {
+/** @typedef {keyof typeof TARGETS} Target */
+
+/** Builds the targets whose sources have changed. */
+export async function buildStale(names = /** @type {Target[]} */ (Object.keys(TARGETS)), fresh = false) {
   const stampFile = join(dist, 'stamps.json')
   const stale = names.filter((name) => fresh || readJson(stampFile)[name] !== stampOf(TARGETS[name].from))
   if (stale.length > 0) writeBuildInfo()
@@ -44,7 +45,7 @@ async function buildSimulator() {
   const program = join(dist, 'simulator/velko_trading')
   await Promise.all([
     bundle('simulator/index.ts', join(dist, 'simulator/simulator.js'), { packages: 'external' }),
-    // The backend program stands alone wherever the client installs it.
+    // The backend program is self-contained, because the client installs it elsewhere.
     bundle('simulator/backend/program.ts', program, { format: 'cjs', banner: { js: '#!/usr/bin/env node' } }),
   ])
   const { writeBackendPackage } = await loadSimulator()
@@ -54,23 +55,34 @@ async function buildSimulator() {
   }
 }
 
-/** The built simulator, read again after each build. */
+/** The built simulator, reloaded after each build. */
 export function loadSimulator() {
   const file = join(dist, 'simulator/simulator.js')
   return import(`${pathToFileURL(file).href}?${statSync(file).mtimeMs}`)
 }
 
 async function buildPages() {
-  // The configuration imports the client's own settings, which only Vite's present way of loading it can read.
+  // The configuration imports TypeScript without file extensions, which Vite's native config loader would reject.
   process.env.VITE_CONFIG_NATIVE_IGNORE_WARNING = 'true'
+  process.env.NODE_ENV = MODE
   const { build } = await import('vite')
-  await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn', build: { outDir: join(dist, 'renderer') } })
+  await build({
+    configFile: join(root, 'vite.config.ts'),
+    mode: MODE,
+    logLevel: 'warn',
+    build: { outDir: join(dist, 'renderer') },
+  })
 }
 
-/** Changes with every change below these files and folders. */
+/**
+ * A hash of the build's mode and of the product code in these files and folders.
+ * @param {string[]} sources
+ */
 function stampOf(sources) {
-  const stamp = createHash('sha256')
+  const stamp = createHash('sha256').update(`${MODE} ${process.env.CORVANE_UPDATES ?? ''}\n`)
+  /** @param {string} path */
   const add = (path) => {
+    if (path.endsWith('.test.ts') || basename(path) === 'testing') return
     const found = statSync(path)
     if (found.isDirectory()) for (const entry of readdirSync(path).sort()) add(join(path, entry))
     else stamp.update(`${relative(root, path)} ${found.size} ${found.mtimeMs}\n`)
@@ -79,6 +91,7 @@ function stampOf(sources) {
   return stamp.digest('hex')
 }
 
+/** @param {string} file */
 function readJson(file) {
   try {
     return JSON.parse(readFileSync(file, 'utf8'))

@@ -2,7 +2,14 @@ import { join } from 'node:path'
 import { build } from 'esbuild'
 import { root } from './build-info.js'
 
-/** Bundles an entry of the client for Node.js. */
+/** @typedef {import('esbuild').BuildOptions} BuildOptions */
+
+/**
+ * Bundles an entry point for Node.js.
+ * @param {string} entry
+ * @param {string} outfile
+ * @param {BuildOptions} options
+ */
 export async function bundle(entry, outfile, options = {}) {
   await build({
     entryPoints: [join(root, entry)],
@@ -18,8 +25,12 @@ export async function bundle(entry, outfile, options = {}) {
   })
 }
 
-/** The scripts that the Chromium desktop runs in its pages. */
+/**
+ * The scripts that the Chromium adapter injects into its pages.
+ * @param {string} folder
+ */
 export async function bundlePageScripts(folder) {
+  /** @type {BuildOptions} */
   const options = {
     format: 'iife',
     globalName: 'script',
@@ -34,8 +45,13 @@ export async function bundlePageScripts(folder) {
   ])
 }
 
-/** An entry for the Electron runtime, with the bridge script of its windows beside it. */
+/**
+ * An entry point for Electron, with the preload script beside it.
+ * @param {string} entry
+ * @param {string} folder
+ */
 export async function bundleForElectron(entry, folder) {
+  /** @type {BuildOptions} */
   const options = { format: 'cjs', external: ['electron'] }
   await Promise.all([
     bundle(entry, join(folder, 'electron.cjs'), options),

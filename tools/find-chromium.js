@@ -15,6 +15,10 @@ export function findChromium(env = process.env, platform = process.platform) {
   return [env.CORVANE_CHROMIUM, ...onPath, ...usualPlaces(env, platform)].find((path) => path && isExecutable(path))
 }
 
+/**
+ * @param {Record<string, string | undefined>} env
+ * @param {string} platform
+ */
 function usualPlaces(env, platform) {
   if (platform === 'darwin') {
     return ['Chromium', 'Google Chrome', 'Microsoft Edge'].map(
@@ -23,7 +27,7 @@ function usualPlaces(env, platform) {
   }
   if (platform !== 'win32') return ['/snap/bin/chromium', '/opt/google/chrome/chrome']
   return [env.PROGRAMFILES, env['PROGRAMFILES(X86)'], env.LOCALAPPDATA]
-    .filter(Boolean)
+    .filter((folder) => folder !== undefined)
     .flatMap((folder) => [
       join(folder, 'Google', 'Chrome', 'Application', 'chrome.exe'),
       join(folder, 'Chromium', 'Application', 'chrome.exe'),
@@ -31,6 +35,7 @@ function usualPlaces(env, platform) {
     ])
 }
 
+/** @param {string} path */
 function isExecutable(path) {
   try {
     accessSync(path, constants.X_OK)

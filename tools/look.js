@@ -1,51 +1,105 @@
+import './load-env.js'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { chromium } from 'playwright-core'
-import { root } from './build-info.js'
+import { homeFolder } from './build-info.js'
+import { loadSimulator } from './build.js'
 
-const { values, positionals } = parseArgs({ allowPositionals: true, options: { theme: { type: 'string' } } })
-const folder = resolve(positionals[0] ?? '.run/pictures')
-const home = resolve(root, process.env.CORVANE_HOME || '.run/home')
+/** @typedef {import('playwright-core').Page} Page */
+/** @typedef {import('../main/desktop/chromium').OpenWindow} OpenWindow */
 
-const { debugAddress, windows } = openWindows()
-const browser = await chromium.connectOverCDP(debugAddress)
-const context = browser.contexts()[0]
-mkdirSync(folder, { recursive: true })
-for (const page of context.pages()) {
-  const session = await context.newCDPSession(page)
-  const { targetInfo } = await session.send('Target.getTargetInfo')
-  const window = windows.find(({ targetId }) => targetId === targetInfo.targetId)
-  if (window) await takePicture(page, window)
-}
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: { theme: { type: 'string' }, press: { type: 'string' }, login: { type: 'boolean' } },
+})
+const browser = await connect()
+const windows = await openWindows()
+
+if (values.press) await press(values.press)
+else if (values.login) await logIn()
+else for (const window of windows) await takeScreenshot(window)
 await browser.close()
 
-function openWindows() {
+/** @returns {{ debugAddress: string, windows: OpenWindow[] }} */
+function readWindowList() {
+  return JSON.parse(readFileSync(join(homeFolder(), 'windows.json'), 'utf8'))
+}
+
+async function connect() {
   try {
-    return JSON.parse(readFileSync(join(home, 'windows.json'), 'utf8'))
+    return await chromium.connectOverCDP(readWindowList().debugAddress)
   } catch {
-    console.error(
-      `No client runs with its files in ${home}. Start one with "npm start", or name its folder in CORVANE_HOME.`,
+    // The window list is missing before the first start, and stale after a quit.
+    return fail(
+      `No client is running in ${homeFolder()}. Start one with "npm start", or set CORVANE_HOME to its folder.`,
     )
-    process.exit(1)
   }
 }
 
-async function takePicture(page, { id, address }) {
-  const route = address.startsWith('data:') ? 'splash' : (address.split('#/')[1] ?? '').replace(/\W+/g, '-')
-  const file = join(folder, [route || `window-${id}`, values.theme].filter(Boolean).join('-') + '.png')
-  const before = await page.evaluate(() => document.documentElement.dataset.theme)
+async function openWindows() {
+  const context = browser.contexts()[0]
+  const found = []
+  for (const page of context.pages()) {
+    const session = await context.newCDPSession(page)
+    const { targetInfo } = await session.send('Target.getTargetInfo')
+    const window = readWindowList().windows.find(({ targetId }) => targetId === targetInfo.targetId)
+    const route = page.url().startsWith('data:') ? 'splash' : page.url().split('#/')[1]
+    if (window) found.push({ page, name: route?.replace(/\W+/g, '-') || `window-${window.id}` })
+  }
+  return found
+}
+
+/** @param {string} name */
+async function press(name) {
+  for (const { page } of windows) {
+    const button = page.getByRole('button', { name, exact: true }).first()
+    if (await button.isVisible()) return button.click()
+  }
+  fail(`No open window has a button "${name}".`)
+}
+
+async function logIn() {
+  const { page } = windows.find(({ name }) => name === 'login') ?? fail('The login window is not open.')
+  const { DEMO_LOGIN } = await loadSimulator()
+  await page.getByRole('tab', { name: '密码' }).click()
+  await page.getByPlaceholder('请输入手机号码').fill(DEMO_LOGIN.phone)
+  await page.getByPlaceholder('请输入密码').fill(DEMO_LOGIN.password)
+  await press('登录')
+}
+
+/** @param {{ page: Page, name: string }} window */
+async function takeScreenshot({ page, name }) {
+  const folder = resolve(positionals[0] ?? '.run/pictures')
+  mkdirSync(folder, { recursive: true })
+  const file = join(folder, [name, values.theme].filter(Boolean).join('-') + '.png')
+  const before = await page.locator('html').getAttribute('data-theme')
   if (values.theme) await showTheme(page, values.theme)
-  await page.screenshot({ path: file })
+  await page.screenshot({ path: file, animations: 'disabled' })
   if (values.theme) await showTheme(page, before)
   console.log(file)
 }
 
-/** The client's own pages carry their theme as an attribute; the splash follows the system's colours. */
+/**
+ * The client's pages carry their theme as an attribute; the splash follows the system's colour scheme.
+ * @param {Page} page
+ * @param {string | null} theme
+ */
 async function showTheme(page, theme) {
-  await page.emulateMedia({ colorScheme: theme ?? null })
-  await page.evaluate((name) => {
-    if (name) document.documentElement.dataset.theme = name
-    else delete document.documentElement.dataset.theme
-  }, theme)
+  await page.emulateMedia({ colorScheme: theme === 'light' || theme === 'dark' ? theme : null })
+  await page
+    .locator('html')
+    .evaluate(
+      (html, name) => (name ? html.setAttribute('data-theme', name) : html.removeAttribute('data-theme')),
+      theme,
+    )
+}
+
+/**
+ * @param {string} message
+ * @returns {never}
+ */
+function fail(message) {
+  console.error(message)
+  process.exit(1)
 }

@@ -1,2 +1,2 @@
-/** A client that wants to be started again ends with this code, and the tool that runs it starts the next. */
+/** The exit code by which a client asks the tool that runs it for a restart. */
 export const RELAUNCH_CODE = 75

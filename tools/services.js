@@ -1,10 +1,10 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { dist, root } from './build-info.js'
+import { dist, homeFolder, root } from './build-info.js'
 import { loadSimulator } from './build.js'
 
 /**
- * Starts every service around the client in this process. When another run has them up already, the client uses those.
+ * Starts the simulated services in this process. If another run has them up already, the client uses those.
  * @param {NodeJS.ProcessEnv} env
  */
 export async function startSimulated(env, log = console.log) {
@@ -12,9 +12,9 @@ export async function startSimulated(env, log = console.log) {
   const simulator = await startSimulator({
     ports: portsFrom(env),
     packagesFolder: join(dist, 'packages'),
-    stateFolder: join(env.CORVANE_HOME, 'simulator'),
+    stateFolder: join(homeFolder(env), 'simulator'),
     log,
-  }).catch((error) => {
+  }).catch((/** @type {{ code?: string, port?: number }} */ error) => {
     if (error.code !== 'EADDRINUSE') throw error
     log(`Port ${error.port} is taken: using the services that run there.`)
     return { close: async () => undefined }
@@ -22,10 +22,13 @@ export async function startSimulated(env, log = console.log) {
   return simulator
 }
 
-/** For a client in development mode, which neither installs nor starts a backend: the backend and a page server. */
+/**
+ * Starts the backend, which a client in development mode neither installs nor starts, and Vite's dev server.
+ * @param {NodeJS.ProcessEnv} env
+ */
 export async function startForDevelopment(env) {
   const { portsFrom, startBackend } = await loadSimulator()
-  const folder = join(env.CORVANE_HOME, 'backend')
+  const folder = join(homeFolder(env), 'backend')
   mkdirSync(folder, { recursive: true })
   const backend = await startBackend({ ports: portsFrom(env), folder })
 
@@ -38,7 +41,7 @@ export async function startForDevelopment(env) {
   })
   await pages.listen()
   return {
-    env: { CORVANE_MODE: 'development', DEV_SERVER_URL: pages.resolvedUrls.local[0] },
+    env: { CORVANE_MODE: 'development', DEV_SERVER_URL: pages.resolvedUrls?.local[0] },
     close: () => Promise.all([backend.close(), pages.close()]),
   }
 }

@@ -18,7 +18,7 @@ function installPackages() {
 
 /** Every package that the lock file names for all systems is installed in that version. */
 function packagesAreCurrent() {
-  const read = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
+  const read = (/** @type {string} */ file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
   try {
     const installed = read('node_modules/.package-lock.json')
     return Object.entries(read('package-lock.json')).every(
@@ -33,8 +33,8 @@ function packagesAreCurrent() {
 function installSystemPrograms() {
   const missing = findChromium() ? [] : ['chromium']
   if (process.platform === 'linux') {
-    if (!answers('fc-list', [':lang=zh'])) missing.push('fonts-noto-cjk')
-    if (!answers('unzip', ['-v'])) missing.push('unzip')
+    if (!hasOutput('fc-list', [':lang=zh'])) missing.push('fonts-noto-cjk')
+    if (!hasOutput('unzip', ['-v'])) missing.push('unzip')
   }
   if (missing.length === 0) return
   if (existsSync('/etc/debian_version') && process.getuid?.() === 0) {
@@ -53,11 +53,20 @@ function installSystemPrograms() {
   }
 }
 
-function answers(program, args) {
+/**
+ * @param {string} program
+ * @param {string[]} args
+ */
+function hasOutput(program, args) {
   const { status, stdout } = spawnSync(program, args, { encoding: 'utf8' })
   return status === 0 && stdout.trim() !== ''
 }
 
+/**
+ * @param {string} program
+ * @param {string[]} args
+ * @param {import('node:child_process').SpawnSyncOptions} [options]
+ */
 function run(program, args, options) {
   const shell = process.platform === 'win32' // npm is a script there.
   const { status, error } = spawnSync(program, args, {
@@ -69,6 +78,7 @@ function run(program, args, options) {
   if (status !== 0) fail(`"${program} ${args.join(' ')}" failed${error ? `: ${error.message}` : ''}.`)
 }
 
+/** @param {string} message */
 function fail(message) {
   console.error(message)
   process.exit(1)

@@ -1,10 +1,10 @@
-import { resolve } from 'node:path'
-import { root } from './build-info.js'
+import './load-env.js'
+import { homeFolder, root } from './build-info.js'
 import { setUp } from './set-up.js'
 
-const OWN_SWITCHES = ['--electron', '--dev', '--free-ports']
-const given = process.argv.slice(2)
-const asked = (name) => given.includes(name)
+const OWN_FLAGS = ['--electron', '--dev', '--free-ports']
+const args = process.argv.slice(2)
+const hasFlag = (/** @type {string} */ name) => args.includes(name)
 const headless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
 
 setUp()
@@ -16,34 +16,39 @@ const { chromiumClient, runClient } = await import('./run-client.js')
 const { startForDevelopment, startSimulated } = await import('./services.js')
 
 Object.assign(process.env, {
-  CORVANE_HOME: resolve(root, process.env.CORVANE_HOME || '.run/home'),
+  CORVANE_HOME: homeFolder(),
   ...(headless && { CORVANE_HEADLESS: '1' }),
-  ...(asked('--free-ports') && (await freePorts())),
+  ...(hasFlag('--free-ports') && (await freePorts())),
 })
-await buildStale(asked('--dev') ? ['client', 'simulator'] : undefined)
+await buildStale(hasFlag('--dev') ? ['client', 'simulator'] : undefined)
 
-const around = [await startSimulated(process.env)]
-if (asked('--dev')) {
+const services = [await startSimulated(process.env)]
+if (hasFlag('--dev')) {
   const development = await startForDevelopment(process.env)
   Object.assign(process.env, development.env)
-  around.push(development)
+  services.push(development)
+}
+if (headless) {
+  console.log(`There is no display, so the windows are headless. Operate them from a second terminal:
+  npm run look -- --press 立即使用   the first start waits for this button
+  npm run look -- --login            logs in as the demo user`)
 }
 const client = runClient({
   command: chooseDesktop(),
-  args: given.filter((argument) => !OWN_SWITCHES.includes(argument)),
+  args: args.filter((argument) => !OWN_FLAGS.includes(argument)),
 })
 
-// Ctrl+C reaches the client by itself. What is around it stays until the client has stopped in its own order.
+// Ctrl+C reaches the client by itself. The services stay up until it has shut down.
 process.on('SIGINT', () => undefined)
 for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => client.process.kill('SIGTERM'))
 const code = await client.ended
-await Promise.all(around.map((service) => service.close()))
+await Promise.all(services.map((service) => service.close()))
 process.exit(code ?? 1)
 
-/** Electron where its runtime is there or asked for, else Chromium. */
+/** Electron where its runtime is there or requested, else Chromium. */
 function chooseDesktop() {
   if (headless) return chromiumClient
-  if (asked('--electron') && !electronRuntime() && !fetchElectron()) {
+  if (hasFlag('--electron') && !electronRuntime() && !fetchElectron()) {
     console.log('The Electron runtime could not be fetched: the client runs in Chromium.')
   }
   const runtime = electronRuntime()

@@ -9,13 +9,16 @@ setUp()
 const reports = mkdtempSync(join(tmpdir(), 'corvane-tests-'))
 const total = { passed: 0, failed: 0 }
 
-// Checks that only read go together; tests come one kind after another, so that none is slowed by the others.
+// Static checks run in parallel. The kinds of test run one after another, so that none slows the others.
 await Promise.all([
   check('Types', 'tsc', '-p', 'tsconfig.json'),
   check('Types of page scripts', 'tsc', '-p', 'main/desktop/chromium/page'),
   check('Types of pages', 'vue-tsc', '-p', 'renderer/tsconfig.json'),
   check('Types of page tests', 'vue-tsc', '-p', 'renderer/tsconfig.tests.json'),
-  check('Lint', 'eslint', '.', '--max-warnings', '0'),
+  // Type-aware lint is the slowest check, so it is split.
+  lint('Lint', '.', '--ignore-pattern', 'renderer'),
+  lint('Lint of pages', 'renderer', '--ignore-pattern', 'renderer/research'),
+  lint('Lint of research pages', 'renderer/research'),
   check('Format', 'prettier', '--check', '--log-level', 'warn', '.'),
 ])
 await test('Node tests', 'node')
@@ -26,12 +29,21 @@ rmSync(reports, { recursive: true, force: true })
 console.log(`\n${total.passed} passed, ${total.failed} failed`)
 process.exitCode = total.failed === 0 ? 0 : 1
 
-/** One check counts as one test. */
-async function check(name, ...command) {
-  const { code, output, seconds } = await run(command)
-  tell(name, seconds, { passed: code === 0 ? 1 : 0, failed: code === 0 ? 0 : 1 }, output)
+/** @type {(name: string, ...args: string[]) => Promise<void>} */
+function lint(name, ...args) {
+  return check(name, 'eslint', '--max-warnings', '0', ...args)
 }
 
+/**
+ * One check counts as one test.
+ * @type {(name: string, ...command: string[]) => Promise<void>}
+ */
+async function check(name, ...command) {
+  const { code, output, seconds } = await run(command)
+  printResult(name, seconds, { passed: code === 0 ? 1 : 0, failed: code === 0 ? 0 : 1 }, output)
+}
+
+/** @type {(name: string, project: string) => Promise<void>} */
 async function test(name, project) {
   const file = join(reports, `${project}.json`)
   const { code, output, seconds } = await run([
@@ -44,10 +56,11 @@ async function test(name, project) {
     `--outputFile.json=${file}`,
   ])
   const { numPassedTests: passed, numFailedTests: failed } = readReport(file)
-  // A file that cannot even be read has no failed test of its own.
-  tell(name, seconds, { passed, failed: code === 0 ? 0 : Math.max(failed, 1) }, output)
+  // A file that fails to load has no failed test of its own.
+  printResult(name, seconds, { passed, failed: code === 0 ? 0 : Math.max(failed, 1) }, output)
 }
 
+/** @param {string} file */
 function readReport(file) {
   try {
     return JSON.parse(readFileSync(file, 'utf8'))
@@ -56,13 +69,15 @@ function readReport(file) {
   }
 }
 
-function tell(name, seconds, { passed, failed }, output) {
+/** @type {(name: string, seconds: number, counts: typeof total, output: string) => void} */
+function printResult(name, seconds, { passed, failed }, output) {
   total.passed += passed
   total.failed += failed
   if (failed > 0) console.log(`\n${output.trim()}`)
   console.log(`${failed ? '✗' : '✓'} ${name}: ${passed} passed, ${failed} failed (${seconds} s)`)
 }
 
+/** @type {(command: string[]) => Promise<{ code: number | null, output: string, seconds: number }>} */
 function run([tool, ...args]) {
   const started = Date.now()
   return new Promise((resolve, reject) => {
@@ -74,9 +89,12 @@ function run([tool, ...args]) {
   })
 }
 
-/** The script behind a package's command, which every system can start. */
+/**
+ * The script behind a package's command: unlike the shim in ".bin", it starts the same way on every system.
+ * @param {string} tool
+ */
 function binary(tool) {
-  const folder = join(root, 'node_modules', { tsc: 'typescript' }[tool] ?? tool)
+  const folder = join(root, 'node_modules', tool === 'tsc' ? 'typescript' : tool)
   const { bin } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
   return join(folder, typeof bin === 'string' ? bin : bin[tool])
 }

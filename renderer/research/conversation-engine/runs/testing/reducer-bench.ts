@@ -1,36 +1,25 @@
-import { best, loadPageModule } from './bench.js'
+import { bestOf } from '@/renderer/utils/testing/timing'
+import { normalizeRun } from '../normalize-run'
+import { applyRunEvent } from '../reducer/apply-run-event'
 
-const RUNS = 'renderer/research/conversation-engine/runs'
-const SIZES = [5000, 20_000]
-const ROUNDS = 7
+type RunEvent = Parameters<typeof applyRunEvent>[1]
+
 const WORDS = 30
 
-const { applyRunEvent } = await loadPageModule(`${RUNS}/reducer/apply-run-event.ts`)
-const { normalizeRun } = await loadPageModule(`${RUNS}/normalize-run.ts`)
-
-console.log(`Events of one agent run folded into its record, best of ${ROUNDS} rounds`)
-const costs = SIZES.map((size) => {
-  const events = createEvents(size)
-  const ms = best(ROUNDS, () => {
-    const run = events.reduce((record, event) => applyRunEvent(record, event), normalizeRun({ id: 'run' }))
-    if (run.last_seq !== size) throw new Error('Events were lost')
+export function reduceEvents(count: number): number {
+  const source = agentEvents()
+  const events = Array.from({ length: count }, (_, index) => {
+    const at = new Date(1_750_000_000_000 + index * 40).toISOString()
+    return { ...source.next().value, seq: index + 1, at } as RunEvent
   })
-  console.log(`  ${size} events in ${ms.toFixed(1)} ms, ${Math.round((size / ms) * 1000)} events a second`)
-  return ms
-})
-console.log(`  ${SIZES[1] / SIZES[0]} times the events cost ${(costs[1] / costs[0]).toFixed(1)} times as much`)
-
-/** Thinking, words and tool calls as an agent mixes them. */
-function createEvents(size) {
-  const events = []
-  for (const event of research()) {
-    const seq = events.length + 1
-    events.push({ ...event, seq, at: new Date(1_750_000_000_000 + seq * 40).toISOString() })
-    if (seq === size) return events
-  }
+  return bestOf(7, () => {
+    const run = events.reduce((record, event) => applyRunEvent(record, event), normalizeRun({ id: 'run' }))
+    if (run.last_seq !== count) throw new Error('Events were lost')
+  })
 }
 
-function* research() {
+/** Thinking, text and tool calls, mixed as an agent mixes them. */
+function* agentEvents(): Generator<object, never> {
   for (let round = 0; ; round++) {
     const message_id = `m${round}`
     const tool_call_id = `c${round}`

@@ -1,0 +1,13 @@
+import { report, withBenchPage } from './toolkit'
+
+await withBenchPage('renderer/research/foundation/testing/patch-bench.ts', async ({ call }) => {
+  for (const addressing of ['index', 'key']) {
+    for (const batched of [true, false]) {
+      const label = `Patching 5,000 rows by ${addressing}, ${batched ? 'one event' : 'an event each'}`
+      const few = await call<number>('applyOperations', addressing, 2500, batched)
+      const many = await call<number>('applyOperations', addressing, 10_000, batched)
+      report(`${label}: 10,000 operations`, many, 'ms')
+      report(`${label}: against 2,500`, many / few, '×')
+    }
+  }
+})

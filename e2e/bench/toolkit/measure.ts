@@ -1,0 +1,99 @@
+import type { CDPSession, Page } from 'playwright-core'
+import { median } from './report'
+
+type Action = () => Promise<unknown>
+
+/** Uncompressed size of the scripts fetched since the page was last loaded. */
+export async function scriptsLoadedKiB(page: Page): Promise<number> {
+  const resources = await page.evaluate<{ name: string; decodedBodySize: number }[]>(
+    `performance.getEntriesByType('resource').map((entry) => entry.toJSON())`,
+  )
+  const scripts = resources.filter(({ name }) => /\.m?js$/.test(new URL(name).pathname))
+  return scripts.reduce((bytes, script) => bytes + script.decodedBodySize, 0) / 1024
+}
+
+/** CPU time of the page's main thread during the action. Unlike wall time, it hardly grows on a busy machine. */
+export function mainThreadCost(page: Page, action: Action) {
+  return withSession(page, async (session) => {
+    await session.send('Performance.enable', { timeDomain: 'threadTicks' })
+    const read = async () => {
+      const { metrics } = await session.send('Performance.getMetrics')
+      return Object.fromEntries(metrics.map(({ name, value }) => [name, value]))
+    }
+    const before = await read()
+    await action()
+    const after = await read()
+    const change = (name: string) => after[name] - before[name]
+    return {
+      totalMs: change('TaskDuration') * 1000,
+      scriptMs: change('ScriptDuration') * 1000,
+      layoutMs: (change('LayoutDuration') + change('RecalcStyleDuration')) * 1000,
+      layouts: change('LayoutCount'),
+    }
+  })
+}
+
+/** The intervals between animation frames during the action. */
+export async function frameTimes(page: Page, action: Action) {
+  const stamps = await record<number[]>(
+    page,
+    action,
+    `const stamps = []
+    let frame = requestAnimationFrame(function next(now) {
+      stamps.push(now)
+      frame = requestAnimationFrame(next)
+    })
+    return () => (cancelAnimationFrame(frame), stamps)`,
+  )
+  const intervals = stamps.slice(1).map((stamp, at) => stamp - stamps[at])
+  intervals.sort((a, b) => a - b)
+  return {
+    frames: intervals.length,
+    medianMs: median(intervals),
+    p95Ms: intervals[Math.floor(intervals.length * 0.95)],
+    longestMs: intervals[intervals.length - 1],
+  }
+}
+
+/** Changes of nodes, attributes and text below the selector during the action. */
+export function countMutations(page: Page, selector: string, action: Action): Promise<number> {
+  return record<number>(
+    page,
+    action,
+    `let count = 0
+    const observer = new MutationObserver((records) => (count += records.length))
+    const everything = { subtree: true, childList: true, attributes: true, characterData: true }
+    observer.observe(document.querySelector(${JSON.stringify(selector)}), everything)
+    return () => (observer.disconnect(), count)`,
+  )
+}
+
+/** What survives a garbage collection, detached nodes included. Compare two calls to find a leak. */
+export function liveObjects(page: Page) {
+  return withSession(page, async (session) => {
+    // The first collection frees the wrappers, the second the nodes behind them.
+    await session.send('HeapProfiler.collectGarbage')
+    await session.send('HeapProfiler.collectGarbage')
+    const { nodes, jsEventListeners } = await session.send('Memory.getDOMCounters')
+    const { usedSize } = await session.send('Runtime.getHeapUsage')
+    return { nodes, listeners: jsEventListeners, heapKiB: usedSize / 1024 }
+  })
+}
+
+/** `probe` is a function body run in the page; it returns the function that stops it and gives the result. */
+async function record<Result>(page: Page, action: Action, probe: string): Promise<Result> {
+  const running = await page.evaluateHandle<{ stop(): Result }>(`({ stop: (() => { ${probe} })() })`)
+  await action()
+  const result = await running.evaluate(({ stop }) => stop())
+  await running.dispose()
+  return result
+}
+
+async function withSession<Result>(page: Page, use: (session: CDPSession) => Promise<Result>): Promise<Result> {
+  const session = await page.context().newCDPSession(page)
+  try {
+    return await use(session)
+  } finally {
+    await session.detach()
+  }
+}

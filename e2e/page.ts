@@ -1,0 +1,45 @@
+import type { ConsoleMessage, Page } from 'playwright-core'
+import { STORAGE_KEYS } from '@/common/storage-keys'
+
+/** The main window's minimum size, and a common large screen. */
+const VIEWPORTS = { smallest: { width: 1250, height: 850 }, large: { width: 1920, height: 1080 } }
+
+export function setViewport(page: Page, size: keyof typeof VIEWPORTS): Promise<void> {
+  return page.setViewportSize(VIEWPORTS[size])
+}
+
+/** Sets the theme of both sides and reloads the page. */
+export function setTheme(page: Page, theme: 'dark' | 'light'): Promise<void> {
+  return reloadWith(page, { [STORAGE_KEYS.theme]: theme, [STORAGE_KEYS.researchTheme]: theme })
+}
+
+/** Sets the research language of a client launched with `edition: 'zwk'` and reloads the page. */
+export function setLanguage(page: Page, language: 'en' | 'zh-TW'): Promise<void> {
+  return reloadWith(page, { language: language === 'en' ? 'en' : 'hk' })
+}
+
+async function reloadWith(page: Page, stored: Record<string, string>): Promise<void> {
+  await page.evaluate(`void Object.assign(localStorage, ${JSON.stringify(stored)})`)
+  await page.reload()
+  await waitForApp(page)
+}
+
+export function waitForApp(page: Page): Promise<void> {
+  return page.locator('#app > *').first().waitFor({ state: 'attached' })
+}
+
+/** Collects uncaught errors and content security policy violations, also those from before this call. */
+export async function collectProblems(page: Page, problems: Set<string>): Promise<void> {
+  const onError = (error: Error) => problems.add(error.stack || error.message)
+  const onMessage = (message: ConsoleMessage) => {
+    if (message.type() === 'error' && /Content.Security.Policy/i.test(message.text())) problems.add(message.text())
+  }
+  page.on('pageerror', onError).on('console', onMessage)
+  try {
+    for (const error of await page.pageErrors()) onError(error)
+    for (const message of await page.consoleMessages()) onMessage(message)
+  } catch (error) {
+    // The splash may close at any moment.
+    if (!page.isClosed()) throw error
+  }
+}
