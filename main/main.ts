@@ -1,14 +1,14 @@
-import { createBackendPackage } from './backend/package'
+import { createBackendPackage } from './backend/install/package'
 import { createBackendSupervisor } from './backend/supervisor'
 import { applicationHandlers } from './bridge/application'
-import { answerBridge } from './bridge/handlers'
+import { handleBridgeCalls } from './bridge/handlers'
 import { liveCliHandlers } from './bridge/live-cli'
 import { savedFileHandlers } from './bridge/saved-files'
 import { startupHandlers } from './bridge/startup'
 import { updateHandlers } from './bridge/updates'
 import { userRecordHandlers } from './bridge/user-records'
 import { createUserRecords } from './files/user-records'
-import { createHost, type Outside } from './host'
+import { createHost, type HostDependencies } from './host'
 import { createStartupController } from './startup/controller'
 import { startupOptions } from './startup/controller-options'
 import { createFirstInstall } from './startup/first-install'
@@ -19,6 +19,7 @@ import { createSignOut } from './startup/sign-out'
 import { createSplash } from './startup/splash'
 import { createStartupFlow } from './startup/startup-flow'
 import { createUpdates } from './updates/updates'
+import { openTypedRoute, type DevTerminal } from './windows/dev-route'
 import { createDownloadWindow } from './windows/download-window'
 import { createLoginWindows } from './windows/login-window'
 import { createMainWindows } from './windows/main-window'
@@ -29,8 +30,8 @@ import { createTray } from './windows/tray'
 import { createUninstallConfirmWindow } from './windows/uninstall-window'
 
 /** Starts the client; resolves when its first window is decided or the start has ended otherwise. */
-export async function startClient(outside: Outside): Promise<void> {
-  const host = createHost(outside)
+export async function startClient(dependencies: HostDependencies, terminal?: DevTerminal): Promise<void> {
+  const host = createHost(dependencies)
   const { shell, state } = host
   if (!state.uninstallOnlyMode && !(await shell.app.requestSingleInstanceLock())) return shell.app.exit(0)
 
@@ -38,30 +39,40 @@ export async function startClient(outside: Outside): Promise<void> {
   const splash = createSplash(host)
   const backendPackage = createBackendPackage(host)
   const backend = createBackendSupervisor(host, backendPackage, splash, (signal) => updates.checkVersion(signal))
-  const updates = createUpdates(host, backendPackage, backend, () => controller)
+  const updates = createUpdates(host, backendPackage, backend, () => startupController)
 
   const titleBar = createTitleBar(host)
   const showWindowWhenReady = createShowWindowWhenReady(host, splash)
   const loginWindows = createLoginWindows(host, showWindowWhenReady, updates.isUpdating)
   const mainWindows = createMainWindows(host, showWindowWhenReady, titleBar, records.closePreference.read)
 
-  const controller = createStartupController(startupOptions(host, updates, records, loginWindows, mainWindows))
+  const startupController = createStartupController(
+    startupOptions(host, updates, records.savedLogin.read, loginWindows, mainWindows),
+  )
   const showBackendNotReady = createShowBackendNotReady(host, splash, backend)
-  const runStartupFlow = createStartupFlow(host, splash, backend, controller, showBackendNotReady)
+  const runStartupFlow = createStartupFlow(host, splash, backend, startupController, showBackendNotReady)
   const signOut = createSignOut(host, splash, backend, updates, loginWindows, showBackendNotReady)
   const showDownloadWindow = (retry: () => unknown) => createDownloadWindow(host, showWindowWhenReady, retry)
   const install = createFirstInstall(host, backendPackage, showDownloadWindow, runStartupFlow)
 
-  answerBridge(host, {
+  handleBridgeCalls(host, {
     ...applicationHandlers(host, backendPackage.readInstalledBackendVersion, mainWindows, titleBar, updates),
-    ...startupHandlers(state, { controller, install, runStartupFlow, loginWindows, mainWindows, signOut }),
+    ...startupHandlers(state, {
+      controller: startupController,
+      install,
+      runStartupFlow,
+      loginWindows,
+      mainWindows,
+      signOut,
+    }),
     ...updateHandlers(state, updates),
     ...userRecordHandlers(records),
     ...savedFileHandlers(shell),
     ...liveCliHandlers(host),
   })
 
-  stopInOrder(host, controller, splash, backend)
+  stopInOrder(host, startupController, splash, backend)
+  terminal?.onRoute((route) => openTypedRoute(host, route))
   shell.app.on('second-instance', () => showFirstLiveWindow(host))
   shell.app.on('all-windows-closed', () => !state.isQuitting && shell.app.quit())
 
@@ -72,7 +83,7 @@ export async function startClient(outside: Outside): Promise<void> {
   if (await refuseTranslocatedStart(host)) return
   shell.app.on('activate', () => {
     if (state.isQuitting || showFirstLiveWindow(host)) return
-    if (controller.phase === 'ready' && state.loadingWindows.size === 0) loginWindows.openLoginWindow('login')
+    if (startupController.phase === 'ready' && state.loadingWindows.size === 0) loginWindows.openLoginWindow('login')
   })
   if (!(await splash.ensureSplashWindow()) || state.isQuitting) return
   state.trayIcon = createTray(host, () => void createUninstallConfirmWindow(host))

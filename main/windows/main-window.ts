@@ -1,6 +1,7 @@
 import type { ClosePreference } from '@/common/bridge'
 import type { DesktopWindow } from '../desktop/shell'
 import type { Host } from '../host'
+import { initialRoute } from './dev-route'
 import { createPageWindow, showFirstLiveWindow } from './page-window'
 import type { ShowWindowWhenReady } from './show-when-ready'
 import type { TitleBar } from './title-bar'
@@ -9,7 +10,7 @@ export interface MainWindows {
   createMainWindow(): void
   /** Closes the main window without asking. */
   closeMainWindow(): void
-  /** The user's answer to the close dialog. */
+  /** The user's choice in the close dialog. */
   closeAction(action: unknown): void
 }
 
@@ -17,7 +18,7 @@ export function createMainWindows(
   host: Host,
   showWindowWhenReady: ShowWindowWhenReady,
   titleBar: TitleBar,
-  readClosePreference: () => ClosePreference | null,
+  readClosePrefFile: () => ClosePreference | null,
 ): MainWindows {
   const { shell, state } = host
 
@@ -48,7 +49,7 @@ export function createMainWindows(
     })
     state.mainWindow = window
     followWindow(window)
-    void showWindowWhenReady(window, 'account-overview', {
+    void showWindowWhenReady(window, initialRoute(host), {
       retry: createMainWindow,
       onShown() {
         if (state.loginWindow === login) state.loginWindow = undefined
@@ -82,7 +83,7 @@ export function createMainWindows(
         return
       }
       closing.cancel()
-      const preference = readClosePreference()
+      const preference = readClosePrefFile()
       if (preference === 'minimize') window.hide()
       else if (preference === 'quit') quitFromMainWindow()
       else window.send('request-close-action', undefined)
