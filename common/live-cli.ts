@@ -13,7 +13,7 @@ export interface LiveCliAccount {
   accountCode: string
 }
 
-/** The backend's answer, handed on unchanged. */
+/** The backend's response, passed on unchanged. */
 export interface LiveCliPage {
   account: LiveCliAccount
   items: Record<string, unknown>[]
@@ -37,7 +37,7 @@ export type LiveCliReconcileRequest =
       confirmed: true
     }
 
-export interface LiveCliReconciliationItem {
+export interface LiveCliUnverifiedOrder {
   cli_order_id: string
   contract_code: string
   trading_day: string
@@ -50,7 +50,7 @@ export interface LiveCliReconciliationItem {
 
 export interface LiveCliReconciliationList {
   account: LiveCliAccount
-  items: LiveCliReconciliationItem[]
+  items: LiveCliUnverifiedOrder[]
   unknown_operation_count: number
   historical_unknown_operation_count: number
   total_unknown_operation_count: number

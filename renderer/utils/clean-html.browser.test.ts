@@ -31,8 +31,8 @@ test('a link opens in the system browser and leaves the window where it is', asy
   const openExternalUrl = vi.fn()
   vi.stubGlobal('desktopApi', { openExternalUrl })
   const page = render(CleanHtml, { props: { html: '<a href="https://x.test/notice">公告</a>' } })
-  const address = location.href
+  const url = location.href
   await page.getByText('公告').click()
   expect(openExternalUrl).toHaveBeenCalledExactlyOnceWith('https://x.test/notice')
-  expect(location.href).toBe(address)
+  expect(location.href).toBe(url)
 })

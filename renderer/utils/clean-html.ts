@@ -1,6 +1,6 @@
 import createPurifier, { type Config } from 'dompurify'
 
-/** Text, lists, tables and emphasis: what a message may bring along, and nothing that acts or loads. */
+/** Text, lists, tables and emphasis: no tag that is interactive or loads a resource. */
 const INERT_TAGS =
   'b blockquote br caption code col colgroup dd del div dl dt em h1 h2 h3 h4 h5 h6 hr i ins li mark ol p pre s small span strong sub sup table tbody td tfoot th thead tr u ul'.split(
     ' ',
@@ -19,7 +19,7 @@ const WITH_LINKS: Config = {
 
 const purifier = createPurifier(window)
 
-/** Foreign markup made safe to show. Without options: inert markup, web links and images. */
+/** Sanitises untrusted HTML. By default it allows inert markup, web links and images. */
 export function cleanHtml(html: string, options: Config = WITH_LINKS): string {
   return purifier.sanitize(html, { ...options, RETURN_TRUSTED_TYPE: false })
 }

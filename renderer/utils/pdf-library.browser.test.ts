@@ -7,7 +7,7 @@ const ONE_PAGE = `%PDF-1.4
 3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>endobj
 trailer<</Root 1 0 R>>`
 
-test('the library reads a document through its worker and brings its viewer along', async () => {
+test('the library reads a document through its worker and loads its viewer', async () => {
   const library = await loadPdfViewer()
   expect(library.version).toBe(PDF_LIBRARY_VERSION)
   const pdf = await library.getDocument({ data: new TextEncoder().encode(ONE_PAGE) }).promise
@@ -16,7 +16,7 @@ test('the library reads a document through its worker and brings its viewer alon
   // Several megabytes of code reach the page unbundled here.
 }, 60_000)
 
-test('asset folders lie below the page, not below the script', () => {
+test('asset folders resolve against the page, not the script', () => {
   const base = document.head.appendChild(document.createElement('base'))
   base.href = 'file:///opt/client/pages/index.html'
   const folder = pdfLibraryAssetDirectory('cmaps')

@@ -1,6 +1,6 @@
 import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 
-/** The build that the client carries; the folder of its assets bears its name. */
+/** The bundled version, which also names its asset folder. */
 export const PDF_LIBRARY_VERSION = '6.4.299'
 
 /** Where the page's build puts an asset folder of the library ("cmaps", "standard_fonts", "wasm"). */

@@ -10,3 +10,16 @@ test('an attempt keeps its id until its payload changes or its outcome is known'
   forget()
   expect(idFor({ order: 1, lots: 3 })).not.toBe(changed)
 })
+
+test.each([
+  ['no response', () => Promise.reject(new Error('Network Error')), true],
+  ['an HTTP error', () => Promise.reject(Object.assign(new Error('HTTP 409'), { response: { status: 409 } })), false],
+  ['a response', () => Promise.resolve({ code: 1 }), false],
+])('a retry keeps its id only without any response: %s', async (_case, outcome, isKept) => {
+  const { send } = createRequestIdMemo()
+  let firstId = ''
+  await send({ symbol: 'CU' }, (id) => ((firstId = id), outcome())).catch(() => undefined)
+  const echo = (id: string) => Promise.resolve(id)
+  expect(await send({ symbol: 'RB' }, echo)).not.toBe(firstId)
+  expect((await send({ symbol: 'CU' }, echo)) === firstId).toBe(isKept)
+})

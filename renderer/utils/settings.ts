@@ -1,6 +1,6 @@
 import { settingsFrom, type BuildInfo, type ClientSettings } from '@/common/settings'
 
-/** Without the client around the page (component tests) the defaults hold. */
+/** Component tests run without the client and get the defaults. */
 const given = globalThis.corvaneSettings
 
 export const settings: ClientSettings = given?.settings ?? settingsFrom({})

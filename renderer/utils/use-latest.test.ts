@@ -2,9 +2,9 @@ import { effectScope } from 'vue'
 import { expect, test } from 'vitest'
 import { useLatest } from './use-latest'
 
-/** A read that ends only when told to, as a slow server would have it. */
+/** A read that the test settles by hand. */
 function slow<T>() {
-  let resolve!: (answer: T) => void
+  let resolve!: (response: T) => void
   let reject!: (error: Error) => void
   let signal!: AbortSignal
   const promise = new Promise<T>((...ends) => ([resolve, reject] = ends))
@@ -15,32 +15,46 @@ function slow<T>() {
   return { read, resolve, reject, aborted: () => signal.aborted }
 }
 
-test('an older answer never reaches the caller, even when it comes last or fails', async () => {
+test('an older response never reaches the caller, even when it comes last or fails', async () => {
   const latest = useLatest()
   const [first, second, third] = [slow<string>(), slow<string>(), slow<string>()]
-  const answers = [latest(first.read), latest(second.read), latest(third.read)]
+  const responses = [latest(first.read), latest(second.read), latest(third.read)]
   expect([first.aborted(), second.aborted(), third.aborted()]).toEqual([true, true, false])
 
   third.resolve('third')
   first.resolve('first')
   second.reject(new Error('late failure'))
-  expect(await Promise.all(answers)).toEqual([undefined, undefined, 'third'])
+  expect(await Promise.all(responses)).toEqual([undefined, undefined, 'third'])
 })
 
-test('a failure of the newest read is the caller’s to show', async () => {
+test('a failure of the newest read reaches the caller', async () => {
   const read = slow()
-  const answer = useLatest()(read.read)
+  const response = useLatest()(read.read)
   read.reject(new Error('backend away'))
-  await expect(answer).rejects.toThrow('backend away')
+  await expect(response).rejects.toThrow('backend away')
 })
 
-test('leaving the component drops the read in flight', async () => {
+test('unmounting aborts the read in flight', async () => {
   const scope = effectScope()
   const latest = scope.run(useLatest)!
   const read = slow<string>()
-  const answer = latest(read.read)
+  const response = latest(read.read)
   scope.stop()
   expect(read.aborted()).toBe(true)
   read.resolve('too late')
-  expect(await answer).toBeUndefined()
+  expect(await response).toBeUndefined()
+})
+
+test('a refresh lets earlier reads finish until it has succeeded itself', async () => {
+  const latest = useLatest()
+  const [first, failing, hung, last] = [slow<string>(), slow<string>(), slow<string>(), slow<string>()]
+  const results = [first, failing, hung, last].map(({ read }) => latest.refresh(read))
+  failing.reject(new Error('timeout'))
+  await expect(results[1]).rejects.toThrow('timeout')
+  first.resolve('first')
+  expect(await results[0]).toBe('first')
+  last.resolve('last')
+  expect(await results[3]).toBe('last')
+  hung.resolve('stale')
+  expect([hung.aborted(), await results[2]]).toEqual([true, undefined])
 })

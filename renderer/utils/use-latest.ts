@@ -1,35 +1,54 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 
+type Read<Result> = (signal: AbortSignal) => Promise<Result>
+
+/**
+ * Runs a read and resolves to undefined when it has become stale, whether it succeeded or failed. A read of several
+ * steps calls `signal.throwIfAborted()` after each.
+ */
 export interface Latest {
+  /** For different data (another account, page or filter) or after a command: aborts every earlier read. */
+  <Result>(read: Read<Result>): Promise<Result | undefined>
   /**
-   * Answers undefined when a newer read of this kind, or `abort`, overtook this one, however it ended. A read of several
-   * steps asks `signal.throwIfAborted()` after each.
+   * For the same data again, as in a poll: earlier reads go on until this one succeeds. So a poll never starves a slow
+   * first load, and a hung read never blocks a later one.
    */
-  <Answer>(read: (signal: AbortSignal) => Promise<Answer>): Promise<Answer | undefined>
-  /** Drops the read in flight: what it was asked for is no longer shown. */
+  refresh<Result>(read: Read<Result>): Promise<Result | undefined>
+  /** Makes every read in flight stale. */
   abort(): void
 }
 
-/**
- * The latest answer wins: one of these for each kind of read. A new read aborts the one before it; leaving the component
- * that made it aborts the last.
- */
+/** The guard against stale responses; use one per kind of data. Unmounting the component aborts its reads. */
 export function useLatest(): Latest {
-  let current: AbortController | undefined
+  const inFlight = new Set<AbortController>()
 
-  async function latest<Answer>(read: (signal: AbortSignal) => Promise<Answer>): Promise<Answer | undefined> {
-    current?.abort()
-    const own = (current = new AbortController())
+  async function refresh<Result>(read: Read<Result>): Promise<Result | undefined> {
+    const earlier = [...inFlight]
+    const own = new AbortController()
+    inFlight.add(own)
     try {
-      const answer = await read(own.signal)
-      return own.signal.aborted ? undefined : answer
+      const result = await read(own.signal)
+      if (own.signal.aborted) return undefined
+      for (const controller of earlier) controller.abort()
+      return result
     } catch (error) {
       if (own.signal.aborted) return undefined
       throw error
+    } finally {
+      inFlight.delete(own)
     }
   }
 
-  const abort = () => current?.abort()
+  function abort(): void {
+    for (const controller of inFlight) controller.abort()
+    inFlight.clear()
+  }
+
+  function latest<Result>(read: Read<Result>): Promise<Result | undefined> {
+    abort()
+    return refresh(read)
+  }
+
   if (getCurrentScope()) onScopeDispose(abort)
-  return Object.assign(latest, { abort })
+  return Object.assign(latest, { refresh, abort })
 }

@@ -34,9 +34,9 @@ test('a slow run is never overlapped, and the next tick after it runs again', as
   poller.stop()
 })
 
-test('only a poller that asks for it rests while the page is hidden', async () => {
+test('only a poller with pauseWhileHidden pauses while the page is hidden', async () => {
   const [resting, working] = [vi.fn(), vi.fn()]
-  const pollers = [usePoller(resting, 1000, { restWhileHidden: true }), usePoller(working, 1000)]
+  const pollers = [usePoller(resting, 1000, { pauseWhileHidden: true }), usePoller(working, 1000)]
   pollers.forEach((poller) => poller.start())
   page.hidden = true
   await vi.advanceTimersByTimeAsync(2000)
@@ -47,7 +47,7 @@ test('only a poller that asks for it rests while the page is hidden', async () =
   pollers.forEach((poller) => poller.stop())
 })
 
-test('leaving the component stops it', async () => {
+test('unmounting stops the poller', async () => {
   const task = vi.fn()
   const scope = effectScope()
   scope.run(() => usePoller(task, 1000).start())

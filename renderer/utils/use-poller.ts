@@ -7,29 +7,30 @@ export interface Poller {
 }
 
 /**
- * Repeats a read every `interval` ms and skips a tick while the last run is under way. Tasks report their own failures.
- * It stops with the component that made it.
+Runs a task every `interval` ms, skipping ticks while it is still running. Tasks handle their own failures.
+ * Stops when the component unmounts.
  */
 export function usePoller(
   task: () => unknown,
   interval: number,
-  { restWhileHidden = false }: { restWhileHidden?: boolean } = {},
+  { pauseWhileHidden = false }: { pauseWhileHidden?: boolean } = {},
 ): Poller {
   let timer: ReturnType<typeof setInterval> | undefined
 
   function start(): void {
     if (timer !== undefined) return
-    // Of this start alone: a run that outlives a stop does not hold up the next start.
+    // Per start, so that a run which outlives a stop does not block the next start.
     let running = false
-    timer = setInterval(async () => {
-      if (running || (restWhileHidden && document.hidden)) return
+    async function tick(): Promise<void> {
+      if (running || (pauseWhileHidden && document.hidden)) return
       running = true
       try {
         await task()
       } finally {
         running = false
       }
-    }, interval)
+    }
+    timer = setInterval(() => void tick(), interval)
   }
 
   function stop(): void {

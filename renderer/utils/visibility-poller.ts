@@ -1,29 +1,29 @@
 const WAKE_DEBOUNCE_MS = 250
 
 export interface VisibilityPollerOptions {
-  /** One read; it stops when the signal fires, and settles its own failures. */
+  /** One poll. It stops when the signal aborts and handles its own failures. */
   read(signal: AbortSignal): Promise<unknown>
-  /** Milliseconds from the end of one read to the next, asked anew each time. */
+  /** Milliseconds from the end of one poll to the next; evaluated each time. */
   delay(): number
   /** Read at once, not only after the first delay. */
   immediate?: boolean
-  /** The user is back at the page: called before the read that this starts. */
+  /** Called when the page regains focus or visibility, before the poll that this starts. */
   onWake?(): void
   /** Earliest time of the next read, in epoch milliseconds. */
   notBefore?(): number
 }
 
 export interface VisibilityPoller {
-  /** Makes the next read due now, or right after the one under way. */
+  /** Polls now, or right after the poll in flight. */
   invalidate(): void
-  /** Reckons the next read anew, for a changed delay or earliest time. */
+  /** Recomputes the next poll time after the delay or the earliest time has changed. */
   reschedule(): void
   dispose(): void
 }
 
 const isVisible = () => document.visibilityState !== 'hidden' && !document.hidden
 
-/** Repeats a read while the page is visible, one at a time, and at once when the user comes back to it. */
+/** Polls while the page is visible, one request at a time, and at once when the user returns. */
 export function createVisibilityPoller({
   read,
   delay,
@@ -55,7 +55,7 @@ export function createVisibilityPoller({
     try {
       await read(current.signal)
     } catch {
-      // The reader shows its own failures; the next read comes all the same.
+      // `read` reports its own failures; polling continues.
     }
     reading = null
     if (!current.signal.aborted) lastRead = Date.now()

@@ -1,7 +1,7 @@
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { isDirectCli } from './account-state'
 
-/** Running capital units keep an account from the CLI; the way back is always open. */
+/** An account with running capital units cannot switch to the CLI; switching back is always allowed. */
 export function isModeSwitchBlocked(account: RealAccount | undefined, isSwitching: boolean): boolean {
   if (!account || isSwitching) return true
   return !isDirectCli(account) && (!account.cliRuntimeStateKnown || account.runningAssetUnitCount > 0)
@@ -18,7 +18,7 @@ export function modeHint(account: RealAccount | undefined, isSwitching: boolean,
   return isDirectCli(account) ? 'CLI 已开启，启动策略前请先关闭' : '可开启 CLI，通过 AI 对话交易'
 }
 
-/** What is asked before the mode changes. */
+/** The texts of the confirmation dialog. */
 export function modeQuestion(isLeavingCli: boolean, isCliEntryVisible: boolean) {
   if (!isLeavingCli) {
     return {

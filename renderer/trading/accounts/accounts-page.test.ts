@@ -15,10 +15,10 @@ vi.mock('@/renderer/shell/http', () => ({
   isHttpRequestError: () => false,
 }))
 const get = vi.mocked(httpGet)
-const told = () => [...vi.mocked(toast.error).mock.calls, ...vi.mocked(toast.success).mock.calls].flat()
+const toasts = () => [...vi.mocked(toast.error).mock.calls, ...vi.mocked(toast.success).mock.calls].flat()
 const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 
-/** What the backend answers now; an error is a backend that does not. */
+/** The overview that the backend returns; an Error makes the request fail. */
 let listed: object[] | Error
 const reads = () => get.mock.calls.filter(([url]) => url.endsWith('/overview')).length
 const ledgerReads = () => get.mock.calls.filter(([url]) => url.endsWith('/partitionOverview')).map(([url]) => url)
@@ -44,12 +44,12 @@ afterEach(() => {
 })
 
 describe('the accounts', () => {
-  test('a page whose first read fails says so, and fills as soon as the backend answers', async () => {
+  test('a failed first load is reported, and the page fills as soon as the backend responds', async () => {
     listed = new Error('没有响应')
     page.startPolling()
     await page.refresh()
     await later(5000)
-    expect([told(), page.isBackendSilent.value]).toEqual([['没有响应'], true])
+    expect([toasts(), page.isBackendSilent.value]).toEqual([['没有响应'], true])
     listed = [{ id: 1 }]
     await later(1000)
     expect([page.isBackendSilent.value, page.selectedAccountId.value]).toEqual([false, 1])
@@ -59,7 +59,7 @@ describe('the accounts', () => {
   test('when the selected account is gone, the first one takes its place with its own figures', async () => {
     page.startPolling()
     await page.refresh()
-    page.select(2)
+    page.chooseAccount(2)
     await later()
     listed = [{ id: 1 }]
     await later(1000)
@@ -67,12 +67,24 @@ describe('the accounts', () => {
     expect(page.ledger.value?.summary).toMatchObject({ url: ledgerReads()[0] })
   })
 
-  test('an older answer never replaces a newer one', async () => {
-    let answerLate = (_answer: object) => {}
-    get.mockImplementationOnce(() => new Promise((resolve) => (answerLate = resolve as never)))
+  test('a first load has no timeout, and is shown although polls time out meanwhile', async () => {
+    get.mockImplementation(async (_url, _params, options) => {
+      await new Promise((resolve) => setTimeout(resolve, options?.timeout ?? 20_000))
+      if (options?.timeout) throw new Error('timeout')
+      return { code: 0, data: [{ id: 1 }] }
+    })
+    page.startPolling()
+    void page.refresh()
+    await later(20_000)
+    expect([toasts(), page.selectedAccountId.value]).toEqual([[], 1])
+  })
+
+  test('a stale response never replaces a newer one', async () => {
+    let respondLate = (_response: object) => {}
+    get.mockImplementationOnce(() => new Promise((resolve) => (respondLate = resolve as never)))
     const late = page.loadAccounts()
     await page.loadAccounts()
-    answerLate({ code: 0, data: [{ id: 9 }] })
+    respondLate({ code: 0, data: [{ id: 9 }] })
     await late
     expect(page.accounts.value.map(({ realAccountId }) => realAccountId)).toEqual([1, 2])
   })
@@ -98,30 +110,30 @@ describe('connecting', () => {
     listed = [{ id: 1, connectionStatus: 'SYNCING' }]
     const { actions, done } = await connect()
     await later(3000)
-    expect([told(), actions.pending.get(1)]).toEqual([[], 'connect'])
+    expect([toasts(), actions.pending.get(1)]).toEqual([[], 'connect'])
     listed = [{ id: 1, connectionStatus, connectionError }]
     await later(1000)
     await done
-    expect([told(), actions.pending.size]).toEqual([[text], 0])
+    expect([toasts(), actions.pending.size]).toEqual([[text], 0])
   })
 
   test('it gives up after 90 reads', async () => {
     const { done } = await connect()
     const before = reads()
     await later(88_000)
-    expect(told()).toEqual([])
+    expect(toasts()).toEqual([])
     await later(1000)
     await done
-    // One read has gone before, and one more follows the failure.
-    expect([told(), reads() - before]).toEqual([['账号连接超时，请稍后重试'], 90])
+    // One read was made before, and one more follows the failure.
+    expect([toasts(), reads() - before]).toEqual([['账号连接超时，请稍后重试'], 90])
   })
 
-  test('it ends silently with the page', async () => {
+  test('it stops silently when the page is left', async () => {
     await connect()
     scope.stop()
     const before = reads()
     await later(10_000)
-    expect([told(), reads() - before]).toEqual([[], 0])
+    expect([toasts(), reads() - before]).toEqual([[], 0])
   })
 
   test('a request that is not accepted is not waited for', async () => {
@@ -129,7 +141,7 @@ describe('connecting', () => {
     await (
       await connect()
     ).done
-    expect(told()).toEqual(['恢复连接请求未被受理'])
+    expect(toasts()).toEqual(['恢复连接请求未被受理'])
   })
 })
 
@@ -143,15 +155,15 @@ describe('switching to the CLI', () => {
     isSameLogin = true
     await page.refresh()
     const mode = scope.run(() => useAccessMode(page, gate))!
-    mode.ask()
+    mode.switchAccountMode()
     return mode
   }
 
-  test('it is sent once confirmed, and told', async () => {
+  test('it is sent after confirmation and reported in a toast', async () => {
     vi.mocked(httpPut).mockResolvedValue({ code: 0 })
     await (await ask()).confirm()
     expect(vi.mocked(httpPut).mock.calls[0][1]).toEqual({ accountMode: 'DIRECT_CLI', modifyUser: '7' })
-    expect(told()).toEqual(['账号 8001 已切换为实盘客户端 CLI模式'])
+    expect(toasts()).toEqual(['账号 8001 已切换为实盘客户端 CLI模式'])
   })
 
   test.each([
@@ -164,15 +176,15 @@ describe('switching to the CLI', () => {
     isSameLogin = sameLogin
     await page.loadAccounts()
     await mode.confirm()
-    expect([told(), vi.mocked(httpPut).mock.calls]).toEqual([[], []])
+    expect([toasts(), vi.mocked(httpPut).mock.calls]).toEqual([[], []])
   })
 
   test.each([{ code: 0 }, { code: 1, message: '该账号下仍有运行中的资金单元' }])(
-    'the answer %j for a former login is not told',
-    async (answer) => {
-      vi.mocked(httpPut).mockImplementation(async () => ((isSameLogin = false), answer))
+    'the response %j for a previous login is ignored',
+    async (response) => {
+      vi.mocked(httpPut).mockImplementation(async () => ((isSameLogin = false), response))
       await (await ask()).confirm()
-      expect(told()).toEqual([])
+      expect(toasts()).toEqual([])
     },
   )
 })

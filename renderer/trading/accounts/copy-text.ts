@@ -1,6 +1,6 @@
 /**
- * Copies a text while `isWanted` holds, which is asked before each way is tried. Answers whether it was copied; a refusal
- * of both ways is an error.
+Copies a text, checking `isWanted` before each method. Returns whether it was copied, and throws when both
+ * methods fail.
  */
 export async function copyTextToClipboard(text: string, isWanted: () => boolean): Promise<boolean> {
   if (!isWanted()) return false
@@ -8,7 +8,7 @@ export async function copyTextToClipboard(text: string, isWanted: () => boolean)
     await navigator.clipboard.writeText(text)
     return true
   } catch {
-    // Refused, or not there: the page's own copy command is left.
+    // The Clipboard API is denied or missing: fall back to the copy command.
   }
   if (!isWanted()) return false
   copyBySelection(text)

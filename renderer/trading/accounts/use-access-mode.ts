@@ -1,17 +1,18 @@
 import { ref, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { isModeSwitchBlocked } from './access-mode'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { isDirectCli, modeLabel } from './account-state'
 import type { useCliEntryGate } from './cli-entry/use-cli-entry-gate'
 import type { AccountsPage } from './use-accounts-page'
 
 type CliEntryGate = ReturnType<typeof useCliEntryGate>
 
-/** Switching the selected account between capital units and the CLI, after a question. */
+/** Switches the selected account between capital units and the CLI, after confirmation. */
 export function useAccessMode({ selectedAccount, ...page }: AccountsPage, gate: CliEntryGate) {
   /** The account whose mode is being changed. */
   const switchingId = ref<number>()
@@ -20,13 +21,13 @@ export function useAccessMode({ selectedAccount, ...page }: AccountsPage, gate: 
   const isBlocked = () => isModeSwitchBlocked(selectedAccount.value, switchingId.value !== undefined)
   const mayEnter = (account: RealAccount) => isDirectCli(account) || gate.canUseCliEntry()
 
-  function ask(): void {
+  function switchAccountMode(): void {
     const account = selectedAccount.value
     if (!account || isBlocked() || !mayEnter(account)) return
     question.value = { account, isSameLogin: gate.captureSessionGuard() }
   }
 
-  /** Nothing is sent when anything that the question was about has changed since. */
+  /** Sends nothing if the login, the selection or the account's state changed while the dialog was open. */
   async function confirm(): Promise<void> {
     if (!question.value) return
     const { account, isSameLogin } = question.value
@@ -43,18 +44,18 @@ export function useAccessMode({ selectedAccount, ...page }: AccountsPage, gate: 
     const failure = '切换交易接入模式失败'
     switchingId.value = realAccountId
     try {
-      const answer = await accountOverviewApi.setAccountMode(realAccountId, target, getUserId())
+      const response = await accountOverviewApi.setAccountMode(realAccountId, target, getUserId())
       if (!isSameLogin()) return
-      assertEnvelopeOk(answer, failure)
+      assertEnvelopeOk(response, failure)
       toast.success(`账号 ${accountCode} 已切换为${modeLabel(target === 'DIRECT_CLI')}模式`)
       page.selectedAccountId.value = realAccountId
       await page.refresh()
     } catch (error) {
-      if (isSameLogin()) toast.error(describeRequestError(error, failure))
+      if (isSameLogin()) reportFailure(error, failure)
     } finally {
       switchingId.value = undefined
     }
   }
 
-  return { switchingId, question, ask, confirm }
+  return { switchingId, question, switchAccountMode, confirm }
 }

@@ -1,40 +1,42 @@
 import { computed, ref, shallowRef } from 'vue'
+import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
-import { createReadOrder } from '@/renderer/utils/read-order'
-import { assertEnvelopeOk, unwrapItems } from '@/renderer/trading/api/envelope'
-import { READ_LIMIT } from '@/renderer/trading/api/read-limit'
-import { readRealAccount, type RealAccount } from '@/renderer/trading/api/real-account'
+import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 
 export const POLL_MS = 1000
-/** Reads without an answer for this long are told to the user. */
+/** The page warns when no request has succeeded for this long. */
 const SILENCE_MS = 4000
 
-/** The user's futures accounts, read every second, and the selected one. */
+/** The user's futures accounts, polled every second, and the selected one. */
 export function useAccountList(onSelectionMoved: () => void) {
   const accounts = shallowRef<RealAccount[]>([])
   const selectedAccountId = ref<number | null>(null)
   const selectedAccount = computed(() => accounts.value.find(isSelected))
-  const order = createReadOrder()
+  const latest = useLatest()
 
-  /** When the shown accounts were read; none before the first answer. */
+  /** When the shown accounts were loaded; undefined before the first response. */
   const readAt = ref<Date>()
   const isBackendSilent = ref(false)
-  let unansweredSince: number | undefined
+  let waitingSince: number | undefined
 
   function isSelected({ realAccountId }: RealAccount): boolean {
     return realAccountId === selectedAccountId.value
   }
 
-  /** Keeps the selection, or moves it to the first account when the selected one is gone. Answers whether it moved. */
-  async function loadAccounts(isWanted = () => true): Promise<boolean> {
-    const counts = order.start()
-    unansweredSince ??= Date.now()
-    const answer = await accountOverviewApi.getOverview(READ_LIMIT)
-    const listed = unwrapItems(assertEnvelopeOk(answer, '加载账号失败').data).map(readRealAccount)
-    unansweredSince = undefined
+  /** Selects the first account when the selected one is gone. Returns whether the selection changed. */
+  async function loadAccounts({ isPoll = false } = {}): Promise<boolean> {
+    waitingSince ??= Date.now()
+    const listed = await latest.refresh(async (signal) => {
+      const response = await accountOverviewApi.getOverview({ signal, ...(isPoll && POLL_LIMIT) })
+      return assertEnvelopeOk(response, '加载账号失败').data ?? []
+    })
+    if (!listed) return false
+    waitingSince = undefined
     isBackendSilent.value = false
-    if (!isWanted() || !counts()) return false
+    if (isPoll && document.hidden) return false
     readAt.value = new Date()
     accounts.value = listed
     const before = selectedAccountId.value
@@ -43,14 +45,14 @@ export function useAccountList(onSelectionMoved: () => void) {
   }
 
   async function poll(): Promise<void> {
-    // The next tick reads again, and a lasting silence is shown.
-    const hasMoved = await loadAccounts(() => !document.hidden).catch(() => false)
+    // The next poll retries, and a lasting failure shows as a warning.
+    const hasMoved = await loadAccounts({ isPoll: true }).catch(() => false)
     if (hasMoved) onSelectionMoved()
   }
 
-  const poller = usePoller(poll, POLL_MS, { restWhileHidden: true })
+  const poller = usePoller(poll, POLL_MS, { pauseWhileHidden: true })
   const silenceWatch = usePoller(() => {
-    isBackendSilent.value = unansweredSince !== undefined && Date.now() - unansweredSince >= SILENCE_MS
+    isBackendSilent.value = waitingSince !== undefined && Date.now() - waitingSince >= SILENCE_MS
   }, POLL_MS)
 
   function startPolling(): void {

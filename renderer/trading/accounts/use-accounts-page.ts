@@ -1,8 +1,8 @@
 import { nextTick, onScopeDispose, ref, watch } from 'vue'
-import { toast } from '@/renderer/ui/overlays/toast'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
-import { describeRequestError } from '@/renderer/trading/api/envelope'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { isDirectCli } from './account-state'
 import { useLedger } from './ledger/use-ledger'
 import { POLL_MS, useAccountList } from './use-account-list'
@@ -17,7 +17,7 @@ export type AccountTab = (typeof ACCOUNT_TABS)[number]['name']
 
 export type AccountsPage = ReturnType<typeof useAccountsPage>
 
-/** The accounts, the selected one and what its open tab shows. `refreshCliView` reads the view of a CLI account anew. */
+/** The accounts, the selected one and the data of its open tab. `refreshCliView` reloads a CLI account's panel. */
 export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefined) {
   const list = useAccountList(() => void loadActiveTab())
   const { selectedAccount, selectedAccountId } = list
@@ -33,16 +33,16 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
   }
   watch(selectedAccountId, clearTabData, { flush: 'sync' })
 
-  /** Answers whether everything was read. */
-  async function readTab(signal: AbortSignal): Promise<boolean> {
+  /** Returns whether the load succeeded. */
+  async function readTab(): Promise<boolean> {
     const account = selectedAccount.value
     if (!account) return true
     if (isDirectCli(account)) {
-      // The view of an account that has just been selected comes with the next rendering.
+      // The panel of a newly selected account exists only after the next render.
       await nextTick()
       return selectedAccountId.value !== account.realAccountId || (await refreshCliView()) !== false
     }
-    if (activeTab.value === 'account') await loadLedger(account.realAccountId, signal)
+    if (activeTab.value === 'account') await loadLedger(account.realAccountId)
     return true
   }
 
@@ -51,31 +51,31 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
     try {
       return (await latestLoad(readTab)) === true
     } catch (error) {
-      toast.error(describeRequestError(error, '加载页面失败'))
+      reportFailure(error, '加载页面失败')
       return false
     }
   }
 
-  /** Tells a failure itself; answers whether all went well. */
+  /** Reports a failure itself and returns whether the load succeeded. */
   async function readAccounts(): Promise<boolean> {
     try {
       await list.loadAccounts()
       return true
     } catch (error) {
-      if (!isLeft) toast.error(describeRequestError(error, '加载账号失败'))
+      if (!isLeft) reportFailure(error, '加载账号失败')
       return false
     }
   }
 
   const refresh = async () => (await readAccounts()) && loadActiveTab()
 
-  function select(realAccountId: number): void {
+  function chooseAccount(realAccountId: number): void {
     if (realAccountId === selectedAccountId.value) return
     selectedAccountId.value = realAccountId
     void loadActiveTab()
   }
 
-  function openTab(tab: AccountTab): void {
+  function switchTab(tab: AccountTab): void {
     activeTab.value = tab
     void loadActiveTab()
   }
@@ -84,11 +84,11 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
     async () => {
       const account = selectedAccount.value
       if (!account || isDirectCli(account) || activeTab.value !== 'account') return
-      // The next tick reads again.
-      await loadLedger(account.realAccountId).catch(() => undefined)
+      // The next poll retries.
+      await loadLedger(account.realAccountId, POLL_LIMIT).catch(() => undefined)
     },
     POLL_MS,
-    { restWhileHidden: true },
+    { pauseWhileHidden: true },
   )
 
   function startPolling(): void {
@@ -104,8 +104,8 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
     loadActiveTab,
     readAccounts,
     refresh,
-    select,
-    openTab,
+    chooseAccount,
+    switchTab,
     startPolling,
   }
 }

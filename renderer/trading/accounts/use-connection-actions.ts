@@ -1,15 +1,16 @@
 import { onScopeDispose, reactive, shallowRef } from 'vue'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import type { ConnectionAction } from './account-state'
 import type { AccountsPage } from './use-accounts-page'
 import { waitForAccountConnected } from './wait-for-connection'
 
 const FAILURES = { connect: '恢复连接失败', disconnect: '断开失败' }
 
-/** Connecting and disconnecting, each after a question, on any number of accounts at the same time. */
+/** Connects and disconnects accounts after confirmation; several accounts can be pending at once. */
 export function useConnectionActions({ accounts, selectedAccountId, ...page }: AccountsPage) {
   const pending = reactive(new Map<number, ConnectionAction>())
   const question = shallowRef<{ action: ConnectionAction; account: RealAccount }>()
@@ -35,8 +36,8 @@ export function useConnectionActions({ accounts, selectedAccountId, ...page }: A
       await (action === 'connect' ? connect(realAccountId) : disconnect(realAccountId))
     } catch (error) {
       if (left.signal.aborted) return
-      toast.error(describeRequestError(error, FAILURES[action]))
-      // The next poll reads them in any case.
+      reportFailure(error, FAILURES[action])
+      // If this reload fails, the next poll retries.
       await page.loadAccounts().catch(() => undefined)
       return
     }

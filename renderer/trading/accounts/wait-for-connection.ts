@@ -3,7 +3,7 @@ import type { RealAccount } from '@/renderer/trading/api/real-account'
 const READS = 90
 const READ_EVERY_MS = 1000
 
-/** Reads the account until it is connected. Fails when the broker refuses, after the last read, or once nobody waits. */
+/** Polls the account until it is connected. Throws when the connection fails, on timeout, or when aborted. */
 export async function waitForAccountConnected(
   read: () => Promise<RealAccount | undefined>,
   signal: AbortSignal,

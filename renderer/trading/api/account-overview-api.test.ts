@@ -20,16 +20,17 @@ test.each([
   [refused(422, [notAnId, notAnId]), false],
   [refused(422, [{ ...notAnId, type: 'missing' }]), false],
   [refused(500), false],
-  [new Error('no answer'), false],
-])('%j: the overview stands in for the allocation options: %s', async (failure, standsIn) => {
-  get.mockRejectedValueOnce(failure).mockResolvedValueOnce({ code: 0, data: ['overview'] })
-  const asked = accountOverviewApi.getAllocationOptions()
-  if (standsIn) expect(await asked).toMatchObject({ data: ['overview'] })
-  else await expect(asked).rejects.toBe(failure)
-  expect(get).toHaveBeenCalledTimes(standsIn ? 2 : 1)
+  [new Error('no response'), false],
+])('%j falls back from the allocation options to the overview: %s', async (failure, fallsBack) => {
+  get.mockRejectedValueOnce(failure).mockResolvedValueOnce({ code: 0, data: [{ id: 7 }] })
+  const request = accountOverviewApi.getAllocationOptions()
+  if (fallsBack)
+    expect(await request).toMatchObject({ data: [{ realAccountId: 7, allocationSnapshotAvailable: false }] })
+  else await expect(request).rejects.toBe(failure)
+  expect(get).toHaveBeenCalledTimes(fallsBack ? 2 : 1)
 })
 
-test('a deletion says in its address what was confirmed, by whom and why', async () => {
+test('a deletion sends the confirmation, operator and reason in its URL', async () => {
   await accountOverviewApi.deleteAccount(7, false, '0', '期货账号 页面')
   expect(vi.mocked(httpDelete).mock.calls).toEqual([
     [

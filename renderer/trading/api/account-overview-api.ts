@@ -1,10 +1,13 @@
 import { httpDelete, httpGet, httpPost, httpPut, isHttpRequestError, type RequestOptions } from '@/renderer/shell/http'
-import type { AccountMode } from './real-account'
+import { readData } from './envelope'
+import { recordOf, withLists } from './fields'
+import { readAccountLog } from './futures-readers'
+import { readAllocationOptions, readRealAccounts, type AccountMode } from './real-account'
 
 const REAL_ACCOUNTS = '/api/v1/accountHierarchy/realAccounts'
 const ACTIVE = { status: 'ACTIVE' }
 
-/** What the account form knows of an account. */
+/** The account form's values as the hierarchy API takes them. */
 export interface HierarchyAccountBody {
   accountCode: string
   accountName: string
@@ -31,36 +34,38 @@ export interface NewHierarchyAccountBody extends HierarchyAccountBody {
 
 export interface AccountDeletePrecheck {
   canDelete?: boolean
-  /** The account holds positions: the deletion has to say that this is known. */
+  /** The account holds positions, and the delete request must acknowledge that. */
   requiresPositionConfirmation?: boolean
   blockers?: { message?: string }[]
   warnings?: { message?: string }[]
   checks?: { message?: string }[]
 }
 
-/** The local backend's account hierarchy. Success is code 0, which the callers judge. */
+const requestOverview = (options?: RequestOptions) => httpGet(`${REAL_ACCOUNTS}/overview`, ACTIVE, options)
+
+/** The local backend's account hierarchy. Callers check for success code 0. */
 export const accountOverviewApi = {
-  /** Accounts with the capital that new capital units can still get. */
-  async getAllocationOptions(options?: RequestOptions) {
-    try {
-      return await httpGet(`${REAL_ACCOUNTS}/allocationOptions`, ACTIVE, options)
-    } catch (error) {
+  /** Accounts with the capital still available for new capital units. */
+  getAllocationOptions(options?: RequestOptions) {
+    const request = httpGet(`${REAL_ACCOUNTS}/allocationOptions`, ACTIVE, options).catch((error: unknown) => {
       if (!isUnknownPath(error)) throw error
-      return accountOverviewApi.getOverview(options)
-    }
+      return requestOverview(options)
+    })
+    return readData(request, readAllocationOptions)
   },
 
-  getOverview: (options?: RequestOptions) => httpGet(`${REAL_ACCOUNTS}/overview`, ACTIVE, options),
+  getOverview: (options?: RequestOptions) => readData(requestOverview(options), readRealAccounts),
 
   createAccount: (body: NewHierarchyAccountBody) => httpPost(REAL_ACCOUNTS, body),
 
+  /** No loading overlay: it would cover the form's "取消" while the request hangs. */
   updateAccount: (realAccountId: number, body: HierarchyAccountBody) =>
-    httpPut(`${REAL_ACCOUNTS}/${realAccountId}`, body, { showLoading: '保存中…' }),
+    httpPut(`${REAL_ACCOUNTS}/${realAccountId}`, body),
 
   setAccountMode: (realAccountId: number, accountMode: AccountMode, modifyUser: string) =>
     httpPut(`${REAL_ACCOUNTS}/${realAccountId}`, { accountMode, modifyUser }, { showLoading: '切换交易接入模式中…' }),
 
-  /** Answers whether the attempt was accepted; the overview tells how it goes on. */
+  /** Returns whether the attempt was accepted; poll the overview for its result. */
   connect: (realAccountId: number) =>
     httpPost<{ accepted?: boolean; connectionError?: string | null }>(
       `${REAL_ACCOUNTS}/${realAccountId}/connect`,
@@ -74,7 +79,9 @@ export const accountOverviewApi = {
     httpPost(`${REAL_ACCOUNTS}/${realAccountId}/sync`, undefined, { params: { waitSeconds: 10 } }),
 
   getDeletePrecheck: (realAccountId: number, options?: RequestOptions) =>
-    httpGet<AccountDeletePrecheck>(`${REAL_ACCOUNTS}/${realAccountId}/deletePrecheck`, undefined, options),
+    readData(httpGet(`${REAL_ACCOUNTS}/${realAccountId}/deletePrecheck`, undefined, options), (data) =>
+      withLists<AccountDeletePrecheck>(data, 'blockers', 'warnings', 'checks'),
+    ),
 
   deleteAccount(realAccountId: number, confirmPositionWarning: boolean, operator: string, reason = '用户删除') {
     const query = new URLSearchParams({ confirmPositionWarning: String(confirmPositionWarning), operator, reason })
@@ -89,21 +96,20 @@ export const accountOverviewApi = {
     ),
 
   getAccountLogs: (accountId: string, options?: RequestOptions) =>
-    httpGet('/api/v1/accounts/getAccountLogs', { accountId, page: 1, pageSize: 50 }, options),
+    readData(httpGet('/api/v1/accounts/getAccountLogs', { accountId, page: 1, pageSize: 50 }, options), readAccountLog),
 }
 
-/** Backends without the allocation read refuse its path, or take its last part for an account's id. */
+/** Older backends reject the allocation path, or parse its last segment as an account id. */
 function isUnknownPath(error: unknown): boolean {
-  const answer = isHttpRequestError(error) ? error.response : undefined
-  if (!answer) return false
-  if (answer.status === 404 || answer.status === 405) return true
-  const { data } = (answer.data ?? {}) as { data?: { errors?: { field?: string; type?: string }[] } }
-  const errors = data?.errors
+  const response = isHttpRequestError(error) ? error.response : undefined
+  if (!response) return false
+  if (response.status === 404 || response.status === 405) return true
+  const { errors } = recordOf(recordOf(response.data).data)
   return (
-    answer.status === 422 &&
+    response.status === 422 &&
     Array.isArray(errors) &&
     errors.length === 1 &&
-    errors[0].field === 'path.real_account_id' &&
-    errors[0].type === 'int_parsing'
+    recordOf(errors[0]).field === 'path.real_account_id' &&
+    recordOf(errors[0]).type === 'int_parsing'
   )
 }

@@ -1,11 +1,12 @@
 import { httpGet, httpPost, type RequestOptions } from '@/renderer/shell/http'
-import type {
-  BrokerReconciliation,
-  NettingHistoryDetail,
-  NettingSummary,
-  PartitionOverview,
-  ProductOverview,
-} from './accounting-records'
+import {
+  readBrokerReconciliation,
+  readNettingHistoryDetail,
+  readNettingSummary,
+  readPartitionOverview,
+  readProductOverview,
+} from './accounting-readers'
+import { readData } from './envelope'
 
 const viewsOf = (realAccountId: number) => `/api/v1/accountingViews/realAccounts/${realAccountId}`
 const batchOf = (realAccountId: number, historyId: number) =>
@@ -26,25 +27,28 @@ export interface NettingQuery {
 const verifyIssue = (realAccountId: number, issueId: number, operator: string, remark?: string) =>
   httpPost(`${issueOf(realAccountId, issueId)}/verify`, { operator, remark })
 
-/** The accounting views of one account. Success is code 0, which the callers judge. */
+/** The accounting views of one account. Callers check for success code 0. */
 export const accountPartitionApi = {
   getPartitionOverview: (realAccountId: number, options?: RequestOptions) =>
-    httpGet<PartitionOverview>(`${viewsOf(realAccountId)}/partitionOverview`, undefined, options),
+    readData(httpGet(`${viewsOf(realAccountId)}/partitionOverview`, undefined, options), readPartitionOverview),
 
   getProductOverview: (realAccountId: number, options?: RequestOptions) =>
-    httpGet<ProductOverview>(`${viewsOf(realAccountId)}/productOverview`, undefined, options),
+    readData(httpGet(`${viewsOf(realAccountId)}/productOverview`, undefined, options), readProductOverview),
 
   getBrokerReconciliation: (realAccountId: number, params?: object, options?: RequestOptions) =>
-    httpGet<BrokerReconciliation>(`${viewsOf(realAccountId)}/brokerReconciliation`, params, options),
+    readData(httpGet(`${viewsOf(realAccountId)}/brokerReconciliation`, params, options), readBrokerReconciliation),
 
   getBrokerReconciliationLive: (realAccountId: number, options?: RequestOptions) =>
-    httpGet<BrokerReconciliation>(`${viewsOf(realAccountId)}/brokerReconciliation/live`, undefined, options),
+    readData(
+      httpGet(`${viewsOf(realAccountId)}/brokerReconciliation/live`, undefined, options),
+      readBrokerReconciliation,
+    ),
 
   getNettingSummary: (realAccountId: number, params: NettingQuery, options?: RequestOptions) =>
-    httpGet<NettingSummary>(`${viewsOf(realAccountId)}/nettingSummary`, params, options),
+    readData(httpGet(`${viewsOf(realAccountId)}/nettingSummary`, params, options), readNettingSummary),
 
   getNettingHistoryDetail: (realAccountId: number, historyId: number, options?: RequestOptions) =>
-    httpGet<NettingHistoryDetail>(batchOf(realAccountId, historyId), undefined, options),
+    readData(httpGet(batchOf(realAccountId, historyId), undefined, options), readNettingHistoryDetail),
 
   repairNettingHistory: (
     realAccountId: number,
@@ -63,7 +67,7 @@ export const accountPartitionApi = {
   ) => httpPost(`${batchOf(realAccountId, historyId)}/ignore`, { requestId, operator, reason }),
 
   verifyIssue,
-  /** Confirming an exception is verifying it. */
+  /** Acknowledging an issue uses the verify endpoint. */
   acknowledgeIssue: verifyIssue,
 
   resolveIssue: (realAccountId: number, issueId: number, handler: string, note: string) =>

@@ -1,4 +1,4 @@
-// What the accounting views answer. Money is in yuan, ratios are fractions, quantities are lots; numbers may come as text.
+// Records of the accounting views. Money is in yuan, ratios are fractions, quantities are lots; numbers may be text.
 type Amount = number | string | null
 
 export interface PartitionSummary {
@@ -30,7 +30,7 @@ export interface PartitionOverview {
   assetUnits?: AssetUnitLedger[]
 }
 
-/** Capital units whose equity is told together. */
+/** A group of capital units whose equity is reported as one sum. */
 export interface PartitionProduct {
   productId: number | string
   productName?: string
@@ -47,7 +47,7 @@ export interface ProductOverview {
   products?: PartitionProduct[]
 }
 
-/** One figure of the ledger beside the broker's. */
+/** One ledger figure compared with the broker's. */
 export interface ReconciliationMetric {
   metric: string
   label?: string
@@ -89,21 +89,33 @@ export interface BrokerReconciliation {
   issues?: ReconciliationIssue[]
 }
 
+export type ReconciliationIssueType =
+  | 'ACCOUNT_TRADE_WITHOUT_ASSET_TRADE'
+  | 'ASSET_TRADE_UNBOOKED'
+  | 'UNKNOWN_ORDER'
+  | 'ASSET_LEDGER_MISMATCH'
+  | 'BROKER_SNAPSHOT_MISMATCH'
+
 export const RECONCILIATION_ISSUE_TYPE_LABELS: Record<string, string> = {
   ACCOUNT_TRADE_WITHOUT_ASSET_TRADE: '成交未分配至资产单元',
   ASSET_TRADE_UNBOOKED: '资产成交未记账',
   UNKNOWN_ORDER: '订单状态 UNKNOWN',
   ASSET_LEDGER_MISMATCH: '资产账本不一致',
   BROKER_SNAPSHOT_MISMATCH: '柜台快照不一致',
-}
+} satisfies Record<ReconciliationIssueType, string>
+
+/** An unknown type is shown as it came. */
+export const issueTypeLabel = (type?: string) => (type ? (RECONCILIATION_ISSUE_TYPE_LABELS[type] ?? type) : '未知异常')
+
+export type ReconciliationIssueStatus = 'OPEN' | 'ACKNOWLEDGED' | 'RESOLVED'
 
 export const RECONCILIATION_ISSUE_STATUS_LABELS: Record<string, string> = {
   OPEN: '待处理',
   ACKNOWLEDGED: '已确认',
   RESOLVED: '已关闭',
-}
+} satisfies Record<ReconciliationIssueStatus, string>
 
-/** One contract whose opposite targets the capital units' trades were netted for. Quantities are signed: long is positive. */
+/** A netting batch: the capital units' opposite targets in one contract. Quantities are signed: long is positive. */
 export interface NettingHistory {
   historyId: number
   symbol?: string
@@ -177,6 +189,9 @@ export interface NettingHistoryDetail {
   availableActions?: { canRepairAll?: boolean; canIgnoreAll?: boolean; canKeepPending?: boolean }
 }
 
+export type NettingResultStatus =
+  'PENDING_CONFIRMATION' | 'MANUALLY_ACCEPTED' | 'REPAIR_SUBMITTED' | 'REPAIR_PARTIAL_FAILED' | 'ALIGNED' | 'SUPERSEDED'
+
 export const NETTING_RESULT_LABELS: Record<string, string> = {
   PENDING_CONFIRMATION: '待人工确认',
   MANUALLY_ACCEPTED: '已忽略',
@@ -184,4 +199,4 @@ export const NETTING_RESULT_LABELS: Record<string, string> = {
   REPAIR_PARTIAL_FAILED: '部分补差失败',
   ALIGNED: '已对齐',
   SUPERSEDED: '已失效',
-}
+} satisfies Record<NettingResultStatus, string>

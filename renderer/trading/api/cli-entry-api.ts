@@ -5,7 +5,7 @@ import { getToken } from '@/renderer/shell/auth/session'
 import { settings } from '@/renderer/utils/settings'
 
 const PERMISSION = `http://127.0.0.1:${settings.ports.backend}/api/v1/clientFeatures/cli-entry`
-const ANSWER_LIMIT_MS = 8000
+const PROBE_TIMEOUT_MS = 8000
 
 /** Whether the user may trade an account through the CLI; "unavailable" when no decision could be read. */
 export type CliEntryStatus = 'allowed' | 'denied' | 'unavailable'
@@ -15,18 +15,18 @@ interface Permission {
   cliEntryStatus?: unknown
 }
 
-/** Asks once. Not through the shared client: whatever comes of it, nobody is signed out. */
+/** One probe. Bypasses the shared HTTP client, so that a 401 never signs the user out. */
 export async function probeCliEntry(signal: AbortSignal): Promise<CliEntryStatus> {
   const token = getToken()
   if (!token) return 'denied'
   try {
-    const request = { headers: { Authorization: token }, signal, timeout: ANSWER_LIMIT_MS }
-    const { status, data: answer } = await axios.get<ApiEnvelope<Permission>>(PERMISSION, request)
-    // This service's success is 200, unlike its neighbours'.
-    if (getToken() !== token || status !== 200 || Number(answer.code) !== 200) return 'unavailable'
-    return decisionOf(answer.data ?? {})
+    const request = { headers: { Authorization: token }, signal, timeout: PROBE_TIMEOUT_MS }
+    const { status, data: body } = await axios.get<ApiEnvelope<Permission>>(PERMISSION, request)
+    // This endpoint's success code is 200, not 0.
+    if (getToken() !== token || status !== 200 || Number(body.code) !== 200) return 'unavailable'
+    return decisionOf(body.data ?? {})
   } catch {
-    // No decision: the gate asks again by itself.
+    // The gate retries by itself.
     return 'unavailable'
   }
 }
@@ -41,7 +41,7 @@ function decisionOf({ cliEntryVisible, cliEntryStatus }: Permission): CliEntrySt
   return isAllowed || cliEntryStatus === 'denied' ? cliEntryStatus : 'unavailable'
 }
 
-/** Telemetry of a copied guide: nobody waits for it or hears of its failure. */
+/** Fire-and-forget telemetry for a copied guide; failures are ignored. */
 export function reportCliGuideCopied(realAccountId?: number): void {
   try {
     const event = {

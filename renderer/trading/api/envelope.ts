@@ -1,50 +1,71 @@
 import type { ApiEnvelope } from '@/common/envelope'
 import { isHttpRequestError } from '@/renderer/shell/http'
+import { isRecord, numberOf, recordOf, textOf, unwrapItems } from './fields'
 
-type Fields = Record<string, unknown>
-
-/** An answered request that the backend refused: it carries its answer like a failed request does. */
+/** A response with a failure code. Like an HTTP error, it carries the body in `response.data`. */
 class RefusedRequest extends Error {
   readonly response: { data: ApiEnvelope }
 
-  constructor(answer: ApiEnvelope, fallback: string) {
-    super(answer.message || fallback)
-    this.response = { data: answer }
+  constructor(envelope: ApiEnvelope, fallback: string) {
+    super(textOf(envelope.message) || fallback)
+    this.response = { data: envelope }
   }
 }
 
-/** The local backend's answer when its code says success. */
-export function assertEnvelopeOk<Answer extends ApiEnvelope>(answer: Answer, fallback: string): Answer {
-  if (Number(answer.code) !== 0) throw new RefusedRequest(answer, fallback)
-  return answer
+export const isEnvelope = (body: unknown): body is ApiEnvelope => isRecord(body) && textOf(body.code) !== ''
+
+/** The envelope's code as a number. */
+export const codeOf = (envelope: ApiEnvelope) => numberOf(envelope.code) ?? NaN
+
+/** Returns the envelope when its code is one of `codes`, and throws otherwise, also for a body that is no envelope. */
+export function assertEnvelopeOk<Envelope extends ApiEnvelope>(
+  envelope: Envelope,
+  fallback: string,
+  codes: readonly number[] = [0],
+): Envelope {
+  if (!isEnvelope(envelope)) throw new Error(fallback)
+  if (!codes.includes(codeOf(envelope))) throw new RefusedRequest(envelope, fallback)
+  return envelope
 }
 
-/** The list inside an answer's data, which is the list itself or holds it under one of these names. */
-export function unwrapItems<Item = Fields>(data: unknown): Item[] {
-  if (Array.isArray(data)) return data
-  const { items, records, list, realAccounts } = fieldsOf(data)
-  return ([items, records, list, realAccounts].find(Array.isArray) as Item[] | undefined) ?? []
+/** For API clients: normalises the `data` of a response, so that pages never see a malformed list or record. */
+export async function readData<Data>(
+  request: Promise<ApiEnvelope>,
+  read: (data: unknown) => Data,
+): Promise<ApiEnvelope<Data>> {
+  const body = await request
+  // Anything else is left for `assertEnvelopeOk` to reject with the caller's text.
+  return isEnvelope(body) ? { ...body, data: read(body.data) } : body
 }
 
-/** The sentence of a failed request: the backend's own, else the error's, else ours. */
+const BRIDGE_PREFIX = /^Error invoking remote method '[^']*': (Error: )?/
+
+/** The message to show for a failure: the backend's, else that of an `Error` we threw on purpose, else the fallback. */
 export function describeRequestError(error: unknown, fallback: string): string {
-  const answer = fieldsOf(fieldsOf(fieldsOf(error).response).data)
-  if (answer.message) return String(answer.message)
-  if (!isHttpRequestError(error)) return String(fieldsOf(error).message || fallback)
-  // The transport does not know what failed for the user.
-  return error.response ? fallback : `${fallback.replace(/[!！]$/, '')}：本地服务没有响应`
+  const backendMessage = textOf(recordOf(responseBodyOf(error)).message)
+  if (backendMessage) return backendMessage
+  if (isHttpRequestError(error)) {
+    return error.response ? fallback : `${fallback.replace(/[!！]$/, '')}：本地服务没有响应`
+  }
+  if (!(error instanceof Error)) return textOf(recordOf(error).message) || fallback
+  const message = error.message.replace(BRIDGE_PREFIX, '')
+  if (error.name === 'Error' && !/^\w+Error: /.test(message)) return message || fallback
+  // A TypeError or the like, here or in the main process, is a bug: its text belongs in the log.
+  console.error(fallback, error)
+  return fallback
 }
 
-/** All reasons that a refusal lists under these names, else its sentence. */
-export function joinReasons(error: unknown, lists: readonly string[], fallback: string): string {
-  const answer = fieldsOf(fieldsOf(fieldsOf(error).response).data ?? error)
-  const holder = typeof answer.data === 'object' && answer.data ? fieldsOf(answer.data) : answer
-  const reasons = lists.flatMap((name) => unwrapItems(holder[name])).map((entry) => fieldsOf(entry).message)
-  return reasons.filter(Boolean).join('；') || describeRequestError(error, fallback)
+/** Joins the messages in the named lists of a refusal; without any, the same as `describeRequestError`. */
+function joinMessages(error: unknown, lists: readonly string[], fallback: string): string {
+  const body = recordOf(responseBodyOf(error) ?? error)
+  const holder = isRecord(body.data) ? body.data : body
+  const messages = lists.flatMap((name) => unwrapItems(holder[name])).map(({ message }) => textOf(message))
+  return messages.filter(Boolean).join('；') || describeRequestError(error, fallback)
 }
 
-export const joinCheckMessages = (error: unknown, fallback: string) => joinReasons(error, ['checks'], fallback)
+export const joinCheckMessages = (error: unknown, fallback: string) => joinMessages(error, ['checks'], fallback)
 
-function fieldsOf(value: unknown): Fields {
-  return typeof value === 'object' && value ? (value as Fields) : {}
-}
+export const joinPrecheckMessages = (error: unknown, fallback: string) =>
+  joinMessages(error, ['blockers', 'warnings', 'checks'], fallback)
+
+const responseBodyOf = (error: unknown) => recordOf(recordOf(error).response).data

@@ -1,33 +1,31 @@
 import { httpDelete, httpGet, httpPost, httpPut, type RequestOptions } from '@/renderer/shell/http'
-import type { AccountPayload } from '@/renderer/trading/shared/account-form/use-account-form'
-import type {
-  AccountDetail,
-  Broker,
-  FutureAccount,
-  LogLine,
-  ProductStrategy,
-  TradeGroup,
-  TradeMode,
-  Workflow,
-} from './futures-records'
+import { readData } from './envelope'
+import {
+  readAccountDetail,
+  readAccountLog,
+  readAccountOptions,
+  readBrokers,
+  readFutureAccounts,
+  readStrategies,
+  readStrategyDetail,
+  readStrategyLog,
+  readTradeGroups,
+  readWorkflows,
+} from './futures-readers'
+import type { FutureAccountPayload, TradeGroup, TradeMode, Workflow } from './futures-records'
 
-// The local backend's accounts and live strategies. Success is code 0, which the callers judge.
+// The local backend's accounts and live strategies. Callers check for success code 0.
 
 /** The workflow behind a live strategy has changed since it was bound: ask the user, then start with confirmation. */
 export const WORKFLOW_DRIFT_CODE = 4102
 
-/** The backend acts on everything the user has when no id is sent, so "everything" has to be asked for by name. */
+/** Without an id the backend acts on everything the user has, so callers must pass `ALL` explicitly. */
 export const ALL = Symbol('all')
 
 function oneOrAll(idField: string, id: string | number | typeof ALL): Record<string, string | number> {
   if (id === ALL) return {}
   if (!id) throw new Error('未选择操作对象')
   return { [idField]: id }
-}
-
-export interface AccountOption {
-  accountId: string
-  accountName: string
 }
 
 interface AccountAction {
@@ -41,26 +39,29 @@ interface ModifyUser {
 
 export const futureAccountApi = {
   getFutureAccountList: (userId: string, options?: RequestOptions) =>
-    httpGet<FutureAccount[]>('/api/v1/accounts/getVelkoAccountList', { modifyUser: userId }, options),
+    readData(httpGet('/api/v1/accounts/getVelkoAccountList', { modifyUser: userId }, options), readFutureAccounts),
 
   getFutureAccountOptions: (userId: string, options?: RequestOptions) =>
-    httpGet<AccountOption[]>('/api/v1/accounts/getVelkoAccountListByUser', { modifyUser: userId }, options),
+    readData(
+      httpGet('/api/v1/accounts/getVelkoAccountListByUser', { modifyUser: userId }, options),
+      readAccountOptions,
+    ),
 
   getFutureAccountDetailInfo: (accountId: string) =>
-    httpGet<AccountDetail>('/api/v1/accounts/getAccountDetail', { accountId }),
+    readData(httpGet('/api/v1/accounts/getAccountDetail', { accountId }), readAccountDetail),
 
   getAccountLogs: (params: { accountId: string; page: number; pageSize: number }, options?: RequestOptions) =>
-    httpGet<{ items: LogLine[] }>('/api/v1/accounts/getAccountLogs', params, options),
+    readData(httpGet('/api/v1/accounts/getAccountLogs', params, options), readAccountLog),
 
-  createFutureAccount: (body: AccountPayload & ModifyUser) =>
-    httpPost('/api/v1/accounts/createFutureAccount', body, { showLoading: '创建账号中…' }),
+  // The account form's three requests show no loading overlay: it would cover "取消" and "中断" while one hangs.
+  createFutureAccount: (body: FutureAccountPayload & ModifyUser) =>
+    httpPost('/api/v1/accounts/createFutureAccount', body),
 
-  /** Without the loading overlay: the dialog shows the test's course, and its "中断" must stay in reach. */
-  testFutureAccountConnection: (body: Omit<AccountPayload, 'accountName' | 'companyName'>) =>
+  testFutureAccountConnection: (body: Omit<FutureAccountPayload, 'accountName' | 'companyName'>) =>
     httpPost<{ success: boolean }>('/api/v1/accounts/testCTPConnection', body),
 
-  alterFutureAccount: (body: AccountPayload & ModifyUser & { id: number | null }) =>
-    httpPut('/api/v1/accounts/updateAccount', body, { showLoading: '保存中…' }),
+  alterFutureAccount: (body: FutureAccountPayload & ModifyUser & { id: number | null }) =>
+    httpPut('/api/v1/accounts/updateAccount', body),
 
   /** Code 1: the account is still bound to live strategies. */
   deleteFutureAccount: (accountId: string) =>
@@ -116,19 +117,20 @@ export interface FirmofferRowsQuery {
   status?: string | number
 }
 
-export interface TradeGroupAnswer {
+export interface TradeGroupDecision {
   userId: string
   deviceInfo: { source: 'desktop_client' }
 }
 
 export const firmofferApi = {
   getFirmofferList: (userId: string, options?: RequestOptions) =>
-    httpGet<ProductStrategy[]>('/api/v1/strategies/list', { modifyUser: userId }, options),
+    readData(httpGet('/api/v1/strategies/list', { modifyUser: userId }, options), readStrategies),
 
-  getFirmofferDetailInfo: (strategyId: number) => httpGet<ProductStrategy>('/api/v1/strategies/detail', { strategyId }),
+  getFirmofferDetailInfo: (strategyId: number) =>
+    readData(httpGet('/api/v1/strategies/detail', { strategyId }), readStrategyDetail),
 
   getFirmofferLogInfo: (params: FirmofferLogQuery, options?: RequestOptions) =>
-    httpGet<{ logs: LogLine[] }>('/api/v1/strategies/getVelkoUserStrategyLog', params, options),
+    readData(httpGet('/api/v1/strategies/getVelkoUserStrategyLog', params, options), readStrategyLog),
 
   createFirmoffer: (body: FirmofferBody) => httpPost('/api/v1/strategies/create', body, { showLoading: '创建实盘中…' }),
 
@@ -157,12 +159,12 @@ export const firmofferApi = {
   getStrategyTradeList: (params: FirmofferRowsQuery) => httpGet('/api/v1/strategies/tradeList', params),
 
   listAwaitingTradeGroups: (options?: RequestOptions) =>
-    httpGet<TradeGroup[]>('/api/v1/trade-groups/awaiting-confirmation', undefined, options),
+    readData(httpGet('/api/v1/trade-groups/awaiting-confirmation', undefined, options), readTradeGroups),
 
-  confirmTradeGroup: (tradeGroupId: TradeGroup['tradeGroupId'], body: TradeGroupAnswer) =>
+  confirmTradeGroup: (tradeGroupId: TradeGroup['tradeGroupId'], body: TradeGroupDecision) =>
     httpPost(`/api/v1/trade-groups/${tradeGroupId}/confirm`, body),
 
-  rejectTradeGroup: (tradeGroupId: TradeGroup['tradeGroupId'], body: TradeGroupAnswer) =>
+  rejectTradeGroup: (tradeGroupId: TradeGroup['tradeGroupId'], body: TradeGroupDecision) =>
     httpPost(`/api/v1/trade-groups/${tradeGroupId}/reject`, body),
 
   fillFactorData: (productStrategyId: number, userId: string) =>
@@ -171,9 +173,10 @@ export const firmofferApi = {
 
 export const workflowApi = {
   getWorkflowList: (params: { userId: string; source: 'user' }, options?: RequestOptions) =>
-    httpGet<Workflow[]>('/api/v1/workflows/list', params, options),
+    readData(httpGet('/api/v1/workflows/list', params, options), readWorkflows),
 }
 
 export const brokerApi = {
-  getBrokerList: (options?: RequestOptions) => httpGet<Broker[]>('/api/v1/brokers/list', undefined, options),
+  getBrokerList: (options?: RequestOptions) =>
+    readData(httpGet('/api/v1/brokers/list', undefined, options), readBrokers),
 }

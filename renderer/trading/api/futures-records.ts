@@ -1,4 +1,4 @@
-/** A futures account as the account list gives it; the detail of one is AccountDetail. */
+/** A row of the account list. See AccountDetail for the full record. */
 export interface FutureAccount {
   accountId: string
   accountName: string
@@ -25,12 +25,32 @@ export interface AccountDetail {
   authCode?: string
 }
 
+export interface AccountOption {
+  accountId: string
+  accountName: string
+}
+
+/** What the account form sends. */
+export interface FutureAccountPayload {
+  accountId: string
+  password: string
+  accountName: string
+  companyName: string
+  productInfo: string
+  brokerCode?: string
+  serverId?: number
+  brokerId: string
+  tradeServerUrl: string
+  marketServerUrl: string
+  authCode?: string
+}
+
 export type TradeMode = 'confirm_required' | 'auto_approved'
 
 /** A live strategy. */
 export interface ProductStrategy {
   id: number
-  /** May be empty; the workflow's name then stands for it. */
+  /** May be empty; the workflow's name is then shown instead. */
   name: string
   status: number | null
   accountName: string
@@ -51,7 +71,7 @@ export interface ProductStrategy {
   fundAccount?: string
 }
 
-/** Handed on whole: some pages pass fields on that others never read. */
+/** Passed on unchanged, including fields that this client does not read. */
 export interface Workflow {
   id: number | string
   name: string
@@ -80,15 +100,18 @@ export interface LogLine {
   contentType?: number
 }
 
+export type TradeAction = 'buy_open' | 'sell_open' | 'buy_close' | 'sell_close'
+
 export interface TradeGroupOrder {
   requestId: string
   symbol: string
+  /** A `TradeAction`, or a word that this client does not know. */
   action: string
   amount: number
   remark?: string
 }
 
-/** Orders of an agent that wait for the user's word. */
+/** An agent's orders that await the user's confirmation. */
 export interface TradeGroup {
   tradeGroupId: number | string
   futureAccount: string
@@ -114,7 +137,7 @@ export interface Broker {
   brokerCode: string
   companyName: string
   brokerId: string
-  /** The AppID that choosing the broker brings along. */
+  /** The AppID that is preselected with this broker. */
   defaultProductInfo?: string
   servers: BrokerServer[]
 }
@@ -128,7 +151,7 @@ const WORKFLOW_TYPES: Record<string, WorkflowType> = {
   factor: 'factor',
 }
 
-/** The backend writes the kinds in several ways. Nothing for a kind that is none of them. */
+/** Normalises the backend's spellings of a workflow type; undefined for an unknown one. */
 export function workflowTypeOf(text: string | null | undefined): WorkflowType | undefined {
   return WORKFLOW_TYPES[text?.trim().toLowerCase() ?? '']
 }

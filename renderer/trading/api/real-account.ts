@@ -1,8 +1,10 @@
+import { numberOf, textOf, unwrapItems, type Fields } from './fields'
+
 /** How an account is traded: by the strategies of its capital units, or directly through the CLI. */
 export type AccountMode = 'PARTITIONED' | 'DIRECT_CLI'
 export type ConnectionStatus = 'CONNECTED' | 'CONNECTING' | 'SYNCING' | 'DISCONNECTED' | 'FAILED'
 
-/** A futures account of the account hierarchy. What the backend does not tell is undefined, or an empty text. */
+/** A futures account of the account hierarchy. Missing values are undefined or "". */
 export interface RealAccount {
   realAccountId: number
   /** The trading account number at the broker. */
@@ -22,7 +24,7 @@ export interface RealAccount {
   /** Opposite orders of the capital units are netted. */
   sharedCoordinationEnabled: boolean
   dynamicEquity?: number
-  /** Cash that no capital unit holds; of a CLI account, the broker's available cash. */
+  /** Cash not allocated to capital units; for a CLI account, the broker's available cash. */
   availableCash?: number
   occupiedMargin?: number
   cumulativeProfit?: number
@@ -34,19 +36,16 @@ export interface RealAccount {
 }
 
 /** Reads an account under any of the names that backend versions give its fields. */
-export function readRealAccount(record: Record<string, unknown>): RealAccount {
+export function readRealAccount(record: Fields): RealAccount {
   const first = (...names: string[]) => names.map((name) => record[name]).find((value) => value != null)
-  const text = (...names: string[]) => String(first(...names) ?? '').trim()
-  const number = (...names: string[]) => {
-    const value = text(...names)
-    return value && Number.isFinite(Number(value)) ? Number(value) : undefined
-  }
-  const flag = (...names: string[]) => ['true', '1'].includes(text(...names))
+  const text = (...names: string[]) => textOf(first(...names)).trim()
+  const number = (...names: string[]) => numberOf(first(...names))
+  const flag = (...names: string[]) => ['true', '1'].includes(String(first(...names)))
   const flagged =
     (flag('syncing') && 'SYNCING') ||
     (flag('connecting') && 'CONNECTING') ||
     (flag('connected', 'isConnected') && 'CONNECTED')
-  const running = (first('runningAssetUnits', 'running_asset_units') ?? []) as Record<string, unknown>[]
+  const running = unwrapItems(first('runningAssetUnits', 'running_asset_units'))
 
   return {
     realAccountId: Number(first('realAccountId', 'id')),
@@ -73,3 +72,28 @@ export function readRealAccount(record: Record<string, unknown>): RealAccount {
     tradeDate: text('tradeDate', 'dataDate'),
   }
 }
+
+/** An account without an id is dropped: no request could name it. */
+const hasId = ({ realAccountId }: { realAccountId: number }) => Number.isFinite(realAccountId)
+
+export const readRealAccounts = (data: unknown) => unwrapItems(data).map(readRealAccount).filter(hasId)
+
+/** An account on which a capital unit can be created. */
+export interface AllocationOption extends RealAccount {
+  allocationSnapshotAvailable: boolean
+  /** Undefined when the backend has no figure; never negative. */
+  remainingAllocatableCapital?: number
+  allocationUnavailableReason: string
+}
+
+function readAllocationOption(record: Fields): AllocationOption {
+  const remaining = numberOf(record.remainingAllocatableCapital)
+  return {
+    ...readRealAccount(record),
+    allocationSnapshotAvailable: record.allocationSnapshotAvailable === true,
+    remainingAllocatableCapital: remaining === undefined ? undefined : Math.max(0, remaining),
+    allocationUnavailableReason: textOf(record.allocationUnavailableReason),
+  }
+}
+
+export const readAllocationOptions = (data: unknown) => unwrapItems(data).map(readAllocationOption).filter(hasId)

@@ -6,7 +6,7 @@ const SWITCHES = {
   firmoffer: { key: STORAGE_KEYS.strategySound, played: '实盘结束声音提示已播放' },
 }
 
-/** Accompanies a disconnect or a stop when the user has switched it on. Answers whether it plays. */
+/** Plays the sound for a disconnect or stop if the user has enabled it. Returns whether it plays. */
 export async function playDisconnectSound(kind: keyof typeof SWITCHES): Promise<boolean> {
   const { key, played } = SWITCHES[kind]
   if (localStorage.getItem(key) !== 'true') return false
@@ -17,7 +17,7 @@ export async function playDisconnectSound(kind: keyof typeof SWITCHES): Promise<
     console.info(played)
     return true
   } catch {
-    // A machine without sound: the request that it accompanies goes on.
+    // Having no audio device must not block the command.
     return false
   }
 }

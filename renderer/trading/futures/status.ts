@@ -22,7 +22,7 @@ const DISPLAYS: Record<number, { account: string; firmoffer: string; color: stri
   3: { account: '柜台不可达', firmoffer: '柜台不可达', color: FAILURE },
 }
 
-/** Text and colour of a status in the two lists; the detail view of a live strategy has words of its own. */
+/** Text and colour of a status in the two lists. The strategy detail view uses different texts. */
 export function statusDisplay(status: number | null | undefined, mode: ListMode): { text: string; color: string } {
   const display = DISPLAYS[status ?? Number.NaN]
   if (!display) return { text: '', color: IDLE }

@@ -11,8 +11,8 @@ const Page = defineComponent(() => {
 })
 
 const get = vi.spyOn(axios, 'get')
-const asked = () => get.mock.calls.length
-const answer = (data: object, code = 200) => get.mockResolvedValue({ status: 200, data: { code, data } })
+const requestCount = () => get.mock.calls.length
+const respond = (data: object, code = 200) => get.mockResolvedValue({ status: 200, data: { code, data } })
 const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 
 let page: ReturnType<typeof render>
@@ -36,25 +36,25 @@ test.each([
   [{ cliEntryVisible: true, cliEntryStatus: 'denied' }, 200, false],
   [{ cliEntryVisible: true }, 0, false],
 ])('%j with code %i lets the user in: %s', async (data, code, isVisible) => {
-  answer(data, code)
+  respond(data, code)
   page = render(Page)
   await later()
   expect([gate.cliEntryVisible.value, gate.canUseCliEntry()]).toEqual([isVisible, isVisible])
 })
 
-test('without a decision it asks again after 3, 10 and 30 seconds, then only each minute', async () => {
+test('without a decision it retries after 3, 10 and 30 seconds, then once a minute', async () => {
   get.mockRejectedValue(new Error('no connection'))
   page = render(Page)
   const counts = []
   for (const ms of [0, 2999, 1, 10_000, 30_000, 16_999, 1]) {
     await later(ms)
-    counts.push(asked())
+    counts.push(requestCount())
   }
   expect(counts).toEqual([1, 1, 2, 3, 4, 4, 5])
 })
 
-test('a decision outlives failures of later reads, but not the login it was made for', async () => {
-  answer({ cliEntryVisible: true })
+test('a decision survives failed probes, but not a change of login', async () => {
+  respond({ cliEntryVisible: true })
   page = render(Page)
   await later()
   const isSameLogin = gate.captureSessionGuard()
@@ -69,14 +69,14 @@ test('a decision outlives failures of later reads, but not the login it was made
   const signal = get.mock.calls[0][1]?.signal
   localStorage.setItem('userid', '7')
   await later(1000)
-  expect([signal?.aborted, asked()]).toEqual([true, 2])
-  // The former user is back, but his action was interrupted by another one's login.
+  expect([signal?.aborted, requestCount()]).toEqual([true, 2])
+  // The first user is back, but another login interrupted the action.
   expect(isSameLogin()).toBe(false)
 })
 
-test('nobody signed in, nothing sent', async () => {
+test('no request is sent without a login', async () => {
   localStorage.clear()
   page = render(Page)
   await later(120_000)
-  expect([asked(), gate.cliEntryVisible.value]).toEqual([0, false])
+  expect([requestCount(), gate.cliEntryVisible.value]).toEqual([0, false])
 })

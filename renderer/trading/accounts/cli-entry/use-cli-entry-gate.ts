@@ -5,7 +5,7 @@ import { probeCliEntry, type CliEntryStatus } from '@/renderer/trading/api/cli-e
 
 const PROBE_EVERY_MS = 60_000
 const LOGIN_CHECK_MS = 1000
-/** While nothing is decided for the present login. */
+/** Retry delays while there is no decision for the current login. */
 const RETRY_AFTER_MS = [3000, 10_000, 30_000]
 
 // One decision for the whole window, kept up to date while any component uses it.
@@ -19,13 +19,13 @@ let retries = 0
 let retryTimer: ReturnType<typeof setTimeout> | undefined
 let timers: ReturnType<typeof setInterval>[] = []
 
-/** Token and user id as one text; empty without a login. */
+/** Token and user id as one string; empty without a login. */
 function readLoginKey(): string {
   try {
     const token = getToken()
     return token && JSON.stringify([token, getUserId()])
   } catch {
-    // A storage that cannot be read holds no login.
+    // Unreadable storage counts as signed out.
     return ''
   }
 }
@@ -61,6 +61,8 @@ async function probe(): Promise<void> {
   else void probe()
 }
 
+const startProbe = () => void probe()
+
 function apply(status: CliEntryStatus): void {
   if (status === 'unavailable') return retryLater()
   forgetRetries()
@@ -89,9 +91,9 @@ function addUser(): void {
   users += 1
   if (users === 1) {
     if (decision.value === 'unknown') retries = 0
-    timers = [setInterval(probe, PROBE_EVERY_MS), setInterval(checkLogin, LOGIN_CHECK_MS)]
-    window.addEventListener('focus', probe)
-    window.addEventListener('online', probe)
+    timers = [setInterval(startProbe, PROBE_EVERY_MS), setInterval(checkLogin, LOGIN_CHECK_MS)]
+    window.addEventListener('focus', startProbe)
+    window.addEventListener('online', startProbe)
     window.addEventListener('storage', onStorage)
   }
   void probe()
@@ -103,8 +105,8 @@ function removeUser(): void {
   timers.forEach(clearInterval)
   clearTimeout(retryTimer)
   retryTimer = undefined
-  window.removeEventListener('focus', probe)
-  window.removeEventListener('online', probe)
+  window.removeEventListener('focus', startProbe)
+  window.removeEventListener('online', startProbe)
   window.removeEventListener('storage', onStorage)
 }
 
@@ -121,7 +123,7 @@ export function useCliEntryGate() {
     removeUser()
   })
 
-  /** Also asks whether the decision still belongs to the present login. */
+  /** Also checks that the decision belongs to the current login. */
   function canUseCliEntry(): boolean {
     if (loginKey && loginKey === readLoginKey()) return isMounted && cliEntryVisible.value
     syncLogin()
@@ -129,7 +131,7 @@ export function useCliEntryGate() {
     return false
   }
 
-  /** Taken before an action's first await; once it answers false, the outcome belongs to somebody else's login. */
+  /** Call before an action's first await. The guard returns false once the login has changed. */
   function captureSessionGuard(): () => boolean {
     const key = syncLogin()
     const generation = loginGeneration

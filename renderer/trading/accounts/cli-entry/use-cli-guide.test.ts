@@ -31,13 +31,13 @@ async function copy(readGuide?: () => Promise<string>) {
       gate,
     ),
   )!
-  await guide.copy()
+  await guide.copyCliGuide()
   const state = guide.state.value
   scope.stop()
   return state
 }
 
-test('the guide is copied, told and reported', async () => {
+test('copying the guide shows a toast and sends telemetry', async () => {
   expect(await copy(async () => '接入指引')).toBe('copied')
   expect(writeText.mock.calls).toEqual([['接入指引']])
   expect(vi.mocked(reportCliGuideCopied).mock.calls).toEqual([[5]])
@@ -46,7 +46,7 @@ test('the guide is copied, told and reported', async () => {
 test.each([
   ['another login', () => (isSameLogin = false)],
   ['another account', () => (selected.value = cliAccount(6))],
-])('%s while the guide is read: nothing is copied or told', async (_case, change) => {
+])('%s while the guide loads: nothing is copied or shown', async (_case, change) => {
   const outcomes = [async () => (change(), '接入指引'), () => (change(), Promise.reject(new Error('不完整')))]
   for (const read of outcomes) {
     isSameLogin = true

@@ -1,10 +1,10 @@
 import { onScopeDispose, ref, type ComputedRef } from 'vue'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { bridgeErrorText } from '../../shared/bridge-error'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { isDirectCli } from '../account-state'
 import { copyTextToClipboard } from '../copy-text'
 import { reportCliGuideCopied } from '@/renderer/trading/api/cli-entry-api'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import type { useCliEntryGate } from './use-cli-entry-gate'
 
 const COPIED_MS = 2400
@@ -18,7 +18,7 @@ export function useCliGuide(
   let timer: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(timer))
 
-  async function copy(): Promise<void> {
+  async function copyCliGuide(): Promise<void> {
     const account = selectedAccount.value
     if (state.value === 'copying' || !account || !isDirectCli(account) || !canUseCliEntry()) return
     const isSameLogin = captureSessionGuard()
@@ -36,7 +36,7 @@ export function useCliGuide(
       if (!readGuide) throw new Error('请在完整客户端中复制内置 CLI 接入指引')
       isCopied = (await copyTextToClipboard(await readGuide(), isWanted)) && isWanted()
     } catch (error) {
-      if (isWanted()) toast.error(bridgeErrorText(error, '复制失败，请再试一次'))
+      if (isWanted()) reportFailure(error, '复制失败，请再试一次')
     }
     state.value = isCopied ? 'copied' : 'idle'
     if (!isCopied) return
@@ -45,5 +45,5 @@ export function useCliGuide(
     timer = setTimeout(() => (state.value = 'idle'), COPIED_MS)
   }
 
-  return { state, copy }
+  return { state, copyCliGuide }
 }

@@ -26,7 +26,7 @@ test.each<[CliKind, string, CliRecord, string, string?]>([
   expect([column.text(row), column.tone?.(row)]).toEqual([text, tone])
 })
 
-test('closed positions are left out, and the filter looks into names and numbers', () => {
+test('closed positions are hidden, and the filter matches contracts and ids', () => {
   const positions = [{ volume: 0 }, { position: '0' }, { symbol: 'CU2603' }, { contract_code: 'rb2605', volume: 2 }]
   expect(filterRows(positions, 'positions', '')).toEqual(positions.slice(2))
   expect(filterRows(positions, 'positions', ' RB ')).toEqual([positions[3]])

@@ -48,26 +48,26 @@ const number = (key: string, head: string, width: string, decimals = 0): CliColu
 })
 const time = (key: string, head: string) => text(key, head, '160px', (value) => formatCliTime(value as string))
 const tradingDay = text('trading_day', '交易日', '100px', (value) => formatTradingDay(value as string))
-/** Long numbers are cut; the cell's title tells them whole. */
+/** Long ids are truncated; the cell's tooltip has the full text. */
 const id = (key: string, head: string) => text(key, head, '150px')
 
 const contract: CliColumn = {
   key: 'symbol',
   head: '合约',
-  width: '104px',
+  width: '100px',
   text: (row) => shownText(row.symbol ?? row.contract_code ?? row.contractCode),
 }
-const exchange = text('exchange', '交易所', '76px')
+const exchange = text('exchange', '交易所', '68px')
 const directionOf = (key: string): CliColumn => ({
   key,
   head: '方向',
-  width: '56px',
+  width: '52px',
   text: (row) => labelled(CLI_SIDE_LABELS, row[key]),
   tone: (row) => ({ BUY: 'rise', long: 'rise', SELL: 'fall', short: 'fall' })[String(row[key])] as 'rise' | undefined,
 })
-const offset = text('offset', '开平', '64px', (value) => labelled(CLI_OFFSET_LABELS, value))
+const offset = text('offset', '开平', '56px', (value) => labelled(CLI_OFFSET_LABELS, value))
 
-/** An order whose outcome was never learnt says so, also after it has been settled by hand. */
+/** An order whose outcome was unknown keeps that note, even after manual reconciliation. */
 function orderStatusText({ status, historical_unknown, manually_reconciled }: CliRecord): string {
   const isHistorical = historical_unknown === true
   const word =
@@ -101,22 +101,23 @@ export const CLI_COLUMNS: Record<CliKind, CliColumn[]> = {
     id('broker_trade_id', '成交编号'),
     id('cli_order_id', 'CLI 订单编号'),
   ],
+  // Sized so that everything up to "提交时间" fits the default window without scrolling.
   orders: [
     contract,
     exchange,
     directionOf('side'),
     offset,
-    text('price_type', '类型', '56px', (value) => labelled(PRICE_TYPE_LABELS, value)),
+    text('price_type', '类型', '52px', (value) => labelled(PRICE_TYPE_LABELS, value)),
     {
-      ...number('price', '委托价格', '100px'),
+      ...number('price', '委托价格', '92px'),
       text: (row) => (row.price_type === 'MARKET' ? '—' : formatCliNumber(row.price as string, 6)),
     },
-    number('quantity', '委托手数', '80px'),
-    number('filled_quantity', '已成交', '72px'),
+    number('quantity', '委托手数', '76px'),
+    number('filled_quantity', '已成交', '64px'),
     {
       key: 'status',
       head: '订单状态',
-      width: '180px',
+      width: '186px',
       text: orderStatusText,
       tone: ({ status }) => (status === 'UNKNOWN' || status === 'REJECTED' ? 'attention' : undefined),
     },

@@ -12,7 +12,7 @@ const SEARCHED = [
   'broker_trade_id',
 ]
 
-/** The rows that hold the text in any of their names or numbers; closed positions never show. */
+/** The rows whose contract, exchange or ids contain the text. Closed positions are always hidden. */
 export function filterRows(rows: readonly CliRecord[], kind: CliKind, filter: string): CliRecord[] {
   const wanted = filter.trim().toLowerCase()
   return rows.filter((row) => {

@@ -17,14 +17,14 @@ interface Shown {
 
 const EMPTY = { positions: '暂无持仓', trades: '暂无 CLI 成交记录', orders: '暂无 CLI 订单记录' }
 
-/** What stands in a table without rows. */
+/** The text of an empty table. */
 export function emptyText({ kind, isLoading, isLoaded, isAvailable, isFiltered, hasError }: Shown): string {
   if (!isLoaded) return isLoading ? '正在读取账号数据…' : hasError ? '暂时无法读取数据' : '等待查询'
   if (kind === 'positions' && !isAvailable) return '尚未同步持仓'
   return isFiltered ? '没有符合筛选条件的记录' : EMPTY[kind]
 }
 
-/** Why the records may be older than they look. */
+/** A warning that the records may be stale. */
 export function ageNotice({ kind, isConnected, snapshotStatus }: Shown): string {
   if (!isConnected) return '柜台已断开，当前显示本地留存数据。连接后可继续同步。'
   if (kind !== 'positions') return ''

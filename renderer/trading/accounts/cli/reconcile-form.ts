@@ -1,14 +1,14 @@
-import type { LiveCliReconcileRequest, LiveCliReconciliationItem } from '@/common/live-cli'
+import type { LiveCliReconcileRequest, LiveCliUnverifiedOrder } from '@/common/live-cli'
 
 type Decision = Extract<LiveCliReconcileRequest, { action: 'resolve' }>
 export type ReconcilePayload = Omit<Decision, 'realAccountId' | 'action' | 'clientRequestId'>
 
-/** As the form's fields give them. */
+/** The initial values of the form. */
 export const emptyFields = () => ({ finalStatus: '', filledQuantity: '', evidence: '', isConfirmed: false })
 
-/** What is saved, once the fields tell a possible outcome of the order. */
+/** The payload to save; undefined until the fields describe a valid outcome of the order. */
 export function payloadOf(
-  { cli_order_id: cliOrderId, revision, quantity, filled_quantity }: LiveCliReconciliationItem,
+  { cli_order_id: cliOrderId, revision, quantity, filled_quantity }: LiveCliUnverifiedOrder,
   fields: ReturnType<typeof emptyFields>,
 ): ReconcilePayload | undefined {
   const finalStatus = fields.finalStatus as Decision['finalStatus']

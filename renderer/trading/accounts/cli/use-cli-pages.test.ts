@@ -3,9 +3,9 @@ import { effectScope, nextTick, reactive, type EffectScope } from 'vue'
 import type { LiveCliPage, LiveCliQuery } from '@/common/live-cli'
 import { useCliPages } from './use-cli-pages'
 
-const asked: {
+const requests: {
   query: LiveCliQuery
-  answer(page: Partial<LiveCliPage>): Promise<void>
+  respond(page: Partial<LiveCliPage>): Promise<void>
   fail(text: string): Promise<void>
 }[] = []
 const settled = () => new Promise<void>((resolve) => setTimeout(resolve))
@@ -14,15 +14,15 @@ let scope: EffectScope
 let account: { accountId: number; accountCode: string }
 let pages: ReturnType<typeof useCliPages>
 beforeEach(() => {
-  asked.length = 0
+  requests.length = 0
   account = reactive({ accountId: 5, accountCode: '60032215' })
   vi.stubGlobal('desktopApi', {
     readLiveCli: (query: LiveCliQuery) =>
       new Promise((resolve, reject) => {
         const own = { realAccountId: query.realAccountId, accountCode: account.accountCode }
-        asked.push({
+        requests.push({
           query,
-          answer: (page) => (resolve({ account: own, items: [], ...page }), settled()),
+          respond: (page) => (resolve({ account: own, items: [], ...page }), settled()),
           fail: (text) => (
             reject(new Error(`Error invoking remote method 'live-cli:read': Error: ${text}`)),
             settled()
@@ -39,67 +39,67 @@ afterEach(() => {
 })
 
 const more = (nextLastId: string) => ({ items: [{ cli_order_id: nextLastId }], meta: { hasMore: true, nextLastId } })
-const cursors = () => asked.map(({ query }) => query.lastId)
+const cursors = () => requests.map(({ query }) => query.lastId)
 const shownIds = () => pages.shown.value.map(({ cli_order_id: id }) => id)
 
-test('the way back through the orders leads over the cursors that led there', async () => {
+test('paging back through the orders reuses the earlier cursors', async () => {
   pages.openKind('orders')
   await nextTick()
-  expect(asked[0].query).toEqual({ realAccountId: 5, kind: 'orders', count: 20, status: 'ALL' })
-  await asked[0].answer(more('a'))
+  expect(requests[0].query).toEqual({ realAccountId: 5, kind: 'orders', count: 20, status: 'ALL' })
+  await requests[0].respond(more('a'))
   pages.goToPage(1)
-  await asked[1].answer(more('b'))
+  await requests[1].respond(more('b'))
   pages.goToPage(2)
-  await asked[2].answer({ items: [], meta: { hasMore: false, nextLastId: 'c' } })
+  await requests[2].respond({ items: [], meta: { hasMore: false, nextLastId: 'c' } })
   expect(pages.hasNext.value).toBe(false)
   pages.goToPage(3)
   pages.goToPage(1)
-  await asked[3].answer(more('b'))
+  await requests[3].respond(more('b'))
   pages.goToPage(0)
   expect(cursors()).toEqual([undefined, 'a', 'b', 'a', undefined])
 })
 
-test('an answer that was asked for another page, filter or list is dropped', async () => {
+test('a response for another page, filter or list is ignored', async () => {
   pages.openKind('orders')
   await nextTick()
   pages.status.value = 'REJECTED'
   await nextTick()
-  expect(asked.map(({ query }) => query.status)).toEqual(['ALL', 'REJECTED'])
-  await asked[0].answer(more('late'))
+  expect(requests.map(({ query }) => query.status)).toEqual(['ALL', 'REJECTED'])
+  await requests[0].respond(more('late'))
   expect([shownIds(), pages.isLoading.value]).toEqual([[], true])
-  await asked[1].answer(more('wanted'))
+  await requests[1].respond(more('wanted'))
   expect([shownIds(), pages.isLoading.value]).toEqual([['wanted'], false])
 
   void pages.refresh()
   Object.assign(account, { accountId: 6, accountCode: '1' })
   await nextTick()
-  await asked[2].fail('too late to matter')
-  expect(asked[3].query).toEqual({ realAccountId: 6, kind: 'positions' })
-  expect(asked).toHaveLength(4)
+  await requests[2].fail('too late to matter')
+  expect(requests[3].query).toEqual({ realAccountId: 6, kind: 'positions' })
+  expect(requests).toHaveLength(4)
   expect(pages.read.value.error).toBe('')
 })
 
-test('a failure keeps what was read, and an answer for another account is never shown', async () => {
+test('a failure keeps the loaded rows, and a response for another account is never shown', async () => {
   void pages.refresh()
-  await asked[0].answer({ available: true, items: [{ symbol: 'CU2603', volume: 2 }] })
+  await requests[0].respond({ available: true, items: [{ symbol: 'CU2603', volume: 2 }] })
   void pages.refresh()
-  await asked[1].fail('本地服务响应超时，请稍后刷新')
+  await requests[1].fail('本地服务响应超时，请稍后刷新')
   expect([pages.read.value.error, pages.shown.value.length]).toEqual(['本地服务响应超时，请稍后刷新', 1])
   void pages.refresh()
-  await asked[2].answer({ account: { realAccountId: 5, accountCode: '88120037' } })
+  await requests[2].respond({ account: { realAccountId: 5, accountCode: '88120037' } })
   expect(pages.read.value).toMatchObject({ error: '返回账号不一致，已停止展示', isLoaded: true })
 })
 
-test('positions are paged here, and a shrinking list never leaves an empty page', async () => {
+test('positions are paged locally, and a shrinking list never leaves an empty page', async () => {
   const positions = (count: number) => ({
     available: true,
     items: Array.from({ length: count }, () => ({ volume: 1 })),
   })
   void pages.refresh()
-  await asked[0].answer(positions(45))
+  await requests[0].respond(positions(45))
   pages.goToPage(2)
-  expect([pages.shown.value.length, pages.hasNext.value, asked.length]).toEqual([5, false, 1])
+  expect([pages.shown.value.length, pages.hasNext.value, requests.length]).toEqual([5, false, 1])
   void pages.refresh()
-  await asked[1].answer(positions(30))
+  await requests[1].respond(positions(30))
   expect([pages.page.value, pages.shown.value.length]).toEqual([1, 10])
 })

@@ -1,6 +1,9 @@
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import type { LiveCliPage, LiveCliQuery } from '@/common/live-cli'
 import { formatBeijingClock } from '@/renderer/ui/format'
+import { useLatest } from '@/renderer/utils/use-latest'
+import { recordOf, unwrapItems } from '@/renderer/trading/api/fields'
+import { describeRequestError } from '@/renderer/trading/api/envelope'
 import type { CliKind, CliRecord } from './cli-columns'
 import { PAGE_SIZE, filterRows, lastPage } from './cli-filter'
 import { requestLiveCliPage } from './live-cli'
@@ -11,7 +14,7 @@ export interface CliAccount {
   accountCode: string
 }
 
-/** What was read of one kind of record; all of it goes when something else is asked for. */
+/** The loaded page; reset whenever the query changes. */
 const nothingRead = () => ({
   rows: [] as CliRecord[],
   /** A read has succeeded. */
@@ -23,8 +26,8 @@ const nothingRead = () => ({
 const noSnapshot = () => ({ isAvailable: false, time: '', status: 'UNAVAILABLE' })
 
 /**
- * Positions, trades and orders of a CLI account, a page at a time. Positions come whole and are paged here; the others
- * are read by cursor, and the way back leads over the cursors that led here.
+Positions, trades and orders of a CLI account, a page at a time. Positions load at once and are paged locally;
+ * the others are paged by cursor, and going back reuses the earlier cursors.
  */
 export function useCliPages(account: CliAccount) {
   const kind = ref<CliKind>('positions')
@@ -35,9 +38,9 @@ export function useCliPages(account: CliAccount) {
   const isLoading = ref(false)
   const read = shallowRef(nothingRead())
   const snapshot = shallowRef(noSnapshot())
-  /** The cursor of each page up to the present one; the first page has none. */
+  /** The cursor of each page up to the current one; the first page has none. */
   let cursors = ['']
-  let generation = 0
+  const latest = useLatest()
 
   const isPositions = computed(() => kind.value === 'positions')
   const filtered = computed(() => filterRows(read.value.rows, kind.value, filter.value))
@@ -49,11 +52,11 @@ export function useCliPages(account: CliAccount) {
   )
 
   function queryOf(): LiveCliQuery {
-    const asked = { realAccountId: account.accountId, kind: kind.value }
-    if (isPositions.value) return asked
+    const query = { realAccountId: account.accountId, kind: kind.value }
+    if (isPositions.value) return query
     const lastId = cursors[page.value]
     return {
-      ...asked,
+      ...query,
       count: PAGE_SIZE,
       ...(lastId && { lastId }),
       ...(tradeDate.value && { tradeDate: tradeDate.value }),
@@ -61,34 +64,32 @@ export function useCliPages(account: CliAccount) {
     }
   }
 
-  /** Answers whether what is shown now is what the last read gave. */
+  /** Returns false when the last request failed. */
   async function refresh(): Promise<boolean> {
     if (isLoading.value) return true
-    const own = generation
-    const { accountId, accountCode } = account
-    const isCurrent = () => own === generation && accountId === account.accountId && accountCode === account.accountCode
     isLoading.value = true
     try {
-      const answer = await requestLiveCliPage(queryOf())
-      if (isCurrent()) show(answer)
+      const response = await latest(async () => recordOf<LiveCliPage>(await requestLiveCliPage(queryOf())))
+      if (!response) return !read.value.error
+      show(response)
     } catch (error) {
-      if (isCurrent()) read.value = { ...read.value, error: (error as Error).message || '读取失败，请稍后刷新' }
+      read.value = { ...read.value, error: describeRequestError(error, '读取失败，请稍后刷新') }
     }
-    if (isCurrent()) isLoading.value = false
+    isLoading.value = false
     return !read.value.error
   }
 
-  function show({ account: answered, items, available, meta, ...answer }: LiveCliPage): void {
+  function show({ account: returned, items, available, meta, ...response }: LiveCliPage): void {
     if (
-      Number(answered?.realAccountId) !== account.accountId ||
-      String(answered?.accountCode) !== account.accountCode
+      Number(returned?.realAccountId) !== account.accountId ||
+      String(returned?.accountCode) !== account.accountCode
     ) {
       throw new Error('返回账号不一致，已停止展示')
     }
     const hasNoSnapshot = isPositions.value && available === false
     if (!hasNoSnapshot && !Array.isArray(items)) throw new Error('账号数据格式异常，请稍后刷新')
     read.value = {
-      rows: items ?? [],
+      rows: unwrapItems(items),
       isLoaded: true,
       error: '',
       readAt: formatBeijingClock(new Date()),
@@ -96,15 +97,15 @@ export function useCliPages(account: CliAccount) {
     }
     snapshot.value = {
       isAvailable: !isPositions.value || available === true,
-      time: answer.snapshot_at_utc || '',
-      status: answer.snapshot_status || 'UNAVAILABLE',
+      time: response.snapshot_at_utc || '',
+      status: response.snapshot_status || 'UNAVAILABLE',
     }
     if (isPositions.value) page.value = Math.min(page.value, lastPage(filtered.value.length))
   }
 
-  /** Whatever is on its way was asked for another page or list. */
-  function startAnew(): void {
-    generation += 1
+  /** The query has changed, so a request in flight is stale. */
+  function restart(): void {
+    latest.abort()
     isLoading.value = false
     read.value = nothingRead()
     void refresh()
@@ -120,7 +121,7 @@ export function useCliPages(account: CliAccount) {
       cursors[target] = read.value.nextCursor
     }
     page.value = target
-    startAnew()
+    restart()
   }
 
   function openKind(next: CliKind): void {
@@ -136,12 +137,11 @@ export function useCliPages(account: CliAccount) {
     page.value = 0
     cursors = ['']
     snapshot.value = noSnapshot()
-    startAnew()
+    restart()
   })
   watch(filter, () => {
     if (isPositions.value) page.value = 0
   })
-  onScopeDispose(() => (generation += 1))
 
   return {
     kind,

@@ -19,7 +19,7 @@ const payload = {
   confirmed: true,
 } as const
 
-test('an unconfirmed verdict is repeated as the same request until it changes or is saved', async () => {
+test('an unconfirmed result is retried with the same request id until it changes or is saved', async () => {
   const panel = scope.run(() => useReconciliation(account, onReconciled))!
   const listed = { cli_order_id: 'cli-7' }
   reconcile.mockResolvedValueOnce({ account: own, items: [listed], total_unknown_operation_count: 1 })

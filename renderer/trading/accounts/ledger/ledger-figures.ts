@@ -1,7 +1,7 @@
 import { formatMoney, formatPercent } from '@/renderer/ui/format'
 import type { PartitionOverview } from '@/renderer/trading/api/accounting-records'
 
-/** What all capital units of the account hold together. */
+/** The totals of the account's capital units. */
 export function ledgerFigures({ summary = {}, assetUnits = [] }: PartitionOverview) {
   const { unitReservedCash, reservedCash, availableCash, reserveBalance } = summary
   return [

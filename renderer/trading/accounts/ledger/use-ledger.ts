@@ -1,25 +1,28 @@
 import { shallowRef } from 'vue'
-import { createReadOrder } from '@/renderer/utils/read-order'
-import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
-import { READ_LIMIT } from '@/renderer/trading/api/read-limit'
+import { useLatest } from '@/renderer/utils/use-latest'
 import { accountPartitionApi } from '@/renderer/trading/api/account-partition-api'
 import type { PartitionOverview } from '@/renderer/trading/api/accounting-records'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 
 /** The internal ledger of one account: what its capital units hold. */
 export function useLedger() {
   const ledger = shallowRef<PartitionOverview | null>(null)
-  const order = createReadOrder()
+  const latest = useLatest()
 
-  async function load(realAccountId: number, signal?: AbortSignal): Promise<void> {
-    const counts = order.start()
-    const answer = await accountPartitionApi.getPartitionOverview(realAccountId, { ...READ_LIMIT, signal })
-    const { data } = assertEnvelopeOk(answer, '加载分仓失败')
-    if (counts()) ledger.value = data ?? null
+  async function load(realAccountId: number, options?: typeof POLL_LIMIT): Promise<void> {
+    const response = await latest.refresh(async (signal) =>
+      assertEnvelopeOk(
+        await accountPartitionApi.getPartitionOverview(realAccountId, { signal, ...options }),
+        '加载分仓失败',
+      ),
+    )
+    if (response) ledger.value = response.data ?? null
   }
 
-  /** Another account is shown: what is on its way for the former one is not wanted. */
+  /** Call when the selected account changes: requests in flight become stale. */
   function clear(): void {
-    order.drop()
+    latest.abort()
     ledger.value = null
   }
 

@@ -24,7 +24,7 @@ const CLI_HELP: typeof HELP = {
   保证金占用: '最近一次柜台资金同步时，该账号全部持仓占用的保证金。',
 }
 
-/** The four figures of an account's card. A CLI account has none before the broker's funds were read once. */
+/** The four figures of an account card. A CLI account shows none until its funds have been synced. */
 export function cardFigures(account: RealAccount): CardFigure[] {
   const isCli = isDirectCli(account)
   const known: Partial<RealAccount> = isCli && !account.hasBrokerSnapshot ? {} : account

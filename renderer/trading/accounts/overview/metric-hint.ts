@@ -3,10 +3,10 @@ import type { CSSProperties } from 'vue'
 const WIDTH = 250
 const GAP = 9
 const EDGE = 8
-/** Room that the longest help text takes. */
+/** The height of the longest help text. */
 const ROOM_BELOW = 130
 
-/** Centred under a figure, or over it where the window ends. */
+/** Centred under a figure, or above it near the bottom of the window. */
 export function placeHint(figure: DOMRect, window: { width: number; height: number }): CSSProperties {
   const middle = figure.left + figure.width / 2
   const left = Math.max(EDGE, Math.min(middle - WIDTH / 2, window.width - WIDTH - EDGE))

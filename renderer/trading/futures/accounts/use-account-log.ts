@@ -1,16 +1,17 @@
 import { ref, shallowRef, type Ref } from 'vue'
 import { useLatest } from '@/renderer/utils/use-latest'
-import { READ_LIMIT } from '@/renderer/trading/api/read-limit'
-import { askBackend } from '@/renderer/trading/shared/ask-backend'
 import { futureAccountApi } from '@/renderer/trading/api/futures-api'
 import type { LogLine } from '@/renderer/trading/api/futures-records'
+import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 
 const ACCOUNT_LOG_PAGE_SIZE = 20
+const FAILURE = '获取日志失败'
 
 /** The log of the selected account, newest first, as far as the user has paged through it. */
 export function useAccountLog(accountId: Readonly<Ref<string | null>>) {
   const lines = shallowRef<LogLine[]>([])
-  /** Nothing is known of it yet. */
+  /** True until the first response. */
   const isLoading = ref(false)
   const problem = ref('')
   const latest = useLatest()
@@ -18,7 +19,7 @@ export function useAccountLog(accountId: Readonly<Ref<string | null>>) {
   let lastPage = 1
   let hasMore = true
 
-  /** Another account is shown, or none. */
+  /** Call when the selected account changes. */
   function clear() {
     latest.abort()
     lines.value = []
@@ -29,27 +30,31 @@ export function useAccountLog(accountId: Readonly<Ref<string | null>>) {
     hasMore = true
   }
 
-  async function read(page: number) {
-    if (accountId.value === null || isReading) return
+  async function read(page: number, options?: typeof POLL_LIMIT) {
+    if (accountId.value === null) return
     isReading = true
     if (problem.value) isLoading.value = true
-    let sentence = ''
     const query = { accountId: accountId.value, page, pageSize: ACCOUNT_LOG_PAGE_SIZE }
-    const request = latest((signal) => futureAccountApi.getAccountLogs(query, { signal, ...READ_LIMIT }))
-    const answer = await askBackend(request, '获取日志失败', { tell: (text) => (sentence = text) })
-    if (!answer && !sentence) return
+    try {
+      const response = await latest(async (signal) =>
+        assertEnvelopeOk(await futureAccountApi.getAccountLogs(query, { signal, ...options }), FAILURE),
+      )
+      if (!response) return
+      const items = response.data?.items ?? []
+      if (page === 1) lines.value = items
+      else append(items)
+      problem.value = ''
+      lastPage = page
+      hasMore = items.length === ACCOUNT_LOG_PAGE_SIZE
+    } catch (error) {
+      if (page === 1) lines.value = []
+      problem.value = describeRequestError(error, FAILURE)
+    }
     isReading = false
     isLoading.value = false
-    problem.value = sentence
-    const items = answer?.data?.items ?? []
-    if (page === 1) lines.value = items
-    else append(items)
-    if (!answer) return
-    lastPage = page
-    hasMore = items.length === ACCOUNT_LOG_PAGE_SIZE
   }
 
-  /** Lines that came in meanwhile push known ones onto the next page. */
+  /** New lines push lines that are already shown onto the next page. */
   function append(items: LogLine[]) {
     const known = new Set(lines.value.map(({ id }) => id))
     lines.value = [...lines.value, ...items.filter(({ id }) => !known.has(id))]
@@ -60,14 +65,14 @@ export function useAccountLog(accountId: Readonly<Ref<string | null>>) {
     isLoading,
     problem,
     clear,
-    /** The newest lines, from the top. */
+    /** Reloads the first page. */
     reload: () => read(1),
-    /** The newest lines, unless the user has gone on to older ones. */
+    /** Reloads the first page, unless the user has paged on to older lines. */
     refresh: async () => {
-      if (lastPage === 1) await read(1)
+      if (lastPage === 1 && !isReading) await read(1, POLL_LIMIT)
     },
     loadMore: async () => {
-      if (hasMore) await read(lastPage + 1)
+      if (hasMore && !isReading) await read(lastPage + 1)
     },
   }
 }

@@ -36,18 +36,18 @@ afterEach(() => {
 })
 
 test('the log of an account that is no longer selected never shows', async () => {
-  let answerFirst = (_answer: object) => {}
-  readLog.mockImplementationOnce(() => new Promise((resolve) => (answerFirst = resolve as never)))
+  let respondFirst = (_response: object) => {}
+  readLog.mockImplementationOnce(() => new Promise((resolve) => (respondFirst = resolve as never)))
   page.select('B')
   page.select('A')
   await pass()
-  answerFirst({ code: 0, data: { items: [line('B', 99)] } })
+  respondFirst({ code: 0, data: { items: [line('B', 99)] } })
   await pass()
   expect(page.log.lines.value.map(({ message }) => message)).not.toContain('B')
   expect(page.log.lines.value).toHaveLength(20)
 })
 
-test('the poll leaves a log alone that the user has paged through; a refresh starts at its top', async () => {
+test('a poll keeps a log that the user has paged through; a manual refresh resets it', async () => {
   await page.log.loadMore()
   await page.log.loadMore()
   await pass(30_000)
@@ -59,7 +59,7 @@ test('the poll leaves a log alone that the user has paged through; a refresh sta
   expect(toast.success).toHaveBeenCalledExactlyOnceWith('期货账号数据已刷新')
 })
 
-test('lines that came in while the user read do not appear twice', async () => {
+test('new lines arriving between pages cause no duplicates', async () => {
   readLog.mockResolvedValueOnce({ code: 0, data: { items: logPage('A', 1).slice(-2).concat(line('A', 5)) } })
   await page.log.loadMore()
   const ids = page.log.lines.value.map(({ id }) => id)
@@ -67,7 +67,7 @@ test('lines that came in while the user read do not appear twice', async () => {
   expect(new Set(ids).size).toBe(21)
 })
 
-test('a failed read says why, and the page finds its place again', async () => {
+test('a failed load shows its message, and the selection survives it', async () => {
   page.select('B')
   readAccounts.mockResolvedValueOnce({ code: 500, message: '服务异常' })
   await page.refresh()
@@ -79,7 +79,7 @@ test('a failed read says why, and the page finds its place again', async () => {
   expect(page.selectedId.value).toBe('B')
 })
 
-test('nothing is read once the page is left', async () => {
+test('polling stops when the page is left', async () => {
   scope.stop()
   vi.clearAllMocks()
   await pass(60_000)

@@ -46,14 +46,14 @@ const MENUS: Record<ListMode, MenuEntry[][]> = {
 
 const forAll = (entry: MenuEntry) => entry.id === 'start-all' || entry.id === 'stop-all'
 
-/** The list's commands; opened on the empty part of the list, those for one item are off. */
+/** The context menu. Opened on the empty part of the list, its single-item commands are disabled. */
 export function listMenu(mode: ListMode, item: ListItem | null) {
   return MENUS[mode].map((group) =>
     group.map((entry) => ({ ...entry, danger: entry.id === 'delete', disabled: !item && !forAll(entry) })),
   )
 }
 
-/** Why a command may not reach this item now; nothing when it may. */
+/** Why a command is not allowed on this item now; undefined when it is allowed. */
 export function refusal(mode: ListMode, entry: MenuEntry, item: ListItem | null): string | undefined {
   if (mode === 'firmoffer-list') {
     const running = item?.status === FirmofferStatus.RUNNING

@@ -35,7 +35,7 @@ const rightClick = (element: Element, at = element.getBoundingClientRect()) =>
   )
 const entry = (name: string) => page.getByRole('menuitem', { name, exact: true })
 
-test('the menu of the empty part offers only what concerns the whole list', async () => {
+test('the menu of the empty area enables only whole-list commands', async () => {
   const { onMenuClick, list } = await showList('firmoffer-list')
   rightClick(list.container.querySelector('ul')!)
   for (const name of ['启动', '结束', '删除']) await expect.element(entry(name)).toBeDisabled()
@@ -76,20 +76,21 @@ test('in the corner of the window the whole menu stays inside', async () => {
   expect(box.bottom).toBeLessThan(innerHeight)
 })
 
-test('the account table acts on the row it stands in and selects only by the row itself', async () => {
+test('row actions apply to their own row and do not select it', async () => {
   const events = { 'onSelect-account': vi.fn(), 'onAlter-futureaccount': vi.fn(), 'onConnect-futureaccount': vi.fn() }
   const account = { accountName: '', brokerId: '', totalValue: '12.5%', addProfit: -0.3, margin: 1234.5 }
   render(Table, {
     props: {
       tableData: [
         { ...account, accountId: 'running', status: 2 },
-        { ...account, accountId: 'idle', status: 0 },
+        { ...account, accountId: 'idle', status: 0, addProfit: 7, availableFunds: 8 },
       ],
       ...events,
     },
   })
   const rows = page.getByRole('row')
   expect(rows.nth(1).element().textContent!.replace(/\s+/g, ' ')).toContain('-12.50%-0.30-1,234.50')
+  expect(rows.nth(2).element().textContent).toContain('12.50%+7.008.001,234.50')
   await rows.nth(1).getByText('修改').click({ force: true })
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith('请先断开连接再修改账号')
   await rows.nth(2).getByText('修改').click()

@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-vue'
 import { firmofferApi, futureAccountApi, workflowApi } from '@/renderer/trading/api/futures-api'
 import CreateFirmoffer from './CreateFirmoffer.vue'
 
-test('a refused change keeps what was typed and says why', async () => {
+test('a refused save keeps the input and shows the reason', async () => {
   vi.spyOn(futureAccountApi, 'getFutureAccountOptions').mockResolvedValue({
     code: 0,
     data: [{ accountId: '88120037', accountName: '主力账户' }],

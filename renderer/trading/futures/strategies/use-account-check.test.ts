@@ -6,7 +6,7 @@ import { useAccountCheck } from './use-account-check'
 vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn() } }))
 vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 
-test('an account list that cannot be read is not an empty one', async () => {
+test('a failed account list is not treated as empty', async () => {
   const read = vi
     .spyOn(futureAccountApi, 'getFutureAccountOptions')
     .mockResolvedValue({ code: 500, message: '服务异常' })

@@ -1,6 +1,6 @@
 import { toast } from '@/renderer/ui/overlays/toast'
-import { describeRequestError } from '@/renderer/trading/api/envelope'
-import { firmofferOptionsCache } from '../options-cache'
+import { firmofferOptionsCache } from '@/renderer/trading/shared/options-cache'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
 
 const ACCOUNT_EXISTENCE_TTL_MS = 30_000
 
@@ -16,16 +16,16 @@ export function useAccountCheck() {
     }
     return known.exists
   }
-  // Ahead of the first press, which asks again after a failure.
+  // A prefetch: after a failure the first click retries.
   learn().catch(() => undefined)
 
-  /** Answers whether there is one; otherwise the user has been told why not. */
+  /** Returns whether the user has an account; if not, a toast explains why. */
   return async function hasFutureAccount(): Promise<boolean> {
     try {
       if (await learn()) return true
       toast.error('您暂无期货账号，无法新建实盘，请先前往【期货账号】添加。')
     } catch (error) {
-      toast.error(describeRequestError(error, '获取期货账号数据异常!'))
+      reportFailure(error, '获取期货账号数据异常!')
     }
     return false
   }

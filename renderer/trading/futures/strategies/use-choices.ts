@@ -1,8 +1,7 @@
 import { ref, shallowRef } from 'vue'
-import { toast } from '@/renderer/ui/overlays/toast'
-import { describeRequestError } from '@/renderer/trading/api/envelope'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
 
-/** A list to choose from: at once what is known of it, then what the backend says now. */
+/** Options of a select: the cached list at once, then the reloaded one. */
 export function useChoices<Item>(known: Item[] | null, read: () => Promise<Item[]>, failure: string) {
   const items = shallowRef(known ?? [])
   const isLoading = ref(false)
@@ -10,7 +9,7 @@ export function useChoices<Item>(known: Item[] | null, read: () => Promise<Item[
   async function load() {
     isLoading.value = true
     items.value = await read().catch((error: unknown) => {
-      toast.error(describeRequestError(error, failure))
+      reportFailure(error, failure)
       return []
     })
     isLoading.value = false

@@ -18,7 +18,7 @@ const stored = {
   tradeMode: 'auto_approved',
 } as ProductStrategy
 
-test('automatic trading is acknowledged anew before it is saved', () => {
+test('automatic trading must be acknowledged again before it is saved', () => {
   form.fill(stored)
   expect(form.fields).toMatchObject({
     kind: 'agent',
@@ -37,7 +37,7 @@ test('automatic trading is acknowledged anew before it is saved', () => {
   expect(form.toBody()).not.toHaveProperty('riskAcknowledged')
 })
 
-test('another kind starts with another workflow and without a trade mode', () => {
+test('changing the kind resets the workflow and the trade mode', () => {
   form.fill(stored)
   form.chooseKind('factor')
   expect(form.validateForm()).toBe(false)

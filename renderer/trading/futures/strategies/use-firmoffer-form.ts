@@ -35,7 +35,7 @@ function fieldProblem(fields: Fields, field: FirmofferField): string {
   return isOpen ? '请先确认风险提示' : ''
 }
 
-/** What the user says about a live strategy, and the problems in it. */
+/** The fields of the live-strategy dialog and their validation. */
 export function useFirmofferForm() {
   const fields = reactive(emptyFields())
   const problems = reactive({ accountId: '', workflow: '', name: '', riskAcknowledged: '' })
@@ -62,7 +62,7 @@ export function useFirmofferForm() {
     chooseTradeMode('confirm_required')
   }
 
-  /** Automatic trading has to be acknowledged anew each time it is saved. */
+  /** Automatic trading must be acknowledged again on every save. */
   function fill(detail: ProductStrategy) {
     chooseKind(workflowTypeOf(detail.workflowType) ?? 'workflow')
     fields.accountId = String(detail.futureAccount ?? '')

@@ -42,19 +42,19 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('the log grows at both ends without a gap or a double', async () => {
+test('the log grows at both ends without gaps or duplicates', async () => {
   await page.log.loadMore()
   newest = 103
   await pass(5000)
   expect(shownIds()).toEqual(range(103, 61))
 })
 
-test('a search shows only what it found, also when newer lines are on their way', async () => {
-  let answerTail = (_answer: object) => {}
-  readLog.mockImplementationOnce(() => new Promise((resolve) => (answerTail = resolve as never)))
+test('a search shows only its results, even with a poll in flight', async () => {
+  let respondTail = (_response: object) => {}
+  readLog.mockImplementationOnce(() => new Promise((resolve) => (respondTail = resolve as never)))
   await pass(5000)
   await page.log.search({ keyword: '止损' })
-  answerTail({ code: 0, data: { logs: [{ id: 500 }] } })
+  respondTail({ code: 0, data: { logs: [{ id: 500 }] } })
   await pass(20_000)
   expect(shownIds()).toEqual(range(100, 81))
   expect(readLog).toHaveBeenLastCalledWith(

@@ -23,9 +23,9 @@ export function useStrategies() {
     void log.reload()
   }
 
-  /** A selected strategy that has left the list stays selected: no other one slips under the pointer. */
-  async function load(): Promise<boolean> {
-    if ((await list.load()) !== 'read') return false
+  /** A selected strategy that has left the list stays selected, so that a click cannot hit another one by accident. */
+  async function load({ isPoll = false } = {}): Promise<boolean> {
+    if ((await list.load({ isPoll })) !== 'loaded') return false
     const isEmpty = list.rows.value.length === 0
     if (isEmpty !== (selectedId.value === null)) selectFirst()
     return true
@@ -44,7 +44,7 @@ export function useStrategies() {
   }
 
   void load()
-  usePoller(load, LIST_POLL_INTERVAL_MS).start()
+  usePoller(() => load({ isPoll: true }), LIST_POLL_INTERVAL_MS).start()
 
   return { list, items, selectedId, selected, log, select, selectFirst, load, reload, refresh }
 }

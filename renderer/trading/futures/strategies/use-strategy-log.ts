@@ -1,10 +1,12 @@
 import { ref, shallowRef, type Ref } from 'vue'
+import type { RequestOptions } from '@/renderer/shell/http'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
-import { READ_LIMIT } from '@/renderer/trading/api/read-limit'
-import { firmofferApi } from '@/renderer/trading/api/futures-api'
-import { askBackend } from '@/renderer/trading/shared/ask-backend'
+import { firmofferApi, type FirmofferLogQuery } from '@/renderer/trading/api/futures-api'
 import type { LogLine } from '@/renderer/trading/api/futures-records'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
 
 const STRATEGY_LOG_PAGE_SIZE = 20
 const LOG_TAIL_COUNT = 50
@@ -19,39 +21,45 @@ export interface LogFilter {
   keyword?: string
 }
 
+const FAILURE = '获取实盘运行日志数据异常!'
+
+async function requestLines(query: FirmofferLogQuery, options: RequestOptions): Promise<LogLine[]> {
+  return assertEnvelopeOk(await firmofferApi.getFirmofferLogInfo(query, options), FAILURE).data?.logs ?? []
+}
+
 /** The log of the selected live strategy, newest first, growing at both ends. */
 export function useStrategyLog(strategyId: Readonly<Ref<number | null>>) {
   const lines = shallowRef<LogLine[]>([])
   const filter = shallowRef<LogFilter>({})
-  /** Flips when the views are to empty their own filter controls. */
+  /** Toggled to make the views reset their filter controls. */
   const shouldResetFilter = ref(false)
   const latestPage = useLatest()
   const latestTail = useLatest()
   let hasMore = true
 
-  const given = () => Object.fromEntries(Object.entries(filter.value).filter(([, value]) => value))
+  const activeFilter = () => Object.fromEntries(Object.entries(filter.value).filter(([, value]) => value))
 
   async function read(lastId: LogLine['id'] | null) {
     const productStrategyId = strategyId.value
     if (productStrategyId === null) return
-    const query = { productStrategyId, lastId, count: STRATEGY_LOG_PAGE_SIZE, ...given() }
-    const request = latestPage((signal) => firmofferApi.getFirmofferLogInfo(query, { signal }))
-    const answer = await askBackend(request, '获取实盘运行日志数据异常!')
-    if (!answer) return
-    const page = answer.data?.logs ?? []
-    lines.value = lastId === null ? page : [...lines.value, ...page]
-    hasMore = page.length === STRATEGY_LOG_PAGE_SIZE
+    const query = { productStrategyId, lastId, count: STRATEGY_LOG_PAGE_SIZE, ...activeFilter() }
+    try {
+      const page = await latestPage((signal) => requestLines(query, { signal }))
+      if (!page) return
+      lines.value = lastId === null ? page : [...lines.value, ...page]
+      hasMore = page.length === STRATEGY_LOG_PAGE_SIZE
+    } catch (error) {
+      reportFailure(error, FAILURE)
+    }
   }
 
   async function readTail() {
     const productStrategyId = strategyId.value
-    if (productStrategyId === null || Object.keys(given()).length > 0) return
+    if (productStrategyId === null || Object.keys(activeFilter()).length > 0) return
     const query = { productStrategyId, count: LOG_TAIL_COUNT }
-    const answer = await latestTail((signal) =>
-      firmofferApi.getFirmofferLogInfo(query, { signal, ...READ_LIMIT }),
-    ).catch(() => undefined) // The next tick reads again.
-    const newest = (answer?.code === 0 && answer.data?.logs) || []
-    if (newest.length === 0) return
+    // A failure is retried by the next poll.
+    const newest = await latestTail((signal) => requestLines(query, { signal, ...POLL_LIMIT })).catch(() => undefined)
+    if (!newest?.length) return
     if (lines.value.length === 0) hasMore = newest.length === LOG_TAIL_COUNT
     const largest = Math.max(0, ...lines.value.map(({ id }) => Number(id)))
     const all = [...newest.filter(({ id }) => Number(id) > largest), ...lines.value]
@@ -60,7 +68,7 @@ export function useStrategyLog(strategyId: Readonly<Ref<number | null>>) {
   }
   usePoller(readTail, LOG_TAIL_POLL_INTERVAL_MS).start()
 
-  /** What was on its way for the former strategy or filter is not wanted any more. */
+  /** Requests in flight for the previous strategy or filter become stale. */
   function empty() {
     latestPage.abort()
     latestTail.abort()
@@ -71,7 +79,7 @@ export function useStrategyLog(strategyId: Readonly<Ref<number | null>>) {
   return {
     lines,
     shouldResetFilter,
-    /** Another strategy is shown, or none. */
+    /** Call when the selected strategy changes. */
     reset() {
       empty()
       filter.value = {}

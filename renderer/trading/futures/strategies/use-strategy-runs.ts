@@ -2,7 +2,8 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { WORKFLOW_DRIFT_CODE, firmofferApi, type ALL } from '@/renderer/trading/api/futures-api'
-import { askBackend } from '@/renderer/trading/shared/ask-backend'
+import { assertEnvelopeOk, codeOf } from '@/renderer/trading/api/envelope'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { playDisconnectSound } from '../disconnect-sound'
 
 type Target = number | typeof ALL
@@ -14,30 +15,43 @@ const DRIFT_QUESTION = {
   cancelText: '暂不启动',
 }
 
-/** Starting and stopping; `reload` reads anew what either has changed. */
+/** Starts and stops live strategies, and calls `reload` afterwards. */
 export function useStrategyRuns(reload: () => Promise<void>) {
   async function start(productStrategyId: Target, confirmed: { confirmWorkflowDrift?: true } = {}): Promise<void> {
-    const request = firmofferApi.startFirmoffer({ productStrategyId, modifyUser: getUserId(), ...confirmed })
-    const answer = await askBackend(request, '启动实盘失败!', { accepted: [0, WORKFLOW_DRIFT_CODE] })
-    void reload()
-    if (answer?.code !== WORKFLOW_DRIFT_CODE) {
-      if (answer) toast.success(answer.message || '启动实盘成功!')
-    } else if (await confirmDialog(DRIFT_QUESTION)) {
-      await start(productStrategyId, { confirmWorkflowDrift: true })
+    const failure = '启动实盘失败!'
+    let hasDrifted = false
+    try {
+      const response = await firmofferApi.startFirmoffer({ productStrategyId, modifyUser: getUserId(), ...confirmed })
+      hasDrifted = codeOf(assertEnvelopeOk(response, failure, [0, WORKFLOW_DRIFT_CODE])) === WORKFLOW_DRIFT_CODE
+      if (!hasDrifted) toast.success(response.message || '启动实盘成功!')
+    } catch (error) {
+      reportFailure(error, failure)
     }
+    void reload()
+    if (hasDrifted && (await confirmDialog(DRIFT_QUESTION)))
+      await start(productStrategyId, { confirmWorkflowDrift: true })
   }
 
   async function stop(productStrategyId: Target): Promise<void> {
     void playDisconnectSound('firmoffer')
-    const request = firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() })
-    const answer = await askBackend(request, '结束实盘失败!')
-    if (answer) toast.success(answer.message || '结束实盘成功!')
+    const failure = '结束实盘失败!'
+    try {
+      const response = await firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() })
+      toast.success(assertEnvelopeOk(response, failure).message || '结束实盘成功!')
+    } catch (error) {
+      reportFailure(error, failure)
+    }
     void reload()
   }
 
   async function fillFactor(productStrategyId: number): Promise<void> {
-    const answer = await askBackend(firmofferApi.fillFactorData(productStrategyId, getUserId()), '回补数据任务提交失败')
-    if (answer) toast.success(answer.message || '回补数据任务提交成功')
+    const failure = '回补数据任务提交失败'
+    try {
+      const response = await firmofferApi.fillFactorData(productStrategyId, getUserId())
+      toast.success(assertEnvelopeOk(response, failure).message || '回补数据任务提交成功')
+    } catch (error) {
+      reportFailure(error, failure)
+    }
   }
 
   return { start, stop, fillFactor }

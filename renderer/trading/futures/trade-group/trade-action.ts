@@ -1,11 +1,13 @@
+import type { TradeAction } from '@/renderer/trading/api/futures-records'
+
 const LABELS: Record<string, string> = {
   buy_open: '买开',
   sell_open: '卖开',
   buy_close: '买平',
   sell_close: '卖平',
-}
+} satisfies Record<TradeAction, string>
 
-/** What an order does; a word the client does not know is shown as it is. */
+/** The label of an order's action; an unknown action is shown unchanged. */
 export const tradeActionLabel = (action: string | null | undefined) => (action ? (LABELS[action] ?? action) : '-')
 
 export function tradeActionTone(action: string | null | undefined): 'rise' | 'fall' | undefined {

@@ -39,7 +39,7 @@ function open(tradeGroup: ReturnType<typeof group>) {
 const button = (text: string) =>
   [...document.querySelectorAll('button')].find((candidate) => candidate.textContent.includes(text))!
 
-test('a group that slips under the pointer cannot be answered for half a second', async () => {
+test('a group that appears by itself is locked for half a second', async () => {
   const { dialog, pass, onConfirm, onNext } = open(group(1, null))
   button('确认并继续').click()
   expect(onConfirm).not.toHaveBeenCalled()

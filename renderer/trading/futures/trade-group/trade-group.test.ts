@@ -17,12 +17,12 @@ test.each([
   expect([countdown(deadline, now), isExpired(deadline, now)]).toEqual([left, expired])
 })
 
-test('a signal time that is no date is shown as it came', () => {
+test('an invalid signal time is shown unchanged', () => {
   expect([signalTime(null), signalTime('昨夜')]).toEqual(['--', '昨夜'])
   expect(signalTime('2026-01-05T00:02:06')).toBe('2026/1/5 00:02:06')
 })
 
-test('actions have a word and a colour; unknown ones keep their own', () => {
+test('actions have a label and a colour; unknown ones are shown unchanged', () => {
   const seen = ['buy_close', 'sell_open', 'roll', ''].map((action) => [
     tradeActionLabel(action),
     tradeActionTone(action),

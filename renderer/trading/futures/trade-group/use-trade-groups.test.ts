@@ -12,7 +12,7 @@ const confirm = vi.spyOn(firmofferApi, 'confirmTradeGroup')
 const waiting = (...ids: string[]) =>
   read.mockResolvedValue({ code: 0, data: ids.map((tradeGroupId) => ({ tradeGroupId })) as never })
 
-const onAnswered = vi.fn()
+const onDecided = vi.fn()
 let scope: EffectScope
 let trades: ReturnType<typeof useTradeGroups>
 const poll = () => vi.advanceTimersByTimeAsync(3000)
@@ -23,7 +23,7 @@ beforeEach(async () => {
   vi.clearAllMocks()
   waiting('a', 'b')
   scope = effectScope()
-  trades = scope.run(() => useTradeGroups(onAnswered))!
+  trades = scope.run(() => useTradeGroups(onDecided))!
   await poll()
 })
 afterEach(() => {
@@ -44,11 +44,11 @@ test('the shown group stays across polls while it waits', async () => {
   expect(shown()).toBe('c')
 })
 
-test('a group is answered once; refused, it stays and says why', async () => {
-  let settle = (_answer: object) => {}
+test('a decision is sent once; if it is refused, the group stays and the reason is shown', async () => {
+  let settle = (_response: object) => {}
   confirm.mockImplementation(() => new Promise((resolve) => (settle = resolve as never)))
-  void trades.answer('confirm')
-  void trades.answer('confirm')
+  void trades.decide('confirm')
+  void trades.decide('confirm')
   const reads = read.mock.calls.length
   await poll()
   expect(read).toHaveBeenCalledTimes(reads)
@@ -57,15 +57,15 @@ test('a group is answered once; refused, it stays and says why', async () => {
   expect(toast.error).toHaveBeenCalledExactlyOnceWith('柜台繁忙')
   expect([shown(), trades.submitAction.value]).toEqual(['a', ''])
 
-  void trades.answer('confirm')
+  void trades.decide('confirm')
   waiting('b')
   settle({ code: 0 })
   await poll()
   expect(confirm.mock.calls).toEqual(Array(2).fill(['a', { userId: '7', deviceInfo: { source: 'desktop_client' } }]))
-  expect([shown(), onAnswered.mock.calls.length]).toEqual(['b', 1])
+  expect([shown(), onDecided.mock.calls.length]).toEqual(['b', 1])
 })
 
-test('an expired group makes room at once, also when the backend does not answer', async () => {
+test('an expired group is removed at once, even when the backend does not respond', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   read.mockRejectedValue(new Error('Network Error'))
   void trades.expire()

@@ -1,17 +1,17 @@
 import type { ApiEnvelope } from '@/common/envelope'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { accountOverviewApi, type HierarchyAccountBody } from '@/renderer/trading/api/account-overview-api'
-import type { AccountPayload } from './use-account-form'
+import type { FutureAccountPayload } from '@/renderer/trading/api/futures-records'
 import { futureAccountApi } from '@/renderer/trading/api/futures-api'
 
-/** Where an account is kept: alone, or in the account hierarchy. */
+/** Which API stores the account. */
 export type CreateApi = 'legacy' | 'hierarchy'
 
-function hierarchyBody({ accountId, ...payload }: AccountPayload): HierarchyAccountBody {
+function hierarchyBody({ accountId, ...payload }: FutureAccountPayload): HierarchyAccountBody {
   return { accountCode: accountId, modifyUser: getUserId(), ...payload }
 }
 
-export function createAccount(api: CreateApi, payload: AccountPayload): Promise<ApiEnvelope> {
+export function submitCreate(api: CreateApi, payload: FutureAccountPayload): Promise<ApiEnvelope> {
   if (api === 'legacy') return futureAccountApi.createFutureAccount({ ...payload, modifyUser: getUserId() })
   return accountOverviewApi.createAccount({
     ...hierarchyBody(payload),
@@ -24,9 +24,9 @@ export function createAccount(api: CreateApi, payload: AccountPayload): Promise<
   })
 }
 
-export async function updateAccount(
+export async function submitUpdate(
   api: CreateApi,
-  payload: AccountPayload,
+  payload: FutureAccountPayload,
   { recordId, realAccountId }: { recordId: number | null; realAccountId?: number },
 ): Promise<ApiEnvelope> {
   if (api === 'legacy') {

@@ -48,7 +48,7 @@ describe('choosing a broker', () => {
     ['EAST', 2, 'simnow_client_test'],
     ['NORTH', 3, 'typed before'],
     ['EMPTY', null, 'typed before'],
-  ])('%s brings line %s and the AppID %j', (code, serverId, productInfo) => {
+  ])('%s selects line %s and the AppID %j', (code, serverId, productInfo) => {
     Object.assign(form.fields, { productInfo: 'typed before', authCode: 'old' })
     form.selectBroker(code)
     const { brokerId } = brokers.find(({ brokerCode }) => brokerCode === code)!
@@ -57,7 +57,7 @@ describe('choosing a broker', () => {
     expect(form.validateForm()).toBe(serverId !== null)
   })
 
-  test('another one than the listed starts over', () => {
+  test('choosing an unlisted broker resets the broker fields', () => {
     form.selectBroker('EAST')
     form.selectBroker(OTHER_BROKER)
     expect(form.fields).toMatchObject({ brokerId: '', companyName: '', tradeServerUrl: '', marketServerUrl: '' })
@@ -68,7 +68,7 @@ describe('choosing a broker', () => {
   })
 })
 
-test('each way of naming the broker sends its own fields', () => {
+test('listed and unlisted brokers send different fields', () => {
   form.selectBroker('EAST')
   const listed = buildAccountPayload(form.fields)
   expect(listed).toMatchObject({ brokerCode: 'EAST', serverId: 2, companyName: '东港期货' })

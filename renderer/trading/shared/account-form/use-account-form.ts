@@ -1,7 +1,7 @@
 import { computed, reactive, ref } from 'vue'
-import type { AccountDetail, Broker, BrokerServer } from '@/renderer/trading/api/futures-records'
+import type { AccountDetail, Broker, BrokerServer, FutureAccountPayload } from '@/renderer/trading/api/futures-records'
 
-/** The choice "其他" in place of a listed broker: the user types the broker's side. */
+/** The option "其他": an unlisted broker, whose details the user types. */
 export const OTHER_BROKER = '__OTHER__'
 export const APP_IDS = ['vko_corvane_1.0', 'simnow_client_test']
 
@@ -38,7 +38,7 @@ const REQUIRED: Record<AccountField, string> = {
   authCode: '请输入认证码',
 }
 
-/** The sentence to show under a field; an empty one means that it passes. */
+/** The validation message of a field; empty when it is valid. */
 export function fieldProblem(fields: AccountFields, field: AccountField): string {
   const text = String(fields[field] ?? '').trim()
   if (!text) return REQUIRED[field]
@@ -51,22 +51,8 @@ export function fieldProblem(fields: AccountFields, field: AccountField): string
   return ''
 }
 
-export interface AccountPayload {
-  accountId: string
-  password: string
-  accountName: string
-  companyName: string
-  productInfo: string
-  brokerCode?: string
-  serverId?: number
-  brokerId: string
-  tradeServerUrl: string
-  marketServerUrl: string
-  authCode?: string
-}
-
-/** A listed broker is named by its code and access line, another one by its authentication code. */
-export function buildAccountPayload(fields: AccountFields): AccountPayload {
+/** A listed broker is sent as its code and access line, an unlisted one with its authentication code. */
+export function buildAccountPayload(fields: AccountFields): FutureAccountPayload {
   const { accountId, password, accountName, companyName, productInfo, brokerCode, serverId, authCode } = fields
   const { brokerId, tradeServerUrl, marketServerUrl } = fields
   const account = { accountId, password, accountName, companyName, productInfo }
@@ -75,7 +61,7 @@ export function buildAccountPayload(fields: AccountFields): AccountPayload {
   return { ...account, brokerCode, ...(serverId !== null && { serverId }), ...access }
 }
 
-/** The fields of the account dialog, their problems, and what the choice of a broker brings along. */
+/** The fields of the account dialog, their validation, and the values that depend on the chosen broker. */
 export function useAccountForm() {
   const fields = reactive(emptyFields())
   const problems = reactive<Partial<Record<AccountField, string>>>({})
@@ -92,12 +78,12 @@ export function useAccountForm() {
   }
 
   function validateForm(): boolean {
-    const [asked, notAsked] = isOther.value
+    const [required, unused] = isOther.value
       ? [OTHER_FIELDS, ['serverId'] as const]
       : [['serverId'] as const, OTHER_FIELDS]
     const always = ['accountId', 'password', 'accountName', 'productInfo', 'brokerCode'] as const
-    for (const field of [...always, ...asked]) validateField(field)
-    clearProblems(...notAsked)
+    for (const field of [...always, ...required]) validateField(field)
+    clearProblems(...unused)
     return Object.values(problems).every((problem) => !problem)
   }
 
@@ -124,7 +110,7 @@ export function useAccountForm() {
     clearProblems('serverId')
   }
 
-  /** Puts a stored account into the form; its broker and line are found by what they stand for. */
+  /** Fills the form from a stored account, matching its broker by BrokerID and its line by front addresses. */
   function fill(detail: AccountDetail) {
     for (const field of ['accountId', 'password', 'accountName', ...OTHER_FIELDS] as const) {
       fields[field] = detail[field] ?? ''

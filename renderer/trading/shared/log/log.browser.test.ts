@@ -8,7 +8,7 @@ const lines = Array.from({ length: 40 }, (_, at) => ({ ...line, id: 100 - at }))
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('the end of the list asks once for older lines, and again after a second', () => {
+test('scrolling to the end requests older lines at most once a second', () => {
   const onLoadMore = vi.fn()
   const { container } = render(Log, { props: { logsData: lines, 'onLoad-more': onLoadMore } })
   const sheet = container.firstElementChild as HTMLElement
@@ -32,7 +32,7 @@ test('the end of the list asks once for older lines, and again after a second', 
   expect(onLoadMore).toHaveBeenCalledTimes(2)
 })
 
-test('a line names its level and source; markup is shown cleaned, other text as it is', () => {
+test('a line shows its level and source; HTML is sanitised and plain text is escaped', () => {
   const { container } = render(Log, {
     props: {
       logsData: [

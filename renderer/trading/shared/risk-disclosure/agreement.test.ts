@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 
 const current = { version: 'v20260430', agreedAt: '2026-05-02T01:30:00.000Z' }
 
-/** As after a start of the client: nothing read yet. */
+/** Simulates a fresh start of the client, with nothing cached. */
 async function freshWindow(stored: unknown) {
   const setRiskDisclosure = vi.fn(async () => undefined)
   vi.stubGlobal('desktopApi', { getRiskDisclosure: async () => stored, setRiskDisclosure })
@@ -22,7 +22,7 @@ test.each([
   expect(await needsRiskDisclosure(userId)).toBe(asked)
 })
 
-test('an acceptance joins the record and leaves everything else in it as it was', async () => {
+test('an acceptance is merged into the record without changing other entries', async () => {
   const others = { 7: { agent: { version: 'v1', agreedAt: '' } }, note: 'kept' }
   const { recordRiskDisclosureAgreement, setRiskDisclosure } = await freshWindow({ ...others, 42: { agent: current } })
   await recordRiskDisclosureAgreement('0', 'agent')

@@ -12,10 +12,10 @@ export type RiskDisclosureAgreement = Record<string, Partial<Record<DisclosureKi
 const NOBODY = '0'
 let reading: Promise<RiskDisclosureAgreement> | undefined
 
-/** Read once for the page window; what cannot be read counts as no acceptance, so the user is asked. */
+/** Read once per window. An unreadable record counts as no acceptance, so the user is asked. */
 function readAgreements(): Promise<RiskDisclosureAgreement> {
   reading ??= Promise.resolve(globalThis.desktopApi?.getRiskDisclosure()).then(
-    (answer) => (answer && typeof answer === 'object' ? (answer as RiskDisclosureAgreement) : {}),
+    (stored) => (stored && typeof stored === 'object' ? (stored as RiskDisclosureAgreement) : {}),
     () => ({}),
   )
   return reading
@@ -34,6 +34,6 @@ export async function recordRiskDisclosureAgreement(userId: string, kind: Disclo
   const agreements = await readAgreements()
   const acceptance = { version: riskDisclosureVersions[kind], agreedAt: new Date().toISOString() }
   agreements[userId] = { ...agreements[userId], [kind]: acceptance }
-  // Unsaved, it holds for this window and the user is asked again at the next start.
+  // If saving fails, the acceptance holds for this window and the user is asked again at the next start.
   await globalThis.desktopApi?.setRiskDisclosure(agreements).catch(() => undefined)
 }

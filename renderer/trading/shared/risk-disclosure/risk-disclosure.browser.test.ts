@@ -13,7 +13,7 @@ vi.stubGlobal('desktopApi', {
   updateDialogState: () => undefined,
 })
 
-test('both documents are read to their end and accepted before the dialog goes', async () => {
+test('both documents must be scrolled to the end and accepted before the dialog closes', async () => {
   localStorage.setItem(STORAGE_KEYS.userId, '42')
   const onAgreed = vi.fn()
   render(RiskDisclosureDialog, { props: { onAgreed } })
@@ -36,7 +36,7 @@ test('both documents are read to their end and accepted before the dialog goes',
   expect(await needsRiskDisclosure('42')).toBe(false)
 })
 
-test('a refusal is asked back before the client quits', async () => {
+test('a refusal needs confirmation before the client quits', async () => {
   render(RiskDisclosureDialog)
   await page.getByText('拒绝并退出').click()
   await page.getByText('取消').click()

@@ -1,11 +1,11 @@
 import { getUserId } from '@/renderer/shell/auth/session'
-import { READ_LIMIT } from '@/renderer/trading/api/read-limit'
 import { futureAccountApi, workflowApi } from '@/renderer/trading/api/futures-api'
 import type { Workflow } from '@/renderer/trading/api/futures-records'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 
 const OPTIONS_CACHE_TTL_MS = 60_000
 
-/** A list that every dialog of the window shares for a minute, and one request for all who ask meanwhile. */
+/** A list cached for a minute across the window's dialogs. Concurrent callers share one request. */
 class CachedList<Item> {
   items: Item[] | null = null
   private loadedAt = 0
@@ -27,9 +27,9 @@ class CachedList<Item> {
 }
 
 const accountOptions = new CachedList(async () => {
-  const { code, message, data } = await futureAccountApi.getFutureAccountOptions(getUserId(), READ_LIMIT)
-  if (code !== 0) throw new Error(message || '获取期货账号数据异常!')
-  return (data ?? []).map(({ accountId, accountName }) => ({ id: accountId, name: accountName }))
+  const response = await futureAccountApi.getFutureAccountOptions(getUserId())
+  const { data = [] } = assertEnvelopeOk(response, '获取期货账号数据异常!')
+  return data.map(({ accountId, accountName }) => ({ id: accountId, name: accountName }))
 })
 
 const workflowLists = new Map<string, CachedList<Workflow>>()
@@ -39,9 +39,8 @@ function workflowList(): CachedList<Workflow> {
   let list = workflowLists.get(userId)
   if (!list) {
     list = new CachedList(async () => {
-      const { code, message, data } = await workflowApi.getWorkflowList({ userId, source: 'user' }, READ_LIMIT)
-      if (Number(code) !== 0) throw new Error(message || '加载工作流策略失败')
-      return data ?? []
+      const response = await workflowApi.getWorkflowList({ userId, source: 'user' })
+      return assertEnvelopeOk(response, '加载工作流策略失败').data ?? []
     })
     workflowLists.set(userId, list)
   }

@@ -1,0 +1,46 @@
+import { expect, test, vi } from 'vitest'
+import type { ApiEnvelope } from '@/common/envelope'
+import { httpGet } from '@/renderer/shell/http'
+import { accountOverviewApi } from './account-overview-api'
+import { accountPartitionApi } from './account-partition-api'
+import { brokerApi, firmofferApi, futureAccountApi } from './futures-api'
+
+vi.mock('@/renderer/shell/http', () => ({ httpGet: vi.fn() }))
+
+const wrapped = (...rows: object[]) => ({ items: [null, ...rows] })
+
+test.each<[string, () => Promise<ApiEnvelope>, unknown, object]>([
+  [
+    'ledger',
+    () => accountPartitionApi.getPartitionOverview(1),
+    { summary: null, assetUnits: wrapped({ assetUnitId: 3, assetUnitName: null }) },
+    { summary: {}, assetUnits: [{ assetUnitId: 3, assetUnitName: '' }] },
+  ],
+  [
+    'overview',
+    () => accountOverviewApi.getOverview(),
+    wrapped({}, { id: 1, runningAssetUnits: wrapped({ assetUnitId: 3 }) }),
+    [{ realAccountId: 1, runningAssetUnitIds: [3] }],
+  ],
+  [
+    'trade groups',
+    () => firmofferApi.listAwaitingTradeGroups(),
+    [null, {}, { tradeGroupId: 'a', orders: null }, { tradeGroupId: 'b', orders: wrapped({ symbol: 'CU' }) }],
+    [
+      { tradeGroupId: 'a', orders: [] },
+      { tradeGroupId: 'b', orders: [{ symbol: 'CU' }] },
+    ],
+  ],
+  [
+    'futures accounts',
+    () => futureAccountApi.getFutureAccountList('7'),
+    wrapped({ accountId: 88 }),
+    [{ accountId: '88' }],
+  ],
+  ['strategies', () => firmofferApi.getFirmofferList('7'), wrapped({ id: 1, name: null }), [{ id: 1, name: '' }]],
+  ['strategy log', () => firmofferApi.getFirmofferLogInfo({ productStrategyId: 1, count: 1 }), null, { logs: [] }],
+  ['brokers', () => brokerApi.getBrokerList(), wrapped({ brokerCode: 'A', servers: null }), [{ servers: [] }]],
+])('malformed data of the %s is normalised', async (_name, read, data, expected) => {
+  vi.mocked(httpGet).mockResolvedValue({ code: 0, data })
+  expect((await read()).data).toMatchObject(expected)
+})

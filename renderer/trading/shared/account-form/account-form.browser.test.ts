@@ -1,0 +1,37 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-vue'
+import type { ApiEnvelope } from '@/common/envelope'
+import { brokerApi, futureAccountApi } from '@/renderer/trading/api/futures-api'
+import { toast } from '@/renderer/ui/overlays/toast'
+import CreateOrAlterFutureAccount from './CreateOrAlterFutureAccount.vue'
+
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
+
+const stored = {
+  accountId: '88120037',
+  password: 'secret',
+  accountName: '主力',
+  companyName: '东港期货',
+  brokerId: '6090',
+  tradeServerUrl: 'tcp://10.0.0.1:41205',
+  marketServerUrl: 'tcp://10.0.0.1:41213',
+  authCode: 'code',
+}
+
+test('the form can be cancelled while a save hangs, and a late failure is still reported', async () => {
+  vi.spyOn(brokerApi, 'getBrokerList').mockResolvedValue({ code: 0, data: [] })
+  vi.spyOn(futureAccountApi, 'getFutureAccountDetailInfo').mockResolvedValue({ code: 0, data: stored })
+  let respond = (_response: ApiEnvelope) => {}
+  vi.spyOn(futureAccountApi, 'alterFutureAccount').mockReturnValue(new Promise((resolve) => (respond = resolve)))
+  const form = render(CreateOrAlterFutureAccount, {
+    props: { mode: 'alter', accountId: stored.accountId, 'onDialog-close': () => void form.unmount() },
+  })
+
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect.element(page.getByRole('button', { name: '保存中…' })).toBeVisible()
+  await page.getByRole('button', { name: '取消' }).click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  respond({ code: 1, message: '柜台繁忙' })
+  await vi.waitFor(() => expect(toast.error).toHaveBeenCalledExactlyOnceWith('柜台繁忙'))
+})
