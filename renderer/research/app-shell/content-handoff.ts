@@ -1,9 +1,9 @@
 import type { ShallowRef } from 'vue'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import type { ResearchUser } from '@/renderer/research/foundation/records/user'
 import type { ConversationPageState } from './conversation/use-conversation-page'
 import type { ResearchRoute } from './navigation/research-route'
 import { saveRouteHandoff, takeHandoffTicket, takeRouteHandoff } from './route-handoff'
-import type { ResearchUser } from './start/research-user'
 import type { WorkbenchState } from './workbench-state'
 
 export interface ContentHandoffOptions {

@@ -1,5 +1,5 @@
 import { postHostMessage, type HostMessage } from '@/renderer/research/foundation/embedding'
-import type { ResearchPage } from '@/renderer/research/foundation/research-url'
+import type { ResearchPage } from '@/renderer/research/foundation/urls/research-url'
 import { applyTheme } from '@/renderer/research/foundation/theme'
 import { pageOf } from './navigation/research-paths'
 

@@ -4,6 +4,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
 import { RouterView } from 'vue-router'
 import { dispatchHostMessage } from '@/renderer/research/foundation/embedding'
+import { apiMessage } from '@/renderer/research/foundation/messages/lookups'
 import { router } from '@/renderer/shell/router'
 
 const CAPABILITIES = {
@@ -20,21 +21,21 @@ const session = (id: string) => ({
 })
 
 /** The research service, as far as a start needs it; a test may replace an answer. */
-let answers: Record<string, (body: Record<string, string>) => unknown>
+let responses: Record<string, (body: Record<string, string>) => unknown>
 const requests: string[] = []
 const asked = (request: string) => requests.filter((seen) => seen === request).length
 
 vi.stubGlobal('fetch', async (url: string, { method = 'GET', body, signal }: RequestInit = {}) => {
   const path = new URL(url).pathname.replace(/^.*\/yune\/api/, '')
   requests.push(`${method} ${path}`)
-  const answer = answers[path.replace(/\/s\d/, '/:id')] ?? (() => ({}))
-  const told = await answer(JSON.parse(String(body ?? '{}')))
+  const response = responses[path.replace(/\/s\d/, '/:id')] ?? (() => ({}))
+  const reported = await response(JSON.parse(String(body ?? '{}')))
   signal?.throwIfAborted()
-  return told instanceof Response ? told : Response.json(told)
+  return reported instanceof Response ? reported : Response.json(reported)
 })
 
-function heldAnswer() {
-  let resolve!: (answer: object) => void
+function deferredResponse() {
+  let resolve!: (response: object) => void
   const promise = new Promise<object>((settle) => (resolve = settle))
   return { promise, resolve }
 }
@@ -61,7 +62,7 @@ beforeEach(() => {
   localStorage.setItem('token', 't')
   localStorage.setItem('userid', '7')
   requests.length = 0
-  answers = {
+  responses = {
     '/capabilities': () => CAPABILITIES,
     '/auth/me': () => ({ user: { id: '7', username: '林越' } }),
     '/models': () => ({ models: [{ id: 'm1', name: 'M1' }], default_model_id: 'm1' }),
@@ -85,8 +86,8 @@ afterEach(async () => {
 })
 
 test('a prompt in the address becomes the first message of a new conversation', async () => {
-  const start = vi.fn(answers['/sessions/start'])
-  answers['/sessions/start'] = start
+  const start = vi.fn(responses['/sessions/start'])
+  responses['/sessions/start'] = start
   await openApp('/chat?prompt=查基差')
   await vi.waitFor(() => expect(at()).toBe('/chat/s3'))
   expect(start.mock.calls.map(([{ text, model_id }]) => [text, model_id])).toEqual([['查基差', 'm1']])
@@ -111,20 +112,24 @@ test('the chosen font size holds for the whole app, whichever window changes it'
   const { dataset, style } = document.querySelector<HTMLElement>('.yune-next-root')!
   const shownSize = () => [dataset.fontSize, style.fontSize, style.getPropertyValue('--yune-font-scale')]
   expect(shownSize()).toEqual(['large', '18px', '1.125'])
+  const sidebarWidth = () =>
+    document.querySelector<HTMLElement>('#app-sidebar')?.style.getPropertyValue('--sidebar-width')
+  await expect.poll(sidebarWidth).toBe('216px')
   localStorage.setItem('yune-next.font-size', 'toString')
   window.dispatchEvent(new StorageEvent('storage', { key: 'yune-next.font-size' }))
   expect(shownSize()).toEqual(['medium', '16px', '1'])
+  await expect.poll(sidebarWidth).toBe('192px')
 })
 
 test('a start that failed is tried again; only the last try counts', async () => {
-  answers['/auth/me'] = () => Response.json({ message: 'x' }, { status: 500 })
+  responses['/auth/me'] = () => Response.json({ message: 'x' }, { status: 500 })
   await openApp('/chat')
   await expect.element(shown('暂时无法进入 YUNE')).toBeVisible()
-  const late = heldAnswer()
-  answers['/auth/me'] = () => late.promise
+  const late = deferredResponse()
+  responses['/auth/me'] = () => late.promise
   await page.getByRole('button', { name: '重试' }).click()
   await expect.element(shown('正在加载投资研究环境')).toBeVisible()
-  answers['/auth/me'] = () => ({ user: { id: '7' } })
+  responses['/auth/me'] = () => ({ user: { id: '7' } })
   window.dispatchEvent(new StorageEvent('storage', { key: 'token' }))
   await vi.waitFor(() => expect(appPage()).toBe('chat'))
   late.resolve(Response.json({}, { status: 500 }))
@@ -132,8 +137,19 @@ test('a start that failed is tried again; only the last try counts', async () =>
   expect(appPage()).toBe('chat')
 })
 
+test.each([
+  ['/auth/me', null],
+  ['/auth/me', { user: null }],
+  ['/models', { models: 'm1' }],
+  ['/user/config', null],
+])('%s responding with %j fails the start with a readable message', async (path, body) => {
+  responses[path] = () => body
+  await openApp('/chat')
+  await expect.element(page.getByRole('alert')).toHaveTextContent(apiMessage('invalid_response'))
+})
+
 test('a refused login signs the client out', async () => {
-  answers['/models'] = () => new Response(null, { status: 401 })
+  responses['/models'] = () => new Response(null, { status: 401 })
   await openApp('/chat')
   await expect.element(shown('登录已失效，请重新登录。')).toBeVisible()
   expect([logout.mock.calls.length, localStorage.length]).toEqual([1, 0])
@@ -144,15 +160,15 @@ test('coming back from trading shows the conversation at once; another user star
   await vi.waitFor(() => expect(document.querySelector('main[data-app-page]')).toBeTruthy())
   await vi.waitFor(() => expect(asked('GET /sessions/s1')).toBe(1))
   await vi.waitFor(() => expect(asked('POST /sandbox/prewarm')).toBe(1))
-  const pending = heldAnswer()
-  answers['/auth/me'] = () => pending.promise
+  const pending = deferredResponse()
+  responses['/auth/me'] = () => pending.promise
   await router.push('/account-overview')
   await vi.waitFor(() => expect(appPage()).toBeUndefined())
   await router.push('/chat/s1')
   await vi.waitFor(() => expect(appPage()).toBe('chat'))
 
-  const models = heldAnswer()
-  answers['/models'] = () => models.promise
+  const models = deferredResponse()
+  responses['/models'] = () => models.promise
   pending.resolve({ user: { id: '8' } })
   await expect.element(shown('正在加载投资研究环境')).toBeVisible()
   const before = asked('GET /sessions/s1')

@@ -1,11 +1,9 @@
-import type { ModelInfo } from '@/renderer/research/conversation-engine/records'
 import type { ConversationResumeState } from '@/renderer/research/conversation-engine/session/contract'
-import type { UserConfig } from '@/renderer/research/foundation/endpoints/sessions-api'
+import type { ModelInfo, ResearchUser, UserConfig } from '@/renderer/research/foundation/records/user'
 import { researchApiBase } from '@/renderer/research/foundation/requests/api-url'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import { STORAGE_KEYS } from '@/common/storage-keys'
 import { embedModeState } from '@/renderer/shell/embed-mode'
-import type { ResearchUser } from './start/research-user'
 import type { WorkbenchMemory } from './workbench-state'
 
 /** What the research content leaves behind for its next mount at the same route. */
@@ -50,19 +48,19 @@ export function takeHandoffTicket(): HandoffTicket {
   return { scope, generation }
 }
 
-const isValid = (ticket: HandoffTicket) =>
+const isHandoffTicketValid = (ticket: HandoffTicket) =>
   ticket.scope !== null && ticket.scope === handoffScope() && ticket.generation === generation
 
 /** A state is taken once; one of another route stays for a later mount there. */
 export function takeRouteHandoff(ticket: HandoffTicket, route: string): RouteHandoffState | null {
-  if (!isValid(ticket) || saved?.scope !== ticket.scope || saved.state.route !== route) return null
+  if (!isHandoffTicketValid(ticket) || saved?.scope !== ticket.scope || saved.state.route !== route) return null
   const { state } = saved
   saved = null
   return state
 }
 
 export function saveRouteHandoff(ticket: HandoffTicket, state: RouteHandoffState): boolean {
-  if (!isValid(ticket) || String(state.user.id) !== state.conversation.ownerId) return false
+  if (!isHandoffTicketValid(ticket) || String(state.user.id) !== state.conversation.ownerId) return false
   saved = { scope: ticket.scope, state }
   return true
 }

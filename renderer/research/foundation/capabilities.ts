@@ -1,7 +1,7 @@
 import { reactive, readonly } from 'vue'
 import { isOverseasEdition } from './edition'
-import { isPlainObject } from './errors/api-error'
 import { isResearchLocale, type ResearchLocale } from './messages/locale'
+import { isPlainObject } from './records/plain-object'
 
 export interface ProductCapabilities {
   /** "corvane" (domestic) or "zwk" (overseas). */
@@ -58,5 +58,5 @@ export function validateCapabilities(body: unknown): ProductCapabilities {
       return { edition, markets, locales, default_market, default_locale, currency } as ProductCapabilities
     }
   }
-  throw new Error('Invalid product capabilities response')
+  throw new TypeError('Invalid product capabilities response')
 }

@@ -1,7 +1,7 @@
 import { readonly, ref } from 'vue'
 import { isOverseasEdition } from './edition'
 import { setCurrentLocale, type ResearchLocale } from './messages/locale'
-import { readSiteLanguage } from './site-language'
+import { readSiteLanguage } from './locale/site-language'
 
 export type { ResearchLocale }
 export type Translate = (zhCN: string, zhTW?: string, en?: string) => string

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { applyTheme, followSystemTheme, getThemePreference } from './theme'
-import { isShareToken, shareUrl } from './share-link'
+import { isShareToken, shareUrl } from './urls/share-link'
 
 const root = document.createElement('div')
 root.className = 'yune-next-root'

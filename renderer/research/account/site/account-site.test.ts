@@ -31,7 +31,7 @@ test.each([
   ['javascript:alert(1)', null],
   ['file:///etc/passwd', null],
   [' ', null],
-])('a picture at %s is loaded from %s', (text, address) => {
+])('a picture at %s is loaded from %s', (text, expected) => {
   globalThis.location ??= { href: 'file:///app/index.html' } as Location
-  expect(safeImageUrl(text)).toBe(address)
+  expect(safeImageUrl(text)).toBe(expected)
 })

@@ -1,6 +1,7 @@
-import { validateAccountApiBase } from '@/renderer/research/foundation/account-language'
-import { abortError, isAbortError, isPlainObject } from '@/renderer/research/foundation/errors/api-error'
-import { loadCapabilities } from '@/renderer/research/foundation/locale-state'
+import { validateAccountApiBase } from '@/renderer/research/foundation/locale/account-language'
+import { abortError, isAbortError } from '@/renderer/research/foundation/errors/api-error'
+import { loadCapabilities } from '@/renderer/research/foundation/locale/locale-state'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { withApiOrigin } from '@/renderer/research/foundation/requests/api-url'
 import {
   authHeaders,
@@ -34,7 +35,7 @@ export interface WalletBalance {
 }
 
 /** An answer with the login and the edition that it belongs to. */
-export interface AccountAnswer<T> {
+export interface AccountResponse<T> {
   value: T
   token: string | null
   edition: string
@@ -104,7 +105,7 @@ async function fetchAccount<T>(
   signal?: AbortSignal,
   expectedEdition?: string,
   expectedToken?: string,
-): Promise<AccountAnswer<T>> {
+): Promise<AccountResponse<T>> {
   const { edition } = await loadCapabilities()
   if (expectedEdition !== undefined && edition !== expectedEdition) {
     throw new AccountRequestError('invalid', '账户版别已变化')
@@ -144,13 +145,13 @@ function readAmount(value: unknown): number {
 
 /** A picture of the site itself or of any web address; nothing else is loaded. */
 export function safeImageUrl(text: string | null): string | null {
-  const address = text?.trim()
-  if (!address) return null
-  if (/^\/(?!\/)/.test(address)) return withApiOrigin(address)
+  const href = text?.trim()
+  if (!href) return null
+  if (/^\/(?!\/)/.test(href)) return withApiOrigin(href)
   try {
-    const url = new URL(address, location.href)
+    const url = new URL(href, location.href)
     return ['http:', 'https:'].includes(url.protocol) ? url.href : null
   } catch {
-    return null // Not an address at all.
+    return null // Not an href at all.
   }
 }

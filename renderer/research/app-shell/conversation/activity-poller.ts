@@ -1,4 +1,3 @@
-import type { SessionActivity } from '@/renderer/research/conversation-engine/records'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { createVisibilityPoller, type VisibilityPoller } from '@/renderer/utils/visibility-poller'
@@ -14,11 +13,11 @@ export function startActivityPoller(conversation: ConversationSession, isCurrent
     async read(signal) {
       const ids = conversation.sessions.map(({ id }) => id)
       if (!isCurrent() || ids.length === 0) return
-      const answer = await sessionsApi.sessionActivity<SessionActivity>(ids, signal)
+      const result = await sessionsApi.sessionActivity(ids, signal)
       if (signal.aborted || !isCurrent()) return
-      const answered = new Map(answer.sessions.map(({ id, activity }) => [id, activity]))
+      const activities = new Map(result.sessions.map(({ id, activity }) => [id, activity]))
       conversation.sessions = conversation.sessions.map((session) => {
-        const activity = answered.get(session.id)
+        const activity = activities.get(session.id)
         const isNewer = activity && (activity.revision ?? 0) >= (session.activity?.revision ?? 0)
         return isNewer ? { ...session, activity } : session
       })

@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
-import type { ResearchPage } from '@/renderer/research/foundation/research-url'
+import type { ResearchPage } from '@/renderer/research/foundation/urls/research-url'
 import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
 import type { ConversationPageState } from './use-conversation-page'
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { ConversationMessage, UserInputRequest } from '@/renderer/research/conversation-engine/records'
+import type { ConversationMessage, UserInputRequest } from '@/renderer/research/foundation/records/sessions'
 import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
 import { normalizeRun } from '@/renderer/research/conversation-engine/runs/normalize-run'
 import { canEditMessage, findResendMessage, shownUserInput, visibleEntries } from './page-rules'

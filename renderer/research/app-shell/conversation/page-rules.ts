@@ -3,9 +3,9 @@ import type {
   ConversationMessage,
   SessionContext,
   UserInputRequest,
-} from '@/renderer/research/conversation-engine/records'
+} from '@/renderer/research/foundation/records/sessions'
 import type { ConversationEntry, Runs } from '@/renderer/research/conversation-engine/runs/logical-turns'
-import { rootOf, type ConversationRun } from '@/renderer/research/conversation-engine/runs/record'
+import { rootOf, type ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 
 /** An answer of a run that keeps no texts of its own; newer ones stand in the record of their run. */
 export function isLegacyAssistantMessage({ role, run_id }: ConversationMessage, runs: Runs): boolean {
@@ -82,8 +82,8 @@ export function findResendMessage(
 ): ConversationMessage | undefined {
   if (run.status !== 'failed' || run.command || run.inherited_partial) return undefined
   if (latest && rootOf(latest) !== rootOf(run)) return undefined
-  const family = new Set([run.id, rootOf(run), ...(run.included_run_ids ?? [])])
-  const isOfRun = ({ run_id }: ConversationMessage) => Boolean(run_id) && family.has(run_id!)
+  const turnRuns = new Set([run.id, rootOf(run), ...(run.included_run_ids ?? [])])
+  const isOfRun = ({ run_id }: ConversationMessage) => Boolean(run_id) && turnRuns.has(run_id!)
   const questions = messages.filter(({ role }) => role === 'user')
   const last = questions.at(-1)
   if (!last || !isOfRun(last)) return undefined

@@ -1,7 +1,8 @@
 import { shallowReactive, watch } from 'vue'
-import type { ConversationMessage, QueuedMessage } from '@/renderer/research/conversation-engine/records'
+import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import type { ConversationMessage, QueuedMessage } from '@/renderer/research/foundation/records/sessions'
 import { appendReferences } from '@/renderer/research/conversation-engine/references/message-references'
-import type { ConversationRun } from '@/renderer/research/conversation-engine/runs/record'
+import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { createInputFailures } from './rows/input-failures'
@@ -54,10 +55,10 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   })
 
   function report(error: unknown): void {
-    page.notice =
-      error instanceof Error
-        ? error.message
-        : t('操作未完成，请重试。', '操作未完成，請重試。', 'The action was not completed. Please try again.')
+    page.notice = userErrorText(
+      error,
+      t('操作未完成，请重试。', '操作未完成，請重試。', 'The action was not completed. Please try again.'),
+    )
   }
 
   /** For handlers whose failure has no place of its own. */

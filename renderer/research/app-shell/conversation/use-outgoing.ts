@@ -1,5 +1,5 @@
 import { computed, shallowRef, watch } from 'vue'
-import type { ConversationMessage, QueuedMessage, SessionQueue } from '@/renderer/research/conversation-engine/records'
+import type { ConversationMessage, QueuedMessage, SessionQueue } from '@/renderer/research/foundation/records/sessions'
 import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
 import type { ConversationSession, MessageSnapshot } from '@/renderer/research/conversation-engine/session/contract'
 

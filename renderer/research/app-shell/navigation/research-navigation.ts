@@ -7,7 +7,7 @@ import {
   PLACEHOLDER_ORIGIN,
   sessionUrl,
   type ResearchPage,
-} from '@/renderer/research/foundation/research-url'
+} from '@/renderer/research/foundation/urls/research-url'
 import { draftIdOf, normalizeChatPath, pageOf, sessionIdOf } from './research-paths'
 import type { ResearchRoute } from './research-route'
 

@@ -1,5 +1,5 @@
 import type { RouteLocationNormalized } from 'vue-router'
-import { relativeHref, toResearchUrl, type ResearchPage } from '@/renderer/research/foundation/research-url'
+import { relativeHref, toResearchUrl, type ResearchPage } from '@/renderer/research/foundation/urls/research-url'
 
 const PAGES: [prefix: string, page: ResearchPage][] = [
   ['/factors', 'factors'],

@@ -1,5 +1,5 @@
-import type { ResearchSession } from '@/renderer/research/conversation-engine/records'
-import type { ResearchPage } from '@/renderer/research/foundation/research-url'
+import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
+import type { ResearchPage } from '@/renderer/research/foundation/urls/research-url'
 
 /** What the list of conversations shows and does. */
 export interface SessionListProps {

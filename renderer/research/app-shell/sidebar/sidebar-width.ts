@@ -31,14 +31,14 @@ export function measureSidebarMaxWidth(sidebar: HTMLElement): number {
   const hasWorkbench = children.some((child) => child.matches('.workspace-panel'))
   const reserved = children.reduce((sum, child) => {
     if (child === sidebar) return sum
-    const room = child.matches('main')
+    const minWidth = child.matches('main')
       ? hasWorkbench
         ? MAIN_BESIDE_WORKBENCH_PX
         : MAIN_PX
       : child.matches('.workspace-panel')
         ? WORKBENCH_REM * fontSize
         : child.getBoundingClientRect().width
-    return sum + Math.max(pixels(getComputedStyle(child).minWidth), room)
+    return sum + Math.max(pixels(getComputedStyle(child).minWidth), minWidth)
   }, 0)
   const { paddingLeft, paddingRight, columnGap, gap } = getComputedStyle(parent)
   const gaps = pixels(columnGap === 'normal' ? gap : columnGap) * (children.length - 1)

@@ -27,7 +27,7 @@ export function useHistoryFlyout({ entry, sidebar, flyout }: FlyoutElements) {
     target instanceof Element &&
     Boolean(flyout.value?.contains(target) || entry.value?.contains(target) || target.closest(ROW_MENU))
 
-  function position(): void {
+  function positionHistoryFlyout(): void {
     if (!entry.value || !sidebar.value) return
     const fontSize = rootFontSize(sidebar.value)
     const budget = Math.min(innerHeight * 0.75, 30 * fontSize)
@@ -39,7 +39,7 @@ export function useHistoryFlyout({ entry, sidebar, flyout }: FlyoutElements) {
 
   function open(): void {
     clearTimeout(timer)
-    position()
+    positionHistoryFlyout()
     isOpen.value = true
   }
 
@@ -105,7 +105,7 @@ export function useHistoryFlyout({ entry, sidebar, flyout }: FlyoutElements) {
   const onPress = ({ target }: PointerEvent) => {
     if (isOpen.value && !opened.dialog && !isWithin(target)) close()
   }
-  const onMove = () => isOpen.value && position()
+  const onMove = () => isOpen.value && positionHistoryFlyout()
 
   onMounted(() => {
     document.addEventListener('pointerdown', onPress)

@@ -1,3 +1,4 @@
+import { useMutationObserver, useResizeObserver } from '@vueuse/core'
 import { computed, onMounted, onUnmounted, reactive, ref, type Ref } from 'vue'
 import { rootFontSize } from './sidebar-storage'
 import {
@@ -75,13 +76,13 @@ export function useSidebarResize(sidebar: Readonly<Ref<HTMLElement | null>>, onF
     dragged.value = drag.last = Math.max(WIDTH.min, Math.min(limits.max, next))
   }
 
-  function endDrag(isMeant: boolean): void {
+  function endDrag(shouldStore: boolean): void {
     if (!drag) return
     const { from, last, cursor, userSelect } = drag
     drag = null
     dragged.value = null
     Object.assign(document.body.style, { cursor, userSelect })
-    if (isMeant && !isCollapsed.value && Math.abs(last - from) >= 0.01) setWidth(last)
+    if (shouldStore && !isCollapsed.value && Math.abs(last - from) >= 0.01) setWidth(last)
   }
 
   function onKeydown(event: KeyboardEvent): void {
@@ -113,15 +114,14 @@ export function useSidebarResize(sidebar: Readonly<Ref<HTMLElement | null>>, onF
     setWidth(WIDTH.usual)
   }
 
-  const sizes = new ResizeObserver(measure)
-  onMounted(() => {
-    measure()
-    sizes.observe(sidebar.value!.parentElement!)
-  })
-  onUnmounted(() => {
-    sizes.disconnect()
-    endDrag(false)
-  })
+  const frame = computed(() => sidebar.value?.parentElement)
+  const researchRoot = computed(() => sidebar.value?.closest<HTMLElement>('.yune-next-root'))
+  useResizeObserver(frame, measure)
+  // Neither a panel opening beside the sidebar nor a new font size resizes the frame.
+  useMutationObserver(frame, measure, { childList: true })
+  useMutationObserver(researchRoot, measure, { attributeFilter: ['class', 'style', 'data-font-size'] })
+  onMounted(measure)
+  onUnmounted(() => endDrag(false))
 
   const pixels = (rem: number) => Math.round(rem * limits.fontSize)
   return {

@@ -1,22 +1,28 @@
 import { nextTick, shallowReactive, type ShallowRef } from 'vue'
 import { STORAGE_KEYS } from '@/common/storage-keys'
-import type { ModelInfo } from '@/renderer/research/conversation-engine/records'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
-import { sessionsApi, type UserConfig } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
+import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
 import { useI18n } from '@/renderer/research/foundation/i18n'
-import { loadCapabilities, syncServerLocale, useLocaleAccount } from '@/renderer/research/foundation/locale-state'
+import {
+  loadCapabilities,
+  syncServerLocale,
+  useLocaleAccount,
+} from '@/renderer/research/foundation/locale/locale-state'
+import { apiMessage } from '@/renderer/research/foundation/messages/lookups'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { ResearchUser, UserConfig } from '@/renderer/research/foundation/records/user'
 import { researchApiBase } from '@/renderer/research/foundation/requests/api-url'
-import { readToken } from '@/renderer/research/foundation/requests/core'
+import { invalidResponseError, readToken } from '@/renderer/research/foundation/requests/core'
 import { withAuthTimeout } from '@/renderer/research/foundation/requests/deadline'
-import { draftUrl } from '@/renderer/research/foundation/research-url'
+import { draftUrl } from '@/renderer/research/foundation/urls/research-url'
 import { embedModeState } from '@/renderer/shell/embed-mode'
 import type { VisibilityPoller } from '@/renderer/utils/visibility-poller'
 import { startActivityPoller } from '../conversation/activity-poller'
 import { draftIdOf, pageOf, readPromptLaunch, sessionIdOf, type PromptLaunch } from '../navigation/research-paths'
 import type { ResearchRoute } from '../navigation/research-route'
 import { resetRouteHandoff } from '../route-handoff'
-import type { ResearchUser } from './research-user'
 
 export interface StartUpOptions {
   user: ShallowRef<ResearchUser | null>
@@ -56,8 +62,8 @@ export function createStartUp(options: StartUpOptions) {
   }
 
   /** `isResuming`: the pages show what they held before; it stays, unless the user is another one. */
-  async function run(isResuming = false): Promise<void> {
-    const isCurrent = begin()
+  async function runStartUp(isResuming = false): Promise<void> {
+    const isStartUpCurrent = begin()
     const { signal } = requests
     const { fullPath } = route.value
     const { config: shownConfig } = conversation
@@ -69,14 +75,15 @@ export function createStartUp(options: StartUpOptions) {
     /** An overtaken start-up fails here, which nobody gets to see. */
     const step = async <Value>(work: Promise<Value>): Promise<Value> => {
       const value = await work
-      if (!isCurrent()) throw new Error('Overtaken')
+      if (!isStartUpCurrent()) throw new Error('Superseded by a newer start-up')
       return value
     }
 
     try {
       await step(loadCapabilities())
       if (!readToken()) throw new UnauthorizedError()
-      const { user: found } = await step(withAuthTimeout((child) => sessionsApi.me<ResearchUser>(child), signal))
+      const { user: found } = await step(withAuthTimeout((child) => sessionsApi.me(child), signal))
+      if (!isPlainObject(found) || found.id == null) throw invalidResponseError()
       if (isResuming && String(found.id) !== String(user.value?.id)) {
         isResuming = false
         resetRouteHandoff()
@@ -85,9 +92,9 @@ export function createStartUp(options: StartUpOptions) {
         state.isReady = false
       }
       const [{ models, default_model_id }, config] = await step(
-        Promise.all([sessionsApi.models<ModelInfo>(signal), withAuthTimeout(sessionsApi.userConfig, signal)]),
+        Promise.all([sessionsApi.models(signal), withAuthTimeout(sessionsApi.userConfig, signal)]),
       )
-      await step(welcome(found, config))
+      await step(activateUser(found, config))
       conversation.models = models
       // A model chosen meanwhile stays.
       if (!isResuming || conversation.config === shownConfig) {
@@ -95,22 +102,24 @@ export function createStartUp(options: StartUpOptions) {
       }
       await step(conversation.loadSessions())
       if (!isResuming) launched = await step(chooseConversation(route.value.fullPath === fullPath ? launch : null))
-      const isSameUser = () => isCurrent() && user.value?.id === found.id
+      const isSameUser = () => isStartUpCurrent() && user.value?.id === found.id
       activities?.dispose()
       activities = startActivityPoller(conversation, isSameUser)
     } catch (error) {
-      if (!isCurrent()) return
+      if (!isStartUpCurrent()) return
       if (error instanceof UnauthorizedError) return signOut()
       if (isResuming) notify(t(...KEPT))
       else
         state.failure =
-          error instanceof Error ? error.message : t('暂时无法进入 YUNE', '暫時無法進入 YUNE', 'YUNE is unavailable')
+          error instanceof Error
+            ? userErrorText(error, apiMessage('invalid_response'))
+            : t('暂时无法进入 YUNE', '暫時無法進入 YUNE', 'YUNE is unavailable')
     }
     state.isReady = true
-    if (launched) await send(launched, isCurrent)
+    if (launched) await send(launched, isStartUpCurrent)
   }
 
-  async function welcome(found: ResearchUser, { locale }: UserConfig): Promise<void> {
+  async function activateUser(found: ResearchUser, { locale }: UserConfig): Promise<void> {
     const id = String(found.id)
     user.value = found
     activateAccount(id)
@@ -141,9 +150,9 @@ export function createStartUp(options: StartUpOptions) {
   }
 
   /** Unless the user has gone elsewhere or changed the text, the prompt becomes the first message. */
-  async function send({ draftId, text }: Launched, isCurrent: () => boolean): Promise<void> {
+  async function send({ draftId, text }: Launched, isStartUpCurrent: () => boolean): Promise<void> {
     const canSubmit = () =>
-      isCurrent() &&
+      isStartUpCurrent() &&
       route.value.path === '/chat' &&
       draftIdOf(route.value) === draftId &&
       conversation.draftId === draftId &&
@@ -178,15 +187,15 @@ export function createStartUp(options: StartUpOptions) {
   }
 
   /** Another window has signed in or out. */
-  function onStorage({ key }: StorageEvent): void {
+  function handleAuthStorageChange({ key }: StorageEvent): void {
     if (key !== null && key !== STORAGE_KEYS.token && key !== STORAGE_KEYS.userId) return
     resetRouteHandoff()
     renewHandoff()
     leaveAccount()
-    void run()
+    void runStartUp()
   }
 
-  return Object.assign(state, { run, signOut, onStorage, stop })
+  return Object.assign(state, { runStartUp, signOut, handleAuthStorageChange, stop })
 }
 
 const KEPT = [

@@ -1,5 +1,5 @@
 import type { Translate } from '@/renderer/research/foundation/i18n'
-import type { ModelInfo } from '../records'
+import type { ModelInfo } from '@/renderer/research/foundation/records/user'
 
 const LABELS: Record<string, readonly [zhCN: string, zhTW: string, en: string]> = {
   off: ['关闭', '關閉', 'Off'],

@@ -1,5 +1,5 @@
-import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
-import type { AssetReference, DeliveryMode, WorkspaceReference } from '../records'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { AssetReference, DeliveryMode, WorkspaceReference } from '@/renderer/research/foundation/records/sessions'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../references/reference-lists'
 import { filledText, isCount, oneOf, textOf } from '../runs/values'
 

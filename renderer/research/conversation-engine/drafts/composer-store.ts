@@ -1,4 +1,4 @@
-import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { mergeComposerDrafts, normalizeComposerDraft, type ComposerDraft } from './composer-draft'
 import { windowStore } from './window-store'
 import { sentence } from '../sentences'

@@ -1,6 +1,6 @@
-import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
-import type { AssetReference, WorkspaceReference } from '../records'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { AssetReference, WorkspaceReference } from '@/renderer/research/foundation/records/sessions'
 import { windowStore } from './window-store'
 
 /** What goes with the text of a message. */

@@ -1,5 +1,10 @@
-import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
-import { ASSET_KINDS, type AssetKind, type AssetReference, type WorkspaceReference } from '../records'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import {
+  ASSET_KINDS,
+  type AssetKind,
+  type AssetReference,
+  type WorkspaceReference,
+} from '@/renderer/research/foundation/records/sessions'
 import { filledText, oneOf, textOf } from '../runs/values'
 
 /**

@@ -1,4 +1,4 @@
-import type { AssetReference, WorkspaceReference } from '../records'
+import type { AssetReference, WorkspaceReference } from '@/renderer/research/foundation/records/sessions'
 import {
   assetInlineReference,
   parseReferenceLink,

@@ -4,7 +4,7 @@ import { streamRunEvents } from './event-stream'
 import type { ConversationRunEvent } from './event'
 
 /** What one connection answers: a status, or the pieces of its body. */
-type Answer = number | string[]
+type ScriptedResponse = number | string[]
 
 const block = (seq: number, type = 'text_delta') => `data: ${JSON.stringify({ type, seq, delta: '涨' })}\n\n`
 
@@ -20,18 +20,18 @@ afterEach(() => {
 
 /** Plays the connections one after the other; the last one again when more are asked for. */
 async function play(
-  answers: Answer[],
+  responses: ScriptedResponse[],
   { start, onEvent }: { start?: number; onEvent?: (signal: AbortController) => void } = {},
 ) {
   const log: (string | number)[] = []
   const ending = new AbortController()
   let connections = 0
   const fetchEvents = async (url: string, init: RequestInit) => {
-    const answer = answers[Math.min(connections++, answers.length - 1)]
+    const response = responses[Math.min(connections++, responses.length - 1)]
     log.push(`${url.split('?')[1]} at ${Date.now()}`)
     expect(new Headers(init.headers).get('Authorization')).toBe('secret')
-    if (typeof answer === 'number') return new Response(null, { status: answer })
-    return new Response(bodyOf(answer))
+    if (typeof response === 'number') return new Response(null, { status: response })
+    return new Response(bodyOf(response))
   }
   const take = (event: ConversationRunEvent) => {
     log.push(event.seq ?? event.type)
@@ -64,12 +64,12 @@ function bodyOf(pieces: string[]): ReadableStream<Uint8Array> {
 }
 
 test('a broken line is taken up again behind the last event, and every event comes once', async () => {
-  const answers: Answer[] = [
+  const responses: ScriptedResponse[] = [
     [block(17), block(18).slice(0, 20), block(18).slice(20) + block(19), block(21)],
     503,
     [block(19), block(20), 'event: end\nid: 7\n\n', block(21, 'completed') + block(22)],
   ]
-  const { log, ended } = await play(answers, { start: 17 })
+  const { log, ended } = await play(responses, { start: 17 })
   expect(log).toEqual([
     'after=17 at 0',
     'up',

@@ -1,15 +1,11 @@
-import {
-  ApiError,
-  isPlainObject,
-  tokenChangedError,
-  UnauthorizedError,
-} from '@/renderer/research/foundation/errors/api-error'
+import { ApiError, tokenChangedError, UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
 import { readServerSentEvents } from '@/renderer/research/foundation/events/server-sent-events'
 import { SESSION_API_MESSAGES } from '@/renderer/research/foundation/messages/session-messages'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { apiUrl } from '@/renderer/research/foundation/requests/api-url'
 import { abortableDelay, authHeaders, emitAuthRequired, readToken } from '@/renderer/research/foundation/requests/core'
 import type { ConversationRunEvent } from './event'
-import { isTerminalRunStatus } from './record'
+import { isTerminalRunStatus } from '@/renderer/research/foundation/records/conversation-run'
 import { isCount } from './values'
 
 const MAX_ATTEMPTS = 5

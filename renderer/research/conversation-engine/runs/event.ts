@@ -1,4 +1,4 @@
-import type { RunStage } from './record'
+import type { RunStage } from '@/renderer/research/foundation/records/conversation-run'
 
 /**
  * One event of a run. The types and their fields are the service's: whoever reads a field checks it, and a type that

@@ -1,7 +1,13 @@
-import type { ConversationMessage } from '../records'
+import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
 import { normalizeRun } from './normalize-run'
-import { rootOf, type ConversationRun, type ImageReadAttempt, type ProcessItem, type TimelineBlock } from './record'
-import { addUsage, hasNativeUsage, sumKnown } from './token-usage'
+import {
+  rootOf,
+  type ConversationRun,
+  type ImageReadAttempt,
+  type ProcessItem,
+  type TimelineBlock,
+} from '@/renderer/research/foundation/records/conversation-run'
+import { addUsage, hasNativeUsage, sumKnown } from './usage/token-usage'
 import { overlay, timeOf } from './values'
 
 export type Runs = ReadonlyMap<string, ConversationRun>

@@ -1,32 +1,25 @@
-import type { ConversationMessage } from '../records'
+import type { ConversationMessage, TurnProcessPage } from '@/renderer/research/foundation/records/sessions'
 import type { Runs } from './logical-turns'
-import { isTerminalRunStatus, rootOf, type ConversationRun, type ProcessItem, type TimelineBlock } from './record'
+import {
+  isTerminalRunStatus,
+  rootOf,
+  type ConversationRun,
+  type TimelineBlock,
+} from '@/renderer/research/foundation/records/conversation-run'
 import { normalizeTimeline } from './timeline'
 import { isCount, overlay } from './values'
 
-export interface TurnProcessPage {
-  path_revision: string
-  root_turn_id: string
-  segments: readonly {
-    run_id: string
-    timeline?: readonly TimelineBlock[]
-    process?: readonly ProcessItem[]
-  }[]
-  has_more: boolean
-  next_cursor?: string | null
-}
-
 /** All runs of the logical turn that a run belongs to, as far as they are held. */
-export function runFamily(runId: string | null | undefined, runs: Runs): Set<string> {
+export function turnRunIds(runId: string | null | undefined, runs: Runs): Set<string> {
   if (!runId) return new Set()
   const held = runs.get(runId)
   const root = held ? rootOf(held) : runId
-  const family = new Set([runId, ...(held?.included_run_ids ?? [])])
+  const turnRuns = new Set([runId, ...(held?.included_run_ids ?? [])])
   for (const run of runs.values()) {
     if (rootOf(run) !== root) continue
-    for (const id of [run.id, ...(run.included_run_ids ?? [])]) family.add(id)
+    for (const id of [run.id, ...(run.included_run_ids ?? [])]) turnRuns.add(id)
   }
-  return family
+  return turnRuns
 }
 
 /** Messages of the running turn that the service's page does not show yet. */
@@ -36,8 +29,8 @@ export function liveRunMessages(
   runs: Runs,
   pageIds: ReadonlySet<string>,
 ): ConversationMessage[] {
-  const family = runFamily(activeRunId, runs)
-  return messages.filter(({ id, run_id }) => run_id && family.has(run_id) && !pageIds.has(id))
+  const turnRuns = turnRunIds(activeRunId, runs)
+  return messages.filter(({ id, run_id }) => run_id && turnRuns.has(run_id) && !pageIds.has(id))
 }
 
 /** The text blocks of such a run are known to be its final messages. */
@@ -79,12 +72,12 @@ export function mergeRunMaps(
   activeRunId: string | null | undefined,
 ): Map<string, ConversationRun> {
   const merged = new Map(page)
-  const family = runFamily(activeRunId, held)
+  const turnRuns = turnRunIds(activeRunId, held)
   for (const [id, run] of held) {
     const fresh = page.get(id)
     if (fresh) merged.set(id, mergeRun(run, fresh, id === activeRunId))
     // The live turn that the page does not show yet.
-    else if (family.has(id)) merged.set(id, run)
+    else if (turnRuns.has(id)) merged.set(id, run)
   }
   return merged
 }

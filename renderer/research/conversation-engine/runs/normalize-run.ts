@@ -1,22 +1,20 @@
-import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
 import { compactionNoticeMessage } from '@/renderer/research/foundation/messages/lookups'
-import { buildImageReadAttempts, findAttempt } from './read-attempts'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { buildImageReadAttempts, findAttempt } from './images/read-attempts'
 import {
   isTerminalRunStatus,
   type ContextUsage,
   type ConversationRun,
   type ImageReadAttempt,
   type ProcessItem,
+  type RunSource,
   type TimelineBlock,
-} from './record'
+} from '@/renderer/research/foundation/records/conversation-run'
 import { normalizeTimeline } from './timeline'
-import { emptyTokenUsage, hasNativeUsage, parseFinalSummary, parseSummaryUsage } from './token-usage'
+import { emptyTokenUsage, hasNativeUsage, parseFinalSummary, parseSummaryUsage } from './usage/token-usage'
 import { normalizeRunWarnings } from './warnings'
 
 const UNKNOWN_CONTEXT: ContextUsage = Object.freeze({ tokens: null, limit: null, percent: null, source: 'unavailable' })
-
-/** A run as the service sends it, or as far as the client knows it. */
-export type RunSource = { id: string } & Partial<ConversationRun>
 
 /** Every record passes through here before it is kept. */
 export function normalizeRun(source: RunSource): ConversationRun {
@@ -70,8 +68,8 @@ function commandOutcome({ status, command, command_outcome, command_result, noti
 function readAttemptsOf(source: RunSource, timeline: readonly TimelineBlock[]): ImageReadAttempt[] {
   const given = Array.isArray(source.image_read_attempts) ? source.image_read_attempts : undefined
   const isLogicalTurn = Boolean(source.included_run_ids?.length)
-  const isTold = isLogicalTurn || (typeof source.process_loaded === 'boolean' && given !== undefined)
-  const attempts = buildImageReadAttempts(isTold ? (given ?? []) : undefined, source.id, timeline)
+  const isReported = isLogicalTurn || (typeof source.process_loaded === 'boolean' && given !== undefined)
+  const attempts = buildImageReadAttempts(isReported ? (given ?? []) : undefined, source.id, timeline)
   return isLogicalTurn ? attempts : attempts.filter(({ run_id }) => run_id === source.id)
 }
 

@@ -1,5 +1,9 @@
-import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
-import type { BlockStatus, ExecutionStatus, TimelineBlock } from './record'
+import type {
+  BlockStatus,
+  ExecutionStatus,
+  TimelineBlock,
+} from '@/renderer/research/foundation/records/conversation-run'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { oneOf, overlay } from './values'
 import { workspaceRelativePath } from './workspace-path'
 

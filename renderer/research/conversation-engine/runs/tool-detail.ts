@@ -1,5 +1,5 @@
-import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
-import { TOOL_DETAIL_KINDS, type ToolDetail } from './record'
+import { TOOL_DETAIL_KINDS, type ToolDetail } from '@/renderer/research/foundation/records/conversation-run'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { isCount, oneOf, textOf } from './values'
 
 const FETCH_ERRORS = [

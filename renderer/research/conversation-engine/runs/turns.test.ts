@@ -1,10 +1,15 @@
 import { describe, expect, test } from 'vitest'
-import type { ConversationMessage } from '../records'
+import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
 import { fold, second, type Event } from './testing/helpers'
 import { buildConversationEntries, mergeTurnRuns } from './logical-turns'
 import { liveRunMessages, mergeProcessPage, mergeRunMaps } from './merging'
-import { normalizeRun, type RunSource } from './normalize-run'
-import type { ConversationRun, ProcessItem, TimelineBlock } from './record'
+import { normalizeRun } from './normalize-run'
+import type {
+  ConversationRun,
+  ProcessItem,
+  RunSource,
+  TimelineBlock,
+} from '@/renderer/research/foundation/records/conversation-run'
 
 const mapOf = (...runs: ConversationRun[]) => new Map(runs.map((run) => [run.id, run]))
 const run = (id: string, at: number, fields: Partial<RunSource> = {}) =>

@@ -1,5 +1,5 @@
-import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
-import type { RunWarning } from './record'
+import type { RunWarning } from '@/renderer/research/foundation/records/conversation-run'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { oneOf } from './values'
 
 const CODES: readonly RunWarning['code'][] = ['workspace_unarchived_files', 'workspace_archive_failed']

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { UserInputRequest } from '../records'
+import type { UserInputRequest } from '@/renderer/research/foundation/records/sessions'
 import {
   mountSession,
   openWindow,

@@ -1,6 +1,6 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
-import type { ContextJob, SessionContext } from '../records'
+import type { ContextJob, SessionContext } from '@/renderer/research/foundation/records/sessions'
 import { errorText, type SessionCore } from './core'
 import { sentence } from '../sentences'
 
@@ -19,7 +19,7 @@ export function createContextRecovery(core: SessionCore) {
     state.contextWorking = true
     state.error = ''
     try {
-      const context = await sessionsApi.sessionContext<SessionContext>(session.id)
+      const context = await sessionsApi.sessionContext(session.id)
       if (!isCurrent()) return null
       state.context = context
       let job = isAtWork(context.job) ? context.job : await startJob(kind, session.id, context.revision)
@@ -27,10 +27,10 @@ export function createContextRecovery(core: SessionCore) {
         state.context = { ...state.context, state: 'recovering', job }
         await new Promise((next) => setTimeout(next, POLL_MS))
         if (!isCurrent()) return null
-        job = await sessionsApi.sessionContextJob<ContextJob>(job.id)
+        job = await sessionsApi.sessionContextJob(job.id)
       }
       if (!isCurrent()) return null
-      const result = await sessionsApi.sessionContext<SessionContext>(session.id)
+      const result = await sessionsApi.sessionContext(session.id)
       if (!isCurrent()) return null
       state.context = result
       if (job?.status === 'failed') throw new Error(failureOf(job))
@@ -55,7 +55,7 @@ const isAtWork = (job: ContextJob | null | undefined): job is ContextJob =>
 
 function startJob(kind: 'ensure' | 'restore', sessionId: string, revision: number): Promise<ContextJob> {
   const start = kind === 'ensure' ? sessionsApi.ensureSessionContext : sessionsApi.restoreSessionContext
-  return start<ContextJob>(sessionId, { request_id: randomUuid(), expected_revision: revision })
+  return start(sessionId, { request_id: randomUuid(), expected_revision: revision })
 }
 
 const failureOf = ({ error, reason }: ContextJob): string =>

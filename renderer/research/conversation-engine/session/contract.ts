@@ -1,10 +1,9 @@
-import type { UserConfig } from '@/renderer/research/foundation/endpoints/sessions-api'
+import type { ModelInfo, UserConfig } from '@/renderer/research/foundation/records/user'
 import type { ComposerDraft, MessageSnapshot, UploadDraft } from '../drafts/composer-draft'
 import type {
   ConversationMessage,
   ConversationTurn,
   DeliveryMode,
-  ModelInfo,
   QueuedMessage,
   Rating,
   ResearchSession,
@@ -12,11 +11,11 @@ import type {
   SessionQueue,
   UserInputAnswer,
   UserInputRequest,
-} from '../records'
+} from '@/renderer/research/foundation/records/sessions'
 import type { ConversationRunEvent } from '../runs/event'
 import type { ConversationEntry, Runs } from '../runs/logical-turns'
-import type { ConversationRun } from '../runs/record'
-import type { TurnWindowState } from './turn-window'
+import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
+import type { TurnWindowState } from './history/turn-window'
 
 /** What the page gives to its session controller. */
 export interface ConversationPage {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { isReactive } from 'vue'
-import type { ResearchSession, SessionSnapshot } from '../records'
+import type { ResearchSession, SessionSnapshot } from '@/renderer/research/foundation/records/sessions'
 import type { ConversationSession } from './contract'
 import {
   mountSession,

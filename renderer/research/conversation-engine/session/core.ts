@@ -1,12 +1,13 @@
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
 import { sessionErrorMessage } from '@/renderer/research/foundation/errors/session-errors'
+import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import type { RunSource } from '@/renderer/research/foundation/records/conversation-run'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import type { MessageSnapshot } from '../drafts/composer-draft'
-import type { Rating, ResearchSession, TurnPage } from '../records'
-import type { RunSource } from '../runs/normalize-run'
+import type { Rating, ResearchSession, TurnPage } from '@/renderer/research/foundation/records/sessions'
 import type { BusyAction, ConversationPage, Operations, SessionOperationKind } from './contract'
 import { createState, deriveState, type DerivedState, type SessionState } from './state'
-import { TurnHistoryWindow } from './turn-window'
+import { TurnHistoryWindow } from './history/turn-window'
 import { sentence } from '../sentences'
 
 type Snapshots = readonly MessageSnapshot[]
@@ -174,7 +175,7 @@ export class SessionCore {
 
 export function errorText(error: unknown): string {
   if (error instanceof ApiError) return sessionErrorMessage(error)
-  return error instanceof Error ? error.message : sentence('notCompleted')
+  return userErrorText(error, sentence('notCompleted'))
 }
 
 /** The session as the service tells it, with the activity that is known to be newer. */

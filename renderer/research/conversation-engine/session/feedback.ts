@@ -1,5 +1,5 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import type { Rating } from '../records'
+import type { Rating } from '@/renderer/research/foundation/records/sessions'
 import { errorText, type SessionCore } from './core'
 
 /** The user's ratings of the runs: shown at once, saved in the order of the clicks. */

@@ -1,4 +1,4 @@
-import type { UserInputRequest } from '../records'
+import type { UserInputRequest } from '@/renderer/research/foundation/records/sessions'
 
 /** An answered question stays open until the agent has it, or cannot get it any more. */
 export const isOpenInput = ({ status, delivery_state }: UserInputRequest): boolean =>

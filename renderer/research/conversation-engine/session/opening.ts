@@ -2,7 +2,7 @@ import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
 import { normalizeRun } from '../runs/normalize-run'
 import { errorText, withNewerActivity, type SessionCore } from './core'
-import { loadSessionPage } from './loading'
+import { loadSessionPage } from './history/loading'
 import { emptyConversation } from './state'
 
 export function createOpening(core: SessionCore) {

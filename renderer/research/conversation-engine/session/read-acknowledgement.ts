@@ -1,7 +1,7 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import type { ResearchSession, SessionActivity } from '../records'
+import type { ResearchSession, SessionActivity } from '@/renderer/research/foundation/records/sessions'
 import type { Runs } from '../runs/logical-turns'
-import { rootOf, type ConversationRun } from '../runs/record'
+import { rootOf, type ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import { timeOf } from '../runs/values'
 import { withNewerActivity, type SessionCore } from './core'
 
@@ -29,7 +29,7 @@ export function createReadAcknowledgement(core: SessionCore) {
     const { signal } = own.abort
     const isCurrent = core.captureSession()
     sessionsApi
-      .acknowledgeSessionActivity<SessionActivity>(session.id, completion_seq, signal)
+      .acknowledgeSessionActivity(session.id, completion_seq, signal)
       .then((answer) => {
         if (!signal.aborted && isCurrent() && answer?.activity && isSeen()) takeActivity(session.id, answer.activity)
       })

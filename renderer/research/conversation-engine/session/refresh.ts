@@ -1,12 +1,16 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import type { SessionSnapshot, TurnPage } from '../records'
-import { normalizeRun, type RunSource } from '../runs/normalize-run'
-import { isTerminalRunStatus, type ConversationRun } from '../runs/record'
+import type { SessionSnapshot, TurnPage } from '@/renderer/research/foundation/records/sessions'
+import { normalizeRun } from '../runs/normalize-run'
+import {
+  isTerminalRunStatus,
+  type ConversationRun,
+  type RunSource,
+} from '@/renderer/research/foundation/records/conversation-run'
 import { overlay } from '../runs/values'
 import { errorText, withNewerActivity, type SessionCore } from './core'
 import { newerInput } from './input-rules'
-import { loadSessionPage } from './loading'
-import { needsTurns } from './reload-rules'
+import { loadSessionPage } from './history/loading'
+import { needsTurns } from './history/reload-rules'
 import { isRunning, isWatched } from './state'
 
 const BUSY_DELAY_MS = 3000
@@ -115,7 +119,7 @@ export function createRefresh(core: SessionCore) {
 }
 
 const readSnapshot = async (sessionId: string): Promise<{ snapshot: SessionSnapshot; page?: TurnPage }> => ({
-  snapshot: await sessionsApi.snapshot<SessionSnapshot>(sessionId),
+  snapshot: await sessionsApi.snapshot(sessionId),
 })
 
 /** A run that has ended, unless it was only suspended, never runs again. */

@@ -3,10 +3,9 @@ import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-a
 import { runErrorMessage } from '@/renderer/research/foundation/messages/lookups'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { updateComposerDraft } from '../drafts/composer-store'
-import type { SessionSnapshot } from '../records'
 import type { ConversationRunEvent } from '../runs/event'
 import { streamRunEvents } from '../runs/event-stream'
-import { isTerminalRunStatus } from '../runs/record'
+import { isTerminalRunStatus } from '@/renderer/research/foundation/records/conversation-run'
 import { filledText } from '../runs/values'
 import type { SessionOperationKind, SessionOperationProgress } from './contract'
 import { errorText, type SessionCore, type WatchedOperation } from './core'
@@ -133,7 +132,7 @@ export function createSessionCopies(core: SessionCore) {
     const isCurrent = () => isHere() && state.operationProgress === progress
     const fail = (error: string) => (state.operationProgress = { ...progress, state: 'failed', error })
     try {
-      const { active_run: active } = await sessionsApi.snapshot<SessionSnapshot>(sourceSessionId)
+      const { active_run: active } = await sessionsApi.snapshot(sourceSessionId)
       if (!isCurrent()) return
       if (!active || !isSessionOperation(active)) return void fail(sentence('operationUnconfirmed'))
       const { id, target_session_id: targetSessionId, last_seq: after } = active
@@ -166,7 +165,7 @@ function failureOf({
   error,
 }: ConversationRunEvent): Pick<SessionOperationProgress, 'state' | 'error'> {
   const isCancelled = type === 'cancelled'
-  const told = code ? runErrorMessage(code, error) : filledText(error)
-  const text = told ?? (isCancelled ? sentence('operationCancelled') : sentence('operationFailed'))
+  const reported = code ? runErrorMessage(code, error) : filledText(error)
+  const text = reported ?? (isCancelled ? sentence('operationCancelled') : sentence('operationFailed'))
   return { state: isCancelled ? 'cancelled' : 'failed', error: text }
 }

@@ -1,6 +1,6 @@
 import { postHostMessage } from '@/renderer/research/foundation/embedding'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import type { ResearchSession, SessionListPage } from '../records'
+import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
 import { errorText, withNewerActivity, type SessionCore } from './core'
 
 export function createSessionList(core: SessionCore) {
@@ -18,7 +18,7 @@ export function createSessionList(core: SessionCore) {
     state.listLoadingMore = more
     state.listError = ''
     try {
-      const page = await sessionsApi.sessions<SessionListPage>(more ? state.listCursor : null, state.search)
+      const page = await sessionsApi.sessions(more ? state.listCursor : null, state.search)
       if (!isLatest() || !core.isTokenCurrent) return
       const listed = [...(more ? state.sessions : []), ...(page.pinned_sessions ?? []), ...page.sessions]
       state.sessions = joinSessions(listed, state.sessions)

@@ -1,19 +1,18 @@
 import { computed, reactive, shallowReactive } from 'vue'
-import type { UserConfig } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import type { ModelInfo, UserConfig } from '@/renderer/research/foundation/records/user'
 import type { MessageSnapshot, UploadDraft } from '../drafts/composer-draft'
 import type {
   ConversationMessage,
   ConversationTurn,
-  ModelInfo,
   Rating,
   ResearchSession,
   SessionContext,
   SessionQueue,
   UserInputRequest,
-} from '../records'
+} from '@/renderer/research/foundation/records/sessions'
 import { buildConversationEntries, type Runs } from '../runs/logical-turns'
-import { isTerminalRunStatus, type ConversationRun } from '../runs/record'
+import { isTerminalRunStatus, type ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import type { BusyAction, SessionOperationProgress } from './contract'
 import { isOpenInput } from './input-rules'
 

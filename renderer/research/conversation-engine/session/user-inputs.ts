@@ -1,13 +1,12 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import type { UserInputAnswer, UserInputRequest } from '../records'
+import type {
+  AnsweredUserInput,
+  UserInputAnswer,
+  UserInputRequest,
+} from '@/renderer/research/foundation/records/sessions'
 import type { SessionCore } from './core'
 import { isOpenInput, mergeInput } from './input-rules'
 import { sentence } from '../sentences'
-
-interface Answered {
-  request: UserInputRequest
-  run_id?: string
-}
 
 /** The agent's questions: answered, or closed together with the run that asked. */
 export function createUserInputs(core: SessionCore) {
@@ -30,7 +29,7 @@ export function createUserInputs(core: SessionCore) {
       'answer',
       async () => {
         const body = { version: request.version, request_id: requestId, answers }
-        const answered = await sessionsApi.answerUserInput<Answered>(session.id, request.id, body)
+        const answered = await sessionsApi.answerUserInput(session.id, request.id, body)
         if (isCurrent() && isOnPath(request)) takeAnswer(request, answered)
       },
       { rethrow: true },
@@ -38,7 +37,7 @@ export function createUserInputs(core: SessionCore) {
     if (!isDone) throw new Error(state.error || sentence('answerNotMade'))
   }
 
-  function takeAnswer(asked: UserInputRequest, { request, run_id }: Answered): void {
+  function takeAnswer(asked: UserInputRequest, { request, run_id }: AnsweredUserInput): void {
     const isSame =
       request?.id === asked.id &&
       request.session_id === asked.session_id &&

@@ -1,5 +1,5 @@
 import { ASSET_LINK_KINDS } from '@/renderer/research/conversation-engine/references/inline-reference'
-import { ASSET_KINDS, type AssetReference } from '@/renderer/research/conversation-engine/records'
+import { ASSET_KINDS, type AssetReference } from '@/renderer/research/foundation/records/sessions'
 
 /** Reads the one spelling in which the service names a research asset in a text. */
 export function parseAssetLink(text: string): AssetReference | null {

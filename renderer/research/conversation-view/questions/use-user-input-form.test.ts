@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, shallowRef, type EffectScope } from 'vue'
-import type { UserInputQuestion, UserInputRequest } from '@/renderer/research/conversation-engine/records'
+import type { UserInputQuestion, UserInputRequest } from '@/renderer/research/foundation/records/sessions'
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
 import { readOptionLabel } from './user-input-answers'
 import { useUserInputForm } from './use-user-input-form'
@@ -34,7 +34,7 @@ beforeEach(() => {
   onSubmit.mockReset()
   current.value = request()
   scope = effectScope()
-  card = scope.run(() => useUserInputForm({ request: () => current.value, isBusyOutside: () => false, onSubmit }))!
+  card = scope.run(() => useUserInputForm({ request: () => current.value, isParentBusy: () => false, onSubmit }))!
 })
 afterEach(() => scope.stop())
 

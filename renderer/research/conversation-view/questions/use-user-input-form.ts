@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
-import type { UserInputAnswer, UserInputRequest } from '@/renderer/research/conversation-engine/records'
+import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import type { UserInputAnswer, UserInputRequest } from '@/renderer/research/foundation/records/sessions'
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import {
@@ -15,7 +16,7 @@ import {
 export interface UserInputFormOptions {
   request(): UserInputRequest
   /** The page is sending or cancelling already. */
-  isBusyOutside(): boolean
+  isParentBusy(): boolean
   onSubmit(request: UserInputRequest, answers: Record<string, UserInputAnswer>, requestId: string): Promise<unknown>
   onCancel?(request: UserInputRequest): Promise<unknown>
 }
@@ -32,11 +33,12 @@ const emptyForm = () => ({
 
 function errorOf(error: unknown, otherwise: 'submit' | 'cancel'): FormError {
   if (error instanceof ApiError && error.status === 409) return { kind: 'conflict' }
-  return error instanceof Error ? { kind: 'message', text: error.message } : { kind: otherwise }
+  const text = userErrorText(error, '')
+  return text ? { kind: 'message', text } : { kind: otherwise }
 }
 
 /** Leads the user through the agent's questions and sends the answers. */
-export function useUserInputForm({ request, isBusyOutside, onSubmit, onCancel }: UserInputFormOptions) {
+export function useUserInputForm({ request, isParentBusy, onSubmit, onCancel }: UserInputFormOptions) {
   const form = shallowReactive(emptyForm())
   /** The same answers sent again keep their request id: the service then takes them once. */
   let sent: { payload: string; requestId: string } | null = null
@@ -46,7 +48,7 @@ export function useUserInputForm({ request, isBusyOutside, onSubmit, onCancel }:
   const question = computed(() => request().questions.at(form.at))
   const answerOf = (id: string | undefined) => (id !== undefined && form.answers[id]) || EMPTY_ANSWER
   const answer = computed(() => answerOf(question.value?.id))
-  const isBusy = computed(() => isBusyOutside() || form.submitting || form.cancelling)
+  const isBusy = computed(() => isParentBusy() || form.submitting || form.cancelling)
   const isLast = computed(() => form.at === request().questions.length - 1)
   const canSkip = computed(() => Boolean(request().allow_skip) && !hasContent(answer.value) && !answer.value.skipped)
   const isReady = computed(() => isAnswered(answer.value))

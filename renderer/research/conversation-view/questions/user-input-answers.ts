@@ -1,4 +1,4 @@
-import type { UserInputAnswer, UserInputQuestion } from '@/renderer/research/conversation-engine/records'
+import type { UserInputAnswer, UserInputQuestion } from '@/renderer/research/foundation/records/sessions'
 
 /** What the user has chosen or written so far for one question. */
 export interface WorkingAnswer {

@@ -1,5 +1,5 @@
 import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
-import { isTerminalRunStatus } from '@/renderer/research/conversation-engine/runs/record'
+import { isTerminalRunStatus } from '@/renderer/research/foundation/records/conversation-run'
 
 export interface VirtualRow {
   entry: ConversationEntry

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { TimelineBlock } from '@/renderer/research/conversation-engine/runs/record'
+import type { TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
 import { summarizeActionGroup } from './step-labels'
 
 const block = (part: Partial<TimelineBlock>): TimelineBlock => ({

@@ -1,4 +1,4 @@
-import type { TimelineBlock } from '@/renderer/research/conversation-engine/runs/record'
+import type { TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import {
   COMMAND_ENDS,
@@ -43,8 +43,8 @@ export function toolKindOf({ kind, name, detail }: TimelineBlock): StepKind | un
   if (kind === 'compaction') return 'compaction'
   if (kind !== 'tool') return undefined
   if (name && Object.hasOwn(KIND_OF_TOOL, name)) return KIND_OF_TOOL[name]
-  const told = detail?.kind
-  return told === 'file' || told === 'command' || told === 'search' ? told : 'other'
+  const reported = detail?.kind
+  return reported === 'file' || reported === 'command' || reported === 'search' ? reported : 'other'
 }
 
 export function toolIcon(block: TimelineBlock): StepIcon {

@@ -1,6 +1,13 @@
-import { projectRunImages, type ImageProjection } from '@/renderer/research/conversation-engine/runs/image-projection'
-import type { ConversationRun, FinalSummary, TimelineBlock } from '@/renderer/research/conversation-engine/runs/record'
-import { isStoredImage } from '@/renderer/research/conversation-engine/runs/tool-images'
+import {
+  projectRunImages,
+  type ImageProjection,
+} from '@/renderer/research/conversation-engine/runs/images/image-projection'
+import type {
+  ConversationRun,
+  FinalSummary,
+  TimelineBlock,
+} from '@/renderer/research/foundation/records/conversation-run'
+import { isStoredImage } from '@/renderer/research/conversation-engine/runs/images/tool-images'
 import { parseAssetLink } from '../markdown/asset-link'
 
 export interface RunAnswerSplit {

@@ -1,4 +1,4 @@
-import type { ConversationRun } from '@/renderer/research/conversation-engine/runs/record'
+import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import { formatDuration, localizeDurationUnits } from '@/renderer/research/foundation/formats'
 import type { Translate, useI18n } from '@/renderer/research/foundation/i18n'
 

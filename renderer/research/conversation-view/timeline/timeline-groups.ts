@@ -1,5 +1,5 @@
-import type { ConversationMessage } from '@/renderer/research/conversation-engine/records'
-import type { TimelineBlock } from '@/renderer/research/conversation-engine/runs/record'
+import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
+import type { TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
 
 /** What the timeline of a run shows as one thing: a text, an image, a word of the user, or steps in a row. */
 export type TimelineGroup =

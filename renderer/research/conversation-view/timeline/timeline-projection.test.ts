@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { fold, type Event } from '@/renderer/research/conversation-engine/runs/testing/helpers'
-import type { ConversationRun } from '@/renderer/research/conversation-engine/runs/record'
+import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { processLabel } from './run-texts'
 import { elapsedOf, projectTimeline } from './timeline-projection'

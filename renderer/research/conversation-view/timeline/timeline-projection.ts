@@ -1,5 +1,9 @@
-import type { ConversationMessage } from '@/renderer/research/conversation-engine/records'
-import { isTerminalRunStatus, type ConversationRun } from '@/renderer/research/conversation-engine/runs/record'
+import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
+import {
+  isTerminalRunStatus,
+  type ConversationRun,
+  type TimelineBlock,
+} from '@/renderer/research/foundation/records/conversation-run'
 import { timeOf } from '@/renderer/research/conversation-engine/runs/values'
 import { projectRunAnswer, type RunAnswerSplit } from './answer-split'
 import { buildTimelineGroups, type TimelineGroup } from './timeline-groups'
@@ -42,6 +46,7 @@ export function projectTimeline(input: TimelineInput) {
     isLive,
     isWorking,
     processGroups,
+    liveGroups: isWaiting ? withoutOpenQuestion(processGroups) : processGroups,
     finalGroups: buildTimelineGroups(run.id, split.finalBlocks),
     trailing,
     summary,
@@ -53,15 +58,21 @@ export function projectTimeline(input: TimelineInput) {
   }
 }
 
+const isOpenQuestion = ({ status, detail }: TimelineBlock): boolean =>
+  status === 'waiting_user_input' || (detail?.kind === 'user_input' && detail.status === 'pending')
+
+/** The stage line already says that the run waits for the user, so the question's own step would repeat it. */
+const withoutOpenQuestion = (groups: readonly TimelineGroup[]): TimelineGroup[] =>
+  groups.flatMap((group): TimelineGroup[] => {
+    if (group.kind !== 'actions') return [group]
+    const blocks = group.blocks.filter((block) => !isOpenQuestion(block))
+    return blocks.length > 0 ? [{ ...group, blocks }] : []
+  })
+
 function isWaitingForUser({ run, userInputPending, userInputResuming }: TimelineInput): boolean {
   if (userInputResuming || FINISHED.includes(run.status)) return false
-  const isAsking = () =>
-    run.stage?.code === 'waiting_user_input' ||
-    run.timeline.some(
-      ({ status, detail }) =>
-        status === 'waiting_user_input' || (detail?.kind === 'user_input' && detail.status === 'pending'),
-    )
-  return userInputPending ?? isAsking()
+  const hasOpenQuestion = () => run.stage?.code === 'waiting_user_input' || run.timeline.some(isOpenQuestion)
+  return userInputPending ?? hasOpenQuestion()
 }
 
 const hasNoReply = (run: ConversationRun, { finalBlocks }: RunAnswerSplit): boolean =>

@@ -1,5 +1,3 @@
-/** What several operations of the endpoint objects share. Whole records belong to the rooms that read them. */
-
 /** A path whose variable parts each stay one segment, whatever they hold. */
 export const path = (texts: TemplateStringsArray, ...ids: string[]): string =>
   String.raw({ raw: texts }, ...ids.map(encodeURIComponent))
@@ -16,30 +14,3 @@ export const post = (body?: object) => ({ method: 'POST', body: body && JSON.str
 export const put = (body: object) => ({ method: 'PUT', body: JSON.stringify(body) })
 export const patch = (body: object) => ({ method: 'PATCH', body: JSON.stringify(body) })
 export const DELETE = { method: 'DELETE' }
-
-export interface ExpectedRevisions {
-  request_id: string
-  expected_source_revision: number
-  expected_config_revision: number
-}
-
-export interface NewVersion {
-  run_id: string
-  name: string
-  description: string
-  request_id: string
-}
-
-export interface SourceChange {
-  request_id: string
-  base_source_revision: number
-  code: string
-}
-
-/** Tunings come as a list or within a record. */
-export type TuningList<Tuning> = Tuning[] | { tunings?: Tuning[]; tasks?: Tuning[] }
-
-export interface ShareRecord {
-  token: string
-  [member: string]: unknown
-}

@@ -1,17 +1,21 @@
+import type {
+  AssetPage,
+  AssetVersion,
+  ConfigChange,
+  ExpectedRevisions,
+  NewAsset,
+  NewVersion,
+  ResearchAsset,
+  SourceChange,
+  ValidationResult,
+} from '../records/assets'
+import type { FactorAnalysis } from '../records/runs'
+import type { SharedFactorAnalysis, ShareRecord, ShareToken } from '../records/shares'
+import type { SessionJobs, TuningTask } from '../records/tunings'
+import type { CodeType } from '../records/values'
 import { factorsRequest, publicFactorAnalysisRequest } from '../requests/request-variants'
-import {
-  DELETE,
-  patch,
-  path,
-  post,
-  put,
-  query,
-  type ExpectedRevisions,
-  type NewVersion,
-  type ShareRecord,
-  type SourceChange,
-  type TuningList,
-} from './endpoint-helpers'
+import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
+import { expectLists, expectRecord, expectTunings, optionalRecord } from './responses'
 
 export interface FactorPageQuery {
   limit?: number
@@ -25,7 +29,7 @@ export interface FactorPageQuery {
 const deletedToo = (includeDeleted: boolean) => query({ include_deleted: includeDeleted ? 'true' : undefined })
 
 const factors = {
-  listPage: <Factor = unknown>({
+  listPage: ({
     limit = 24,
     cursor,
     market = 'all',
@@ -33,76 +37,84 @@ const factors = {
     bindableOnly = false,
     includeCounts = true,
   }: FactorPageQuery = {}) =>
-    factorsRequest<{ factors: Factor[]; next_cursor?: string | null; counts?: unknown }>(
-      `factors${query({
-        limit,
-        cursor,
-        market: market === 'all' ? undefined : market,
-        q: search.trim(),
-        bindable_only: bindableOnly ? 'true' : undefined,
-        include_counts: includeCounts ? undefined : 'false',
-      })}`,
+    expectLists<AssetPage & { factors: ResearchAsset[] }>(
+      factorsRequest(
+        `factors${query({
+          limit,
+          cursor,
+          market: market === 'all' ? undefined : market,
+          q: search.trim(),
+          bindable_only: bindableOnly ? 'true' : undefined,
+          include_counts: includeCounts ? undefined : 'false',
+        })}`,
+      ),
+      'factors',
     ),
-  get: <Factor = unknown>(factorId: string, includeDeleted = false) =>
-    factorsRequest<Factor>(path`factors/${factorId}` + deletedToo(includeDeleted)),
-  getSource: <Factor = unknown>(factorId: string, includeDeleted = false) =>
-    factorsRequest<Factor>(path`factors/${factorId}/source` + deletedToo(includeDeleted)),
-  create: <Factor = unknown>(factor: {
-    title: string
-    description: string
-    market: string
-    code: string
-    request_id: string
-    code_type: string
-  }) => factorsRequest<Factor>('factors', post(factor)),
-  saveSource: <Factor = unknown>(factorId: string, change: SourceChange) =>
-    factorsRequest<Factor>(path`factors/${factorId}/source`, put(change)),
-  patch: <Factor = unknown>(
-    factorId: string,
-    changes: { base_config_revision: number; title?: string; description?: string; parameters_draft?: unknown },
-  ) => factorsRequest<Factor>(path`factors/${factorId}`, patch(changes)),
+  get: (factorId: string, includeDeleted = false) =>
+    expectRecord<ResearchAsset>(factorsRequest(path`factors/${factorId}` + deletedToo(includeDeleted))),
+  getSource: (factorId: string, includeDeleted = false) =>
+    expectRecord<ResearchAsset>(factorsRequest(path`factors/${factorId}/source` + deletedToo(includeDeleted))),
+  create: (factor: NewAsset & { code_type: CodeType }) =>
+    expectRecord<ResearchAsset>(factorsRequest('factors', post(factor))),
+  saveSource: (factorId: string, change: SourceChange) =>
+    expectRecord<ResearchAsset>(factorsRequest(path`factors/${factorId}/source`, put(change))),
+  patch: (factorId: string, changes: ConfigChange) =>
+    expectRecord<ResearchAsset>(factorsRequest(path`factors/${factorId}`, patch(changes))),
   delete: (factorId: string) => factorsRequest<unknown>(path`factors/${factorId}`, DELETE),
-  validate: <Validation = unknown>(source: { factor_id: string; expected_source_revision: number }) =>
-    factorsRequest<Validation>('factors/validate', post(source)),
+  validate: (source: { factor_id: string; expected_source_revision: number }) =>
+    expectLists<ValidationResult>(factorsRequest('factors/validate', post(source)), 'diagnostics'),
 }
 
 const analyses = {
-  analyses: <Run = unknown>(factorId: string, includeDeleted = false) =>
-    factorsRequest<{ runs: Run[] }>(path`factors/${factorId}/analyses` + deletedToo(includeDeleted)),
+  analyses: (factorId: string, includeDeleted = false) =>
+    expectLists<{ runs: FactorAnalysis[] }>(
+      factorsRequest(path`factors/${factorId}/analyses` + deletedToo(includeDeleted)),
+      'runs',
+    ),
   /** The parameters are those saved with the factor. */
-  run: <Run = unknown>(factorId: string, revisions: ExpectedRevisions) =>
-    factorsRequest<Run>(path`factors/${factorId}/analyses`, post(revisions)),
-  runDetail: <Run = unknown>(analysisId: string, signal?: AbortSignal) =>
-    factorsRequest<Run>(path`factor-analyses/${analysisId}`, { signal }),
-  cancel: <Run = unknown>(analysisId: string) =>
-    factorsRequest<Run>(path`factor-analyses/${analysisId}/cancel`, post()),
-  restoreAnalysis: <Factor = unknown>(factorId: string, analysisId: string, revisions: ExpectedRevisions) =>
-    factorsRequest<{ factor: Factor }>(path`factors/${factorId}/analyses/${analysisId}/restore`, post(revisions)),
-  sessionAnalyses: <Jobs = unknown>(sessionId: string, chatRunId?: string) =>
-    factorsRequest<Jobs>(path`sessions/${sessionId}/factor-analyses` + query({ chat_run_id: chatRunId })),
-  createShare: <Share = ShareRecord>(analysisId: string, signal?: AbortSignal) =>
-    factorsRequest<Share>(path`factor-analyses/${analysisId}/share`, { ...post({}), signal }),
+  run: (factorId: string, revisions: ExpectedRevisions) =>
+    expectRecord<FactorAnalysis>(factorsRequest(path`factors/${factorId}/analyses`, post(revisions))),
+  runDetail: (analysisId: string, signal?: AbortSignal) =>
+    expectRecord<FactorAnalysis>(factorsRequest(path`factor-analyses/${analysisId}`, { signal })),
+  cancel: (analysisId: string) =>
+    optionalRecord<FactorAnalysis>(factorsRequest(path`factor-analyses/${analysisId}/cancel`, post())),
+  restoreAnalysis: (factorId: string, analysisId: string, revisions: ExpectedRevisions) =>
+    expectRecord<{ factor?: ResearchAsset }>(
+      factorsRequest(path`factors/${factorId}/analyses/${analysisId}/restore`, post(revisions)),
+    ),
+  sessionAnalyses: (sessionId: string, chatRunId?: string) =>
+    expectLists<SessionJobs<FactorAnalysis>>(
+      factorsRequest(path`sessions/${sessionId}/factor-analyses` + query({ chat_run_id: chatRunId })),
+      'runs',
+      'tunings',
+    ),
+  createShare: (analysisId: string, signal?: AbortSignal) =>
+    expectRecord<ShareRecord<SharedFactorAnalysis>>(
+      factorsRequest(path`factor-analyses/${analysisId}/share`, { ...post({}), signal }),
+    ),
   revokeShare: (analysisId: string) => factorsRequest<unknown>(path`factor-analyses/${analysisId}/share`, DELETE),
-  publicShare: <Shared = unknown>(shareToken: string, signal?: AbortSignal) =>
-    publicFactorAnalysisRequest<Shared>(shareToken, signal),
+  publicShare: (shareToken: ShareToken, signal?: AbortSignal) =>
+    expectRecord<SharedFactorAnalysis>(publicFactorAnalysisRequest(shareToken, signal)),
 }
 
 const versionsAndTunings = {
-  versions: <Version = unknown>(factorId: string) =>
-    factorsRequest<{ versions: Version[] }>(path`factors/${factorId}/versions`),
-  version: <Version = unknown>(versionId: string) => factorsRequest<Version>(path`factor-versions/${versionId}`),
-  createVersion: <Version = unknown>(factorId: string, version: NewVersion) =>
-    factorsRequest<Version>(path`factors/${factorId}/versions`, post(version)),
-  restoreVersion: <Factor = unknown>(factorId: string, versionId: string, revisions: ExpectedRevisions) =>
-    factorsRequest<Factor>(path`factors/${factorId}/versions/${versionId}/restore`, post(revisions)),
-  tunings: <Tuning = unknown>(factorId: string, signal?: AbortSignal) =>
-    factorsRequest<TuningList<Tuning>>(path`factors/${factorId}/tunings`, { signal }),
-  tuningDetail: <Tuning = unknown>(tuningId: string, signal?: AbortSignal) =>
-    factorsRequest<Tuning>(path`factor-tunings/${tuningId}`, { signal }),
-  cancelTuning: <Tuning = unknown>(tuningId: string) =>
-    factorsRequest<Tuning>(path`factor-tunings/${tuningId}/cancel`, post()),
-  rerunTuning: <Tuning = unknown>(tuningId: string, requestId: string) =>
-    factorsRequest<Tuning>(path`factor-tunings/${tuningId}/rerun`, post({ request_id: requestId })),
+  versions: (factorId: string) =>
+    expectLists<{ versions: AssetVersion[] }>(factorsRequest(path`factors/${factorId}/versions`), 'versions'),
+  version: (versionId: string) => expectRecord<AssetVersion>(factorsRequest(path`factor-versions/${versionId}`)),
+  createVersion: (factorId: string, version: NewVersion) =>
+    optionalRecord<AssetVersion>(factorsRequest(path`factors/${factorId}/versions`, post(version))),
+  restoreVersion: (factorId: string, versionId: string, revisions: ExpectedRevisions) =>
+    optionalRecord<ResearchAsset>(
+      factorsRequest(path`factors/${factorId}/versions/${versionId}/restore`, post(revisions)),
+    ),
+  tunings: (factorId: string, signal?: AbortSignal) =>
+    expectTunings(factorsRequest(path`factors/${factorId}/tunings`, { signal })),
+  tuningDetail: (tuningId: string, signal?: AbortSignal) =>
+    expectRecord<TuningTask>(factorsRequest(path`factor-tunings/${tuningId}`, { signal })),
+  cancelTuning: (tuningId: string) =>
+    optionalRecord<TuningTask>(factorsRequest(path`factor-tunings/${tuningId}/cancel`, post())),
+  rerunTuning: (tuningId: string, requestId: string) =>
+    expectRecord<TuningTask>(factorsRequest(path`factor-tunings/${tuningId}/rerun`, post({ request_id: requestId }))),
   applyTuning: (tuningId: string, choice: ExpectedRevisions & { trial_id: string }) =>
     factorsRequest<unknown>(path`factor-tunings/${tuningId}/apply`, post(choice)),
 }

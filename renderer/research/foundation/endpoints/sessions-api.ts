@@ -1,7 +1,24 @@
+import type { PlainObject } from '../records/plain-object'
+import type { PromptCard } from '../records/prompt-card'
+import type { SessionResources } from '../records/resources'
+import type {
+  AnsweredUserInput,
+  ContextJob,
+  DeliveryMode,
+  ResearchSession,
+  SessionActivity,
+  SessionContext,
+  SessionListPage,
+  SessionSnapshot,
+  Submission,
+  TurnPage,
+  TurnProcessPage,
+  UserInputRequest,
+} from '../records/sessions'
+import type { CompactionSettings, ModelInfo, ResearchUser, UserConfig } from '../records/user'
 import { sessionsRequest } from '../requests/request-variants'
 import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
-
-export type DeliveryMode = 'queue' | 'steer'
+import { expectLists, expectRecord } from './responses'
 
 export interface MessageOptions {
   model_id?: string
@@ -21,19 +38,6 @@ export function messageOptionsBody(options: MessageOptions = {}) {
   }
 }
 
-export interface CompactionSettings {
-  threshold_percent: number
-  uses_default: boolean
-  default_threshold_percent: number
-}
-
-export interface UserConfig {
-  model_id: string
-  thinking_level?: string | null
-  locale?: string | null
-  compaction?: CompactionSettings
-}
-
 export interface ContextChange {
   request_id: string
   expected_revision: number
@@ -41,14 +45,13 @@ export interface ContextChange {
 
 const configuration = {
   capabilities: (signal?: AbortSignal) => sessionsRequest<unknown>('/capabilities', { signal }),
-  homepageCards: <Card = unknown>(locale: string, signal?: AbortSignal) =>
-    sessionsRequest<{ cards: Card[] }>(`/homepage-cards${query({ locale })}`, { signal }),
+  homepageCards: (locale: string, signal?: AbortSignal) =>
+    expectLists<{ cards: PromptCard[] }>(sessionsRequest(`/homepage-cards${query({ locale })}`, { signal }), 'cards'),
   /** A refused login raises no sign-out event here: the caller settles it. */
-  me: <User extends { id: string | number } = { id: string; username?: string }>(signal?: AbortSignal) =>
-    sessionsRequest<{ user: User }>('/auth/me', { signal }),
-  models: <Model extends { id: string } = { id: string }>(signal?: AbortSignal) =>
-    sessionsRequest<{ models: Model[]; default_model_id: string }>('/models', { signal }),
-  userConfig: (signal?: AbortSignal) => sessionsRequest<UserConfig>('/user/config', { signal }),
+  me: (signal?: AbortSignal) => expectRecord<{ user: ResearchUser }>(sessionsRequest('/auth/me', { signal })),
+  models: (signal?: AbortSignal) =>
+    expectLists<{ models: ModelInfo[]; default_model_id: string }>(sessionsRequest('/models', { signal }), 'models'),
+  userConfig: (signal?: AbortSignal) => expectRecord<UserConfig>(sessionsRequest('/user/config', { signal })),
   updateUserConfig: (config: { model_id: string; thinking_level?: string }) =>
     sessionsRequest<unknown>('/user/config', put(config)),
   updateUserLocale: (locale: string, signal?: AbortSignal) =>
@@ -59,32 +62,42 @@ const configuration = {
 }
 
 const sessions = {
-  sessions: <Page = unknown>(cursor?: string | null, search?: string, signal?: AbortSignal) =>
-    sessionsRequest<Page>(`/sessions${query({ limit: 30, cursor, q: search?.trim() })}`, { signal }),
-  sessionActivity: <Activity = unknown>(sessionIds: string[], signal?: AbortSignal) =>
-    sessionsRequest<{ sessions: { id: string; activity: Activity }[] }>('/sessions/activity', {
-      ...post({ session_ids: sessionIds }),
-      signal,
-    }),
-  acknowledgeSessionActivity: <Activity = unknown>(sessionId: string, completionSeq: number, signal?: AbortSignal) =>
-    sessionsRequest<{ activity: Activity }>(path`/sessions/${sessionId}/read`, {
-      ...post({ completion_seq: completionSeq }),
-      signal,
-    }),
-  start: <Started = unknown>(
-    text: string,
-    requestId: string,
-    options?: MessageOptions,
-    deliveryMode: DeliveryMode = 'queue',
-  ) =>
-    sessionsRequest<Started>(
-      '/sessions/start',
-      post({ text, request_id: requestId, delivery_mode: deliveryMode, ...messageOptionsBody(options) }),
+  sessions: (cursor?: string | null, search?: string, signal?: AbortSignal) =>
+    expectLists<SessionListPage>(
+      sessionsRequest(`/sessions${query({ limit: 30, cursor, q: search?.trim() })}`, { signal }),
+      'sessions',
+      'pinned_sessions',
     ),
-  snapshot: <Snapshot = unknown>(sessionId: string, signal?: AbortSignal) =>
-    sessionsRequest<Snapshot>(path`/sessions/${sessionId}`, { signal }),
-  sessionResources: <Resources = unknown>(sessionId: string, signal?: AbortSignal) =>
-    sessionsRequest<Resources>(path`/sessions/${sessionId}/resources`, { signal }),
+  sessionActivity: (sessionIds: string[], signal?: AbortSignal) =>
+    expectLists<{ sessions: { id: string; activity: SessionActivity }[] }>(
+      sessionsRequest('/sessions/activity', {
+        ...post({ session_ids: sessionIds }),
+        signal,
+      }),
+      'sessions',
+    ),
+  acknowledgeSessionActivity: (sessionId: string, completionSeq: number, signal?: AbortSignal) =>
+    expectRecord<{ activity: SessionActivity }>(
+      sessionsRequest(path`/sessions/${sessionId}/read`, {
+        ...post({ completion_seq: completionSeq }),
+        signal,
+      }),
+    ),
+  start: (text: string, requestId: string, options?: MessageOptions, deliveryMode: DeliveryMode = 'queue') =>
+    expectRecord<{ session: ResearchSession; submission?: Submission }>(
+      sessionsRequest(
+        '/sessions/start',
+        post({ text, request_id: requestId, delivery_mode: deliveryMode, ...messageOptionsBody(options) }),
+      ),
+    ),
+  snapshot: (sessionId: string, signal?: AbortSignal) =>
+    expectRecord<SessionSnapshot>(sessionsRequest(path`/sessions/${sessionId}`, { signal })),
+  sessionResources: (sessionId: string, signal?: AbortSignal) =>
+    expectLists<SessionResources>(
+      sessionsRequest(path`/sessions/${sessionId}/resources`, { signal }),
+      'resources',
+      'tasks',
+    ),
   update: (sessionId: string, changes: { title?: string; pinned?: boolean }) =>
     sessionsRequest<unknown>(path`/sessions/${sessionId}`, patch(changes)),
   remove: (sessionId: string) => sessionsRequest<unknown>(path`/sessions/${sessionId}`, DELETE),
@@ -92,39 +105,35 @@ const sessions = {
 
 const messageAction =
   (action: 'resend' | 'retry') =>
-  <Submission = { run_id?: string; target_session_id?: string }>(
-    sessionId: string,
-    messageId: string,
-    text: string,
-    requestId: string,
-    options?: MessageOptions,
-  ) =>
+  (sessionId: string, messageId: string, text: string, requestId: string, options?: MessageOptions) =>
     sessionsRequest<Submission>(
       path`/sessions/${sessionId}/messages/${messageId}/${action}`,
       post({ text, request_id: requestId, ...messageOptionsBody(options) }),
     )
 
 const messages = {
-  turns: async <Page = unknown>(
+  turns: async (
     sessionId: string,
     { before, around, limit }: { before?: string | null; around?: string | null; limit?: number } = {},
     signal?: AbortSignal,
   ) => {
     if (before && around) throw new Error('before and around cursors are mutually exclusive')
     const page = query({ before, around, limit: limit || 20 })
-    return sessionsRequest<Page>(path`/sessions/${sessionId}/turns` + page, { signal })
+    return expectLists<TurnPage>(sessionsRequest(path`/sessions/${sessionId}/turns` + page, { signal }), 'turns')
   },
-  turnProcess: <Process = unknown>(
+  turnProcess: (
     sessionId: string,
     turnId: string,
     { path_revision, limit = 100, cursor }: { path_revision: number | string; limit?: number; cursor?: string | null },
     signal?: AbortSignal,
   ) =>
-    sessionsRequest<Process>(
-      path`/sessions/${sessionId}/turns/${turnId}/process` + query({ path_revision, limit, cursor }),
-      { signal },
+    expectLists<TurnProcessPage>(
+      sessionsRequest(path`/sessions/${sessionId}/turns/${turnId}/process` + query({ path_revision, limit, cursor }), {
+        signal,
+      }),
+      'segments',
     ),
-  send: <Submission = { run_id?: string; command?: string }>(
+  send: (
     sessionId: string,
     text: string,
     requestId: string,
@@ -139,22 +148,27 @@ const messages = {
   retry: messageAction('retry'),
   feedback: (sessionId: string, rating: { run_id: string; rating: 'up' | 'down' | null }) =>
     sessionsRequest<unknown>(path`/sessions/${sessionId}/feedback`, put(rating)),
-  sessionOperation: <Started = { run_id?: string; target_session_id?: string; command?: string }>(
+  sessionOperation: (
     sessionId: string,
     operation: { action: 'clone' | 'fork'; request_id: string; through_turn_id?: string },
-  ) => sessionsRequest<Started>(path`/sessions/${sessionId}/operations`, post(operation)),
+  ) => sessionsRequest<Submission>(path`/sessions/${sessionId}/operations`, post(operation)),
 }
 
 const inputsAndRuns = {
-  userInputs: <Request = unknown>(sessionId: string, signal?: AbortSignal) =>
-    sessionsRequest<{ requests: Request[]; blocked: boolean }>(path`/sessions/${sessionId}/user-inputs`, { signal }),
-  answerUserInput: <Answered = unknown>(
+  userInputs: (sessionId: string, signal?: AbortSignal) =>
+    sessionsRequest<{ requests: UserInputRequest[]; blocked: boolean }>(path`/sessions/${sessionId}/user-inputs`, {
+      signal,
+    }),
+  answerUserInput: (
     sessionId: string,
     inputId: string,
     answer: { version: number; request_id: string; answers: unknown },
     signal?: AbortSignal,
   ) =>
-    sessionsRequest<Answered>(path`/sessions/${sessionId}/user-inputs/${inputId}/answer`, { ...post(answer), signal }),
+    sessionsRequest<AnsweredUserInput>(path`/sessions/${sessionId}/user-inputs/${inputId}/answer`, {
+      ...post(answer),
+      signal,
+    }),
   cancelQueued: (sessionId: string, queuedId: string) =>
     sessionsRequest<unknown>(path`/sessions/${sessionId}/queue/${queuedId}`, DELETE),
   steerQueued: (sessionId: string, queuedId: string) =>
@@ -166,16 +180,18 @@ const inputsAndRuns = {
 }
 
 const contextAndCosts = {
-  sessionContext: <Context = unknown>(sessionId: string, signal?: AbortSignal) =>
-    sessionsRequest<Context>(path`/sessions/${sessionId}/context`, { signal }),
-  ensureSessionContext: <Job = unknown>(sessionId: string, change: ContextChange, signal?: AbortSignal) =>
-    sessionsRequest<Job>(path`/sessions/${sessionId}/context/ensure`, { ...post(change), signal }),
-  restoreSessionContext: <Job = unknown>(sessionId: string, change: ContextChange, signal?: AbortSignal) =>
-    sessionsRequest<Job>(path`/sessions/${sessionId}/context/restore`, { ...post(change), signal }),
-  sessionContextJob: <Job = unknown>(jobId: string, signal?: AbortSignal) =>
-    sessionsRequest<Job>(path`/session-context-jobs/${jobId}`, { signal }),
-  sessionCosts: <Costs = unknown>(sessionId: string, signal?: AbortSignal) =>
-    sessionsRequest<Costs>(path`/sessions/${sessionId}/costs`, { signal }),
+  sessionContext: (sessionId: string, signal?: AbortSignal) =>
+    expectRecord<SessionContext>(sessionsRequest(path`/sessions/${sessionId}/context`, { signal })),
+  ensureSessionContext: (sessionId: string, change: ContextChange, signal?: AbortSignal) =>
+    expectRecord<ContextJob>(sessionsRequest(path`/sessions/${sessionId}/context/ensure`, { ...post(change), signal })),
+  restoreSessionContext: (sessionId: string, change: ContextChange, signal?: AbortSignal) =>
+    expectRecord<ContextJob>(
+      sessionsRequest(path`/sessions/${sessionId}/context/restore`, { ...post(change), signal }),
+    ),
+  sessionContextJob: (jobId: string, signal?: AbortSignal) =>
+    expectRecord<ContextJob>(sessionsRequest(path`/session-context-jobs/${jobId}`, { signal })),
+  sessionCosts: (sessionId: string, signal?: AbortSignal) =>
+    expectRecord<PlainObject>(sessionsRequest(path`/sessions/${sessionId}/costs`, { signal })),
 }
 
 /** The account, its conversations and their runs. */

@@ -1,20 +1,26 @@
-import { isPlainObject, type PlainObject } from '../errors/api-error'
 import { openStrategiesEventStream } from '../events/subscriptions'
 import type { ResearchEventStreamOptions } from '../events/stream'
+import type {
+  AssetPage,
+  AssetVersion,
+  ConfigChange,
+  ExpectedRevisions,
+  MarketCounts,
+  NewAsset,
+  NewVersion,
+  ResearchAsset,
+  SourceChange,
+  ValidationResult,
+} from '../records/assets'
+import type { BacktestChart, ResultPage, ResultSection, SymbolKlines } from '../records/backtest-results'
+import type { FactorBinding } from '../records/factor-binding'
+import { isPlainObject } from '../records/plain-object'
+import type { StrategyBacktest } from '../records/runs'
+import type { SharedBacktest, ShareRecord, ShareToken } from '../records/shares'
+import type { SessionJobs, TuningTask } from '../records/tunings'
 import { publicBacktestRequest, strategiesRequest, type RequestOptions } from '../requests/request-variants'
-import {
-  DELETE,
-  patch,
-  path,
-  post,
-  put,
-  query,
-  type ExpectedRevisions,
-  type NewVersion,
-  type ShareRecord,
-  type SourceChange,
-  type TuningList,
-} from './endpoint-helpers'
+import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
+import { expectLists, expectRecord, expectTunings, optionalRecord } from './responses'
 
 export interface StrategyPageQuery {
   limit?: number
@@ -25,7 +31,6 @@ export interface StrategyPageQuery {
 }
 
 const COUNTED_MARKETS = ['stock', 'future', 'hk', 'us', 'etf'] as const
-export type MarketCounts = { all: number } & Partial<Record<(typeof COUNTED_MARKETS)[number], number>>
 
 const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
 
@@ -37,135 +42,145 @@ function readCounts(counts: unknown): MarketCounts | null {
 }
 
 const strategies = {
-  listPage: async <Strategy = unknown>({
+  listPage: async ({
     limit = 24,
     cursor,
     market = 'all',
     query: search = '',
     includeCounts = true,
   }: StrategyPageQuery = {}) => {
-    const page = await strategiesRequest<{ strategies: Strategy[]; next_cursor?: string | null; counts?: unknown }>(
-      `strategies${query({
-        limit,
-        cursor,
-        market: market === 'all' ? undefined : market,
-        q: search.trim(),
-        include_counts: includeCounts ? undefined : 'false',
-      })}`,
+    const page = await expectLists<AssetPage & { strategies: ResearchAsset[] }>(
+      strategiesRequest(
+        `strategies${query({
+          limit,
+          cursor,
+          market: market === 'all' ? undefined : market,
+          q: search.trim(),
+          include_counts: includeCounts ? undefined : 'false',
+        })}`,
+      ),
+      'strategies',
     )
     return { ...page, counts: readCounts(page.counts) }
   },
-  get: <Strategy = unknown>(strategyId: string) => strategiesRequest<Strategy>(path`strategies/${strategyId}`),
-  getSource: <Strategy = unknown>(strategyId: string) =>
-    strategiesRequest<Strategy>(path`strategies/${strategyId}/source`),
-  create: <Strategy = unknown>(strategy: {
-    title: string
-    description: string
-    market: string
-    code: string
-    request_id: string
-  }) => strategiesRequest<Strategy>('strategies', post(strategy)),
-  patch: <Strategy = unknown>(
-    strategyId: string,
-    changes: {
-      base_config_revision: number
-      title?: string
-      description?: string
-      parameters_draft?: unknown
-      factor_binding?: unknown
-    },
-  ) => strategiesRequest<Strategy>(path`strategies/${strategyId}`, patch(changes)),
-  saveSource: <Strategy = unknown>(strategyId: string, change: SourceChange) =>
-    strategiesRequest<Strategy>(path`strategies/${strategyId}/source`, put(change)),
+  get: (strategyId: string) => expectRecord<ResearchAsset>(strategiesRequest(path`strategies/${strategyId}`)),
+  getSource: (strategyId: string) =>
+    expectRecord<ResearchAsset>(strategiesRequest(path`strategies/${strategyId}/source`)),
+  create: (strategy: NewAsset) => expectRecord<ResearchAsset>(strategiesRequest('strategies', post(strategy))),
+  patch: (strategyId: string, changes: ConfigChange & { factor_binding?: FactorBinding | null }) =>
+    expectRecord<ResearchAsset>(strategiesRequest(path`strategies/${strategyId}`, patch(changes))),
+  saveSource: (strategyId: string, change: SourceChange) =>
+    expectRecord<ResearchAsset>(strategiesRequest(path`strategies/${strategyId}/source`, put(change))),
   delete: (strategyId: string) => strategiesRequest<unknown>(path`strategies/${strategyId}`, DELETE),
-  validate: <Validation = unknown>(source: { strategy_id: string; expected_source_revision: number }) =>
-    strategiesRequest<Validation>('strategies/validate', post(source)),
+  validate: (source: { strategy_id: string; expected_source_revision: number }) =>
+    expectLists<ValidationResult>(strategiesRequest('strategies/validate', post(source)), 'diagnostics'),
 }
 
 /** Results of a running backtest may take a moment to become readable: the request waits for them. */
-const runDetail = <Run = unknown>(backtestId: string, options?: RequestOptions) =>
-  strategiesRequest<Run>(path`strategy-backtests/${backtestId}`, { ...options, retryLiveResult: true })
+const runDetail = (backtestId: string, options?: RequestOptions) =>
+  expectRecord<StrategyBacktest>(
+    strategiesRequest(path`strategy-backtests/${backtestId}`, { ...options, retryLiveResult: true }),
+  )
 
 const backtests = {
   /** The parameters are those saved with the strategy. */
-  run: <Run = unknown>(strategyId: string, revisions: ExpectedRevisions) =>
-    strategiesRequest<Run>(path`strategies/${strategyId}/backtests`, post(revisions)),
-  backtests: <Run = unknown>(strategyId: string) =>
-    strategiesRequest<{ runs: Run[] }>(path`strategies/${strategyId}/backtests`),
-  restoreBacktest: <Strategy = unknown>(strategyId: string, backtestId: string, revisions: ExpectedRevisions) =>
-    strategiesRequest<{ strategy: Strategy }>(
-      path`strategies/${strategyId}/backtests/${backtestId}/restore`,
-      post(revisions),
+  run: (strategyId: string, revisions: ExpectedRevisions) =>
+    expectRecord<StrategyBacktest>(strategiesRequest(path`strategies/${strategyId}/backtests`, post(revisions))),
+  backtests: (strategyId: string) =>
+    expectLists<{ runs: StrategyBacktest[] }>(strategiesRequest(path`strategies/${strategyId}/backtests`), 'runs'),
+  restoreBacktest: (strategyId: string, backtestId: string, revisions: ExpectedRevisions) =>
+    expectRecord<{ strategy?: ResearchAsset }>(
+      strategiesRequest(path`strategies/${strategyId}/backtests/${backtestId}/restore`, post(revisions)),
     ),
-  sessionBacktests: <Jobs = unknown>(sessionId: string, chatRunId?: string) =>
-    strategiesRequest<Jobs>(path`sessions/${sessionId}/strategy-backtests` + query({ chat_run_id: chatRunId })),
+  sessionBacktests: (sessionId: string, chatRunId?: string) =>
+    expectLists<SessionJobs<StrategyBacktest>>(
+      strategiesRequest(path`sessions/${sessionId}/strategy-backtests` + query({ chat_run_id: chatRunId })),
+      'runs',
+      'tunings',
+    ),
   runDetail,
   backtest: runDetail,
-  subscribeRunEvents: <Value extends object = PlainObject>(
+  subscribeRunEvents: <Value extends object = StrategyBacktest>(
     backtestId: string,
     options: ResearchEventStreamOptions<Value>,
   ) => openStrategiesEventStream('strategy-backtests', 'strategy_backtest', backtestId, options),
-  cancelRun: <Run = unknown>(backtestId: string) =>
-    strategiesRequest<Run>(path`strategy-backtests/${backtestId}/cancel`, post({})),
-  runResult: <Page = unknown>(
+  cancelRun: (backtestId: string) =>
+    optionalRecord<StrategyBacktest>(strategiesRequest(path`strategy-backtests/${backtestId}/cancel`, post({}))),
+  runResult: (
     backtestId: string,
-    field: string,
+    field: ResultSection,
     offset = 0,
     limit = 100,
     { q, symbol, signal }: { q?: string; symbol?: string; signal?: AbortSignal } = {},
   ) =>
-    strategiesRequest<Page>(
-      path`strategy-backtests/${backtestId}/result` +
-        query({ field, offset, limit, q: q?.trim(), symbol: symbol?.trim() }),
-      { signal },
+    expectRecord<ResultPage>(
+      strategiesRequest(
+        path`strategy-backtests/${backtestId}/result` +
+          query({ field, offset, limit, q: q?.trim(), symbol: symbol?.trim() }),
+        { signal },
+      ),
     ),
-  symbolKlines: <Bars = unknown>(backtestId: string, symbol: string, signal?: AbortSignal) =>
-    strategiesRequest<Bars>(path`strategy-backtests/${backtestId}/symbol-klines` + query({ symbol }), { signal }),
-  runChart: <Chart = unknown>(
+  symbolKlines: (backtestId: string, symbol: string, signal?: AbortSignal) =>
+    expectRecord<SymbolKlines>(
+      strategiesRequest(path`strategy-backtests/${backtestId}/symbol-klines` + query({ symbol }), { signal }),
+    ),
+  runChart: (
     backtestId: string,
     options: { maxPoints?: number; from?: string; to?: string; signal?: AbortSignal } = {},
   ) => {
     const { maxPoints = 2000, from, to, signal } = options
     const range = query({ max_points: maxPoints, from, to })
-    return strategiesRequest<Chart>(path`strategy-backtests/${backtestId}/chart` + range, { signal })
+    return expectRecord<BacktestChart>(
+      strategiesRequest(path`strategy-backtests/${backtestId}/chart` + range, { signal }),
+    )
   },
-  createShare: <Share = ShareRecord>(backtestId: string, signal?: AbortSignal) =>
-    strategiesRequest<Share>(path`strategy-backtests/${backtestId}/share`, { ...post({}), signal }),
+  createShare: (backtestId: string, signal?: AbortSignal) =>
+    expectRecord<ShareRecord<SharedBacktest>>(
+      strategiesRequest(path`strategy-backtests/${backtestId}/share`, { ...post({}), signal }),
+    ),
   revokeShare: (backtestId: string) => strategiesRequest<unknown>(path`strategy-backtests/${backtestId}/share`, DELETE),
 }
 
 const publicShares = {
-  publicShare: <Shared = unknown>(shareToken: string, signal?: AbortSignal) =>
-    publicBacktestRequest<Shared>(shareToken, '', signal),
-  publicShareSection: <Page = unknown>(
-    shareToken: string,
-    field: string,
+  publicShare: (shareToken: ShareToken, signal?: AbortSignal) =>
+    expectRecord<SharedBacktest>(publicBacktestRequest(shareToken, '', signal)),
+  publicShareSection: (
+    shareToken: ShareToken,
+    field: ResultSection,
     offset: number,
     limit: number,
     search = '',
     signal?: AbortSignal,
-  ) => publicBacktestRequest<Page>(shareToken, query({ field, offset, limit, q: search.trim() }), signal),
-  publicShareSymbolTrades: <Page = unknown>(
-    shareToken: string,
+  ) =>
+    expectRecord<ResultPage>(
+      publicBacktestRequest(shareToken, query({ field, offset, limit, q: search.trim() }), signal),
+    ),
+  publicShareSymbolTrades: (
+    shareToken: ShareToken,
     symbol: string,
     offset: number,
     limit: number,
     signal?: AbortSignal,
-  ) => publicBacktestRequest<Page>(shareToken, query({ field: 'trades', offset, limit, symbol }), signal),
-  publicShareSymbolKlines: <Bars = unknown>(shareToken: string, symbol: string, signal?: AbortSignal) =>
-    publicBacktestRequest<Bars>(shareToken, query({ field: 'klines', symbol }), signal),
+  ) =>
+    expectRecord<ResultPage>(
+      publicBacktestRequest(shareToken, query({ field: 'trades', offset, limit, symbol }), signal),
+    ),
+  publicShareSymbolKlines: (shareToken: ShareToken, symbol: string, signal?: AbortSignal) =>
+    expectRecord<SymbolKlines>(publicBacktestRequest(shareToken, query({ field: 'klines', symbol }), signal)),
 }
 
 const versionsAndTunings = {
-  versions: <Version = unknown>(strategyId: string) =>
-    strategiesRequest<{ versions: Version[] }>(path`strategies/${strategyId}/versions`),
-  version: <Version = unknown>(versionId: string) => strategiesRequest<Version>(path`strategy-versions/${versionId}`),
-  createVersion: <Version = unknown>(strategyId: string, version: NewVersion) =>
-    strategiesRequest<Version>(path`strategies/${strategyId}/versions`, post(version)),
-  restoreVersion: <Strategy = unknown>(strategyId: string, versionId: string, revisions: ExpectedRevisions) =>
-    strategiesRequest<Strategy>(path`strategies/${strategyId}/versions/${versionId}/restore`, post(revisions)),
+  versions: (strategyId: string) =>
+    expectLists<{ versions: AssetVersion[] }>(strategiesRequest(path`strategies/${strategyId}/versions`), 'versions'),
+  version: (versionId: string) => expectRecord<AssetVersion>(strategiesRequest(path`strategy-versions/${versionId}`)),
+  createVersion: (strategyId: string, version: NewVersion) =>
+    optionalRecord<AssetVersion>(strategiesRequest(path`strategies/${strategyId}/versions`, post(version))),
+  restoreVersion: (strategyId: string, versionId: string, revisions: ExpectedRevisions) =>
+    optionalRecord<ResearchAsset>(
+      strategiesRequest(path`strategies/${strategyId}/versions/${versionId}/restore`, post(revisions)),
+    ),
   /** Factor versions that a strategy of the market can bind. */
-  factorVersions: <Version = unknown>(search: {
+  factorVersions: (search: {
     market: string
     query?: string
     factorId?: string
@@ -173,24 +188,27 @@ const versionsAndTunings = {
     cursor?: string | null
   }) => {
     const { market, query: q, factorId, limit = 24, cursor } = search
-    return strategiesRequest<{ versions: Version[]; next_cursor?: string | null }>(
-      `factor-versions${query({ market, limit, q: q?.trim(), factor_id: factorId, cursor })}`,
+    return expectLists<{ versions: AssetVersion[]; next_cursor?: string | null }>(
+      strategiesRequest(`factor-versions${query({ market, limit, q: q?.trim(), factor_id: factorId, cursor })}`),
+      'versions',
     )
   },
-  factorVersion: <Version = unknown>(versionId: string) =>
-    strategiesRequest<Version>(path`factor-versions/${versionId}`),
-  tunings: <Tuning = unknown>(strategyId: string, signal?: AbortSignal) =>
-    strategiesRequest<TuningList<Tuning>>(path`strategies/${strategyId}/tunings`, { signal }),
-  tuningDetail: <Tuning = unknown>(tuningId: string, signal?: AbortSignal) =>
-    strategiesRequest<Tuning>(path`strategy-tunings/${tuningId}`, { signal }),
-  subscribeTuningEvents: <Value extends object = PlainObject>(
+  factorVersion: (versionId: string) =>
+    expectRecord<AssetVersion>(strategiesRequest(path`factor-versions/${versionId}`)),
+  tunings: (strategyId: string, signal?: AbortSignal) =>
+    expectTunings(strategiesRequest(path`strategies/${strategyId}/tunings`, { signal })),
+  tuningDetail: (tuningId: string, signal?: AbortSignal) =>
+    expectRecord<TuningTask>(strategiesRequest(path`strategy-tunings/${tuningId}`, { signal })),
+  subscribeTuningEvents: <Value extends object = TuningTask>(
     tuningId: string,
     options: ResearchEventStreamOptions<Value>,
   ) => openStrategiesEventStream('strategy-tunings', 'strategy_tuning', tuningId, options),
-  cancelTuning: <Tuning = unknown>(tuningId: string) =>
-    strategiesRequest<Tuning>(path`strategy-tunings/${tuningId}/cancel`, post({})),
-  rerunTuning: <Tuning = unknown>(tuningId: string, requestId: string) =>
-    strategiesRequest<Tuning>(path`strategy-tunings/${tuningId}/rerun`, post({ request_id: requestId })),
+  cancelTuning: (tuningId: string) =>
+    optionalRecord<TuningTask>(strategiesRequest(path`strategy-tunings/${tuningId}/cancel`, post({}))),
+  rerunTuning: (tuningId: string, requestId: string) =>
+    expectRecord<TuningTask>(
+      strategiesRequest(path`strategy-tunings/${tuningId}/rerun`, post({ request_id: requestId })),
+    ),
   applyTuning: (tuningId: string, choice: ExpectedRevisions & { candidate_id: string }) =>
     strategiesRequest<unknown>(path`strategy-tunings/${tuningId}/apply`, post(choice)),
 }

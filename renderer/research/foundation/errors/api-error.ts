@@ -1,3 +1,5 @@
+import { isPlainObject } from '../records/plain-object'
+
 /** A failed research request: its message is already a sentence to show, in the language of that moment. */
 export class ApiError extends Error {
   constructor(
@@ -18,11 +20,6 @@ export class UnauthorizedError extends Error {
     this.name = 'UnauthorizedError'
   }
 }
-
-export type PlainObject = Record<string, unknown>
-
-export const isPlainObject = (value: unknown): value is PlainObject =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export const isAbortError = (value: unknown): boolean => isPlainObject(value) && value.name === 'AbortError'
 

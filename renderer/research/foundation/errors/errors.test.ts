@@ -5,6 +5,7 @@ import { ApiError, UnauthorizedError } from './api-error'
 import { errorCodeOf, payloadErrorMessage, resolveErrorMessage, statusMessage } from './resolve'
 import { parseJsonInText, sanitizeServerMessage } from './sanitize'
 import { sessionErrorMessage } from './session-errors'
+import { userErrorText } from './user-text'
 
 afterEach(() => setCurrentLocale('zh-CN'))
 
@@ -119,7 +120,7 @@ test.each([
   [{ payload: { code: 'market_busy' } }, apiMessage('market_busy')],
   ['', fallback],
   [null, fallback],
-])('%o is told in one sentence', (value, text) => expect(resolveErrorMessage(value, fallback)).toBe(text))
+])('%o is reported in one sentence', (value, text) => expect(resolveErrorMessage(value, fallback)).toBe(text))
 
 test('an error shown after a change of language is told anew, a session refusal included', () => {
   const notFound = new ApiError('没有这个因子', 404, { message: '没有这个因子' })
@@ -128,4 +129,10 @@ test('an error shown after a change of language is told anew, a session refusal 
   expect(resolveErrorMessage(notFound)).toBe('The requested item does not exist or has been deleted.')
   expect(resolveErrorMessage(refused)).toBe(sessionApiMessage('session_busy'))
   expect(resolveErrorMessage(null)).toBe('The request could not be completed. Please try again later.')
+})
+
+test("a programming error's own text is never shown", () => {
+  const error = new TypeError("Cannot read properties of null (reading 'user')")
+  expect([userErrorText(error, fallback), resolveErrorMessage(error, fallback)]).toEqual([fallback, fallback])
+  expect(userErrorText(new Error('分享链接无效'), fallback)).toBe('分享链接无效')
 })

@@ -2,9 +2,11 @@ import { API_ERROR_CODE_KEYS } from '../messages/code-keys'
 import type { ApiMessageKey } from '../messages/api-messages'
 import { currentLocale } from '../messages/locale'
 import { apiMessage, DEFAULT_OPERATION_MESSAGE, localizeKnownMessage, ownEntry } from '../messages/lookups'
-import { ApiError, isPlainObject } from './api-error'
+import { isPlainObject } from '../records/plain-object'
+import { ApiError } from './api-error'
 import { parseJsonInText, sanitizeServerMessage } from './sanitize'
 import { knownSessionMessage } from './session-errors'
+import { isProgrammingError } from './user-text'
 
 export interface MessageOptions {
   fallback?: string
@@ -96,6 +98,7 @@ function sentenceOf(payload: unknown): unknown {
 export function resolveErrorMessage(value: unknown, fallback: string = DEFAULT_OPERATION_MESSAGE): string {
   if (isPlainObject(value) && value.name === 'UnauthorizedError') return apiMessage('unauthorized')
   if (value instanceof ApiError) return apiErrorMessage(value, fallback)
+  if (isProgrammingError(value)) return localized(fallback)
 
   const status = isPlainObject(value) && typeof value.status === 'number' ? value.status : 500
   const text = typeof value === 'string' ? value : isPlainObject(value) ? messageOf(value) : undefined
@@ -118,7 +121,7 @@ function apiErrorMessage({ message, status, payload }: ApiError, fallback: strin
   const localizedSentence = sentence && localizeKnownMessage(sentence)
   if (localizedSentence) return localizedSentence
   // The message may be in the language that was current when the request failed: it is made anew.
-  const madeAnew = () => knownSessionMessage(payload) ?? payloadErrorMessage(payload, status, { fallback })
+  const resolveAgain = () => knownSessionMessage(payload) ?? payloadErrorMessage(payload, status, { fallback })
   const stale = currentLocale() !== 'zh-CN' && payload !== undefined && payload !== null
-  return !stale && sentence ? sentence : madeAnew()
+  return !stale && sentence ? sentence : resolveAgain()
 }

@@ -10,7 +10,7 @@ import {
   sessionApiMessage,
 } from '../messages/lookups'
 import { SESSION_SERVER_PHRASES } from '../messages/session-messages'
-import { isPlainObject } from './api-error'
+import { isPlainObject } from '../records/plain-object'
 
 /** The sentence for a failed answer of the sessions family, when its code, phrase or text is one we know. */
 export function knownSessionMessage(payload: unknown): string | undefined {
@@ -23,8 +23,8 @@ export function knownSessionMessage(payload: unknown): string | undefined {
   if (isRunErrorCode(code)) return runErrorText(code)
   if (Array.isArray(payload.detail)) return sessionApiMessage('invalid_session_input')
 
-  const told = payload.user_message ?? inner.user_message ?? inner.message
-  const sentence = typeof told === 'string' && told.trim() !== '' ? told : payload.detail
+  const reported = payload.user_message ?? inner.user_message ?? inner.message
+  const sentence = typeof reported === 'string' && reported.trim() !== '' ? reported : payload.detail
   const phrase = ownEntry(SESSION_SERVER_PHRASES, sentence)
   if (phrase) return sessionApiMessage(phrase)
   return typeof sentence === 'string' && KNOWN_SESSION_TEXTS.has(sentence) ? localizeSessionText(sentence) : undefined

@@ -1,10 +1,10 @@
-import { isPlainObject, type PlainObject } from '../errors/api-error'
+import { isPlainObject, type PlainObject } from '../records/plain-object'
 import { applyResearchEvent, type ResearchEvent } from './research-event'
 import type { ServerSentEvent } from './server-sent-events'
 
 const REMEMBERED_CURSORS = 256
 
-export type Taken =
+export type FollowerResult =
   | { event: ResearchEvent }
   /** Nothing to tell: a repeat, or a block that cannot be read. */
   | 'skipped'
@@ -30,7 +30,7 @@ export class ResearchEventFollower {
     this.cursor = cursor ?? null
   }
 
-  take(block: ServerSentEvent): Taken {
+  take(block: ServerSentEvent): FollowerResult {
     let data: unknown
     try {
       data = JSON.parse(block.data)
@@ -57,7 +57,7 @@ export class ResearchEventFollower {
     return { event: (result.reset ? { ...event, reset: true } : event) as ResearchEvent }
   }
 
-  private lose(): Taken {
+  private lose(): FollowerResult {
     this.cursor = null
     this.recovering = true
     this.applied.clear()

@@ -1,4 +1,4 @@
-import { isPlainObject, type PlainObject } from '../errors/api-error'
+import { isPlainObject, type PlainObject } from '../records/plain-object'
 import { cleanCopy, keyText, memberOf, mergeResearchValue } from './values'
 
 type ApplyOps = (value: PlainObject, ops: readonly unknown[]) => PlainObject | undefined

@@ -1,4 +1,4 @@
-import { isPlainObject, type PlainObject } from '../errors/api-error'
+import { isPlainObject, type PlainObject } from '../records/plain-object'
 import { changeKeyedList } from './keyed-list'
 import { cleanCopy, memberOf, mergeResearchValue, replaceMember, RESERVED_KEYS } from './values'
 
@@ -44,14 +44,14 @@ class Patch {
     if (op.path.length === 0) {
       return name === 'set' && isPlainObject(op.value) ? this.copyOf(mergeResearchValue(root, op.value)) : undefined
     }
-    const parent = this.parentOf(root, op.path)
+    const parent = this.copyPathToParent(root, op.path)
     const last = op.path[op.path.length - 1]
     if (!parent || !fits(parent, last)) return undefined
     return this.change(parent, last, name, op) ? root : undefined
   }
 
   /** Copies every container down to the one that holds the path's last member. */
-  private parentOf(root: PlainObject, path: Path): Container | undefined {
+  private copyPathToParent(root: PlainObject, path: Path): Container | undefined {
     let parent: Container = root
     for (const step of path.slice(0, -1)) {
       const child = read(parent, step)

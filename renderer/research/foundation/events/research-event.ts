@@ -1,4 +1,4 @@
-import { isPlainObject, type PlainObject } from '../errors/api-error'
+import { isPlainObject, type PlainObject } from '../records/plain-object'
 import { applyPatchOps } from './patch'
 import { cleanCopy, memberOf, mergeResearchValue } from './values'
 

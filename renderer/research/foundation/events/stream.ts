@@ -1,4 +1,4 @@
-import type { PlainObject } from '../errors/api-error'
+import type { PlainObject } from '../records/plain-object'
 import { abortableDelay, emitAuthRequired } from '../requests/core'
 import { ResearchEventFollower } from './follower'
 import type { ResearchEvent } from './research-event'
@@ -67,7 +67,7 @@ export function openResearchEventStream<Value extends object = PlainObject>(
   /** Gives true when there is nothing more to follow. */
   const connect = async (): Promise<boolean> => {
     follower.hasCursorProblem = false
-    const response = await (options.fetcher ?? fetch)(requestUrl(url, follower.cursor), {
+    const response = await (options.fetcher ?? fetch)(streamRequestUrl(url, follower.cursor), {
       credentials: 'same-origin',
       headers: options.headers,
       signal: ending.signal,
@@ -121,10 +121,10 @@ export function openResearchEventStream<Value extends object = PlainObject>(
   return { close, getCursor: () => follower.cursor }
 }
 
-function requestUrl(url: string, cursor: string | null): string {
-  const address = new URL(url, window.location.href)
-  address.searchParams.set('protocol', '2')
-  if (cursor === null) address.searchParams.delete('cursor')
-  else address.searchParams.set('cursor', cursor)
-  return address.href
+function streamRequestUrl(url: string, cursor: string | null): string {
+  const target = new URL(url, window.location.href)
+  target.searchParams.set('protocol', '2')
+  if (cursor === null) target.searchParams.delete('cursor')
+  else target.searchParams.set('cursor', cursor)
+  return target.href
 }

@@ -1,4 +1,4 @@
-import type { PlainObject } from '../errors/api-error'
+import type { PlainObject } from '../records/plain-object'
 import { apiUrl } from '../requests/api-url'
 import { authHeaders, safeFetch } from '../requests/core'
 import { FACTOR_TEXTS, STRATEGY_TEXTS } from '../requests/request-variants'

@@ -1,4 +1,4 @@
-import { isPlainObject, type PlainObject } from '../errors/api-error'
+import { isPlainObject, type PlainObject } from '../records/plain-object'
 
 /** Member names that could reach an object's prototype: never copied, merged or walked. */
 export const RESERVED_KEYS: ReadonlySet<string> = new Set(['__proto__', 'prototype', 'constructor'])

@@ -68,7 +68,7 @@ test.each([
   ['', undefined, unknown],
   [7, undefined, unknown],
   ['toString', undefined, unknown],
-])('run error %s, told as %s', (code, told, text) => expect(runErrorMessage(code, told)).toBe(text))
+])('run error %s, reported as %s', (code, reported, text) => expect(runErrorMessage(code, reported)).toBe(text))
 
 test('only compaction codes have a compaction notice', () => {
   expect(compactionNoticeMessage('context_too_short')).toBe('当前上下文较短，无需压缩。')

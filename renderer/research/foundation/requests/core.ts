@@ -2,7 +2,7 @@ import { STORAGE_KEYS } from '@/common/storage-keys'
 import { ApiError, isAbortError } from '../errors/api-error'
 import { payloadErrorMessage, type MessageOptions } from '../errors/resolve'
 import { API_MESSAGES } from '../messages/api-messages'
-import { DEFAULT_OPERATION_MESSAGE } from '../messages/lookups'
+import { apiMessage, DEFAULT_OPERATION_MESSAGE } from '../messages/lookups'
 
 export function readToken(): string | null {
   try {
@@ -28,6 +28,9 @@ export function emitAuthRequired(sentToken: string | null): void {
 
 const clientError = (code: string, fallback: string) =>
   new ApiError(fallback, 0, { error_code: code, fallback_message: fallback })
+
+/** For a successful response whose body has the wrong shape. */
+export const invalidResponseError = (): ApiError => clientError('invalid_response', apiMessage('invalid_response'))
 
 /** The answer, whatever its status. */
 export async function safeFetch(

@@ -47,10 +47,10 @@ export async function fetchForLogin(path: string, options: RequestOptions, fallb
 }
 
 /** Sessions and configuration. */
-export async function sessionsRequest<T>(path: string, options: RequestOptions = {}): Promise<T> {
+export async function sessionsRequest<T = unknown>(path: string, options: RequestOptions = {}): Promise<T> {
   const response = await fetchForLogin(path, options, DEFAULT_REQUEST_MESSAGE)
   if (!response.ok) throw await sessionsError(response)
-  return readAnswer<T>(response, DEFAULT_REQUEST_MESSAGE)
+  return readResponseBody<T>(response, DEFAULT_REQUEST_MESSAGE)
 }
 
 async function sessionsError(response: Response): Promise<ApiError> {
@@ -63,16 +63,16 @@ async function sessionsError(response: Response): Promise<ApiError> {
   return new ApiError(RUN_ERROR_MESSAGES.gateway_timeout[0], 504, { error_code: 'gateway_timeout' })
 }
 
-export async function factorsRequest<T>(path: string, options: RequestOptions = {}): Promise<T> {
+export async function factorsRequest<T = unknown>(path: string, options: RequestOptions = {}): Promise<T> {
   const token = readToken()
   const response = await safeFetch(apiUrl(path), withAuth(options), FACTOR_TEXTS.fallback)
   if (response.status === 401) refuse(token)
   if (!response.ok) throw await errorFromResponse(response, FACTOR_TEXTS)
-  return readAnswer<T>(response, FACTOR_TEXTS.fallback)
+  return readResponseBody<T>(response, FACTOR_TEXTS.fallback)
 }
 
 /** With `retryLiveResult` it waits for the results of a running backtest that the service cannot read yet. */
-export async function strategiesRequest<T>(
+export async function strategiesRequest<T = unknown>(
   path: string,
   { retryLiveResult = false, ...options }: RequestOptions & { retryLiveResult?: boolean } = {},
 ): Promise<T> {
@@ -84,7 +84,7 @@ export async function strategiesRequest<T>(
     if (retryLiveResult && readToken() !== token) throw tokenChangedError()
     const response = await safeFetch(url, init, STRATEGY_TEXTS.fallback)
     if (response.status === 401) refuse(token)
-    if (response.ok) return readAnswer<T>(response, STRATEGY_TEXTS.fallback)
+    if (response.ok) return readResponseBody<T>(response, STRATEGY_TEXTS.fallback)
 
     const error = await errorFromResponse(response, STRATEGY_TEXTS)
     const willCome = error.status === 503 && errorCodeOf(error.payload) === 'LIVE_RESULT_UNAVAILABLE'
@@ -106,13 +106,13 @@ function refuse(token: string | null): never {
   throw new UnauthorizedError()
 }
 
-const readAnswer = async <T>(response: Response, fallback: string): Promise<T> =>
+const readResponseBody = async <T>(response: Response, fallback: string): Promise<T> =>
   response.status === 204 ? (undefined as T) : readJsonOrError<T>(response, fallback)
 
-export const publicFactorAnalysisRequest = <T>(shareToken: string, signal?: AbortSignal): Promise<T> =>
+export const publicFactorAnalysisRequest = <T = unknown>(shareToken: string, signal?: AbortSignal): Promise<T> =>
   publicRequest(`public/factor-analyses/${encodeURIComponent(shareToken)}`, FACTOR_TEXTS, signal)
 
-export const publicBacktestRequest = <T>(shareToken: string, query = '', signal?: AbortSignal): Promise<T> =>
+export const publicBacktestRequest = <T = unknown>(shareToken: string, query = '', signal?: AbortSignal): Promise<T> =>
   publicRequest(`public/strategy-backtests/${encodeURIComponent(shareToken)}${query}`, STRATEGY_TEXTS, signal)
 
 /** What everyone with the link may read: nothing of the visitor travels along. */

@@ -7,11 +7,11 @@ import { apiUrl, researchAppUrl } from './api-url'
 import { abortableDelay } from './core'
 import { factorsRequest, publicFactorAnalysisRequest, sessionsRequest, strategiesRequest } from './request-variants'
 
-let answer: (request: SeenRequest, response: ServerResponse) => void
+let respond: (request: SeenRequest, response: ServerResponse) => void
 let server: Awaited<ReturnType<typeof startServer>>
 let page: ReturnType<typeof stubPage>
 
-beforeAll(async () => (server = await startServer((request, response) => answer(request, response))))
+beforeAll(async () => (server = await startServer((request, response) => respond(request, response))))
 afterAll(() => server.close())
 beforeEach(() => {
   page = stubPage({ token: 'secret' })
@@ -24,7 +24,7 @@ afterEach(() => {
 })
 
 const always = (status: number, body: unknown = {}, headers = {}) => {
-  answer = (_request, response) => sendJson(response, status, body, headers)
+  respond = (_request, response) => sendJson(response, status, body, headers)
 }
 const failureOf = (request: Promise<unknown>) =>
   request.then(
@@ -68,7 +68,7 @@ test('a refused login signs out once, but neither for the start-up check nor aft
   expect(page.signOuts()).toBe(3)
   expect((await failureOf(sessionsRequest('/auth/me'))).name).toBe('UnauthorizedError')
 
-  answer = (_request, response) => {
+  respond = (_request, response) => {
     page.storage.set('token', 'new login')
     sendJson(response, 401, {})
   }
@@ -102,24 +102,24 @@ test.each([
 
 test('what no answer or an unreadable one leads to', async () => {
   const fallback = '因子请求失败，请稍后重试。'
-  answer = (_request, response) => response.end('<html>')
+  respond = (_request, response) => response.end('<html>')
   expect(await failureOf(factorsRequest('factors'))).toMatchObject({
     message: fallback,
     status: 0,
     payload: { error_code: 'invalid_response', fallback_message: fallback },
   })
-  answer = (_request, response) => response.destroy()
+  respond = (_request, response) => response.destroy()
   expect(await failureOf(factorsRequest('factors'))).toMatchObject({
     status: 0,
     payload: { error_code: 'network_error' },
   })
-  answer = (_request, response) => response.writeHead(204).end()
+  respond = (_request, response) => response.writeHead(204).end()
   expect(await factorsRequest('factors/f1', { method: 'DELETE' })).toBeUndefined()
 })
 
 test('an abort passes through as it is', async () => {
   const caller = new AbortController()
-  answer = () => caller.abort()
+  respond = () => caller.abort()
   const request = failureOf(strategiesRequest('strategies', { signal: caller.signal }))
   expect((await request).name).toBe('AbortError')
   await expect(abortableDelay(1000, caller.signal)).rejects.toBe(caller.signal.reason)

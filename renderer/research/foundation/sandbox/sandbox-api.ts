@@ -1,10 +1,10 @@
-import { isPlainObject } from '../errors/api-error'
+import { isPlainObject } from '../records/plain-object'
 import { errorFromResponse, readJsonOrError } from '../requests/core'
 import { fetchForLogin, type RequestOptions } from '../requests/request-variants'
 import { isIdleSeconds, isSandboxInfo, MAX_IDLE_SECONDS, type SandboxInfo } from './sandbox-info'
 
 const FAILURE = { fallback: '沙箱请求失败，请稍后重试。', timeoutMessage: '沙箱请求超时，请稍后重试。' }
-const INVALID_ANSWER = '沙箱响应格式无效。'
+const INVALID_RESPONSE = '沙箱响应格式无效。'
 const MIN_IDLE_SECONDS = 60
 
 export async function sandboxRequest(path: string, options: RequestOptions = {}): Promise<unknown> {
@@ -12,7 +12,7 @@ export async function sandboxRequest(path: string, options: RequestOptions = {})
   if (!headers.has('Accept')) headers.set('Accept', 'application/json')
   const response = await fetchForLogin(path, { ...options, headers }, FAILURE.fallback)
   if (!response.ok) throw await errorFromResponse(response, FAILURE)
-  return response.status === 204 ? undefined : readJsonOrError(response, INVALID_ANSWER)
+  return response.status === 204 ? undefined : readJsonOrError(response, INVALID_RESPONSE)
 }
 
 const shownIdleSeconds = (seconds: number) => Math.max(seconds, MIN_IDLE_SECONDS)
@@ -21,14 +21,14 @@ const shownIdleSeconds = (seconds: number) => Math.max(seconds, MIN_IDLE_SECONDS
 export const sandboxApi = {
   async get(signal?: AbortSignal): Promise<SandboxInfo> {
     const info = await sandboxRequest('/sandbox', { signal })
-    if (!isSandboxInfo(info)) throw new Error(INVALID_ANSWER)
+    if (!isSandboxInfo(info)) throw new Error(INVALID_RESPONSE)
     return { ...info, idle_seconds: shownIdleSeconds(info.idle_seconds) }
   },
 
   /** Asks for a start ahead of use. Callers need not know whether it worked. */
   async prewarm(request: { session_id?: string } = {}): Promise<{ accepted: true }> {
-    const answer = await sandboxRequest('/sandbox/prewarm', { method: 'POST', body: JSON.stringify(request) })
-    if (!isPlainObject(answer) || answer.accepted !== true) throw new Error(INVALID_ANSWER)
+    const result = await sandboxRequest('/sandbox/prewarm', { method: 'POST', body: JSON.stringify(request) })
+    if (!isPlainObject(result) || result.accepted !== true) throw new Error(INVALID_RESPONSE)
     return { accepted: true }
   },
 
@@ -37,8 +37,8 @@ export const sandboxApi = {
       throw new Error('空闲时间必须是 60 到 3600 秒的整数。')
     }
     const body = JSON.stringify({ idle_seconds: seconds })
-    const answer = await sandboxRequest('/user/config/sandbox', { method: 'PUT', body, signal })
-    if (!isPlainObject(answer) || !isIdleSeconds(answer.idle_seconds)) throw new Error(INVALID_ANSWER)
-    return { idle_seconds: shownIdleSeconds(answer.idle_seconds as number) }
+    const result = await sandboxRequest('/user/config/sandbox', { method: 'PUT', body, signal })
+    if (!isPlainObject(result) || !isIdleSeconds(result.idle_seconds)) throw new Error(INVALID_RESPONSE)
+    return { idle_seconds: shownIdleSeconds(result.idle_seconds as number) }
   },
 }

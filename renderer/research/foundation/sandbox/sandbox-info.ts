@@ -1,4 +1,4 @@
-import { isPlainObject } from '../errors/api-error'
+import { isPlainObject } from '../records/plain-object'
 import { isIsoTimestamp } from './iso-timestamp'
 
 export interface SandboxInfo {

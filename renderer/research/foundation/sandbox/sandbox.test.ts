@@ -41,9 +41,9 @@ test.each<[boolean, object]>([
   [false, billing({ rounding: 'floor' })],
 ])('valid: %s, with %o', (valid, change) => expect(isSandboxInfo({ ...info, ...change })).toBe(valid))
 
-let answer: (response: ServerResponse) => void
+let result: (response: ServerResponse) => void
 let server: Awaited<ReturnType<typeof startServer>>
-beforeAll(async () => (server = await startServer((_request, response) => answer(response))))
+beforeAll(async () => (server = await startServer((_request, response) => result(response))))
 afterAll(() => server.close())
 beforeEach(() => {
   stubPage({ token: 'secret' })
@@ -56,7 +56,7 @@ afterEach(() => {
 })
 
 test('the shortest idle time that is shown is a minute', async () => {
-  answer = (response) => sendJson(response, 200, info)
+  result = (response) => sendJson(response, 200, info)
   expect(await sandboxApi.get()).toEqual({ ...info, idle_seconds: 60 })
   await expect(sandboxApi.updateIdleSeconds(59)).rejects.toThrow('空闲时间必须是 60 到 3600 秒的整数。')
   await sandboxApi.updateIdleSeconds(3600)
@@ -64,10 +64,10 @@ test('the shortest idle time that is shown is a minute', async () => {
 })
 
 test('an answer that is none is refused', async () => {
-  answer = (response) => sendJson(response, 200, { accepted: 'yes' })
+  result = (response) => sendJson(response, 200, { accepted: 'yes' })
   await expect(sandboxApi.prewarm({ session_id: undefined })).rejects.toThrow('沙箱响应格式无效。')
   expect(server.requests[0].body).toBe('{}')
-  answer = (response) => sendJson(response, 504, {})
+  result = (response) => sendJson(response, 504, {})
   await expect(sandboxApi.get()).rejects.toMatchObject({ status: 504, message: '沙箱请求超时，请稍后重试。' })
 })
 

@@ -37,7 +37,7 @@ export interface SeenRequest {
 }
 
 /** A real server on a port of its own; the answer to each request is the test's. */
-export async function startServer(answer: (request: SeenRequest, response: ServerResponse) => void) {
+export async function startServer(respond: (request: SeenRequest, response: ServerResponse) => void) {
   const requests: SeenRequest[] = []
   const server = createServer((incoming, response) => {
     const pieces: Buffer[] = []
@@ -46,7 +46,7 @@ export async function startServer(answer: (request: SeenRequest, response: Serve
       const { method = '', url = '', headers } = incoming
       const request = { method, url, headers, body: Buffer.concat(pieces).toString() }
       requests.push(request)
-      answer(request, response)
+      respond(request, response)
     })
   })
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))

@@ -1,4 +1,4 @@
-import type { ContextJob, SessionContext } from '@/renderer/research/conversation-engine/records'
+import type { ContextJob, SessionContext } from '@/renderer/research/foundation/records/sessions'
 import { runErrorMessage } from '@/renderer/research/foundation/messages/lookups'
 
 const ACTIVE_JOB = ['pending', 'running', 'queued', 'retry', 'retryable']

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { QueuedMessage } from '@/renderer/research/conversation-engine/records'
+import type { QueuedMessage } from '@/renderer/research/foundation/records/sessions'
 import type { MessageSnapshot } from '@/renderer/research/conversation-engine/session/contract'
 import { contextFailure } from './context-state'
 import { queueItem } from './queue-item'

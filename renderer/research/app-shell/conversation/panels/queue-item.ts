@@ -1,4 +1,4 @@
-import type { QueuedMessage, SessionQueue } from '@/renderer/research/conversation-engine/records'
+import type { QueuedMessage, SessionQueue } from '@/renderer/research/foundation/records/sessions'
 import { runErrorMessage } from '@/renderer/research/foundation/messages/lookups'
 
 const STATUS_TEXTS: Record<string, string> = {

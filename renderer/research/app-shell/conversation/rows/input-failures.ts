@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import type { UserInputRequest } from '@/renderer/research/conversation-engine/records'
+import type { UserInputRequest } from '@/renderer/research/foundation/records/sessions'
 
 const keyOf = (userId: string, { session_id, id, version }: UserInputRequest) =>
   `yune-next.input-failure:${userId}:${session_id}:${id}:${version}`

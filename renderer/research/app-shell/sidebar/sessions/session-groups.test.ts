@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { ResearchSession, SessionActivity } from '@/renderer/research/conversation-engine/records'
+import type { ResearchSession, SessionActivity } from '@/renderer/research/foundation/records/sessions'
 import { groupSessionsByDate, sessionActivityBadge } from './session-groups'
 
 afterEach(() => vi.useRealTimers())

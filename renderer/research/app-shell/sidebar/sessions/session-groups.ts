@@ -1,4 +1,4 @@
-import type { ResearchSession } from '@/renderer/research/conversation-engine/records'
+import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 
 export interface SessionGroup {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, reactive } from 'vue'
-import type { ResearchSession } from '@/renderer/research/conversation-engine/records'
+import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import type { SidebarProps } from '../contract'
 import Sidebar from '../Sidebar.vue'

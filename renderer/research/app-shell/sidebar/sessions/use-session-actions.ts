@@ -1,5 +1,5 @@
 import { onUnmounted, reactive } from 'vue'
-import type { ResearchSession } from '@/renderer/research/conversation-engine/records'
+import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs, type FeedbackController } from '@/renderer/research/foundation/kit'
@@ -34,7 +34,7 @@ export function useSessionActions(
     if (isMounted) state.busyId = ''
   }
 
-  async function whileAsking<T>(ask: () => Promise<T>): Promise<T> {
+  async function withDialogOpen<T>(ask: () => Promise<T>): Promise<T> {
     state.dialogOpen = true
     onDialogOpenChange(true)
     try {
@@ -48,14 +48,14 @@ export function useSessionActions(
   const titleOf = ({ title }: ResearchSession) => title || t('未命名会话', '未命名對話', 'Untitled conversation')
 
   async function rename({ id, title }: ResearchSession): Promise<void> {
-    const answer = await whileAsking(() =>
+    const entered = await withDialogOpen(() =>
       dialogs.prompt({
         title: t('重命名会话', '重新命名對話', 'Rename conversation'),
         defaultValue: title,
         confirmLabel: t('保存', '儲存', 'Save'),
       }),
     )
-    const next = answer?.trim()
+    const next = entered?.trim()
     if (next) await run(id, () => props.onRename(id, next))
   }
 
@@ -86,7 +86,7 @@ export function useSessionActions(
   /** True when all of them are gone. */
   async function remove(sessions: readonly ResearchSession[], isBatch = false): Promise<boolean> {
     if (sessions.length === 0 || state.busyId) return false
-    const isMeant = await whileAsking(() =>
+    const isConfirmed = await withDialogOpen(() =>
       dialogs.confirm({
         ...deletion(sessions, isBatch),
         descriptionPlacement: 'body',
@@ -97,7 +97,7 @@ export function useSessionActions(
         confirmLabel: t('删除', '刪除', 'Delete'),
       }),
     )
-    if (!isMeant) return false
+    if (!isConfirmed) return false
     let left = sessions.length
     await run(sessions[0].id, async () => {
       for (const { id } of sessions) {

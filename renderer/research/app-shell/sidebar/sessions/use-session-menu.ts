@@ -1,5 +1,5 @@
 import { onUnmounted, shallowRef, watch } from 'vue'
-import type { ResearchSession } from '@/renderer/research/conversation-engine/records'
+import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useContextMenu } from '@/renderer/research/foundation/kit'
 import type { SessionListProps } from '../contract'

@@ -1,6 +1,6 @@
-import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { ConversationRunEvent } from '../event'
-import { isTerminalRunStatus, type ConversationRun } from '../record'
+import { isTerminalRunStatus, type ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import { timeOf } from '../values'
 import { endOperation, startOperation } from './operation-steps'
 import { followQuestion } from './question-steps'

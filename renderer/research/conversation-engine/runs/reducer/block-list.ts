@@ -1,4 +1,4 @@
-import type { ProcessItem, TimelineBlock } from '../record'
+import type { ProcessItem, TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
 
 type Block = ProcessItem | TimelineBlock
 

@@ -1,4 +1,4 @@
-import type { TimelineBlock } from '../record'
+import type { TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
 import { mergeToolDetail } from '../tool-detail'
 import { durationBetween, filledText, isSet, textOf } from '../values'
 import type { RunDraft } from './run-draft'
@@ -38,10 +38,10 @@ export function endOperation(draft: RunDraft): void | false {
   const isFinished = event.type === 'tool_operation_finished'
   const outcome = isFinished ? finished(event, block) : uncertain(event)
   const duration_ms = draft.validDuration ?? durationBetween(block.started_at, at)
-  const isCodeTold = !isFinished || outcome.execution_status === 'failed'
-  const error = filledText(event.error) ?? (isCodeTold ? filledText(event.error_code) : undefined)
-  const told = error && { error }
-  const detailOf = (step: typeof item | typeof block) => mergeToolDetail(told, step.detail)
+  const showsErrorCode = !isFinished || outcome.execution_status === 'failed'
+  const error = filledText(event.error) ?? (showsErrorCode ? filledText(event.error_code) : undefined)
+  const reported = error && { error }
+  const detailOf = (step: typeof item | typeof block) => mergeToolDetail(reported, step.detail)
   draft.process.change(item, { status: outcome.status, duration_ms, detail: detailOf(item) })
   draft.timeline.change(block, {
     ...outcome,
@@ -63,9 +63,9 @@ const uncertain = ({ error }: Record<string, unknown>): Outcome => ({
 })
 
 function finished({ success, is_error, error }: Record<string, unknown>, block: TimelineBlock): Outcome {
-  const isTold = typeof is_error === 'boolean' || typeof success === 'boolean' || typeof error === 'string'
+  const isReported = typeof is_error === 'boolean' || typeof success === 'boolean' || typeof error === 'string'
   const hasFailed = is_error === true || success === false || Boolean(error)
-  const result = !isTold ? 'uncertain' : hasFailed ? 'failed' : 'completed'
+  const result = !isReported ? 'uncertain' : hasFailed ? 'failed' : 'completed'
   const hadFailed = block.status === 'failed' || block.status === 'cancelled'
   return {
     status: result === 'completed' && hadFailed ? block.status : result,
@@ -84,18 +84,18 @@ function enterOperation(draft: RunDraft) {
   const id = `tool:${callId}`
   const name = textOf(event.tool) ?? textOf(event.name)
   const named = name ? { name } : undefined
-  const told = draft.detailOver()
+  const reported = draft.detailOver()
   const step = { id, kind: 'tool' as const, content: '', name, status: 'running' as const, duration_ms: null }
 
   const knownItem = process.find(id)
   const item = knownItem
-    ? process.change(knownItem, { ...named, detail: mergeToolDetail(told, knownItem.detail) })
-    : process.append({ ...step, detail: told })
+    ? process.change(knownItem, { ...named, detail: mergeToolDetail(reported, knownItem.detail) })
+    : process.append({ ...step, detail: reported })
   const known = timeline.find(id) ?? timeline.append({ ...step, seq, started_at: at })
   const fingerprint = textOf(event.fingerprint)
   const block = timeline.change(known, {
     ...named,
-    detail: mergeToolDetail(told, known.detail),
+    detail: mergeToolDetail(reported, known.detail),
     tool_call_id: callId,
     operation_id: operationId,
     ...(fingerprint !== undefined && { fingerprint }),

@@ -1,5 +1,5 @@
-import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
-import type { BlockStatus, TimelineBlock } from '../record'
+import type { BlockStatus, TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { mergeToolDetail } from '../tool-detail'
 import { filledText } from '../values'
 import type { RunDraft } from './run-draft'
@@ -22,9 +22,9 @@ export function followQuestion(draft: RunDraft): void {
     const callId = filledText(isRecord ? record?.tool_call_id : event.tool_call_id)
     const block = timeline.all.find((candidate) => asks(candidate, id, callId))
     if (!block) continue
-    const told = isRecord ? record : { request_id: id, status: state, answers: event.answers }
-    const { status: toldStatus, questions, answers } = told as Record<string, unknown>
-    const detail = { kind: 'user_input', request_id: id, status: toldStatus, questions, answers }
+    const reported = isRecord ? record : { request_id: id, status: state, answers: event.answers }
+    const { status: reportedStatus, questions, answers } = reported as Record<string, unknown>
+    const detail = { kind: 'user_input', request_id: id, status: reportedStatus, questions, answers }
     timeline.change(block, { detail: mergeToolDetail(detail, block.detail), status, user_input_id: id })
   }
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { second, fold, type Event } from '../testing/helpers'
-import type { ConversationRun, TimelineBlock } from '../record'
+import type { ConversationRun, TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
 import { applyRunEvent } from './apply-run-event'
 
 const shown = (run: ConversationRun, ...fields: (keyof TimelineBlock)[]) =>

@@ -1,6 +1,12 @@
 import type { ConversationRunEvent } from '../event'
-import { findAttempt, upsertImageReadAttempt } from '../read-attempts'
-import type { ConversationRun, ProcessItem, ReadAttemptStatus, TimelineBlock, ToolDetail } from '../record'
+import { findAttempt, upsertImageReadAttempt } from '../images/read-attempts'
+import type {
+  ConversationRun,
+  ProcessItem,
+  ReadAttemptStatus,
+  TimelineBlock,
+  ToolDetail,
+} from '@/renderer/research/foundation/records/conversation-run'
 import { mergeToolDetail } from '../tool-detail'
 import { durationBetween, filledText, isAmount, textOf, timeOf, toIsoTime } from '../values'
 import { BlockList } from './block-list'

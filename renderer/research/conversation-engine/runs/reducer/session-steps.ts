@@ -1,9 +1,14 @@
-import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
 import { compactionNoticeMessage } from '@/renderer/research/foundation/messages/lookups'
-import { summarizeNativeStats, type NativeEvent } from '../native-stats'
+import type { NativeEvent } from '@/renderer/research/foundation/records/native-stats'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { summarizeNativeStats } from '../usage/native-stats'
 import { skippedOutcome } from '../normalize-run'
-import { isTerminalRunStatus, type ProcessItem, type TimelineBlock } from '../record'
-import { accumulateReportedUsage, emptyTokenUsage, nativeUsage, sumKnown } from '../token-usage'
+import {
+  isTerminalRunStatus,
+  type ProcessItem,
+  type TimelineBlock,
+} from '@/renderer/research/foundation/records/conversation-run'
+import { accumulateReportedUsage, emptyTokenUsage, nativeUsage, sumKnown } from '../usage/token-usage'
 import { durationBetween, filledText, isCount, oneOf, textOf } from '../values'
 import { normalizeRunWarnings, workspaceWarningCode } from '../warnings'
 import type { RunDraft } from './run-draft'

@@ -1,9 +1,14 @@
 import { compactionNoticeMessage, runFailureMessage } from '@/renderer/research/foundation/messages/lookups'
 import { NO_OUTCOME, skippedOutcome } from '../normalize-run'
-import { readAttemptStatus } from '../read-attempts'
-import type { BlockStatus, ConversationRun, ProcessItem, TimelineBlock } from '../record'
+import { readAttemptStatus } from '../images/read-attempts'
+import type {
+  BlockStatus,
+  ConversationRun,
+  ProcessItem,
+  TimelineBlock,
+} from '@/renderer/research/foundation/records/conversation-run'
 import { isObservedTool } from '../timeline'
-import { addSummaryUsage, hasNativeUsage, parseFinalSummary, parseSummaryUsage } from '../token-usage'
+import { addSummaryUsage, hasNativeUsage, parseFinalSummary, parseSummaryUsage } from '../usage/token-usage'
 import { durationBetween, filledText, textOf } from '../values'
 import type { RunDraft } from './run-draft'
 

@@ -1,7 +1,12 @@
-import { findAttempt, readAttemptStatus } from '../read-attempts'
-import { isTerminalRunStatus, type BlockStatus, type ProcessItem, type TimelineBlock } from '../record'
+import { findAttempt, readAttemptStatus } from '../images/read-attempts'
+import {
+  isTerminalRunStatus,
+  type BlockStatus,
+  type ProcessItem,
+  type TimelineBlock,
+} from '@/renderer/research/foundation/records/conversation-run'
 import { isObservedTool } from '../timeline'
-import { parseToolImages } from '../tool-images'
+import { parseToolImages } from '../images/tool-images'
 import { textOf } from '../values'
 import type { RunDraft } from './run-draft'
 

@@ -1,5 +1,5 @@
-import { isPlainObject } from '@/renderer/research/foundation/errors/api-error'
-import type { BlockStatus, TimelineBlock } from '../record'
+import type { BlockStatus, TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { filledText, isCount, textOf } from '../values'
 import type { RunDraft } from './run-draft'
 

@@ -1,6 +1,6 @@
 import type { ConversationRunEvent } from '../event'
-import { normalizeRun, type RunSource } from '../normalize-run'
-import type { ConversationRun } from '../record'
+import { normalizeRun } from '../normalize-run'
+import type { ConversationRun, RunSource } from '@/renderer/research/foundation/records/conversation-run'
 import { applyRunEvent } from '../reducer/apply-run-event'
 
 export type Event = Partial<ConversationRunEvent> & { type: string }

@@ -2,7 +2,12 @@ import { vi } from 'vitest'
 import { effectScope, nextTick, shallowRef } from 'vue'
 import type { HostMessage } from '@/renderer/shell/embed-mode'
 import { storageOver, stubPage } from '@/renderer/research/foundation/testing/helpers'
-import type { ConversationMessage, ConversationTurn, ResearchSession, SessionSnapshot } from '../../records'
+import type {
+  ConversationMessage,
+  ConversationTurn,
+  ResearchSession,
+  SessionSnapshot,
+} from '@/renderer/research/foundation/records/sessions'
 import type { Event } from '../../runs/testing/helpers'
 import type { ConversationSession } from '../contract'
 
@@ -12,7 +17,7 @@ interface Request {
   body: Record<string, unknown>
 }
 
-type Answer = (request: Request) => unknown
+type Responder = (request: Request) => unknown
 
 /** What the service answers instead of a record. */
 export class Refusal {
@@ -25,24 +30,24 @@ export class Refusal {
 /** The research service at the other end of `fetch`. Each answer is the test's and may be held back. */
 export class Service {
   readonly requests: Request[] = []
-  private readonly answers = new Map<string, Answer>()
+  private readonly responders = new Map<string, Responder>()
   private readonly streams = new Map<string, ReadableStreamDefaultController<Uint8Array>>()
 
   /** `route` is "METHOD path" without the query. */
-  on(route: string, answer: Answer | object): this {
-    this.answers.set(route, typeof answer === 'function' ? (answer as Answer) : () => answer)
+  on(route: string, response: Responder | object): this {
+    this.responders.set(route, typeof response === 'function' ? (response as Responder) : () => response)
     return this
   }
 
   forget(route: string): void {
-    this.answers.delete(route)
+    this.responders.delete(route)
   }
 
   /** Holds the next answers of a route back; the result lets them go. */
   hold(route: string): () => Promise<void> {
     let release = () => {}
     const gate = new Promise<void>((open) => (release = open))
-    const answer = this.answers.get(route) ?? (() => ({}))
+    const answer = this.responders.get(route) ?? (() => ({}))
     this.on(route, async (request: Request) => {
       const held = answer(request)
       await gate
@@ -77,8 +82,8 @@ export class Service {
     const request = { method, path, body: body ? JSON.parse(body as string) : {} }
     this.requests.push(request)
     const [, runId] = /^\/runs\/(.+)\/events$/.exec(path) ?? []
-    if (runId && !this.answers.has(`GET ${path}`)) return new Response(this.stream(runId, signal))
-    const answer = await (this.answers.get(`${method} ${path}`) ?? (() => new Refusal(404)))(request)
+    if (runId && !this.responders.has(`GET ${path}`)) return new Response(this.stream(runId, signal))
+    const answer = await (this.responders.get(`${method} ${path}`) ?? (() => new Refusal(404)))(request)
     if (answer instanceof Error) throw answer
     if (answer instanceof Refusal) return Response.json(answer.body, { status: answer.status })
     return answer === undefined ? new Response(null, { status: 204 }) : Response.json(answer)

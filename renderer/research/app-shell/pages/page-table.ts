@@ -1,0 +1,11 @@
+import { defineAsyncComponent, type Component } from 'vue'
+import type { ResearchPage } from '@/renderer/research/foundation/urls/research-url'
+import PageLoadFailure from './PageLoadFailure.vue'
+
+const lazyPage = (loader: () => Promise<Component>): Component =>
+  defineAsyncComponent({ loader, errorComponent: PageLoadFailure })
+
+/** Each page is its own chunk and takes `ResearchPageProps`. */
+export const PAGE_TABLE: Partial<Record<ResearchPage, Component>> = {
+  chat: lazyPage(() => import('../ConversationPage.vue')),
+}

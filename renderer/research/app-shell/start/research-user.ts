@@ -1,4 +1,0 @@
-export interface ResearchUser {
-  id: string | number
-  username?: string
-}

@@ -1,0 +1,96 @@
+import {
+  MESSAGE_COUNTS,
+  TOKEN_COUNTS,
+  type NativeEvent,
+  type NativeSessionStats,
+  type NativeSummary,
+  type StatsStatus,
+} from '@/renderer/research/foundation/records/native-stats'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isAmount, isCount, isSet, textOf } from '../values'
+
+export function parseNativeStats(value: unknown): NativeSessionStats | null {
+  if (!isPlainObject(value) || !isPlainObject(value.tokens)) return null
+  const { sessionId, sessionFile, collected_at, cost, contextUsage } = value
+  const messages = countsOf(value, MESSAGE_COUNTS)
+  const tokens = countsOf(value.tokens, TOKEN_COUNTS)
+  if (typeof sessionId !== 'string' || sessionId === '' || !messages || !tokens || !isAmount(cost)) return null
+  const context = isSet(contextUsage) ? parseContextUsage(contextUsage) : undefined
+  if (context === null) return null
+  return {
+    sessionId,
+    ...messages,
+    tokens,
+    cost,
+    ...(textOf(sessionFile) !== undefined && { sessionFile: sessionFile as string }),
+    ...(textOf(collected_at) !== undefined && { collected_at: collected_at as string }),
+    ...(context && { contextUsage: context }),
+  }
+}
+
+function countsOf<Name extends string>(source: Record<string, unknown>, names: readonly Name[]) {
+  const counts = {} as Record<Name, number>
+  for (const name of names) {
+    const count = source[name]
+    if (!isCount(count)) return null
+    counts[name] = count
+  }
+  return counts
+}
+
+function parseContextUsage(value: unknown): NativeSessionStats['contextUsage'] | null {
+  if (!isPlainObject(value)) return null
+  const { tokens, contextWindow, percent } = value
+  if (!isCount(contextWindow) || contextWindow === 0) return null
+  if (!(tokens === null || isCount(tokens)) || !(percent === null || isAmount(percent))) return null
+  return { tokens, contextWindow, percent }
+}
+
+/** A run's statistics are asked for again with each of its events. */
+const parsedStats = new WeakMap<NativeEvent, NativeSessionStats | null>()
+const summaries = new WeakMap<readonly NativeEvent[], NativeSummary>()
+
+function statsOf(event: NativeEvent): NativeSessionStats | null {
+  let stats = parsedStats.get(event)
+  if (stats === undefined) parsedStats.set(event, (stats = parseNativeStats(event.stats)))
+  return stats
+}
+
+export function summarizeNativeStats(events: readonly NativeEvent[]): NativeSummary {
+  let summary = summaries.get(events)
+  if (!summary) summaries.set(events, (summary = summarize(events)))
+  return summary
+}
+
+function summarize(events: readonly NativeEvent[]): NativeSummary {
+  const latest = events.findLast((event) => statsOf(event) !== null)
+  const first = events.find((event) => event.phase === 'baseline' && statsOf(event) !== null)
+  const current = latest ? statsOf(latest) : null
+  const baseline = first ? statsOf(first) : null
+  const growth = current && baseline && latest?.phase !== 'baseline' ? growthSince(baseline, current) : null
+  return {
+    native_stats: current && latest?.collected_at ? { ...current, collected_at: latest.collected_at } : current,
+    usage_delta: growth && growth.tokens,
+    cost: { turn_usd: growth && growth.cost, session_usd: current && current.cost },
+    stats_status: statusOf(events, current, growth !== null),
+  }
+}
+
+/** Nothing when the two do not count the same session, or a count went back. */
+function growthSince(baseline: NativeSessionStats, current: NativeSessionStats) {
+  const messagesGrew = MESSAGE_COUNTS.every((name) => current[name] >= baseline[name])
+  const tokensGrew = TOKEN_COUNTS.every((name) => current.tokens[name] >= baseline.tokens[name])
+  if (baseline.sessionId !== current.sessionId || !messagesGrew || !tokensGrew || current.cost < baseline.cost) {
+    return null
+  }
+  const tokens = { ...current.tokens }
+  for (const name of TOKEN_COUNTS) tokens[name] -= baseline.tokens[name]
+  return { tokens, cost: current.cost - baseline.cost }
+}
+
+function statusOf(events: readonly NativeEvent[], current: NativeSessionStats | null, hasGrowth: boolean): StatsStatus {
+  const last = events.at(-1)
+  if (!last) return 'legacy'
+  if (!current) return 'unavailable'
+  return hasGrowth && last.phase === 'final' && statsOf(last) ? 'available' : 'partial'
+}

@@ -1,0 +1,31 @@
+import type { SessionSnapshot } from '@/renderer/research/foundation/records/sessions'
+import { isTerminalRunStatus } from '@/renderer/research/foundation/records/conversation-run'
+import { isRunning, isSessionOperation, type SessionState } from '../state'
+
+type Held = Pick<SessionState, 'session' | 'messages' | 'runs'>
+
+/** Whether a snapshot tells of turns that are not held, so that it is not enough to go on with. */
+export function needsTurns(snapshot: SessionSnapshot, held: Held): boolean {
+  const completed = snapshot.session.activity?.completion_seq ?? 0
+  return (
+    snapshot.session.path_revision !== held.session?.path_revision ||
+    completed > (held.session?.activity?.completion_seq ?? 0) ||
+    isActiveRunUnseen(snapshot, held) ||
+    (!snapshot.active_run && [...held.runs.values()].some(isRunning))
+  )
+}
+
+/** The service works on a turn whose user message the page does not show. */
+function isActiveRunUnseen({ session, queue, active_run: active }: SessionSnapshot, held: Held): boolean {
+  const runId = active?.id || session.active_run_id || queue.active_run_id
+  if (!runId || (runId !== session.active_run_id && runId !== queue.active_run_id)) return false
+  const run = held.runs.get(runId)
+  const reported = active ?? run
+  if (isSessionOperation(reported) || reported?.command || isTerminalRunStatus(run?.status)) return false
+  if (runId !== held.session?.active_run_id) return true
+  const root = reported?.root_turn_id ?? runId
+  return !held.messages.some(({ role, delivery_mode, run_id: id }) => {
+    if (role !== 'user' || delivery_mode === 'steer' || !id) return false
+    return id === runId || id === root || held.runs.get(id)?.root_turn_id === root
+  })
+}

@@ -1,0 +1,114 @@
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import type { ConversationTurn, Rating, TurnPage } from '@/renderer/research/foundation/records/sessions'
+import { liveRunMessages, mergeRunMaps } from '../../runs/merging'
+import { normalizeRun } from '../../runs/normalize-run'
+import {
+  isTerminalRunStatus,
+  type ConversationRun,
+  type TimelineBlock,
+} from '@/renderer/research/foundation/records/conversation-run'
+import { errorText, type SessionCore, type TurnPageOptions } from '../core'
+
+/** The turns of the open session: what is held of them, and what is read on demand. */
+export function createTurnPages(core: SessionCore) {
+  const { state, turnWindow } = core
+
+  function applyTurnPage(
+    page: TurnPage,
+    { isOlder = false, forceLatest = false, activeRunId }: TurnPageOptions = {},
+  ): void {
+    const { session } = state
+    const { userId } = core
+    if (!session || !userId) return
+    const scope = { userId, sessionId: session.id, pathRevision: page.path_revision || session.path_revision || '' }
+    const scoped = { ...page, path_revision: scope.pathRevision }
+    const isNewScope = turnWindow.activate(userId, session.id, scope.pathRevision)
+    const isEmpty = turnWindow.getSnapshot().turns.length === 0
+    if (isOlder) turnWindow.prependOlder(scope, scoped)
+    else if (isNewScope || forceLatest || isEmpty) turnWindow.installLatest(scope, scoped)
+    else turnWindow.mergeLatest(scope, scoped)
+
+    const { turns, hasMore, hasNewer } = turnWindow.getSnapshot()
+    const messages = turns.flatMap((turn) => turn.messages)
+    const known = new Set(messages.map(({ id }) => id))
+    const live = isNewScope ? [] : liveRunMessages(state.messages, session.active_run_id, state.runs, known)
+    const pageRuns = new Map(turns.flatMap(runsOf).map((run) => [run.id, run]))
+    state.runs = mergeRunMaps(isNewScope ? new Map() : state.runs, pageRuns, session.active_run_id || activeRunId)
+    state.turns = turns
+    state.messages = [...messages, ...live]
+    state.feedback = core.operations.withPendingRatings(ratingsOf(turns))
+    state.hasOlder = hasMore
+    state.hasNewer = hasNewer
+    core.operations.acknowledgeRead()
+  }
+
+  async function loadOlder(): Promise<void> {
+    if (!state.session || !state.hasOlder || state.loadingOlder) return
+    const { id } = state.session
+    const isCurrent = core.captureSession()
+    state.loadingOlder = true
+    try {
+      const page = await sessionsApi.turns(id, { before: turnWindow.getSnapshot().nextCursor })
+      if (!isCurrent()) return
+      const isMoved = page.path_revision && page.path_revision !== state.session.path_revision
+      if (isMoved) await core.operations.open(id)
+      else applyTurnPage(page, { isOlder: true })
+    } catch (error) {
+      if (isCurrent()) state.error = errorText(error)
+    } finally {
+      if (isCurrent()) state.loadingOlder = false
+    }
+  }
+
+  async function jumpLatest(): Promise<void> {
+    if (!state.session) return
+    const isCurrent = core.captureSession()
+    try {
+      const page = await sessionsApi.turns(state.session.id)
+      if (isCurrent()) applyTurnPage(page, { forceLatest: true })
+    } catch (error) {
+      if (isCurrent()) state.error = errorText(error)
+    }
+  }
+
+  return { applyTurnPage, loadOlder, jumpLatest }
+}
+
+/** A page is applied together with all turns held: those that did not change are read once. */
+const runsOfTurn = new WeakMap<ConversationTurn, ConversationRun[]>()
+
+function runsOf(turn: ConversationTurn): ConversationRun[] {
+  let runs = runsOfTurn.get(turn)
+  if (!runs) {
+    runs = turn.runs.map((source) => withTimeline(normalizeRun(source), turn))
+    runsOfTurn.set(turn, runs)
+  }
+  return runs
+}
+
+/** Old runs have no timeline: it is made of their steps and of what the agent answered. */
+function withTimeline(run: ConversationRun, turn: ConversationTurn): ConversationRun {
+  if (run.timeline.length > 0 || run.message_boundaries) return run
+  const steps = run.process.map((item, at): TimelineBlock => ({ ...item, seq: at + 1 }))
+  const answers = turn.messages.filter(({ role, run_id }) => role === 'assistant' && run_id === run.id)
+  const content = answers.map((message) => message.content).join('')
+  if (content === '') return { ...run, timeline: steps }
+  const answer: TimelineBlock = {
+    id: `text-snapshot:${run.id}`,
+    kind: 'text',
+    seq: run.last_seq ?? steps.length + 1,
+    content,
+    status: isTerminalRunStatus(run.status) ? 'completed' : 'running',
+    duration_ms: null,
+  }
+  return { ...run, timeline: [...steps, answer] }
+}
+
+function ratingsOf(turns: readonly ConversationTurn[]): Map<string, Rating> {
+  const ratings = new Map<string, Rating>()
+  for (const { run_id, message_id, rating } of turns.flatMap((turn) => turn.feedback ?? [])) {
+    const id = run_id ?? message_id
+    if (id && rating) ratings.set(id, rating)
+  }
+  return ratings
+}

@@ -1,0 +1,111 @@
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import { researchApiBase } from '@/renderer/research/foundation/requests/api-url'
+import { readToken } from '@/renderer/research/foundation/requests/core'
+import type { RepairRequest } from '../contract'
+import type { SessionCore } from '../core'
+
+const REFUSALS = {
+  noUser: ['当前会话暂不可用，请稍后重试。', 'The conversation is temporarily unavailable. Try again shortly.'],
+  noModel: ['当前模型尚未准备好，请稍后重试。', 'The current model is not ready. Try again shortly.'],
+  question: [
+    '请先完成会话中的选择，再发送修复请求。',
+    'Answer the conversation’s question before sending the repair request.',
+  ],
+  uploads: [
+    '请等待文件保存完成，或移除失败的上传项后再发送。',
+    'Wait for files to finish saving, or remove failed uploads before sending.',
+  ],
+  sending: ['当前消息正在发送，请稍后重试。', 'A message is being sent. Try again shortly.'],
+  unknownState: [
+    '暂时无法确认会话状态，请稍后重试。',
+    'The conversation state could not be confirmed. Try again shortly.',
+  ],
+} as const
+
+function refuse(reason: keyof typeof REFUSALS): never {
+  const [zhCN, en] = REFUSALS[reason]
+  throw new Error(useI18n().t(zhCN, zhCN, en))
+}
+
+/** Result pages send their failed runs here: the conversation is shown first, and nothing goes where the user did not ask. */
+export function createRepair(core: SessionCore) {
+  const { state, derived } = core
+  const inFlight = new Set<string>()
+
+  async function submitRepair(request: RepairRequest): Promise<void> {
+    if (!core.userId) refuse('noUser')
+    const { composerSessionId: sessionId, draftId } = state
+    const place = JSON.stringify([core.userId, sessionId, sessionId === null ? draftId : null])
+    const key = JSON.stringify([place, core.account, request.referenceKey])
+    if (inFlight.has(key)) return
+    inFlight.add(key)
+    try {
+      const guard = placeGuard()
+      const isHere = () => guard() && request.isOnChat()
+      if (!guard()) return
+      checkReadiness(request)
+      if (!(await request.navigate(guard)) || !isHere()) return
+      if (state.session && !(await readInputs(state.session.id, isHere))) return
+      checkReadiness(request)
+      const canSubmit = () => {
+        if (!isHere()) return false
+        checkReadiness(request)
+        return true
+      }
+      const { text } = request
+      const uncertain = state.snapshots.find(
+        (snapshot) => snapshot.status === 'uncertain' && snapshot.text === text && snapshot.delivery_mode === 'queue',
+      )
+      const { model_id, thinking_level } = state.config
+      const sendConfig = { model_id, ...(thinking_level && { thinking_level }) }
+      const options = { text, preserveDraft: true, sendConfig, canSubmit, researchRepair: true }
+      await core.operations.submit('queue', uncertain, options)
+    } finally {
+      inFlight.delete(key)
+    }
+  }
+
+  /** Holds while the user, the service and the conversation are those of the request. */
+  function placeGuard(): () => boolean {
+    const isCurrent = core.capture()
+    const isSameAccount = core.captureAccount()
+    const values = () => {
+      const { composerSessionId, draftId, session } = state
+      const path = session && [session.id, session.current_path_id, session.path_revision]
+      return JSON.stringify([readToken(), researchApiBase(), composerSessionId, path ?? draftId])
+    }
+    const before = values()
+    return () => isCurrent() && isSameAccount() && values() === before
+  }
+
+  function checkReadiness({ isTransitioning }: RepairRequest): void {
+    const isModelKnown = state.models.some(({ id }) => id === state.config.model_id)
+    if (state.loading || derived.sessionUnavailable || !isModelKnown) refuse('noModel')
+    if (derived.needsInputAnswer) refuse('question')
+    if (!state.session && state.uploadDrafts.some(({ status }) => status !== 'ready')) refuse('uploads')
+    if (isTransitioning() || state.busyAction === 'send' || derived.operationBusy) refuse('sending')
+  }
+
+  /** False when the page has moved on. The agent may have asked something since the last refresh. */
+  async function readInputs(sessionId: string, isHere: () => boolean): Promise<boolean> {
+    const before = core.operations.inputEvents()
+    let result
+    try {
+      result = await sessionsApi.userInputs(sessionId)
+    } catch (error) {
+      if (isHere()) throw error
+      return false
+    }
+    if (!isHere()) return false
+    if (!Array.isArray(result?.requests) || typeof result.blocked !== 'boolean') refuse('unknownState')
+    if (before === core.operations.inputEvents()) {
+      state.inputs = result.requests
+      state.isHeldForInput = result.blocked
+      core.operations.countInputEvent()
+    }
+    return true
+  }
+
+  return { submitRepair }
+}

@@ -1,0 +1,63 @@
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { clearMessageIntent, messageIntentFor, type SendConfig } from '../../drafts/message-intents'
+import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
+import { collectReferences } from '../../references/message-references'
+import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../../references/reference-lists'
+import type { SessionCore } from '../core'
+import { sentence } from '../../sentences'
+
+export function createResending(core: SessionCore) {
+  const { state } = core
+
+  async function edit(message: ConversationMessage, newText: string, isRetry = false): Promise<boolean> {
+    const { session } = state
+    const { userId } = core
+    const text = newText.trim()
+    if (!session || !userId || text === '' || state.busyAction) return false
+    const isCurrent = core.captureSession()
+    const isSaved = await core.operations.configSaved()
+    if (!isCurrent() || !isSaved || state.busyAction) return false
+
+    const mode = isRetry ? 'retry' : 'resend'
+    const isSameAccount = core.captureAccount()
+    const intent = messageIntentFor(userId, session.id, mode, message.id, text, configOf(message, text, isRetry))
+    let target: string | undefined
+    const isDone = await core.operations.runBusyAction(mode, async () => {
+      const { messageId, requestId, config } = intent
+      const result = await sessionsApi[mode](session.id, messageId, text, requestId, config)
+      clearMessageIntent(userId, intent)
+      if (!isCurrent()) return
+      target = result?.target_session_id
+      if (target && target !== session.id) await openTarget(target)
+      else if (result?.run_id) core.operations.openRunStream(result.run_id)
+    })
+    return (isDone && isCurrent()) || (target !== undefined && state.session?.id === target && isSameAccount())
+  }
+
+  async function openTarget(target: string): Promise<void> {
+    await core.operations.open(target)
+    if (state.session?.id === target) {
+      core.page.navigate(target)
+      void core.operations.loadSessions()
+      return
+    }
+    // The busy action belongs to the session that was left and says nothing here.
+    if (state.composerSessionId === target) state.error = sentence('targetNotOpen')
+    throw new Error(sentence('targetNotOpen'))
+  }
+
+  /** A retry is the same message again, so it keeps the references that the message had. */
+  function configOf(message: ConversationMessage, text: string, isRetry: boolean): SendConfig {
+    const { model_id, thinking_level } = state.config
+    const { workspaceReferences, assetReferences } = collectReferences(text)
+    const ownOr = <T>(own: readonly T[] | undefined, ofText: readonly T[]) => (isRetry && own?.length ? own : ofText)
+    return {
+      model_id,
+      ...(thinking_level && { thinking_level }),
+      workspace_references: normalizeWorkspaceReferences(ownOr(message.workspace_references, workspaceReferences)),
+      asset_references: normalizeAssetReferences(ownOr(message.asset_references, assetReferences)),
+    }
+  }
+
+  return { edit }
+}

@@ -1,0 +1,367 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { ConversationSession } from '../contract'
+import {
+  mountSession,
+  openWindow,
+  Refusal,
+  sessionOf,
+  settle,
+  snapshotOf,
+  turnOf,
+  type Service,
+} from '../testing/helpers'
+
+let service: Service
+beforeEach(async () => {
+  ;({ service } = await openWindow())
+  serve('a')
+  serve('b')
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+function serve(id: string, activeRun?: object): void {
+  const session = sessionOf(id, { active_run_id: activeRun ? 'r2' : null })
+  const active_run = activeRun && { id: 'r2', status: 'running', ...activeRun }
+  service
+    .on(`GET /sessions/${id}`, snapshotOf(session, { active_run }))
+    .on(`GET /sessions/${id}/turns`, { path_revision: '1', turns: [turnOf(1)] })
+}
+
+const SEND = 'POST /sessions/a/messages'
+const START = 'POST /sessions/start'
+const config = { model_id: 'm1', thinking_level: 'low' }
+
+async function mount(sessionId?: string) {
+  const mounted = await mountSession()
+  Object.assign(mounted.session, {
+    config,
+    models: [{ id: 'm1', name: 'M', thinking: { levels: ['low'], default: 'low' } }],
+  })
+  if (sessionId) await mounted.session.open(sessionId)
+  return mounted
+}
+
+const unsent = ({ snapshots }: ConversationSession) => snapshots.map(({ text, status }) => `${text} ${status}`)
+
+describe('a message', () => {
+  test('leaves the composer, waits among the snapshots and is followed once it is confirmed', async () => {
+    const { session } = await mount('a')
+    service.on(SEND, { run_id: 'r2' })
+    const release = service.hold(SEND)
+    session.draft = '  看 [c.md](./c.md "yune-ref:file") '
+    const sent = session.submit()
+    await settle()
+    expect([session.draft, session.busyAction, session.snapshots.length]).toEqual(['', 'send', 1])
+    session.draft = 'next'
+    await session.submit()
+    serve('a', { last_seq: 0 })
+    await release()
+    await sent
+    expect(service.last(SEND)?.body).toEqual({
+      ...{ text: '看 [c.md](./c.md "yune-ref:file")', delivery_mode: 'queue', ...config },
+      request_id: expect.any(String),
+      workspace_references: [{ kind: 'file', path: 'c.md' }],
+    })
+    expect([service.count(SEND), session.snapshots, session.busyAction, session.draft]).toEqual([1, [], '', 'next'])
+    expect(service.isFollowed('r2')).toBe(true)
+  })
+
+  test.each([
+    ['refused', 'failed', new Refusal(422)],
+    ['too slow', 'uncertain', new Refusal(408)],
+    ['broken', 'uncertain', new Refusal(500)],
+    ['unreachable', 'uncertain', new TypeError('Failed to fetch')],
+  ])('that is %s is %s and goes again under its own request id, also after a reload', async (_, status, answer) => {
+    const { session } = await mount('a')
+    service.on(SEND, answer)
+    session.draft = 'buy?'
+    await session.submit()
+    expect([unsent(session), session.error]).toEqual([[`buy? ${status}`], session.snapshots[0].error])
+    const { session: later } = await mount('a')
+    expect(unsent(later)).toEqual([`buy? ${status}`])
+    service.on(SEND, {})
+    await later.submit('queue', later.snapshots[0])
+    const ids = service.requests
+      .filter(({ path }) => path === '/sessions/a/messages')
+      .map(({ body }) => body.request_id)
+    expect([ids.length, new Set(ids).size, later.snapshots]).toEqual([2, 1, []])
+  })
+
+  test.each([
+    ['confirmed', 'b', {}, []],
+    ['confirmed', 'a', {}, []],
+    ['lost', 'b', new Refusal(502), ['buy? uncertain']],
+  ])(
+    'that is %s when the page has moved on to %s leaves its mark where it was written',
+    async (_, place, answer, left) => {
+      const { session } = await mount('a')
+      service.on(SEND, answer)
+      const release = service.hold(SEND)
+      session.draft = 'buy?'
+      const sent = session.submit()
+      await settle()
+      await session.open('b')
+      expect([unsent(session), session.busyAction]).toEqual([[], ''])
+      await session.open('a')
+      expect(unsent(session)).toEqual(['buy? uncertain'])
+      await session.open(place)
+      await release()
+      await sent
+      expect([unsent(session), session.error]).toEqual([[], ''])
+      await session.open('a')
+      expect(unsent(session)).toEqual(left)
+    },
+  )
+
+  test('to a run that has ended is not sent to the next one', async () => {
+    serve('a', { last_seq: 0 })
+    const { session } = await mount('a')
+    service.on(SEND, new Refusal(500))
+    session.draft = 'faster'
+    await session.submit('steer')
+    expect(session.snapshots).toMatchObject([{ delivery_mode: 'steer', target_run_id: 'r2' }])
+    serve('a')
+    await session.refresh(true)
+    await session.submit('steer', session.snapshots[0])
+    expect([session.error, service.count(SEND)]).toEqual(['原目标运行已结束或已切换，请恢复原文另发。', 1])
+  })
+
+  test.each([
+    ['/compact now', '请先完成当前对话并恢复上下文，再使用压缩命令。'],
+    ['/create_skill', '请描述需求，再发送以创建个人技能'],
+    ['[x](./Skills/YuneSkills/yune-skill-creator/SKILL.md "yune-ref:skill")', '请描述需求，再发送以创建个人技能'],
+  ])('%s needs more', async (text, error) => {
+    const { session } = await mount()
+    await session.submit('queue', null, { text })
+    expect([session.error, service.count(START)]).toEqual([error, 0])
+  })
+})
+
+describe('the model choice', () => {
+  const choose = (session: ConversationSession) => session.setConfig({ thinking_level: 'max' })
+
+  test('is saved before a message leaves, and a text changed meanwhile stays', async () => {
+    const { session } = await mount('a')
+    service.on('PUT /user/config', undefined as never).on(SEND, {})
+    const release = service.hold('PUT /user/config')
+    const saved = choose(session)
+    expect(session.config.thinking_level).toBe('low')
+    session.draft = 'buy'
+    const sent = session.submit()
+    session.draft = 'buy?'
+    const command = session.submit('queue', null, { text: 'sell', preserveDraft: true })
+    await settle()
+    expect(service.count(SEND)).toBe(0)
+    await release()
+    await Promise.all([saved, sent, command])
+    const texts = service.requests.filter(({ path }) => path.endsWith('/messages')).map(({ body }) => body.text)
+    expect([texts, session.draft]).toEqual([['sell'], 'buy?'])
+    const late = session.submit()
+    session.draft = 'buy!'
+    await late
+    expect(session.error).toBe('发送前输入内容已变化，请确认后重新发送。')
+  })
+
+  test('that could not be saved goes back and holds the message', async () => {
+    const { session } = await mount('a')
+    service.on('PUT /user/config', new Refusal(500))
+    await session.setConfig({ model_id: 'm2' })
+    expect(session.config).toEqual(config)
+    session.error = ''
+    const save = ({ body }: { body: { model_id?: unknown } }) => (body.model_id === 'm4' ? {} : new Refusal(500))
+    service.on('PUT /user/config', save)
+    await Promise.all(['m3', 'm4'].map((model_id) => session.setConfig({ model_id })))
+    expect([session.config.model_id, session.error]).toEqual(['m4', ''])
+    await session.setConfig({ model_id: 'm5' })
+    session.draft = 'buy'
+    await session.submit()
+    expect([session.error, session.draft, service.count(SEND)]).toEqual([
+      '模型配置尚未保存，请重新选择模型后重试。',
+      'buy',
+      0,
+    ])
+    const compaction = { threshold_percent: 70, uses_default: false, default_threshold_percent: 80 }
+    service.on('PUT /user/config/compaction', new Refusal(500))
+    await expect(session.setConfig({ compaction })).rejects.toThrow('本次请求未完成')
+  })
+})
+
+describe('the first message of a new conversation', () => {
+  const started = { session: sessionOf('a'), submission: { run_id: 'r2' } }
+
+  test('creates its session, and the draft becomes that session', async () => {
+    const { session, log } = await mount()
+    await session.newSession('d1')
+    service.on(START, started)
+    session.draft = 'hello'
+    const sent = session.submit()
+    await settle()
+    await sent
+    expect(session).toMatchObject({ session: { id: 'a' }, composerSessionId: 'a', draftId: 'd1', snapshots: [] })
+    expect(log).toEqual(['to /chat?draft=d1', 'begin', 'to /chat/a'])
+    const { session: later, log: laterLog } = await mount()
+    await later.newSession('d1')
+    expect([later.session?.id, laterLog]).toEqual(['a', ['to /chat/a']])
+  })
+
+  test('claims the draft until its outcome is definite', async () => {
+    const { session } = await mount()
+    await session.newSession('d1')
+    service.on(START, new Refusal(500))
+    session.draft = 'one'
+    await session.submit()
+    const { session: later } = await mount()
+    later.draftId = 'd1'
+    await later.restoreDraft()
+    later.draft = 'two'
+    await later.submit()
+    expect([unsent(later), later.error]).toEqual([
+      ['one uncertain', 'two uncertain'],
+      '这个草稿已在另一窗口提交，请从会话列表查看。',
+    ])
+    expect(service.count(START)).toBe(1)
+    service.on(START, new Refusal(422))
+    await later.submit('queue', later.snapshots[0])
+    service.on(START, started)
+    await later.submit('queue', later.snapshots[1])
+    expect([later.session?.id, unsent(later)]).toEqual(['a', ['one failed']])
+  })
+
+  test('that arrives after the page moved on only shows in the list', async () => {
+    const { session, log } = await mount()
+    service.on(START, started)
+    const release = service.hold(START)
+    session.draft = 'hello'
+    const sent = session.submit()
+    await settle()
+    await session.open('b')
+    await release()
+    await sent
+    expect([session.session?.id, session.sessions.map(({ id }) => id), log]).toEqual(['b', ['a'], ['begin']])
+  })
+
+  test('that arrives after the user signed out changes nothing', async () => {
+    const { session } = await mount()
+    service.on(START, started)
+    const release = service.hold(START)
+    session.draft = 'hello'
+    const sent = session.submit()
+    await settle()
+    session.clear()
+    await release()
+    await sent
+    expect([session.session, session.sessions, session.snapshots]).toEqual([null, [], []])
+  })
+})
+
+describe('a message that waits in the queue', () => {
+  const waiting = {
+    id: 'q1',
+    text: 'later',
+    model_id: 'm1',
+    delivery_mode: 'queue',
+    status: 'pending',
+    created_at: '',
+  } as const
+  const asset_references = [{ kind: 'factor', id: '12345678' }] as const
+
+  test('comes back into an empty composer, or else among the unsent', async () => {
+    const { session } = await mount('a')
+    service.on('DELETE /sessions/a/queue/q1', undefined as never).on('PUT /user/config', undefined as never)
+    expect(await session.editQueued({ ...waiting, asset_references })).toBe(true)
+    expect(session.draft).toBe('later [Factor · 12345678](yune://factor/12345678 "yune-ref:asset")')
+    expect(await session.editQueued(waiting)).toBe(false)
+    session.draft = ''
+    const release = service.hold('DELETE /sessions/a/queue/q1')
+    const edited = session.editQueued(waiting)
+    session.draft = 'typed since'
+    await release()
+    expect([await edited, session.draft, unsent(session)]).toEqual([false, 'typed since', ['later failed']])
+  })
+})
+
+test('a stop lasts until its run has ended', async () => {
+  serve('a', { last_seq: 0 })
+  const { session } = await mount('a')
+  service.on('POST /sessions/a/abort', undefined as never)
+  expect(await session.stop()).toBe(true)
+  expect([session.stopping, await session.stop()]).toEqual([true, false])
+  await service.send('r2', { type: 'cancelled', seq: 1 })
+  expect(session.stopping).toBe(false)
+})
+
+test('what the user told the running agent stands once in the conversation', async () => {
+  serve('a', { last_seq: 0 })
+  const { session } = await mount('a')
+  const steering = { type: 'steering_applied', seq: 1, text: 'faster' }
+  await service.send(
+    'r2',
+    steering,
+    { ...steering, seq: 2, message_id: 'pending:u9' },
+    { ...steering, seq: 3, message_id: 'u9' },
+  )
+  expect(session.messages.slice(2).map(({ id, delivery_mode }) => [id, delivery_mode])).toEqual([
+    ['steer:r2:1', 'steer'],
+    ['pending:u9', 'steer'],
+  ])
+})
+
+describe('sending an earlier message again', () => {
+  const RESEND = 'POST /sessions/a/messages/u1/resend'
+  const message = { id: 'u1', role: 'user', content: 'old' } as const
+
+  test('is the same request while the text is the same, whatever the model is by then', async () => {
+    const { session } = await mount('a')
+    service.on(RESEND, new Refusal(500))
+    expect(await session.edit(message, 'new')).toBe(false)
+    session.config = { model_id: 'm2' }
+    service.on(RESEND, { run_id: 'r2' })
+    expect(await session.edit(message, ' new ')).toBe(true)
+    const bodies = service.requests.filter(({ path }) => path.endsWith('/resend')).map(({ body }) => body)
+    expect(bodies[1]).toEqual(bodies[0])
+    expect(service.isFollowed('r2')).toBe(true)
+  })
+
+  test('can go on in another session', async () => {
+    const { session, log } = await mount('a')
+    service.on(RESEND, { target_session_id: 'b' })
+    expect([await session.edit(message, 'new'), session.session?.id, log.at(-1)]).toEqual([true, 'b', 'to /chat/b'])
+    serve('a')
+    await session.open('a')
+    service.on('GET /sessions/b', new Refusal(503))
+    expect([await session.edit(message, 'newer'), session.error]).toEqual([
+      false,
+      '新会话尚未准备好，请稍后从会话列表打开。',
+    ])
+  })
+})
+
+describe('a repair request', () => {
+  const request = {
+    ...{ text: 'mend it', referenceKey: 'run:1' },
+    ...{ isTransitioning: () => false, isOnChat: () => true, navigate: async (guard: () => boolean) => guard() },
+  }
+
+  test('goes once, leaves the composer alone and repeats an uncertain attempt as it was', async () => {
+    const { session } = await mount('a')
+    service.on('GET /sessions/a/user-inputs', { requests: [], blocked: false }).on(SEND, new Refusal(500))
+    session.draft = 'mine'
+    await Promise.all([session.submitRepair(request), session.submitRepair(request)])
+    await session.submitRepair(request)
+    const ids = service.requests.filter(({ path }) => path.endsWith('/messages')).map(({ body }) => body.request_id)
+    expect([ids.length, new Set(ids).size, session.draft]).toEqual([2, 1, 'mine'])
+  })
+
+  test('is refused while the agent waits for an answer, and dropped when the user moved on', async () => {
+    const { session } = await mount('a')
+    service.on('GET /sessions/a/user-inputs', { requests: [], blocked: true })
+    await expect(session.submitRepair(request)).rejects.toThrow('请先完成会话中的选择，再发送修复请求。')
+    await session.open('b')
+    const navigate = async (guard: () => boolean) => (await session.open('a'), guard())
+    await session.submitRepair({ ...request, navigate })
+    expect(service.count(SEND)).toBe(0)
+  })
+})

@@ -1,0 +1,90 @@
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import type { MessageSnapshot } from '../../drafts/composer-draft'
+import type { DeliveryMode } from '@/renderer/research/foundation/records/sessions'
+import { collectReferences } from '../../references/message-references'
+import type { SubmitOptions } from '../contract'
+import type { SessionCore } from '../core'
+import { refusalOf } from './message-rules'
+import { sentence } from '../../sentences'
+
+/** Decides whether a message may go, and what it consists of. */
+export function createSending(core: SessionCore) {
+  const { state, derived } = core
+
+  async function submit(
+    mode: DeliveryMode = 'queue',
+    again: MessageSnapshot | null = null,
+    options: SubmitOptions = {},
+  ): Promise<void> {
+    if (options.canSubmit?.() === false || !isComposerReady(options) || isHeldBack(mode)) return
+    if (again?.delivery_mode === 'steer' && !isTargetActive(again)) {
+      state.error = sentence('steerTargetGone')
+      return
+    }
+    if (!again && !(await isConfigReady(mode, options))) return
+
+    const text = again?.text ?? (options.text ?? state.draft).trim()
+    const { model_id } = again ?? options.sendConfig ?? state.config
+    if (text === '' || !model_id || state.busyAction === 'send') return
+    const refusal = refusalOf(text, state, derived)
+    if (refusal) {
+      state.error = refusal
+      return
+    }
+    const snapshot: MessageSnapshot = again
+      ? { ...again, status: 'sending', error: undefined }
+      : newSnapshot(text, mode, options)
+    const { preserveDraft, researchRepair: throwsUnauthorized } = options
+    await core.operations.deliver(snapshot, { isNew: !again, preserveDraft, throwsUnauthorized })
+  }
+
+  function isComposerReady({ researchRepair }: SubmitOptions): boolean {
+    if (!core.userId || state.loading || derived.sessionUnavailable || derived.operationBusy) return false
+    const ignoresUploads = researchRepair && state.session
+    return Boolean(ignoresUploads) || state.uploadDrafts.every(({ status }) => status === 'ready')
+  }
+
+  const isHeldBack = (mode: DeliveryMode) =>
+    derived.needsInputAnswer || (mode === 'steer' && (derived.blocked || derived.contextBlocked))
+
+  const isTargetActive = ({ target_run_id: target }: MessageSnapshot) =>
+    target !== undefined && target === state.session?.active_run_id
+
+  /** A message never leaves with a model that is still being saved, nor with a text that changed while it waited. */
+  async function isConfigReady(mode: DeliveryMode, { text, canSubmit }: SubmitOptions): Promise<boolean> {
+    const isCurrent = core.capture()
+    const edits = core.operations.draftEdits()
+    const isSaved = await core.operations.configSaved()
+    const isOver = !isCurrent() || state.busyAction === 'send'
+    if (canSubmit?.() === false || isHeldBack(mode) || isOver) return false
+    if (!isSaved) state.error = sentence('modelNotSaved')
+    else if (text === undefined && edits !== core.operations.draftEdits()) {
+      state.error = sentence('draftChanged')
+    } else return true
+    return false
+  }
+
+  function newSnapshot(
+    text: string,
+    mode: DeliveryMode,
+    { sendConfig = state.config }: SubmitOptions,
+  ): MessageSnapshot {
+    const { model_id, thinking_level } = sendConfig
+    const { workspaceReferences, assetReferences } = collectReferences(text)
+    const target = mode === 'steer' ? state.session?.active_run_id : undefined
+    return {
+      request_id: randomUuid(),
+      text,
+      model_id,
+      ...(thinking_level && { thinking_level }),
+      workspace_references: workspaceReferences,
+      asset_references: assetReferences,
+      delivery_mode: mode,
+      ...(target && { target_run_id: target }),
+      status: 'sending',
+      created_at: new Date().toISOString(),
+    }
+  }
+
+  return { submit }
+}

@@ -1,0 +1,158 @@
+import type { ServerResponse } from 'node:http'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { settingsFrom } from '@/common/settings'
+import { sendJson, startServer, stubPage, type SeenRequest } from '../testing/helpers'
+
+const DOMESTIC = {
+  edition: 'corvane',
+  markets: ['stock'],
+  locales: ['fr', 'zh-CN', 'en'],
+  default_market: 'stock',
+  default_locale: 'zh-CN',
+  currency: 'CNY',
+}
+const OVERSEAS = { ...DOMESTIC, edition: 'zwk', markets: ['hk', 7], locales: ['zh-TW', 'en'], default_locale: 'zh-TW' }
+
+let capabilities: unknown
+let respondToLocale: (locale: string, response: ServerResponse) => void
+let siteCode: string
+let server: Awaited<ReturnType<typeof startServer>>
+
+beforeAll(async () => {
+  server = await startServer(({ url, body }: SeenRequest, response) => {
+    if (url.endsWith('/capabilities')) sendJson(response, 200, capabilities)
+    else if (url.endsWith('/user/config/locale'))
+      respondToLocale((JSON.parse(body) as { locale: string }).locale, response)
+    else sendJson(response, 200, { code: siteCode })
+  })
+})
+afterAll(() => server.close())
+beforeEach(() => {
+  respondToLocale = (locale, response) => sendJson(response, 200, { locale })
+  siteCode = '0'
+  server.requests.length = 0
+})
+afterEach(() => vi.unstubAllGlobals())
+
+/** The page of one build, started anew. */
+async function open(edition: string, stored: Record<string, string> = {}) {
+  const page = stubPage({ token: 'secret', ...stored })
+  const settings = settingsFrom({ YUNE_EDITION: edition, ZWK_ACCOUNT_API_BASE: '/api/account/' })
+  vi.stubGlobal('corvaneSettings', { settings })
+  vi.resetModules()
+  const { embedModeState } = await import('@/renderer/shell/embed-mode')
+  embedModeState.apiOrigin = server.origin
+  const { useI18n } = await import('../i18n')
+  const { useCapabilities } = await import('../capabilities')
+  const state = await import('./locale-state')
+  const { apiMessage } = await import('../messages/lookups')
+  return { page, ...state, ...state.useLocaleAccount(), ...useI18n(), capabilities: useCapabilities(), apiMessage }
+}
+
+const pushes = () => server.requests.filter(({ method }) => method !== 'GET').map(({ url, body }) => `${url} ${body}`)
+const LOCALE_PATH = '/zwkApi/yune/api/user/config/locale'
+
+test('at home the language is the one saved with the account, as far as the service offers it', async () => {
+  capabilities = DOMESTIC
+  const { locale, t, ...app } = await open(' Corvane ')
+  expect([t('保存'), t('保存', '儲存', 'Save'), app.capabilities.currency]).toEqual(['保存', '保存', 'CNY'])
+  app.activateAccount('u1')
+  app.hydrateLocale('u1', 'en')
+  app.hydrateLocale('u2', 'zh-TW')
+  expect([locale.value, t('保存', '儲存', 'Save')]).toEqual(['en', 'Save'])
+  await Promise.all([app.loadCapabilities(), app.loadCapabilities()])
+  expect(server.requests).toHaveLength(1)
+  expect([locale.value, app.capabilities.locales]).toEqual(['en', ['zh-CN', 'en']])
+  expect(app.apiMessage('timeout')).toBe('The request timed out. Please try again later.')
+
+  expect(await app.persistLocale('u1', 'zh-CN')).toBe('zh-CN')
+  await expect(app.persistLocale('u2', 'en')).rejects.toThrow('Account changed')
+  await expect(app.persistLocale('u1', 'zh-TW')).rejects.toThrow('not available for this edition')
+  app.hydrateLocale('u1', 'en')
+  app.clearAccount('u2')
+  expect(locale.value).toBe('en')
+  app.clearAccount()
+  expect(locale.value).toBe('zh-CN')
+})
+
+test.each([
+  [OVERSEAS, '客户端投资研究仅支持国内版，请连接国内 Yune 服务。'],
+  [{ ...DOMESTIC, locales: ['fr'] }, 'Invalid product capabilities response'],
+])('a service that does not fit the build is refused and asked again', async (answer, message) => {
+  capabilities = answer
+  const app = await open('corvane')
+  await expect(app.loadCapabilities()).rejects.toThrow(message)
+  expect(app.capabilities).toMatchObject({ edition: 'corvane', loading: false, error: message })
+  capabilities = DOMESTIC
+  await app.loadCapabilities()
+  expect(app.capabilities.error).toBeNull()
+})
+
+test("overseas the language is the account site's, and both servers learn of a change", async () => {
+  capabilities = OVERSEAS
+  const { locale, page, ...app } = await open('ZWK', { language: 'zh-hk' })
+  expect(locale.value).toBe('zh-TW')
+  app.activateAccount('u1')
+  app.hydrateLocale('u1', 'zh-TW')
+  await app.syncServerLocale('u1')
+
+  expect(await app.persistLocale('u1', 'en')).toBe('en')
+  expect([page.storage.get('language'), page.document.cookie.split(';')[0]]).toEqual(['en', 'zwk_lang=en'])
+  expect(pushes().slice(-2).sort()).toEqual([
+    '/api/account/user/language/update {"language":2}',
+    `${LOCALE_PATH} {"locale":"en"}`,
+  ])
+  expect(app.localeSyncFailed.value).toBe(false)
+
+  siteCode = '500'
+  await expect(app.persistLocale('u1', 'zh-TW')).rejects.toThrow('帳戶語言同步失敗，請重試；訊息已保留。')
+  expect([locale.value, app.localeSyncFailed.value]).toEqual(['zh-TW', true])
+  app.clearAccount('u1')
+  expect(app.localeSyncFailed.value).toBe(false)
+})
+
+test('a language picked in another window during a push is pushed after it', async () => {
+  capabilities = OVERSEAS
+  const { page, ...app } = await open('zwk', { language: 'en' })
+  const remove = app.installLocaleListeners()
+  respondToLocale = (locale, response) => {
+    if (locale === 'en') {
+      page.storage.set('language', 'hk')
+      page.page.dispatchEvent(Object.assign(new Event('storage'), { key: 'language', storageArea: null }))
+    }
+    sendJson(response, 200, { locale })
+  }
+  app.activateAccount('u1')
+  expect(await app.syncServerLocale('u1')).toBe('zh-TW')
+  expect(pushes()).toEqual([`${LOCALE_PATH} {"locale":"en"}`, `${LOCALE_PATH} {"locale":"zh-TW"}`])
+  expect(app.locale.value).toBe('zh-TW')
+  remove()
+
+  respondToLocale = (_locale, response) => sendJson(response, 200, { locale: 'en' })
+  app.activateAccount('u2')
+  await expect(app.syncServerLocale('u2')).rejects.toThrow('帳戶語言同步失敗')
+})
+
+test('a start-up check does not wait for ever', async () => {
+  const { withAuthTimeout } = await import('../requests/deadline')
+  vi.useFakeTimers()
+  let signal: AbortSignal | undefined
+  const check = expect(
+    withAuthTimeout((child) => {
+      signal = child
+      return new Promise(() => {})
+    }),
+  ).rejects.toThrow('登录检查超时，请重试。')
+  await vi.advanceTimersByTimeAsync(10_000)
+  await check
+  expect([signal?.aborted, vi.getTimerCount()]).toEqual([true, 0])
+  vi.useRealTimers()
+})
+
+test('the account site is a path on our own origin', async () => {
+  const { validateAccountApiBase } = await import('./account-language')
+  expect(validateAccountApiBase(' /api/account// ')).toBe('/api/account')
+  for (const base of ['', '/', '//evil.example', '/api/../x', 'api', '/a b']) {
+    expect(() => validateAccountApiBase(base)).toThrow('YUNE_ACCOUNT_API_BASE must be')
+  }
+})

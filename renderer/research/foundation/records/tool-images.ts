@@ -1,0 +1,31 @@
+export const IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp'] as const
+export const IMAGE_ERRORS = [
+  'native_image_invalid',
+  'native_image_unsupported',
+  'native_image_too_large',
+  'native_image_limit_exceeded',
+  'native_image_save_failed',
+] as const
+
+/** An image that a tool call made; its bytes stay with the service. */
+export interface StoredToolImage {
+  content_index: number
+  image_id: string
+  mime_type: (typeof IMAGE_TYPES)[number]
+  size_bytes: number
+}
+
+/** Stands for images that the service could not keep. */
+export interface ToolImageMarker {
+  content_index: number
+  error_code: (typeof IMAGE_ERRORS)[number]
+  omitted_count?: number
+}
+
+export type ToolImage = StoredToolImage | ToolImageMarker
+
+export interface ToolImagesEvent {
+  tool_call_id: string
+  tool?: string
+  images: ToolImage[]
+}

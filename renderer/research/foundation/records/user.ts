@@ -1,0 +1,32 @@
+export interface ResearchUser {
+  id: string | number
+  username?: string
+}
+
+export interface CompactionSettings {
+  threshold_percent: number
+  uses_default: boolean
+  default_threshold_percent: number
+}
+
+export interface UserConfig {
+  model_id: string
+  thinking_level?: string | null
+  locale?: string | null
+  compaction?: CompactionSettings
+}
+
+export interface ModelInfo {
+  id: string
+  name: string
+  context_window?: number
+  max_output_tokens?: number
+  /** "context_budget" or another word. */
+  output_limit_kind?: string
+  input_modalities?: readonly string[]
+  /** Absent for a model that does not think. */
+  thinking?: { levels: readonly string[]; default: string } | null
+  display_pricing?: object | null
+  /** What one unit of the display price is in Credits. */
+  display_price_to_compute?: string | null
+}
