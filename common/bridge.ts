@@ -30,7 +30,7 @@ export interface ContinueResult {
   message?: string
 }
 
-export interface UpdateDialogAnswer {
+export interface UpdateDialogResult {
   hasUpdate: boolean
   checkFailed?: true
 }
@@ -65,7 +65,7 @@ export interface SavedFile {
   filePath: string
 }
 
-/** Every invoke channel of the client's pages, with its arguments and its answer. */
+/** Every invoke channel of the client's pages, with its arguments and its result. */
 export interface BridgeChannels {
   'get-app-info': () => AppInfo
   'open-external-url': (url: string) => void
@@ -89,11 +89,11 @@ export interface BridgeChannels {
 
   'get-pending-update': () => OfferedVersion | null
   'get-version-update-state': () => VersionUpdateState
-  'open-update-dialog': () => UpdateDialogAnswer
+  'open-update-dialog': () => UpdateDialogResult
   'show-update-from-main': (record: VersionRecord) => void
   'continue-running-update': () => ContinueResult
   'update-backend': (url: string, version: string) => void
-  'download-client-update': (packageAddress?: string) => void
+  'download-client-update': (packageUrl?: string) => void
 
   'risk-disclosure:get': () => unknown
   'risk-disclosure:set': (value: unknown) => void

@@ -20,5 +20,5 @@ export function portsFrom(env: Record<string, string | undefined>): Ports {
   return ports
 }
 
-/** Answers code 0 as soon as the local backend can serve requests. */
+/** Responds with code 0 as soon as the local backend can serve requests. */
 export const BACKEND_HEALTH_PATH = '/api/v1/health'

@@ -1,14 +1,14 @@
 import { contentSecurityPolicy } from './content-policy'
 import { portsFrom, type Ports } from './ports'
 
-/** Addresses and switches that differ between builds. Main process and pages read the same values. */
+/** URLs and switches that differ between builds. Main process and pages read the same values. */
 export interface ClientSettings {
   ports: Ports
   /** The product web site, base of "/velkoApi" and of the research service. */
   siteOrigin: string
   accountServiceOrigin: string
   objectStorageBaseUrl: string
-  /** Address of the hosted analytics script; empty = no script is loaded. */
+  /** URL of the hosted analytics script; empty = no script is loaded. */
   analyticsScript: string
   analyticsSiteId: string
   analyticsHostname: string
@@ -22,7 +22,7 @@ export interface ClientSettings {
   overseasAccountApiBase: string
   loginUrl: string
   overseasLoginUrl: string
-  /** Where the web site's login page leads back to: an opaque text of 43 characters, handed on as it is. */
+  /** The return target of the web site's login page: an opaque token of 43 characters, passed on unchanged. */
   loginRedirectToken: string
   /** The official live trading CLI as the package manager names it; empty = the copied guide names none. */
   liveCliPackage: string
@@ -56,7 +56,7 @@ export function settingsFrom(env: Environment): ClientSettings {
 
 /**
  * Pages get the settings from "settings.js", a classic script beside their entry page: the build writes it for the
- * packaged client, the page server answers it in development and tests.
+ * packaged client, the page server serves it in development and tests.
  */
 export const SETTINGS_SCRIPT = 'settings.js'
 const SETTINGS_GLOBAL = 'corvaneSettings'

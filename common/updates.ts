@@ -1,7 +1,7 @@
 import { normalizeReleaseDate } from './release-dates'
 import { compareSemver, parseSemver, type SemverValue } from './semver'
 
-/** The release record that the local backend answers, field names as it sends them. */
+/** The release record that the local backend returns, field names as it sends them. */
 export interface VersionRecord {
   update_type: 'client_only' | 'server_only' | 'both'
   force_update: boolean | number
@@ -15,7 +15,7 @@ export interface VersionRecord {
   server_download_url: Record<string, string>
 }
 
-/** Which parts a release updates, and whether the user may go on without it. */
+/** Which parts a release updates, and whether the user may continue without it. */
 export interface UpdatePlan {
   client: boolean
   server: boolean
@@ -23,7 +23,7 @@ export interface UpdatePlan {
   hasUpdate: boolean
 }
 
-/** A release record that the main process keeps for a page, with its marks. */
+/** A release record that the main process keeps for a page, with its flags. */
 export interface OfferedVersion extends VersionRecord {
   _updatePlan?: UpdatePlan
   _fromStartup?: boolean
@@ -39,11 +39,11 @@ export interface RunningVersions {
   clientVersion: string
   /** Time of the client's build, "YYYY-MM-DD HH:MM:SS". */
   clientBuildId: string
-  /** None when no backend is installed. */
+  /** Undefined when no backend is installed. */
   serverVersion: string | null | undefined
 }
 
-/** Packages are kept by these names in a release record. */
+/** The key of a platform's package in a release record. */
 export function packageKey(platform: string): 'win' | 'darwin' | 'linux' {
   if (platform === 'win32') return 'win'
   return platform === 'darwin' ? 'darwin' : 'linux'

@@ -6,7 +6,7 @@ import { createStartupLog } from './files/startup-log'
 
 /**
  * What every part of the main process works with. Platform, clock, processes and folders come from here and are never
- * read from globals, so that a test can play any system and any amount of time.
+ * read from globals, so that tests can simulate any platform and any elapsed time.
  */
 export interface Host {
   readonly shell: DesktopShell
@@ -32,7 +32,7 @@ export interface ProcessOptions {
   cwd?: string
   /** Added to the client's own environment. */
   env?: Record<string, string | undefined>
-  /** Goes on when the client ends. */
+  /** Keeps running after the client exits. */
   detached?: boolean
   collectOutput?: boolean
   /** The process is ended after this time. */
@@ -69,11 +69,11 @@ export type WindowSlot =
 
 /** Process-wide state, in memory only. */
 export interface ClientState extends Partial<Record<WindowSlot, DesktopWindow>> {
-  /** Set by the first quit request, never cleared. Every flow tests it after each wait and ends quietly. */
+  /** Set by the first quit request, never cleared. Every flow checks it after each await and returns quietly. */
   isQuitting: boolean
   uninstallOnlyMode: boolean
   readonly devMode: boolean
-  /** Address of the development page server. */
+  /** URL of the development page server. */
   readonly devServerUrl: string | undefined
   trayIcon?: DesktopTray
   /** Windows whose page is loading and that are not shown yet. */
@@ -86,15 +86,15 @@ export interface ClientState extends Partial<Record<WindowSlot, DesktopWindow>> 
   closingMainOnPurpose: boolean
 }
 
-/** What an adapter's entry hands to the client. */
-export interface Outside extends Pick<Host, 'shell' | 'settings' | 'buildInfo' | 'clock' | 'processes'> {
+/** What an adapter's entry point passes to the client. */
+export interface HostDependencies extends Pick<Host, 'shell' | 'settings' | 'buildInfo' | 'clock' | 'processes'> {
   env: Record<string, string | undefined>
 }
 
-export function createHost({ env, ...outside }: Outside): Host {
-  const { shell, clock } = outside
+export function createHost({ env, ...dependencies }: HostDependencies): Host {
+  const { shell, clock } = dependencies
   return {
-    ...outside,
+    ...dependencies,
     logStartup: createStartupLog(shell.app.path('userData'), clock.now),
     state: {
       ...developmentFrom(env, shell.app.packaged),

@@ -83,12 +83,12 @@ describe('start', () => {
     expect(shell.visible()).toEqual(['login'])
   })
 
-  test('a backend that never answers leaves the choice to the user', async () => {
+  test('a backend that never responds leaves the choice to the user', async () => {
     const { shell, backend, wait } = started({ backendStartMs: Infinity })
     await wait(181_000)
     const splash = shell.at('splash')
     expect(splash?.html).toContain('已等待约 3 分钟，本地服务仍未就绪')
-    backend.answersAt = Date.now() + 3000
+    backend.readyAt = Date.now() + 3000
     splash?.navigate('velko-startup://retry')
     splash?.navigate('velko-startup://retry')
     await wait(5000)
@@ -108,9 +108,9 @@ describe('start', () => {
     const running = started()
     const { shell, wait } = running
     const loadPage = shell.loadPage
-    shell.loadPage = async (window, address) => {
-      if (address.includes('#/login')) throw new Error('ERR_FILE_NOT_FOUND')
-      return loadPage(window, address)
+    shell.loadPage = async (window, url) => {
+      if (url.includes('#/login')) throw new Error('ERR_FILE_NOT_FOUND')
+      return loadPage(window, url)
     }
     await wait(1000)
     expect(shell.visible()).toEqual(['splash'])
@@ -125,8 +125,8 @@ describe('start', () => {
   test('a window waits for its content, but not for a "ready-to-show" that got lost', async () => {
     const { shell, wait } = started()
     const loadPage = shell.loadPage
-    shell.loadPage = async (window, address) => {
-      if (!address.includes('#/login')) return loadPage(window, address)
+    shell.loadPage = async (window, url) => {
+      if (!url.includes('#/login')) return loadPage(window, url)
       window.contentRendered = () => new Promise((rendered) => setTimeout(rendered, 1000))
     }
     await wait(1500)
@@ -138,7 +138,7 @@ describe('start', () => {
   test('a packaged client ignores the development variables', async () => {
     const env = { CORVANE_MODE: 'development', DEV_SERVER_URL: 'https://foreign.test' }
     const { shell, backend } = await opened({ packaged: true, env })
-    expect([shell.at('login')?.address, backend.starts]).toEqual(['file:///app/index.html#/login', 1])
+    expect([shell.at('login')?.url, backend.starts]).toEqual(['file:///app/index.html#/login', 1])
   })
 
   test('a moved macOS download refuses to start', async () => {
@@ -178,7 +178,7 @@ describe('quit', () => {
   })
 })
 
-test('an uninstall that is called off leaves a running client its backend', async () => {
+test('a cancelled uninstall does not stop the backend of a running client', async () => {
   const { shell, backend, wait } = await opened({ args: ['--uninstall'], lockRefused: true })
   expect(shell.visible()).toEqual(['uninstall-confirm'])
   shell.at('uninstall-confirm')?.close()
@@ -210,9 +210,9 @@ test('signing out restarts the backend and shows the login window before the mai
 test('a login found invalid while the main window loads leads to the login window, never to the main one', async () => {
   const { shell, wait } = await opened()
   const loadPage = shell.loadPage
-  shell.loadPage = async (window, address) => {
-    if (address.includes('#/account-overview')) await new Promise((loaded) => setTimeout(loaded, 100))
-    return loadPage(window, address)
+  shell.loadPage = async (window, url) => {
+    if (url.includes('#/account-overview')) await new Promise((loaded) => setTimeout(loaded, 100))
+    return loadPage(window, url)
   }
   await shell.call(shell.at('login'), 'login-success')
   void shell.call(shell.at('account-overview'), 'logout')
@@ -225,9 +225,9 @@ test('a login found invalid while the main window loads leads to the login windo
 test('a main window that is signed out cannot sign out again while the login window opens', async () => {
   const { shell, backend, main, wait } = await signedIn()
   const loadPage = shell.loadPage
-  shell.loadPage = async (window, address) => {
-    if (address.includes('#/login')) await new Promise((loaded) => setTimeout(loaded, 1000))
-    return loadPage(window, address)
+  shell.loadPage = async (window, url) => {
+    if (url.includes('#/login')) await new Promise((loaded) => setTimeout(loaded, 1000))
+    return loadPage(window, url)
   }
   await Promise.all([shell.call(main, 'logout'), wait(1000)])
   void shell.call(main, 'logout')

@@ -6,7 +6,7 @@ export const systemProcesses: ProcessRunner = {
     try {
       return launch(command, args, options)
     } catch (error) {
-      // Some refusals of the system come at once, others as an event: callers see one kind.
+      // Some spawn errors are thrown and others emitted: callers get a rejection for both.
       return { pid: undefined, ended: withoutCrash(Promise.reject(error)) }
     }
   },
@@ -44,7 +44,7 @@ function launch(command: string, args: readonly string[], options: ProcessOption
   return { pid: child.pid, ended: withoutCrash(ended) }
 }
 
-/** Callers that only start a program need not listen for its end. */
+/** Callers that only start a program need not handle its exit. */
 function withoutCrash<T>(ended: Promise<T>): Promise<T> {
   ended.catch(() => undefined)
   return ended

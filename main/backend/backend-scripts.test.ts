@@ -26,7 +26,7 @@ let bystanders: ChildProcess[]
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'backend-scripts-'))
-  // A folder that a careless pattern, locale or quotation would trip over.
+  // A folder name that breaks careless patterns, locales and quoting.
   root = join(folder, '后端 (1)+$x')
   bystanders = []
   mkdirSync(join(root, 'velko_trading'), { recursive: true })
@@ -81,7 +81,7 @@ it('starts the backend once in its own folder and stops it gracefully', async ()
   expect(await run('stop.sh')).toMatchObject({ code: 0, output: expect.stringContaining('无需停止') })
 })
 
-it('takes an old process id that now belongs to another program for stale', async () => {
+it('treats a process id that now belongs to another program as stale', async () => {
   placeBackend()
   const other = bystander('/bin/sleep', '60')
   writeFileSync(pidFile(), `${other.pid}\n`)

@@ -11,12 +11,12 @@ export interface BackendPackage {
   getBackendRoot(): string
   executablePath(): string
   isBackendInstalled(): boolean
-  /** None while an install is unfinished or its marker is invalid. */
+  /** Undefined while an install is unfinished or its marker is invalid. */
   readInstalledBackendVersion(): string | undefined
-  /** First install; rejects with the sentence to show. */
+  /** First install; rejects with the message to show. */
   installBackend(report: (progress: ProgressReport) => void): Promise<void>
   /** The caller has stopped the backend and starts it afterwards. */
-  updateBackendPackage(report: (progress: ProgressReport) => void, address: string, version: string): Promise<void>
+  updateBackendPackage(report: (progress: ProgressReport) => void, url: string, version: string): Promise<void>
 }
 
 /** Starting, stopping and waiting for the local backend. */
@@ -34,7 +34,7 @@ export interface BackendSupervisor {
 /** What the supervisor needs of the splash. */
 export interface WaitingScreen {
   /** The waiting time and whether a restart may be offered; the screen builds the reminder and shows a new one once. */
-  showWaiting(elapsedMs: number, allowRestart: boolean): boolean
+  showSplashReminder(elapsedMs: number, allowRestart: boolean): boolean
   /** Back to the plain loading page. */
   showLoading(): Promise<void>
   /** The restart link calls the handler until the returned function is called. */

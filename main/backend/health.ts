@@ -1,7 +1,7 @@
 import { connect } from 'node:net'
 import { BACKEND_HEALTH_PATH } from '@/common/ports'
 import type { Host } from '../host'
-import { askBackend } from './ask'
+import { getFromBackend } from './request'
 
 export type HealthProbe = (timeoutMs?: number, signal?: AbortSignal) => Promise<boolean>
 
@@ -9,7 +9,7 @@ const SINGLE_PROBE_MS = 2000
 
 export function createHealthProbe(host: Host): HealthProbe {
   return async (timeoutMs = SINGLE_PROBE_MS, signal) =>
-    (await askBackend(host, BACKEND_HEALTH_PATH, timeoutMs, signal))?.code === 0
+    (await getFromBackend(host, BACKEND_HEALTH_PATH, timeoutMs, signal))?.code === 0
 }
 
 /** Whether any program listens on the backend's port. */

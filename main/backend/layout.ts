@@ -30,6 +30,6 @@ export function userBackendRoot(shell: DesktopShell): string {
 }
 
 function besideClient({ app, platform }: DesktopShell): string {
-  // On macOS the program lies three folders deep in its bundle, and the backend stands next to the bundle.
+  // On macOS the program lies three folders deep in its bundle, and the backend is next to the bundle.
   return join(app.executablePath, platform === 'darwin' ? '../../../..' : '..', 'backend')
 }

@@ -6,7 +6,7 @@ import { bundledBackendRoot, PROGRAM_FOLDER, userBackendRoot } from './layout'
 const DATABASE = 'velko_trading.db'
 
 /**
- * Brings the database along when the backend root has moved since an older client. Gives the folder that it came from;
+ * Brings the database along when the backend root has moved since an older client. Returns the folder that it came from;
  * the old files stay.
  */
 export function migrateBackendDatabase(

@@ -19,7 +19,7 @@ export async function checkBackendProcess(host: Host, executable: string): Promi
   return end?.code === 0 ? 'running' : end?.code === 1 ? 'stopped' : 'unknown'
 }
 
-/** Writes whether the backend lives some seconds after its start. */
+/** Logs whether the backend is still running a few seconds after its start. */
 export async function logLiveness(host: Host, executable: string, log: (message: string) => void): Promise<void> {
   if (host.shell.platform === 'win32') {
     const { output } = await host.processes.start('tasklist', WINDOWS_QUERY, { collectOutput: true }).ended
@@ -47,7 +47,7 @@ function listsBackend(output: string): boolean {
   return output.toLowerCase().includes('velko_trading.exe')
 }
 
-/** None when the query could not start or took too long. */
+/** Undefined when the query could not start or took too long. */
 function runQuery(host: Host, command: string, args: string[]): Promise<ProcessEnd | undefined> {
   const { ended } = host.processes.start(command, args, { collectOutput: true })
   return atMost(

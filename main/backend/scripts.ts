@@ -5,7 +5,7 @@ import type { Host } from '../host'
 export const startScriptIn = (root: string) => join(root, 'start.sh')
 export const stopScriptIn = (root: string) => join(root, 'stop.sh')
 
-/** Backend packages hold no scripts: the client puts its own into the backend root, and renews old ones. */
+/** Backend packages hold no scripts: the client puts its own into the backend root, and replaces outdated ones. */
 export function placeBackendScripts(
   { shell }: Pick<Host, 'shell'>,
   root: string,

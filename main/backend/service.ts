@@ -16,7 +16,7 @@ const STOP_SCRIPT_CAP_MS = 20_000
 /** A launcher or start script that runs longer than this has started the backend or never will. */
 const LAUNCH_MS = 5000
 
-/** Starts and stops the backend process; whether it serves is for the waits to find out. */
+/** Starts and stops the backend process; readiness is checked separately. */
 export function createBackendService(host: Host, backendPackage: BackendPackage) {
   const { shell, processes, clock } = host
   let launch: { until: number; ended: Promise<unknown> } | undefined

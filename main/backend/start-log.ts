@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Host } from '../host'
 
-/** Empties "backend-start.log" of the per-user folder "logs" and gives the writer for one start. */
+/** Empties "backend-start.log" of the per-user folder "logs" and returns the writer for one start. */
 export function openStartLog({ shell, clock }: Host): (message: string) => void {
   const folder = join(shell.app.path('userData'), 'logs')
   const file = join(folder, 'backend-start.log')

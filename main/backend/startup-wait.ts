@@ -18,7 +18,7 @@ export interface StartupWaitOptions {
   watchProcess: boolean
 }
 
-/** The waits until the backend answers. */
+/** Waiting until the backend responds. */
 export function createBackendWaits(host: Host, probe: HealthProbe, screen: WaitingScreen) {
   const { clock, state } = host
 
@@ -52,7 +52,7 @@ export function createBackendWaits(host: Host, probe: HealthProbe, screen: Waiti
     const remind = () => {
       if (reason || elapsed() < REMINDER_START_MS) return
       const seconds = Math.round(elapsed() / 1000)
-      if (screen.showWaiting(elapsed(), options.allowRestart)) {
+      if (screen.showSplashReminder(elapsed(), options.allowRestart)) {
         host.logStartup(`等待本地服务已 ${seconds} 秒，显示启动提醒`)
       }
     }

@@ -7,8 +7,8 @@ import { systemClock } from '../clock'
 import { FakeShell, type FakeShellOptions } from '../desktop/testing/fake-shell'
 import { createHost, type Host } from '../host'
 import type { WaitingScreen } from './contract'
-import { type Answer, fakeProcesses } from './testing/fake-processes'
-import { createBackendPackage } from './package'
+import { type ProcessResult, fakeProcesses } from './testing/fake-processes'
+import { createBackendPackage } from './install/package'
 import { createBackendSupervisor } from './supervisor'
 
 let shells: FakeShell[]
@@ -24,12 +24,12 @@ afterEach(() => {
 
 interface SetUp extends FakeShellOptions {
   env?: Record<string, string>
-  /** The backend answers from this moment of the test on. */
-  answersAfter?: number
-  run?: (line: string) => Answer | undefined
+  /** The backend responds from this time of the test on. */
+  readyAfter?: number
+  run?: (line: string) => ProcessResult | undefined
 }
 
-function setUp({ env = {}, answersAfter = Infinity, run, ...options }: SetUp = {}) {
+function setUp({ env = {}, readyAfter = Infinity, run, ...options }: SetUp = {}) {
   const shell = new FakeShell(options)
   shells.push(shell)
   const { runner, lines, options: processOptions } = fakeProcesses(run)
@@ -44,7 +44,7 @@ function setUp({ env = {}, answersAfter = Infinity, run, ...options }: SetUp = {
   const backendPackage = createBackendPackage(host)
   const shown: string[] = []
   const screen: WaitingScreen & { restart?: () => void } = {
-    showWaiting(elapsedMs, allowRestart) {
+    showSplashReminder(elapsedMs, allowRestart) {
       const text = elapsedMs >= 30_000 && allowRestart ? 'very slow, restart?' : 'slow'
       if (shown.at(-1) === text) return false
       shown.push(text)
@@ -56,9 +56,9 @@ function setUp({ env = {}, answersAfter = Infinity, run, ...options }: SetUp = {
       return () => delete screen.restart
     },
   }
-  const answersAt = Date.now() + answersAfter
+  const readyAt = Date.now() + readyAfter
   const checkVersionLate = vi.fn(async () => undefined)
-  const probe = async () => Date.now() >= answersAt
+  const probe = async () => Date.now() >= readyAt
   const backend = createBackendSupervisor(host, backendPackage, screen, checkVersionLate, probe)
   const executable = backendPackage.executablePath()
   const write = (path: string, content = '') => {
@@ -79,10 +79,10 @@ async function timed<T>(wait: Promise<T>): Promise<[T, number]> {
 
 describe('the wait at the start', () => {
   it.each<[string, SetUp, [string, number], string[]]>([
-    ['answers soon', { answersAfter: 400 }, ['ready', 1], []],
-    ['answers late', { answersAfter: 45_000 }, ['ready', 45], ['slow', 'very slow, restart?']],
-    ['never answers', {}, ['timeout', 180], ['slow', 'very slow, restart?']],
-    ['never answers on macOS', { platform: 'darwin' }, ['timeout', 30], ['slow']],
+    ['responds soon', { readyAfter: 400 }, ['ready', 1], []],
+    ['responds late', { readyAfter: 45_000 }, ['ready', 45], ['slow', 'very slow, restart?']],
+    ['never responds', {}, ['timeout', 180], ['slow', 'very slow, restart?']],
+    ['never responds on macOS', { platform: 'darwin' }, ['timeout', 30], ['slow']],
     ['does not run in development', { env: { CORVANE_MODE: 'development' } }, ['timeout', 1], []],
   ])('the backend %s', async (_case, options, outcome, reminders) => {
     const { backend, shown } = setUp(options)
@@ -94,13 +94,13 @@ describe('the wait at the start', () => {
     const gone = { output: 'INFO: No tasks are running' }
     const runs = { output: 'Velko_Trading.exe   4711 Console' }
     // The first check comes after ten seconds, then one every five; a hanging one gives up after three.
-    const answers: Answer[] = [gone, runs, gone, 'hangs', { code: 1 }, gone]
-    const { backend, lines } = setUp({ platform: 'win32', run: () => answers.shift() })
+    const results: ProcessResult[] = [gone, runs, gone, 'hangs', { code: 1 }, gone]
+    const { backend, lines } = setUp({ platform: 'win32', run: () => results.shift() })
     expect(await timed(backend.startBackendAndWait('start'))).toEqual(['exited', 35])
     expect(new Set(lines)).toEqual(new Set(['tasklist /FI IMAGENAME eq velko_trading.exe /NH']))
   })
 
-  it('begins anew when the user asks for a restart, and ends soon after the client quits', async () => {
+  it('starts over when the user requests a restart, and ends soon after the client quits', async () => {
     const { backend, screen, host } = setUp()
     const restarted = backend.startBackendAndWait('start')
     await vi.advanceTimersByTimeAsync(40_000)
@@ -115,8 +115,8 @@ describe('the wait at the start', () => {
   })
 })
 
-it('the background wait runs once, catches up when the backend answers and ends with a stop', async () => {
-  const { backend, host, checkVersionLate } = setUp({ platform: 'darwin', answersAfter: 95_000 })
+it('the background wait runs once, catches up when the backend responds and ends with a stop', async () => {
+  const { backend, host, checkVersionLate } = setUp({ platform: 'darwin', readyAfter: 95_000 })
   backend.waitForBackendInBackground()
   backend.waitForBackendInBackground()
   await vi.advanceTimersByTimeAsync(90_000)
@@ -125,7 +125,7 @@ it('the background wait runs once, catches up when the backend answers and ends 
   expect(host.state.backendReady).toBe(true)
   expect(checkVersionLate).toHaveBeenCalledTimes(1)
 
-  const stopped = setUp({ platform: 'darwin', answersAfter: 5000 })
+  const stopped = setUp({ platform: 'darwin', readyAfter: 5000 })
   stopped.backend.waitForBackendInBackground()
   await stopped.backend.stopBackendService()
   await vi.advanceTimersByTimeAsync(60_000)
@@ -149,7 +149,7 @@ describe('starting', () => {
     backend.startBackendService()
     expect(lines).toEqual([executable, `${launcher} ${executable}`])
     expect(processOptions).toEqual([{ detached: true, cwd: dirname(executable) }, { detached: true }])
-    // Each start begins its log anew.
+    // Each start truncates the log.
     expect(log(shell)).not.toContain('launcher.exe 缺失')
   })
 
@@ -179,7 +179,7 @@ describe('starting', () => {
     expect(log(client.shell)).toContain(`已从旧布局迁移数据: ${dirname(old)}`)
   })
 
-  it('without a program only says so', () => {
+  it('only logs when the executable is missing', () => {
     const { backend, lines, shell } = setUp()
     backend.startBackendService()
     expect(lines).toEqual([])
@@ -188,12 +188,12 @@ describe('starting', () => {
 })
 
 describe('stopping', () => {
-  it.each<[SystemPlatform, string, Answer, number]>([
+  it.each<[SystemPlatform, string, ProcessResult, number]>([
     ['win32', 'taskkill /F /IM velko_trading.exe /T', 'hangs', 3],
     ['win32', 'taskkill /F /IM velko_trading.exe /T', new Error('ENOENT'), 0],
     ['linux', '/bin/bash ROOT/stop.sh', 'hangs', 20],
-  ])('%s runs %s and goes on when that fails or hangs', async (platform, command, answer, seconds) => {
-    const { backend, executable, lines, write } = setUp({ platform, run: () => answer })
+  ])('%s runs %s and continues when that fails or hangs', async (platform, command, result, seconds) => {
+    const { backend, executable, lines, write } = setUp({ platform, run: () => result })
     const root = dirname(dirname(executable))
     write(join(root, 'stop.sh'))
     expect(await timed(backend.stopBackendService())).toEqual([undefined, seconds])
@@ -223,13 +223,13 @@ describe('stopping', () => {
 })
 
 describe('a retry from the not-ready page', () => {
-  it.each<[string, Answer, string[]]>([
+  it.each<[string, ProcessResult, string[]]>([
     ['keeps waiting while the process runs', { code: 0 }, []],
-    ['keeps waiting when nobody can tell', { code: 2 }, []],
+    ['keeps waiting when the process state is unknown', { code: 2 }, []],
     ['restarts a stopped process', { code: 1 }, ['stop', 'start']],
   ])('%s', async (_case, found, expected) => {
     const run = (line: string) => (line.startsWith('pgrep') ? found : {})
-    const { backend, executable, lines, write } = setUp({ run, answersAfter: 500 })
+    const { backend, executable, lines, write } = setUp({ run, readyAfter: 500 })
     write(executable)
     expect(await timed(backend.startBackendAndWait('wait'))).toEqual(['ready', 1])
     const [, ...done] = lines.map((line) => (line.startsWith('pkill') ? 'stop' : line === executable ? 'start' : line))

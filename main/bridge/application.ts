@@ -2,7 +2,7 @@ import { LOGIN_KEYS } from '@/common/storage-keys'
 import type { DesktopWindow } from '../desktop/shell'
 import type { Host } from '../host'
 import type { Updates } from '../updates/contract'
-import { openExternalAddress } from '../windows/addresses'
+import { openExternalUrl } from '../windows/urls'
 import { displayState, type MainWindows } from '../windows/main-window'
 import type { TitleBar } from '../windows/title-bar'
 import type { BridgeHandlers } from './handlers'
@@ -38,7 +38,7 @@ export function applicationHandlers(
       engineVersion: app.componentVersions.engine,
       runtimeVersion: app.componentVersions.runtime,
     }),
-    'open-external-url': (_caller, url) => openExternalAddress(host, url),
+    'open-external-url': (_caller, url) => openExternalUrl(host, url),
     'show-notification': (_caller, title, body) => {
       if (state.mainWindow || state.loginWindow) shell.showNotification(String(title), String(body))
     },

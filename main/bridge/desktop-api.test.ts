@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createDesktopApi, type BridgeTransport } from './desktop-api'
 
-test('an install that ended before its page listened is still heard, once', () => {
+test('an install that ended before its page subscribed is replayed once', () => {
   const listeners = new Set<{ channel: string; listener: (payload: unknown) => void }>()
   const transport: BridgeTransport = {
     invoke: async () => undefined,

@@ -1,6 +1,6 @@
 import type { DesktopApi, EventChannel, InvokeChannel, SystemPlatform } from '@/common/bridge'
 
-/** How a page reaches the main process; each desktop adapter brings its own. */
+/** How a page reaches the main process; each desktop adapter supplies its own. */
 export interface BridgeTransport {
   invoke(channel: InvokeChannel, ...args: unknown[]): Promise<unknown>
   /** Returns a function that removes the listener. */
@@ -18,10 +18,10 @@ export function createDesktopApi(
   const subscribe = (channel: EventChannel) => (listener: (payload: never) => void) =>
     transport.subscribe(channel, listener as (payload: unknown) => void)
   // macOS colours its own window buttons.
-  const tellTitleBar = (channel: InvokeChannel, ...args: unknown[]) => {
+  const updateTitleBar = (channel: InvokeChannel, ...args: unknown[]) => {
     if (facts.platform !== 'darwin') transport.invoke(channel, ...args).catch(() => undefined)
   }
-  // These jobs may report before their page listens: the last word waits for the first listener.
+  // These jobs may report before their page subscribes: the last event is replayed to the first listener.
   const subscribeLate = (channel: EventChannel) => {
     let early: { payload: unknown } | undefined
     const stop = transport.subscribe(channel, (payload) => (early = { payload }))
@@ -46,8 +46,8 @@ export function createDesktopApi(
     minimizeWindow: call('minimize-window'),
     getWindowDisplayState: call('get-window-display-state'),
     sendCloseAction: call('window-close-action'),
-    updateDialogState: (open, id) => tellTitleBar('update-dialog-state', open, id),
-    setTitleBarTheme: (theme) => tellTitleBar('set-title-bar-theme', theme),
+    updateDialogState: (open, id) => updateTitleBar('update-dialog-state', open, id),
+    setTitleBarTheme: (theme) => updateTitleBar('set-title-bar-theme', theme),
 
     launchApp: call('launch-app'),
     retryDownload: call('retry-download'),

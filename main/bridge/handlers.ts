@@ -1,15 +1,15 @@
 import type { BridgeChannels, InvokeChannel } from '@/common/bridge'
 import type { BridgeCaller, DesktopWindow } from '../desktop/shell'
 import type { ClientState, Host } from '../host'
-import { isClientPage } from '../windows/addresses'
+import { isClientPage } from '../windows/urls'
 
-type Answer<C extends InvokeChannel> = ReturnType<BridgeChannels[C]>
+type Result<C extends InvokeChannel> = ReturnType<BridgeChannels[C]>
 type Handler<C extends InvokeChannel> = (
   caller: DesktopWindow,
   ...args: Parameters<BridgeChannels[C]>
-) => Answer<C> | Promise<Answer<C>>
+) => Result<C> | Promise<Result<C>>
 
-/** Each room of the main process brings the handlers of its own channels. */
+/** Each area of the main process supplies the handlers of its own channels. */
 export type BridgeHandlers = { [C in InvokeChannel]?: Handler<C> }
 
 interface SenderRule {
@@ -27,7 +27,7 @@ const uninstallWindow: SenderRule = {
 }
 const mainWindow = (refusal: string): SenderRule => ({ window: (state) => state.mainWindow, refusal })
 
-/** Channels that belong to one window, with the sentence that every other caller gets. */
+/** Channels that belong to one window, with the error message that every other caller gets. */
 const SENDERS: { [C in InvokeChannel]?: SenderRule } = {
   'update-dialog-state': mainWindow('仅允许客户端主页面调整标题栏'),
   'set-title-bar-theme': mainWindow('仅允许客户端主页面调整标题栏'),
@@ -41,9 +41,9 @@ const SENDERS: { [C in InvokeChannel]?: SenderRule } = {
   'cancel-uninstall': uninstallWindow,
 }
 
-/** Answers `desktopApi`, and only for the top frame of one of our own windows at our own page. */
-export function answerBridge(host: Host, handlers: BridgeHandlers): void {
-  host.shell.answerCalls(async (caller, name, args) => {
+/** Handles `desktopApi` calls, but only from the top frame of one of our own windows at our own page. */
+export function handleBridgeCalls(host: Host, handlers: BridgeHandlers): void {
+  host.shell.handleCalls(async (caller, name, args) => {
     const channel = name as InvokeChannel
     const window = acceptedCaller(host, caller, channel)
     const handler = Object.hasOwn(handlers, channel) ? handlers[channel] : undefined
@@ -54,7 +54,7 @@ export function answerBridge(host: Host, handlers: BridgeHandlers): void {
 
 function acceptedCaller(host: Host, caller: BridgeCaller, channel: InvokeChannel): DesktopWindow {
   const rule = Object.hasOwn(SENDERS, channel) ? SENDERS[channel] : undefined
-  const ownPage = caller.window && caller.isTopFrame && isClientPage(host, caller.frameAddress)
+  const ownPage = caller.window && caller.isTopFrame && isClientPage(host, caller.frameUrl)
   if (!ownPage || (rule && rule.window(host.state) !== caller.window)) {
     throw new Error(rule?.refusal ?? '仅允许客户端自己的页面执行此操作')
   }

@@ -23,8 +23,8 @@ const decision = {
 } as const
 
 const account = (realAccountId: unknown) => ({ account: { realAccountId, accountCode: '88120037' } })
-function backendAnswers(answer: () => Response) {
-  const fetched = vi.fn(async (_url: string, _request: RequestInit) => answer())
+function backendResponds(response: () => Response) {
+  const fetched = vi.fn(async (_url: string, _request: RequestInit) => response())
   vi.stubGlobal('fetch', fetched)
   return fetched
 }
@@ -32,7 +32,7 @@ function backendAnswers(answer: () => Response) {
 afterEach(() => vi.unstubAllGlobals())
 
 describe('a page query', () => {
-  test('becomes an address', () => {
+  test('becomes a URL', () => {
     const url = buildCliPageUrl(
       { status: 'OPEN', tradeDate: '2028-02-29', lastId: 'a_-9', count: 100, realAccountId: 7, kind: 'orders' },
       ORIGIN,
@@ -66,8 +66,8 @@ test.each([
   [() => new Response('<html>'), '本地服务返回格式异常，请稍后刷新'],
   [() => Promise.reject(new TypeError('fetch failed')), '无法连接本地交易服务，请确认实盘客户端已启动'],
   [() => Promise.reject(new DOMException('late', 'TimeoutError')), '本地服务响应超时，请稍后刷新'],
-])('a read answers the data or says why not (%#)', async (answer, failure) => {
-  backendAnswers(answer as () => Response)
+])('a read returns the data or an error message (%#)', async (response, failure) => {
+  backendResponds(response as () => Response)
   const read = readLiveCliPage(positions, ORIGIN)
   if (failure) await expect(read).rejects.toThrow(failure)
   else expect(await read).toEqual(account('7'))
@@ -75,7 +75,7 @@ test.each([
 
 describe('a reconciliation', () => {
   test('sends exactly the decision', async () => {
-    const fetched = backendAnswers(() => Response.json({ code: 0, data: account(7) }))
+    const fetched = backendResponds(() => Response.json({ code: 0, data: account(7) }))
     await reconcileLiveCliOrders(decision, ORIGIN)
     const [url, request] = fetched.mock.calls[0]
     expect(url).toBe(`${ORIGIN}/api/v1/cli/accounts/7/reconciliations/CLI-1`)
@@ -94,15 +94,15 @@ describe('a reconciliation', () => {
     [{ ...decision, filledQuantity: -1 }, '请明确确认柜台终态、成交手数和核验依据'],
     [{ ...decision, cliOrderId: '../../7' }, '请明确确认柜台终态、成交手数和核验依据'],
   ])('%j is refused: %s', async (request, failure) => {
-    const fetched = backendAnswers(() => Response.json({}))
+    const fetched = backendResponds(() => Response.json({}))
     await expect(reconcileLiveCliOrders(request as LiveCliReconcileRequest, ORIGIN)).rejects.toThrow(failure)
     expect(fetched).not.toHaveBeenCalled()
   })
 
   test.each([() => Promise.reject(new TypeError('reset')), () => new Response('<html>', { status: 502 })])(
-    'without a readable answer it is unconfirmed, never failed',
-    async (answer) => {
-      backendAnswers(answer as () => Response)
+    'without a readable response it is unconfirmed, never failed',
+    async (response) => {
+      backendResponds(response as () => Response)
       await expect(reconcileLiveCliOrders(decision, ORIGIN)).rejects.toThrow('核验服务响应未确认')
     },
   )

@@ -15,7 +15,7 @@ import { buildCliPageUrl, checkReconcileRequest } from './live-cli-requests'
 const READ_LIMIT_MS = 8000
 const RECONCILE_LIMIT_MS = 15_000
 const UNCONFIRMED = '核验服务响应未确认，请刷新核验列表；重试会沿用原请求编号'
-/** A person looking at the account pages, in the backend's own words. */
+/** Identifies the requests to the backend as those of a person using the account pages. */
 const ACTOR = { accept: 'application/json', 'X-Velko-Actor': 'HUMAN', 'X-Velko-Actor-Id': 'DESKTOP_ACCOUNT_VIEW' }
 
 /** Reads and reconciliations of accounts that are traded through the CLI. */
@@ -38,12 +38,12 @@ export function liveCliHandlers({ shell, settings, state }: Host): BridgeHandler
 
 export async function readLiveCliPage(query: LiveCliQuery, origin: string): Promise<LiveCliPage> {
   const url = buildCliPageUrl(query, origin)
-  const answer = await ask(url, { headers: ACTOR }, READ_LIMIT_MS).catch((error) => {
+  const response = await requestJson(url, { headers: ACTOR }, READ_LIMIT_MS).catch((error) => {
     const late = error instanceof Error && error.name === 'TimeoutError'
     throw new Error(late ? '本地服务响应超时，请稍后刷新' : '无法连接本地交易服务，请确认实盘客户端已启动')
   })
-  if (!answer.body) throw new Error('本地服务返回格式异常，请稍后刷新')
-  return dataOf<LiveCliPage>(answer, query.realAccountId, 'CLI 账户数据暂不可用')
+  if (!response.body) throw new Error('本地服务返回格式异常，请稍后刷新')
+  return dataOf<LiveCliPage>(response, query.realAccountId, 'CLI 账户数据暂不可用')
 }
 
 export async function reconcileLiveCliOrders(
@@ -51,7 +51,7 @@ export async function reconcileLiveCliOrders(
   origin: string,
 ): Promise<LiveCliReconciliationList | { account: LiveCliAccount }> {
   const { path, realAccountId, body } = checkReconcileRequest(request)
-  const answer = await ask(
+  const response = await requestJson(
     origin + path,
     {
       method: body ? 'POST' : 'GET',
@@ -62,24 +62,24 @@ export async function reconcileLiveCliOrders(
   ).catch(() => {
     throw new Error(UNCONFIRMED)
   })
-  // Whether an unreadable answer settled the order is as unknown as without one.
-  if (!answer.body) throw new Error(UNCONFIRMED)
-  return dataOf(answer, realAccountId, '历史订单核验失败')
+  // After an unreadable response the order's state is as unknown as after none.
+  if (!response.body) throw new Error(UNCONFIRMED)
+  return dataOf(response, realAccountId, '历史订单核验失败')
 }
 
-interface BackendAnswer {
+interface BackendResponse {
   ok: boolean
-  /** None when the answer is no JSON object. */
+  /** Undefined when the body is not a JSON object. */
   body: ApiEnvelope<{ account?: { realAccountId?: unknown } }> | undefined
 }
 
-async function ask(url: string, request: RequestInit, limitMs: number): Promise<BackendAnswer> {
-  const response = await fetch(url, { ...request, redirect: 'error', signal: AbortSignal.timeout(limitMs) })
+async function requestJson(url: string, init: RequestInit, limitMs: number): Promise<BackendResponse> {
+  const response = await fetch(url, { ...init, redirect: 'error', signal: AbortSignal.timeout(limitMs) })
   const text = await response.text()
   return { ok: response.ok, body: parseObject(text) }
 }
 
-function parseObject(text: string): BackendAnswer['body'] {
+function parseObject(text: string): BackendResponse['body'] {
   try {
     const value = JSON.parse(text)
     return typeof value === 'object' && value !== null ? value : undefined
@@ -88,7 +88,7 @@ function parseObject(text: string): BackendAnswer['body'] {
   }
 }
 
-function dataOf<Data>({ ok, body }: BackendAnswer, realAccountId: number, failure: string): Data {
+function dataOf<Data>({ ok, body }: BackendResponse, realAccountId: number, failure: string): Data {
   if (!ok || body?.code !== 0) throw new Error(body?.message || failure)
   if (Number(body.data?.account?.realAccountId) !== realAccountId) throw new Error('返回账号不一致，已停止展示')
   return body.data as Data

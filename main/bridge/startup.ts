@@ -7,7 +7,7 @@ import type { LoginWindows } from '../windows/login-window'
 import type { MainWindows } from '../windows/main-window'
 import type { BridgeHandlers } from './handlers'
 
-export interface StartupHandlerParts {
+export interface StartupHandlerDependencies {
   controller: StartupController<VersionOffer>
   install: FirstInstall
   runStartupFlow: RunStartupFlow
@@ -17,15 +17,15 @@ export interface StartupHandlerParts {
 }
 
 /** Start, login and sign-out. */
-export function startupHandlers(state: ClientState, parts: StartupHandlerParts): BridgeHandlers {
-  const { controller, loginWindows, mainWindows } = parts
+export function startupHandlers(state: ClientState, deps: StartupHandlerDependencies): BridgeHandlers {
+  const { controller, loginWindows, mainWindows } = deps
   return {
-    'launch-app': () => parts.runStartupFlow('start'),
-    'retry-download': () => parts.install.retryDownload(),
+    'launch-app': () => deps.runStartupFlow('start'),
+    'retry-download': () => deps.install.retryDownload(),
     'login-success': () => {
       if (controller.phase === 'ready') mainWindows.createMainWindow()
     },
-    logout: () => parts.signOut(),
+    logout: () => deps.signOut(),
     'set-login-window-mode': (_caller, route) => {
       if (controller.phase === 'ready') loginWindows.switchLoginWindowRoute(String(route))
     },

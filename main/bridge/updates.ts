@@ -7,12 +7,12 @@ export function updateHandlers(state: ClientState, updates: Updates): BridgeHand
   return {
     'get-version-update-state': () => updates.versionUpdateState(),
     'open-update-dialog': () => updates.openUpdateDialog(),
-    // The record is read anew: a page must not name the package that gets installed.
+    // The record is fetched again: a page must not name the package that gets installed.
     'show-update-from-main': async () => void (await updates.openUpdateDialog()),
     'continue-running-update': (caller) =>
       caller === state.updateWindow
         ? updates.continueRunningUpdate()
         : { continued: false, message: '请从当前更新窗口继续操作。' },
-    'update-backend': (caller, address, version) => updates.updateBackend(caller, address, version),
+    'update-backend': (caller, url, version) => updates.updateBackend(caller, url, version),
   }
 }

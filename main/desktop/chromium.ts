@@ -3,11 +3,11 @@ import { mkdirSync, renameSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { settingsScript, type BuildInfo, type ClientSettings } from '@/common/settings'
 import { launchBrowser, type Browser } from './chromium/browser'
-import { ConsoleDesk } from './chromium/terminal-commands'
+import { TerminalDesktop } from './chromium/terminal-desktop'
 import { lockInstance } from './chromium/instance-lock'
 import { servePages } from './chromium/page-server'
 import { createProtectedStorage } from './chromium/protected-storage'
-import { ChromiumWindow, type WindowSurroundings } from './chromium/window'
+import { ChromiumWindow, type WindowEnvironment } from './chromium/window'
 import { EventSource } from './events'
 import type { AppEvents, DesktopApp, DesktopShell } from './shell'
 
@@ -15,7 +15,7 @@ export interface ChromiumOptions {
   /** The Chromium program. */
   executable: string
   headless: boolean
-  /** Stands for the user's home: everything the client keeps lies below it. */
+  /** Replaces the user's home folder: everything the client stores is below it. */
   home: string
   pagesFolder: string
   resourcesPath: string
@@ -24,8 +24,8 @@ export interface ChromiumOptions {
   isDev: boolean
   settings: ClientSettings
   buildInfo: BuildInfo
-  scripts: WindowSurroundings['scripts']
-  /** False plays a machine without a keyring. */
+  scripts: WindowEnvironment['scripts']
+  /** False simulates a machine without a keyring. */
   protectedStorage?: boolean
   print(line: string): void
   onWindows?(windows: OpenWindow[], debugAddress: string): void
@@ -41,7 +41,7 @@ export interface OpenWindow {
 }
 
 export interface ChromiumShell extends DesktopShell {
-  /** What the user would press outside the windows. */
+  /** A terminal command that replaces a click outside the windows. */
   command(line: string): void
 }
 
@@ -56,7 +56,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
     temp: join(home, 'tmp'),
   }
   for (const folder of Object.values(folders)) mkdirSync(folder, { recursive: true })
-  const pagesAddress = await servePages(
+  const pagesUrl = await servePages(
     options.pagesFolder,
     settingsScript({ settings: options.settings, buildInfo: options.buildInfo }),
     join(folders.userData, 'pages-port'),
@@ -69,7 +69,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
   let browser: Promise<Browser> | undefined
   let engine = ''
   let focused: ChromiumWindow | undefined
-  let answer: Parameters<DesktopShell['answerCalls']>[0] = async () => undefined
+  let callHandler: Parameters<DesktopShell['handleCalls']>[0] = async () => undefined
   let opened = 0
   let changes = 0
   let ending = false
@@ -87,7 +87,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
       return running
     }))
 
-  async function tellWindows(): Promise<void> {
+  async function publishWindows(): Promise<void> {
     const change = ++changes
     const { debugAddress } = await openBrowser()
     const visible = [...open].filter((window) => window.isVisible())
@@ -101,7 +101,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
     version: options.version,
     executablePath: process.execPath,
     resourcesPath: options.resourcesPath,
-    pagesAddress,
+    pagesUrl,
     get componentVersions() {
       return { shell: 'Chromium', engine, runtime: process.versions.node }
     },
@@ -128,22 +128,22 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
     if (!ending) events.emit(event, payload)
   }
 
-  const surroundings: WindowSurroundings = {
+  const environment: WindowEnvironment = {
     openBrowser,
     headless,
     scripts: options.scripts,
     facts: { platform, isDev: options.isDev },
-    answerCall: (caller, channel, args) => answer(caller, channel, args),
-    onChange: () => void tellWindows().catch(() => undefined),
+    handleCall: (caller, channel, args) => callHandler(caller, channel, args),
+    onChange: () => void publishWindows().catch(() => undefined),
     onFocus: (window) => (focused = window),
     onClosed(window) {
       open.delete(window)
       if (focused === window) focused = undefined
-      surroundings.onChange()
+      environment.onChange()
       if (open.size === 0) emit('all-windows-closed', undefined)
     },
   }
-  const desk = new ConsoleDesk(print, {
+  const terminal = new TerminalDesktop(print, {
     activate: () => emit('activate', undefined),
     closeWindow: () => (focused ?? [...open].find((window) => window.isVisible()))?.close(),
   })
@@ -153,19 +153,19 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
     app,
     protectedStorage: createProtectedStorage(join(folders.userData, 'storage-key'), options.protectedStorage ?? true),
     createWindow(windowOptions) {
-      const window = new ChromiumWindow(++opened, windowOptions, surroundings)
+      const window = new ChromiumWindow(++opened, windowOptions, environment)
       open.add(window)
       return window
     },
     windows: () => [...open],
     focusedWindow: () => focused,
     removeApplicationMenu: () => undefined,
-    createTray: (tray) => desk.placeTray(tray),
-    showNotification: (title, body, onClick) => desk.notify(title, body, onClick),
-    showErrorBox: (title, message) => desk.showError(title, message),
-    showChoiceBox: (title, message, buttons) => desk.showChoice(title, message, buttons),
-    chooseFolder: ({ title, defaultPath }) => desk.chooseFolder(title, defaultPath),
-    openAddress: async (address) => openWithSystem(address),
+    createTray: (tray) => terminal.placeTray(tray),
+    showNotification: (title, body, onClick) => terminal.notify(title, body, onClick),
+    showErrorBox: (title, message) => terminal.showError(title, message),
+    showChoiceBox: (title, message, buttons) => terminal.showChoice(title, message, buttons),
+    chooseFolder: ({ title, defaultPath }) => terminal.chooseFolder(title, defaultPath),
+    openUrl: async (url) => openWithSystem(url),
     openFile: async (path) => openWithSystem(path),
     showInFolder: (path) => openWithSystem(path),
     async moveToTrash(path) {
@@ -173,8 +173,8 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
       mkdirSync(trash, { recursive: true })
       renameSync(path, join(trash, `${Date.now()} ${basename(path)}`))
     },
-    answerCalls: (handler) => void (answer = handler),
-    command: (line) => desk.command(line),
+    handleCalls: (handler) => void (callHandler = handler),
+    command: (line) => terminal.command(line),
   }
 
   function openWithSystem(target: string): void {

@@ -10,13 +10,13 @@ import { electronRuntime } from '@/tools/electron.js'
 import { findChromium } from '@/tools/find-chromium.js'
 import { createChromiumShell } from './chromium'
 import { checks } from './testing/contract-checks'
-import { TestDesk } from './testing/test-desktop'
+import { TestDesktop } from './testing/test-desktop'
 
 const folder = mkdtempSync(join(tmpdir(), 'corvane-desktop-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
 
 describe('in Chromium', () => {
-  let desk: TestDesk
+  let desktop: TestDesktop
   let ended: Promise<unknown>
 
   beforeAll(async () => {
@@ -39,16 +39,16 @@ describe('in Chromium', () => {
       print: () => undefined,
       end: (code) => end(code),
     })
-    desk = new TestDesk(shell)
-    await desk.start()
+    desktop = new TestDesktop(shell)
+    await desktop.start()
   })
   afterAll(async () => {
-    desk.stop()
-    desk.shell.app.exit(0)
+    desktop.stop()
+    desktop.shell.app.exit(0)
     expect(await ended).toBe(0)
   })
 
-  test.each(Object.entries(checks))('%s', (_, check) => desk.run(check), 20_000)
+  test.each(Object.entries(checks))('%s', (_, check) => desktop.run(check), 20_000)
 })
 
 describe('in Electron', () => {

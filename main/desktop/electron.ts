@@ -13,7 +13,7 @@ import {
 import { pathToFileURL } from 'node:url'
 import type { ClientSettings } from '@/common/settings'
 import { RELAUNCH_CODE } from '@/tools/relaunch-code.js'
-import { CALL, type CallAnswer } from './electron/channels'
+import { CALL, type CallResult } from './electron/channels'
 import { openServicesToPages } from './electron/cross-origin'
 import { limitPermissions } from './electron/permissions'
 import { ElectronWindow } from './electron/window'
@@ -47,7 +47,7 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
     version: app.getVersion(),
     executablePath: app.getPath('exe'),
     resourcesPath,
-    pagesAddress: pathToFileURL(page).href,
+    pagesUrl: pathToFileURL(page).href,
     componentVersions: {
       shell: process.versions.electron,
       engine: process.versions.chrome,
@@ -65,7 +65,7 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
     quit: () => app.quit(),
     exit: (code) => app.exit(relaunching ? RELAUNCH_CODE : code),
     relaunch() {
-      // A development run is started again by the tool around it, which also runs the services.
+      // A development run is restarted by its start script, which also runs the services.
       if (app.isPackaged) app.relaunch()
       else relaunching = true
     },
@@ -108,21 +108,21 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
       })
       return filePaths[0]
     },
-    openAddress: (address) => system.openExternal(address),
+    openUrl: (url) => system.openExternal(url),
     async openFile(path) {
       const failure = await system.openPath(path)
       if (failure) throw new Error(failure)
     },
     showInFolder: (path) => system.showItemInFolder(path),
     moveToTrash: (path) => system.trashItem(path),
-    answerCalls(handler) {
+    handleCalls(handler) {
       ipcMain.handle(
         CALL,
-        async ({ sender, senderFrame }, channel: string, ...args: unknown[]): Promise<CallAnswer> => {
+        async ({ sender, senderFrame }, channel: string, ...args: unknown[]): Promise<CallResult> => {
           const caller = {
             window: [...open].find((window) => window.owns(sender)),
             isTopFrame: senderFrame !== null && senderFrame === sender.mainFrame,
-            frameAddress: senderFrame?.url ?? '',
+            frameUrl: senderFrame?.url ?? '',
           }
           try {
             return { value: await handler(caller, channel, args) }
@@ -135,14 +135,14 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
   }
 }
 
-/** A notification that nobody keeps is forgotten with its click. */
-const standing = new Set<Notification>()
+/** A notification without a reference is garbage-collected, and its click handler with it. */
+const shownNotifications = new Set<Notification>()
 
 function showNotification(title: string, body: string, onClick: () => void = () => undefined): void {
   if (!Notification.isSupported()) return
   const notification = new Notification({ title, body })
-  const forget = () => standing.delete(notification)
-  standing.add(notification)
+  const forget = () => shownNotifications.delete(notification)
+  shownNotifications.add(notification)
   notification.on('click', () => {
     forget()
     onClick()
@@ -153,7 +153,7 @@ function showNotification(title: string, body: string, onClick: () => void = () 
 }
 
 function removeApplicationMenu(): void {
-  // macOS knows its keys for copying, pasting and quitting only from a menu.
+  // On macOS the shortcuts for copy, paste and quit work only through a menu.
   const keys = process.platform === 'darwin' && Menu.buildFromTemplate([{ role: 'appMenu' }, { role: 'editMenu' }])
   Menu.setApplicationMenu(keys || null)
 }

@@ -16,7 +16,7 @@ export interface DesktopShell {
   removeApplicationMenu(): void
   createTray(options: TrayOptions): DesktopTray
 
-  /** Does nothing where the system has no notifications. The click works as long as the notification stands. */
+  /** Does nothing where the system has no notifications. The click works as long as the notification is shown. */
   showNotification(title: string, body: string, onClick?: () => void): void
   /** Resolves when the user has closed the box. */
   showErrorBox(title: string, message: string): Promise<void>
@@ -24,15 +24,15 @@ export interface DesktopShell {
   showChoiceBox(title: string, message: string, buttons: readonly string[]): Promise<string>
   chooseFolder(options: { title: string; defaultPath?: string }): Promise<string | undefined>
 
-  /** Opens an address with the system's program for its scheme. Callers have checked the scheme. */
-  openAddress(address: string): Promise<void>
+  /** Opens a URL with the system's program for its scheme. Callers have checked the scheme. */
+  openUrl(url: string): Promise<void>
   /** Rejects when no program opens the file. */
   openFile(path: string): Promise<void>
   showInFolder(path: string): void
   moveToTrash(path: string): Promise<void>
 
   /** Calls of `desktopApi`. A rejection's message reaches the page. */
-  answerCalls(handler: (caller: BridgeCaller, channel: string, args: unknown[]) => Promise<unknown>): void
+  handleCalls(handler: (caller: BridgeCaller, channel: string, args: unknown[]) => Promise<unknown>): void
 }
 
 export interface DesktopApp {
@@ -43,8 +43,8 @@ export interface DesktopApp {
   readonly executablePath: string
   /** The client's own resources: icons, backend scripts, launcher. */
   readonly resourcesPath: string
-  /** Address of the built entry page, without a fragment. */
-  readonly pagesAddress: string
+  /** URL of the built entry page, without a fragment. */
+  readonly pagesUrl: string
   readonly componentVersions: { shell: string; engine: string; runtime: string }
   path(name: 'userData' | 'appData' | 'temp' | 'home' | 'downloads'): string
   setEngineSwitch(name: string, value: string): void
@@ -56,7 +56,7 @@ export interface DesktopApp {
 
   /** Asks to quit: "before-quit" is sent and may cancel. */
   quit(): void
-  /** Ends the process at once, without asking anyone. */
+  /** Ends the process at once, without "before-quit". */
   exit(code: number): void
   /** Starts the client again once this process has ended. */
   relaunch(): void
@@ -127,8 +127,8 @@ export interface WindowEvents {
   crashed: { reason: string }
   /** An uncaught error or unhandled rejection of the page, as text. */
   'page-error': string
-  /** The page wants its top frame at another document. Not sent for `load`. */
-  'will-navigate': Cancellable & { address: string }
+  /** The page is about to navigate its top frame to another document. Not sent for `load`. */
+  'will-navigate': Cancellable & { url: string }
   /** The top frame shows another document. */
   navigated: undefined
   /** The top frame moved within its document. */
@@ -145,13 +145,13 @@ export interface DesktopWindow {
   on<E extends keyof WindowEvents>(event: E, listener: (payload: WindowEvents[E]) => void): () => void
 
   /** Resolves when the document has loaded, rejects with the reason when it has not. */
-  load(address: string): Promise<void>
+  load(url: string): Promise<void>
   /** Loads the current URL again, also after a crash. */
   reload(): void
   /** Resolves once the loaded document shows text; never rejects. Lazy routes render well after the load event. */
   contentRendered(): Promise<void>
   /** Decides what happens when the page asks for a new window; without a decision it is refused. */
-  decideNewWindows(decide: (address: string) => 'allow' | 'refuse'): void
+  decideNewWindows(decide: (url: string) => 'allow' | 'refuse'): void
   send<E extends EventChannel>(channel: E, payload: BridgeEvents[E]): void
   /** Removes these keys of the page's local storage, then its stored local storage and cookies. */
   clearPageStorage(keys: readonly string[]): Promise<void>
@@ -196,8 +196,8 @@ export interface DesktopTray {
 
 /** Where a bridge call comes from. */
 export interface BridgeCaller {
-  /** None when the window is gone. */
+  /** Undefined when the window is gone. */
   window: DesktopWindow | undefined
   isTopFrame: boolean
-  frameAddress: string
+  frameUrl: string
 }

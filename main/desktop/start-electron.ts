@@ -13,11 +13,11 @@ import { createElectronShell } from './electron'
 const { env } = process
 const built = resolve(__dirname, '..')
 const read = (file: string) => JSON.parse(readFileSync(join(built, file), 'utf8'))
-// A packaged client keeps the addresses that it was built with.
+// A packaged client keeps the URLs that it was built with.
 const { settings, buildInfo }: { settings: ClientSettings; buildInfo: BuildInfo } = app.isPackaged
   ? read('renderer/settings.json')
   : { settings: settingsFrom(env), buildInfo: read('build-info.json') }
-// Windows shows notifications only of programs that it can tell apart.
+// Windows shows notifications only for programs with an application id.
 app.setAppUserModelId(appId)
 if (!app.isPackaged && env.CORVANE_HOME) keepFilesIn(env.CORVANE_HOME)
 

@@ -1,6 +1,6 @@
 import { chromiumFromEnvironment } from './chromium-from-environment'
 
-/** The measure of a start: what this machine needs to show a window with nothing in it. */
+/** The baseline of the start benchmark: the time to show an empty window. */
 const { shell } = await chromiumFromEnvironment(process.env)
 const window = shell.createWindow({ width: 844, height: 502, frame: 'frameless', bridge: true })
 await window.load('data:text/html,')

@@ -33,7 +33,7 @@ export async function saveDownloadExclusive(folder: string, name: unknown, conte
       await file.writeFile(bytesOf(content))
     } catch (error) {
       await file.close().catch(() => undefined)
-      // Half a file must not stay; when it cannot be removed the failure of the writing says more.
+      // Removes the partial file; if that fails too, the write error is the one to report.
       await rm(filePath, { force: true }).catch(() => undefined)
       throw error
     }
@@ -42,7 +42,7 @@ export async function saveDownloadExclusive(folder: string, name: unknown, conte
   }
 }
 
-/** What a system runs when it is asked to open it. */
+/** File types that the system executes when they are opened. */
 const PROGRAM =
   /\.(app|appref-ms|bat|cmd|com|command|cpl|desktop|dmg|exe|hta|inf|jar|jse?|lnk|msc|msi|pif|pkg|ps1|pyw?|reg|scr|sh|url|vb[es]?|wsf|wsh)$/i
 
@@ -57,11 +57,11 @@ export function notifyDownloadSaved(shell: DesktopShell, filePath: string): void
       else shell.openFile(filePath).catch(() => shell.showInFolder(filePath))
     })
   } catch {
-    // The file is saved, with or without its announcement.
+    // The file is saved even if the notification fails.
   }
 }
 
-/** The older way, for HTML reports. */
+/** The legacy path, for HTML reports. */
 export function saveReportFile(folder: string, name: unknown, content: unknown): SavedFile {
   if (!isBytes(content)) throw new Error('导出内容无效')
   const asked = withoutForbidden(basename(typeof name === 'string' && name ? name : '账户绩效报告.html'))

@@ -1,4 +1,4 @@
-import type { UserRecords } from '../files/user-records'
+import type { AuthTokenRecord } from '@/common/bridge'
 import type { Host } from '../host'
 import type { Updates, VersionOffer } from '../updates/contract'
 import type { LoginWindows } from '../windows/login-window'
@@ -9,7 +9,7 @@ import type { StartupOptions } from './controller'
 export function startupOptions(
   host: Host,
   updates: Updates,
-  records: UserRecords,
+  readSavedAuthToken: () => AuthTokenRecord | null,
   loginWindows: LoginWindows,
   mainWindows: MainWindows,
 ): StartupOptions<VersionOffer> {
@@ -19,7 +19,7 @@ export function startupOptions(
     log: logStartup,
     canContinue: updates.canContinue,
     async check(signal) {
-      // Releases are asked of the local backend.
+      // The release record comes from the local backend.
       if (!state.backendReady) return undefined
       const found = await updates.checkVersion(signal)
       if (!found) logStartup('未能取得有效版本信息，继续启动')
@@ -33,7 +33,7 @@ export function startupOptions(
     openApplication() {
       if (state.isQuitting) return
       state.pendingUpdate = undefined
-      const signedIn = !state.devMode && Boolean(records.savedLogin.read()?.token)
+      const signedIn = !state.devMode && Boolean(readSavedAuthToken()?.token)
       if (signedIn) mainWindows.createMainWindow()
       else loginWindows.openLoginWindow('login')
       updates.startPeriodicVersionCheck()

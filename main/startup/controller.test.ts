@@ -21,7 +21,7 @@ const controllerWith = (options: Partial<StartupOptions<string>>) =>
     ...options,
   })
 
-test('a slow check is cut short and its late answer changes nothing', async () => {
+test('a slow check is cut short and its late response changes nothing', async () => {
   let aborted = false
   const controller = controllerWith({
     async check(signal) {
@@ -44,7 +44,7 @@ test('a failing check opens the application', async () => {
   expect(events).toEqual(['启动版本检查失败，继续启动', 'open'])
 })
 
-test('an offer is held until it may be passed', async () => {
+test('an offer is held until the start may continue', async () => {
   let reason: string | undefined = '更新正在进行，请等待完成。'
   const controller = controllerWith({ check: async () => '2.0.0', canContinue: async () => reason })
   expect(await controller.continueStartup()).toEqual({

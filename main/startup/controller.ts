@@ -8,7 +8,7 @@ export interface StartupOptions<Offer> {
   check(signal: AbortSignal): Promise<Offer | undefined>
   showUpdate(offer: Offer): unknown
   openApplication(): unknown
-  /** The reason why the start may not go on, or nothing. */
+  /** The reason why the start may not continue, if any. */
   canContinue(offer: Offer): Promise<string | undefined>
   log(message: string, detail?: unknown): void
   timeoutMs?: number
@@ -20,7 +20,7 @@ export interface StartupController<Offer> {
   readonly offer: Offer | undefined
   /** Rejects when neither the offer nor the application could be shown; only then it may run again. */
   start(): Promise<void>
-  /** Goes on past an offered update. Never rejects. */
+  /** Continues past an offered update. Never rejects. */
   continueStartup(): Promise<ContinueResult>
   stop(): void
 }
@@ -79,7 +79,7 @@ export function createStartupController<Offer>(options: StartupOptions<Offer>): 
     }
   }
 
-  async function goOn(offered: Offer): Promise<ContinueResult> {
+  async function proceed(offered: Offer): Promise<ContinueResult> {
     try {
       const reason = await options.canContinue(offered)
       if (stopped()) return { continued: false }
@@ -114,7 +114,7 @@ export function createStartupController<Offer>(options: StartupOptions<Offer>): 
         return Promise.resolve({ continued: false, message: '当前无法继续启动，请稍后重试。' })
       }
       const offered = offer
-      continuing = Promise.resolve().then(() => goOn(offered))
+      continuing = Promise.resolve().then(() => proceed(offered))
       return continuing
     },
     stop() {

@@ -8,7 +8,7 @@ const START_AFTER_RETRY_MS = 1500
 
 export interface FirstInstall {
   /**
-   * True when the backend is installed. Otherwise it is installed now, in the download window, and the start goes on
+   * True when the backend is installed. Otherwise it is installed now, in the download window, and the start continues
    * from that page.
    */
   ensureBackendInstalled(): Promise<boolean>

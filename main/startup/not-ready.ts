@@ -5,7 +5,7 @@ import { QUIT_BUTTON } from './splash-page'
 
 export type ShowBackendNotReady = (outcome: StartOutcome, retry: (mode: StartMode) => unknown) => Promise<void>
 
-/** The page after a wait for the local backend that did not end well. */
+/** The error page after a failed wait for the local backend. */
 export function createShowBackendNotReady(
   { state, settings, logStartup }: Host,
   splash: Splash,

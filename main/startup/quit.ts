@@ -22,7 +22,7 @@ export function stopInOrder(
     quit.cancel()
     controller.stop()
     splash.destroySplashWindow()
-    // The backend may take some seconds to save its data; nobody should go on trading meanwhile.
+    // The backend may take some seconds to save its data; nobody should keep trading meanwhile.
     for (const window of shell.windows()) window.hide()
     backend
       .stopBackendService()

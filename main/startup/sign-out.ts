@@ -22,14 +22,14 @@ export function createSignOut(
     if (!state.devMode && !(await splash.ensureSplashWindow())) return
     if (state.isQuitting) return
     state.updateWindow?.destroy()
-    if (!state.devMode) clearDesk()
+    if (!state.devMode) hideOtherWindows()
     state.closingMainOnPurpose = true
     await backend.stopBackendService()
-    if (!state.isQuitting) await returnToLogin('start')
+    if (!state.isQuitting) await reopenLoginAfterBackend('start')
   }
 
   /** Leaves the splash alone on the screen. */
-  function clearDesk(): void {
+  function hideOtherWindows(): void {
     for (const window of [state.mainWindow, state.loginWindow]) {
       // A page that is still loading would show its window when it is ready.
       if (window && state.loadingWindows.has(window)) window.destroy()
@@ -37,26 +37,26 @@ export function createSignOut(
     }
   }
 
-  async function returnToLogin(mode: StartMode): Promise<void> {
+  async function reopenLoginAfterBackend(mode: StartMode): Promise<void> {
     if (state.devMode) return openLoginWindow()
     if (!(await splash.ensureSplashWindow())) return
     const outcome = await backend.startBackendAndWait(mode)
     if (outcome === 'aborted') return
     if (outcome === 'ready') return openLoginWindow()
     logStartup(`重新登录时等待本地服务未完成：${outcome}`)
-    if (shell.platform !== 'darwin') return showBackendNotReady(outcome, returnToLogin)
+    if (shell.platform !== 'darwin') return showBackendNotReady(outcome, reopenLoginAfterBackend)
     openLoginWindow()
     backend.waitForBackendInBackground()
   }
 
   function openLoginWindow(): void {
-    // A login window that stands already only comes to the front, and the splash would stay before it.
+    // An existing login window is only raised, and the splash would stay in front of it.
     if (state.loginWindow) splash.destroySplashWindow()
     loginWindows.openLoginWindow('login')
   }
 
   return () => {
-    // The page of a main window that is signed out may still meet a refused login until the login window replaces it.
+    // A signed-out main window may still receive an HTTP 401 until the login window replaces it.
     if (!running && state.mainWindow && state.closingMainOnPurpose) return Promise.resolve()
     running ??= signOut().finally(() => (running = undefined))
     return running

@@ -72,7 +72,7 @@ function renderButton({ action, label, primary }: SplashButton): string {
   return `<a${look} href="${SPLASH_SCHEME}${action}" draggable="false">${escapeHtml(label)}</a>`
 }
 
-// The page stands alone, so it carries the few values of the client's palette that it needs.
+// The page is self-contained, so it carries the few values of the client's palette that it needs.
 const STYLE = `
 :root {
   color-scheme: dark;

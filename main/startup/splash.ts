@@ -37,7 +37,7 @@ export function createSplash(host: Host): Splash {
   let callbacks: { retry?: Action; restart?: Action } = {}
   let endWaitForRestart: (() => void) | undefined
   let runningAction: number | undefined
-  // Raised whenever the page changes hands: what finishes under an older generation does nothing.
+  // Incremented whenever the page is replaced, so that stale callbacks do nothing.
   let generation = 0
 
   const isCurrent = (window: DesktopWindow) =>
@@ -71,7 +71,7 @@ export function createSplash(host: Host): Splash {
     state.loadingWindows.add(window)
     window.on('will-navigate', (navigation) => {
       navigation.cancel()
-      if (isCurrent(window)) followLink(window, navigation.address)
+      if (isCurrent(window)) followLink(window, navigation.url)
     })
     window.on('closed', () => {
       state.loadingWindows.delete(window)
@@ -116,11 +116,11 @@ export function createSplash(host: Host): Splash {
     })
   }
 
-  function followLink(window: DesktopWindow, address: string): void {
-    if (address === `${SPLASH_SCHEME}quit`) return shell.app.quit()
-    const restart = address === `${SPLASH_SCHEME}restart`
+  function followLink(window: DesktopWindow, url: string): void {
+    if (url === `${SPLASH_SCHEME}quit`) return shell.app.quit()
+    const restart = url === `${SPLASH_SCHEME}restart`
     if (restart && endWaitForRestart) return endWaitForRestart()
-    const action = restart ? callbacks.restart : address === `${SPLASH_SCHEME}retry` ? callbacks.retry : undefined
+    const action = restart ? callbacks.restart : url === `${SPLASH_SCHEME}retry` ? callbacks.retry : undefined
     if (action && runningAction === undefined) void run(window, action)
   }
 
@@ -175,17 +175,17 @@ export function createSplash(host: Host): Splash {
       generation++
       if (window && !window.isDestroyed()) window.destroy()
     },
-    showWaiting(elapsedMs, allowRestart) {
+    showSplashReminder(elapsedMs, allowRestart) {
       const reminder = buildStartupReminder(elapsedMs, allowRestart)
       const window = state.splashWindow
       if (!window || !isCurrent(window) || page.error || page.notice === reminder.notice) return false
-      // A reminder is a courtesy: when its page fails the wait goes on.
+      // A reminder is optional: when its page fails to load, the wait continues.
       load(window, reminder).catch(() => undefined)
       return true
     },
     async showLoading() {
       const window = state.splashWindow
-      // The restart goes on under whatever page is left.
+      // The restart continues even if the page fails to load.
       if (window && isCurrent(window)) await load(window, {}).catch(() => undefined)
     },
     offerRestart(handler) {

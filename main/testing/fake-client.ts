@@ -3,7 +3,7 @@ import { dirname } from 'node:path'
 import { vi } from 'vitest'
 import { settingsFrom } from '@/common/settings'
 import { executableIn, getBackendRoot } from '../backend/layout'
-import { writeInstallMarkers } from '../backend/markers'
+import { writeInstallMarkers } from '../backend/install/markers'
 import { systemClock } from '../clock'
 import { FakeShell, type FakeShellOptions } from '../desktop/testing/fake-shell'
 import type { ProcessRunner } from '../host'
@@ -12,34 +12,34 @@ import { startClient } from '../main'
 export interface FakeClientOptions extends FakeShellOptions {
   env?: Record<string, string>
   installed?: boolean
-  /** How long the backend needs until it answers. */
+  /** How long the backend takes until it responds. */
   backendStartMs?: number
 }
 
-/** The whole main process on a desktop in memory, with a backend that starts and stops as it is told, on fake time. */
+/** The whole main process on a desktop in memory, with a fake backend, on fake time. */
 export function fakeClient({ env = {}, installed = true, backendStartMs = 500, ...options }: FakeClientOptions = {}) {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
   const shell = new FakeShell(options)
   const root = getBackendRoot(shell)
   const executable = executableIn(root, shell.platform)
 
-  const backend = { startMs: backendStartMs, answersAt: Infinity, starts: 0, stops: 0 }
+  const backend = { startMs: backendStartMs, readyAt: Infinity, starts: 0, stops: 0 }
   const processes: ProcessRunner = {
     start(command, args) {
       const line = [command, ...args].join(' ')
       if (/taskkill|stop\.sh|pkill/.test(line)) {
         backend.stops++
-        backend.answersAt = Infinity
+        backend.readyAt = Infinity
       } else if (/launcher\.exe|start\.sh/.test(line) || command === executable) {
         backend.starts++
-        backend.answersAt = Date.now() + backend.startMs
+        backend.readyAt = Date.now() + backend.startMs
       }
-      const output = backend.answersAt < Infinity && /tasklist|pgrep/.test(command) ? '"velko_trading.exe" 42' : ''
+      const output = backend.readyAt < Infinity && /tasklist|pgrep/.test(command) ? '"velko_trading.exe" 42' : ''
       return { pid: 42, ended: Promise.resolve({ code: 0, signal: null, output }) }
     },
   }
   vi.stubGlobal('fetch', async () => {
-    if (Date.now() < backend.answersAt) throw new TypeError('fetch failed')
+    if (Date.now() < backend.readyAt) throw new TypeError('fetch failed')
     return Response.json({ code: 0, data: null })
   })
 

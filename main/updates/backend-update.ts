@@ -4,7 +4,7 @@ import type { BackendPackage, BackendSupervisor } from '../backend/contract'
 import type { DesktopWindow } from '../desktop/shell'
 import type { Host } from '../host'
 
-export interface BackendUpdateParts {
+export interface BackendUpdateDependencies {
   backendPackage: BackendPackage
   backend: BackendSupervisor
   /** Why no update may begin now. */
@@ -16,39 +16,39 @@ export interface BackendUpdateParts {
 /** Replaces the backend package while the client runs. */
 export function createBackendUpdate(
   host: Host,
-  { backendPackage, backend, refusal, offeredRecord }: BackendUpdateParts,
+  { backendPackage, backend, refusal, offeredRecord }: BackendUpdateDependencies,
 ) {
   const { shell, state, logStartup } = host
   let job: Promise<void> | undefined
   let failed = false
   let updatedVersion: string | undefined
 
-  function update(caller: DesktopWindow, address: unknown, version: unknown): Promise<void> {
+  function update(caller: DesktopWindow, url: unknown, version: unknown): Promise<void> {
     if (job) return job
-    const reason = refusal() ?? addressRefusal(address, version)
+    const reason = refusal() ?? packageRefusal(url, version)
     if (reason) return Promise.reject(new Error(reason))
-    job = run(caller, address as string, version as string).finally(() => (job = undefined))
+    job = run(caller, url as string, version as string).finally(() => (job = undefined))
     return job
   }
 
   /** A page names the package, but only the announced one is ever installed. */
-  function addressRefusal(address: unknown, version: unknown): string | undefined {
-    const complete = /^https?:\/\//.test(String(address)) && /^\d+\.\d+\.\d+/.test(String(version))
+  function packageRefusal(url: unknown, version: unknown): string | undefined {
+    const complete = /^https?:\/\//.test(String(url)) && /^\d+\.\d+\.\d+/.test(String(version))
     if (!complete) return '更新信息不完整，请稍后重试。'
     const record = offeredRecord()
     const announced = record?.server_download_url?.[packageKey(shell.platform)]
-    if (version === record?.latest_server_version && address === announced) return undefined
+    if (version === record?.latest_server_version && url === announced) return undefined
     return '更新信息已发生变化，请退出后重新检查。'
   }
 
-  async function run(caller: DesktopWindow, address: string, version: string): Promise<void> {
+  async function run(caller: DesktopWindow, url: string, version: string): Promise<void> {
     const report = (progress: ProgressReport) => {
       if (!caller.isDestroyed()) caller.send('update-backend-progress', progress)
     }
     try {
       await backend.stopBackendService()
       if (state.isQuitting) return
-      await backendPackage.updateBackendPackage(report, address, version)
+      await backendPackage.updateBackendPackage(report, url, version)
       updatedVersion = version.trim()
       failed = false
       // The quit has stopped the backend already; it must not come back.

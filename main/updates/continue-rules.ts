@@ -11,7 +11,7 @@ const UPDATING = '更新正在进行，请等待完成。'
 const UNFINISHED = '本地服务更新尚未完成，请重试更新或退出客户端。'
 const REQUIRED = '此版本需要更新完成后才能继续使用。'
 
-export interface ContinueParts {
+export interface ContinueDependencies {
   backendPackage: BackendPackage
   backend: BackendSupervisor
   backendUpdate: ReturnType<typeof createBackendUpdate>
@@ -19,14 +19,14 @@ export interface ContinueParts {
   markPrompted(): void
 }
 
-/** Whether and how the client goes on past an offered update. */
-export function createContinueRules(host: Host, parts: ContinueParts) {
+/** Whether and how the client continues past an offered update. */
+export function createContinueRules(host: Host, deps: ContinueDependencies) {
   const { shell, state, logStartup } = host
-  const { backendUpdate } = parts
+  const { backendUpdate } = deps
   let continuing: Promise<ContinueResult> | undefined
 
   function isStillDue(record: VersionRecord): boolean {
-    const serverVersion = backendUpdate.updatedVersion() ?? parts.backendPackage.readInstalledBackendVersion()
+    const serverVersion = backendUpdate.updatedVersion() ?? deps.backendPackage.readInstalledBackendVersion()
     return planFor(host, record, serverVersion)?.hasUpdate ?? true
   }
 
@@ -35,13 +35,13 @@ export function createContinueRules(host: Host, parts: ContinueParts) {
     if (backendUpdate.hasFailed()) return UNFINISHED
     if (plan.required && isStillDue(data)) return REQUIRED
     if (backendUpdate.updatedVersion() && !state.devMode) {
-      if (!(await parts.backend.waitForBackendReady(READY_LIMIT_MS))) return '本地服务还未准备好，请稍后重试。'
+      if (!(await deps.backend.waitForBackendReady(READY_LIMIT_MS))) return '本地服务还未准备好，请稍后重试。'
     }
-    parts.markPrompted()
+    deps.markPrompted()
     return undefined
   }
 
-  async function goOn(): Promise<ContinueResult> {
+  async function proceed(): Promise<ContinueResult> {
     const refuse = (message: string) => ({ continued: false, message })
     const pending = state.pendingUpdate
     if (backendUpdate.isRunning()) return refuse(UPDATING)
@@ -49,17 +49,17 @@ export function createContinueRules(host: Host, parts: ContinueParts) {
     if (pending?._updatePlan?.required && isStillDue(pending)) return refuse(REQUIRED)
     if (state.isQuitting) return { continued: false }
     if (backendUpdate.updatedVersion()) {
-      // A new client process meets the new backend.
+      // The client restarts together with the new backend.
       shell.app.relaunch()
       shell.app.quit()
     } else {
-      parts.closeUpdateWindow()
+      deps.closeUpdateWindow()
     }
     return { continued: true }
   }
 
   function continueRunningUpdate(): Promise<ContinueResult> {
-    continuing ??= goOn()
+    continuing ??= proceed()
       .catch((error) => {
         logStartup('恢复客户端失败', error)
         return { continued: false, message: '暂时无法返回客户端，请重试更新或退出客户端。' }

@@ -4,7 +4,7 @@ import { isTradingHours } from './trading-hours'
 
 const INTERVAL_MS = 300_000
 
-export interface PeriodicCheckParts {
+export interface PeriodicCheckDependencies {
   /** The application is open and no update runs. */
   mayCheck(): boolean
   checkVersion(): Promise<VersionOffer | null>
@@ -12,15 +12,15 @@ export interface PeriodicCheckParts {
 }
 
 /** Looks for releases while the client runs; the update window opens by itself at most once a day. */
-export function createPeriodicCheck(host: Host, parts: PeriodicCheckParts) {
+export function createPeriodicCheck(host: Host, deps: PeriodicCheckDependencies) {
   const { state, clock, buildInfo } = host
   const today = () => new Date(clock.now()).toISOString().slice(0, 10)
   let lastAutoPromptDay = ''
   let started = false
 
   async function pass(): Promise<void> {
-    if (!parts.mayCheck() || (!state.loginWindow && !state.mainWindow)) return
-    const found = await parts.checkVersion()
+    if (!deps.mayCheck() || (!state.loginWindow && !state.mainWindow)) return
+    const found = await deps.checkVersion()
     if (!found || state.isQuitting) return
     if (!found.hasUpdate) return console.log('[版本检查] 当前版本已是最新，无需更新')
     const { release_date, latest_server_version } = found.data
@@ -35,7 +35,7 @@ export function createPeriodicCheck(host: Host, parts: PeriodicCheckParts) {
       return console.log('[版本检查] 主窗口今日已自动提示过，跳过自动弹窗（用户仍可点设置→版本更新手动打开）')
     }
     lastAutoPromptDay = today()
-    parts.openUpdateWindow(found)
+    deps.openUpdateWindow(found)
   }
 
   return {

@@ -3,14 +3,14 @@ import type { Host } from '../host'
 import { loadAndShow } from '../windows/load-page'
 import { createPageWindow } from '../windows/page-window'
 
-export interface UpdateWindowParts {
+export interface UpdateWindowDependencies {
   /** The user wants the window closed; the continue rules decide. */
   onCloseRequest(): void
   onClosed(): void
 }
 
 /** The window over the main window in which the running client is updated. */
-export function createUpdateWindows(host: Host, parts: UpdateWindowParts) {
+export function createUpdateWindows(host: Host, deps: UpdateWindowDependencies) {
   const { shell, state } = host
 
   function open(offer: OfferedVersion): void {
@@ -29,19 +29,19 @@ export function createUpdateWindows(host: Host, parts: UpdateWindowParts) {
     window.on('close', (closing) => {
       if (state.isQuitting) return
       closing.cancel()
-      parts.onCloseRequest()
+      deps.onCloseRequest()
     })
     window.on('closed', () => {
       if (state.updateWindow === window) state.updateWindow = undefined
       state.pendingUpdate = undefined
-      parts.onClosed()
+      deps.onClosed()
     })
     void loadAndShow(host, window, 'check-update').then((shown) => shown && state.isQuitting && window.hide())
   }
 
   return {
     open,
-    /** Without asking the continue rules again. */
+    /** Bypasses the continue rules. */
     close: () => state.updateWindow?.destroy(),
   }
 }

@@ -28,8 +28,8 @@ let shell: FakeShell
 let host: Host
 let main: FakeWindow
 let updates: Updates
-/** The answer of the backend's release address. */
-let answer: unknown
+/** The response of the backend's release endpoint. */
+let response: unknown
 let installed: string | undefined
 let startup: { phase: string; offer: VersionOffer | undefined }
 /** What was done to the backend, in order. */
@@ -40,8 +40,8 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
   vi.setSystemTime(new Date(2026, 0, 5, 3, 0))
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => undefined)
-  answer = { code: 0, data: release }
-  vi.stubGlobal('fetch', async () => Response.json(answer))
+  response = { code: 0, data: release }
+  vi.stubGlobal('fetch', async () => Response.json(response))
   installed = '1.0.0'
   startup = { phase: 'ready', offer: undefined }
   done = []
@@ -59,7 +59,7 @@ beforeEach(() => {
   host.state.mainWindow = main
   const backendPackage = {
     readInstalledBackendVersion: () => installed,
-    updateBackendPackage: (_report, _address, version) => {
+    updateBackendPackage: (_report, _url, version) => {
       done.push(`install ${version}`)
       return new Promise<void>((resolve, reject) => (finishPackage = { resolve, reject }))
     },
@@ -93,14 +93,14 @@ describe('the version check', () => {
     ['a list', { code: 0, data: [release] }, undefined],
     ['a record without its kind', { code: 0, data: { ...release, update_type: undefined } }, undefined],
   ])('with %s', async (_case, given, hasUpdate) => {
-    answer = given
+    response = given
     expect((await updates.checkVersion())?.hasUpdate).toBe(hasUpdate)
     expect(updates.versionUpdateState().hasUpdate).toBe(hasUpdate ?? false)
   })
 
-  it('tells the windows of an update, and once when it is gone', async () => {
+  it('notifies the windows of an update, and once when it is gone', async () => {
     await updates.checkVersion()
-    answer = { code: 0, data: { ...release, latest_server_version: '1.0.0' } }
+    response = { code: 0, data: { ...release, latest_server_version: '1.0.0' } }
     await updates.checkVersion()
     await updates.checkVersion()
     expect(main.sent.map(({ channel, payload }) => [channel, (payload as { hasUpdate: boolean }).hasUpdate])).toEqual([
@@ -161,16 +161,16 @@ describe('updating the backend', () => {
     [PACKAGE, '1.0.9', '更新信息已发生变化，请退出后重新检查。'],
     [PACKAGE, 'v1.1.0', '更新信息不完整，请稍后重试。'],
     ['file:///a.zip', '1.1.0', '更新信息不完整，请稍后重试。'],
-  ])('refuses %s %s', async (address, version, message) => {
+  ])('refuses %s %s', async (url, version, message) => {
     const window = await openWindow()
-    await expect(updates.updateBackend(window, address, version)).rejects.toThrow(message)
+    await expect(updates.updateBackend(window, url, version)).rejects.toThrow(message)
     startup = { phase: 'offered', offer: (await updates.checkVersion())! }
     delete host.state.pendingUpdate
-    await expect(updates.updateBackend(window, address, version)).rejects.toThrow(message)
+    await expect(updates.updateBackend(window, url, version)).rejects.toThrow(message)
     expect(done).toEqual([])
   })
 
-  it('holds the window until it has ended, then the client starts anew', async () => {
+  it('holds the window until it has ended, then the client restarts', async () => {
     const window = await openWindow()
     const jobs = [updates.updateBackend(window, PACKAGE, '1.1.0'), updates.updateBackend(window, PACKAGE, '1.1.0')]
     await vi.waitFor(() => expect(done).toEqual(['stop', 'install 1.1.0']))
@@ -188,7 +188,7 @@ describe('updating the backend', () => {
     expect(shell.app).toMatchObject({ relaunched: true, exitCode: 0 })
   })
 
-  it('after a failure lets the user go on only once a retry has succeeded', async () => {
+  it('after a failure lets the user continue only once a retry has succeeded', async () => {
     const window = await openWindow()
     const failing = updates.updateBackend(window, PACKAGE, '1.1.0')
     await vi.waitFor(() => expect(done).toHaveLength(2))
@@ -218,7 +218,7 @@ describe('updating the backend', () => {
 })
 
 it('a required update cannot be skipped, neither at the start nor in the running client', async () => {
-  answer = { code: 0, data: { ...release, force_update: 1 } }
+  response = { code: 0, data: { ...release, force_update: 1 } }
   const offer = (await updates.checkVersion())!
   await openWindow()
   const required = '此版本需要更新完成后才能继续使用。'

@@ -1,5 +1,5 @@
 import { computeUpdatePlan, type UpdatePlan, type VersionRecord, type VersionUpdateState } from '@/common/updates'
-import { askBackend } from '../backend/ask'
+import { getFromBackend } from '../backend/request'
 import type { Host } from '../host'
 import type { VersionOffer } from './contract'
 
@@ -7,15 +7,15 @@ const RECORD_LIMIT_MS = 5000
 /** Backends are released under these versions only; any other marker counts as no backend. */
 const RELEASED_BACKEND = /^\d+\.\d+\.\d+(?:[-+][0-9A-Za-z.-]+)?$/
 
-/** The release record of the local backend; null when it gives none. */
+/** The release record of the local backend; null when it returns none. */
 export async function fetchLocalVersionRecord(
   host: Host,
   signal?: AbortSignal,
   timeoutMs = RECORD_LIMIT_MS,
 ): Promise<VersionRecord | null> {
-  const answer = await askBackend(host, '/api/v1/version/latest', timeoutMs, signal)
-  const usable = answer && [0, 200, '0', '200'].includes(answer.code)
-  const data = usable ? answer.data : null
+  const envelope = await getFromBackend(host, '/api/v1/version/latest', timeoutMs, signal)
+  const usable = envelope && [0, 200, '0', '200'].includes(envelope.code)
+  const data = usable ? envelope.data : null
   return typeof data === 'object' && data !== null && !Array.isArray(data) ? (data as VersionRecord) : null
 }
 
@@ -28,7 +28,7 @@ export function planFor(host: Host, record: VersionRecord, serverVersion: string
   })
 }
 
-/** Compares what runs with the newest release, and tells every window when that changes. */
+/** Compares what runs with the newest release, and notifies every window when that changes. */
 export function createVersionCheck(host: Host, readInstalledBackendVersion: () => string | undefined) {
   let state: VersionUpdateState = { hasUpdate: false, data: null }
 

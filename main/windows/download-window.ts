@@ -2,7 +2,7 @@ import type { Host } from '../host'
 import { createPageWindow, showFirstLiveWindow } from './page-window'
 import type { ShowWindowWhenReady } from './show-when-ready'
 
-/** Shows the page of the first install; true when it stands loaded. */
+/** Shows the page of the first install; true once it is loaded. */
 export async function createDownloadWindow(
   host: Host,
   showWindowWhenReady: ShowWindowWhenReady,

@@ -1,7 +1,7 @@
 import type { DesktopWindow } from '../desktop/shell'
 import type { Host } from '../host'
 import { atMost } from '../clock'
-import { pageAddress } from './addresses'
+import { pageUrl } from './urls'
 
 /** Windows can lose "ready-to-show" for a hidden window with a title-bar overlay. */
 export const FIRST_PAINT_GRACE_MS = 300
@@ -12,7 +12,7 @@ const CONTENT_GRACE_MS = 2000
 export async function loadAppRoute(host: Host, window: DesktopWindow, route: string): Promise<void> {
   if (host.state.devServerUrl) window.openDeveloperTools()
   const painted = new Promise<void>((resolve) => window.on('ready-to-show', () => resolve()))
-  await window.load(pageAddress(host, route))
+  await window.load(pageUrl(host, route))
   await Promise.all([
     atMost(host.clock, FIRST_PAINT_GRACE_MS, painted),
     atMost(host.clock, CONTENT_GRACE_MS, window.contentRendered()),

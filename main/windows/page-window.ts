@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { DesktopWindow, WindowOptions } from '../desktop/shell'
 import type { Host } from '../host'
-import { isClientPage, mayOpenAsWindow, openExternalAddress } from './addresses'
+import { isClientPage, mayOpenAsWindow, openExternalUrl } from './urls'
 import { watchPageFailures } from './page-failures'
 
 /** A hidden window for one of the client's pages, which reaches the main process only through the bridge. */
@@ -13,15 +13,15 @@ export function createPageWindow(host: Host, options: Omit<WindowOptions, 'bridg
     icon: join(shell.app.resourcesPath, 'icons', 'logo.ico'),
     bridge: true,
   })
-  window.decideNewWindows((address) => {
-    if (mayOpenAsWindow(address)) return 'allow'
-    openExternalAddress(host, address)
+  window.decideNewWindows((url) => {
+    if (mayOpenAsWindow(url)) return 'allow'
+    openExternalUrl(host, url)
     return 'refuse'
   })
   window.on('will-navigate', (navigation) => {
-    if (isClientPage(host, navigation.address)) return
+    if (isClientPage(host, navigation.url)) return
     navigation.cancel()
-    openExternalAddress(host, navigation.address)
+    openExternalUrl(host, navigation.url)
   })
   watchPageFailures(host, window)
   return window

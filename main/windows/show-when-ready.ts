@@ -36,7 +36,7 @@ export function createShowWindowWhenReady(host: Host, splash: Splash): ShowWindo
     }
     if (!state.isQuitting) {
       logStartup(`页面 ${route} 未能打开`, failure)
-      // The splash stands before the failed window goes, so the client is never without a window.
+      // The splash opens before the failed window closes, so the client is never without a window.
       void splash.showSplashError('页面暂时无法打开，请重试。', retry)
     }
     if (!window.isDestroyed()) window.destroy()
@@ -44,7 +44,7 @@ export function createShowWindowWhenReady(host: Host, splash: Splash): ShowWindo
   }
 }
 
-/** Nothing when the page has loaded and can be shown, "closed" when the window went away, else the reason. */
+/** Undefined when the page can be shown, "closed" when the window was closed, else the failure. */
 function pageReady(host: Host, window: DesktopWindow, route: string): Promise<unknown> {
   return new Promise((resolve) => {
     const stops = [

@@ -2,7 +2,7 @@ const KB = 1024
 const MB = KB * 1024
 const GB = MB * 1024
 
-/** Nothing for 0 or less. */
+/** Empty for 0 or less. */
 export function sizeText(bytes: number): string {
   if (bytes <= 0) return ''
   if (bytes < MB) return `${(bytes / KB).toFixed(1)} KB`

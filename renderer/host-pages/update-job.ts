@@ -7,7 +7,7 @@ export type JobPhase = (typeof PHASES)[number]
 
 export interface JobReport {
   phase: JobPhase
-  /** None when the report names no number. */
+  /** Undefined when the report has no number. */
   percent: number | undefined
   message: string
 }
@@ -16,11 +16,11 @@ export interface UpdateJob {
   subscribe(listener: (report: ProgressReport) => void): () => void
   run(): Promise<void>
   onReport(report: JobReport): void
-  /** Aborted when the page is left; the job itself goes on in the main process. */
+  /** Aborted when the page is left; the job itself continues in the main process. */
   signal: AbortSignal
 }
 
-/** Runs one update of the main process: it has ended when its call has returned and its progress has said so. */
+/** Runs one update of the main process: it has ended when its call has returned and its progress has reported the end. */
 export async function runUpdateJob({ subscribe, run, onReport, signal }: UpdateJob): Promise<void> {
   let unsubscribe = () => {}
   const ended = new Promise<void>((resolve, reject) => {
@@ -40,7 +40,7 @@ export async function runUpdateJob({ subscribe, run, onReport, signal }: UpdateJ
   }
 }
 
-/** None for steps that the page does not show. */
+/** Undefined for steps that the page does not show. */
 function readReport(given: ProgressReport | undefined): JobReport | undefined {
   const phase = PHASES.find((known) => known === given?.phase)
   if (!given || !phase) return undefined

@@ -97,7 +97,7 @@ describe('opening', () => {
 })
 
 describe('updating', () => {
-  it('follows the backend’s progress, then goes on', async () => {
+  it('follows the backend’s progress, then continues', async () => {
     const page = await opened()
     const update = page.update()
     await running()
@@ -127,7 +127,7 @@ describe('updating', () => {
     expect(main.listeners.size).toBe(0)
   })
 
-  it('shows why it may not go on after a finished update', async () => {
+  it('shows why it may not continue after a finished update', async () => {
     main.continueRunningUpdate.mockResolvedValue({ continued: false, message: '本地服务还未准备好，请稍后重试。' })
     const page = await opened()
     const update = page.update()
@@ -137,7 +137,7 @@ describe('updating', () => {
     expect(page.state).toMatchObject({ phase: 'error', message: '', actionError: '本地服务还未准备好，请稍后重试。' })
   })
 
-  it('without an address says so; a page that is left hears nothing more', async () => {
+  it('reports a missing URL; a page that is left unsubscribes', async () => {
     const page = await opened({ server_download_url: {} })
     await page.update()
     expect(page.state.message).toBe('暂未获取到更新下载地址，请稍后重试。')

@@ -4,7 +4,7 @@ import type { ApiEnvelope } from '@/common/envelope'
 import { computeUpdatePlan, packageKey, type OfferedVersion, type UpdatePlan } from '@/common/updates'
 import { runUpdateJob, UNFINISHED, type JobPhase } from './update-job'
 
-export interface UpdatePageParts {
+export interface UpdatePageDependencies {
   api: DesktopApi | undefined
   /** The web view's own name of the system. */
   systemText: string
@@ -16,7 +16,13 @@ export interface UpdatePageParts {
 const NOT_AVAILABLE = '更新服务暂时不可用，请重试。'
 
 /** State and actions of the page that updates the backend and then the client. */
-export function createUpdatePage({ api, systemText, clientBuildId, readLatestVersion, showLogin }: UpdatePageParts) {
+export function createUpdatePage({
+  api,
+  systemText,
+  clientBuildId,
+  readLatestVersion,
+  showLogin,
+}: UpdatePageDependencies) {
   const onWindows = api?.platform === 'win32' || /win/i.test(systemText)
   const left = new AbortController()
   let platform: string = api?.platform ?? (onWindows ? 'win32' : 'unknown')
@@ -52,7 +58,7 @@ export function createUpdatePage({ api, systemText, clientBuildId, readLatestVer
     try {
       const found = (await api?.getPendingUpdate()) ?? (await readRecord())
       if (found) await apply(found)
-      else await goOn()
+      else await proceed()
     } catch {
       if (!isLeft()) state.loadError = '暂时无法读取更新信息，请重试。'
     } finally {
@@ -60,10 +66,10 @@ export function createUpdatePage({ api, systemText, clientBuildId, readLatestVer
     }
   }
 
-  /** Nothing when the backend does not tell: the client goes on without an update. */
+  /** Undefined when the backend does not respond: the client continues without an update. */
   async function readRecord(): Promise<OfferedVersion | undefined> {
-    const answer = await readLatestVersion().catch(() => undefined)
-    return answer?.code === 0 || answer?.code === 200 ? answer.data : undefined
+    const response = await readLatestVersion().catch(() => undefined)
+    return response?.code === 0 || response?.code === 200 ? response.data : undefined
   }
 
   async function apply(found: OfferedVersion): Promise<void> {
@@ -77,7 +83,7 @@ export function createUpdatePage({ api, systemText, clientBuildId, readLatestVer
       ? found.release_notes.filter((note) => typeof note === 'string')
       : []
     if (plan.hasUpdate) state.ready = true
-    else await goOn()
+    else await proceed()
   }
 
   async function computePlan(found: OfferedVersion): Promise<UpdatePlan | null> {
@@ -104,7 +110,7 @@ export function createUpdatePage({ api, systemText, clientBuildId, readLatestVer
       if (isLeft()) return
       state.installing = false
       state.updating = false
-      await goOn()
+      await proceed()
     } catch (error) {
       if (!isLeft()) fail((error as Error).message || UNFINISHED)
     } finally {
@@ -122,9 +128,9 @@ export function createUpdatePage({ api, systemText, clientBuildId, readLatestVer
     if (!api || !record) throw new Error(NOT_AVAILABLE)
     const { latest_server_version: version, server_download_url, client_download_url } = record
     const onMac = platform === 'darwin'
-    const address = part === 'backend' ? server_download_url?.[packageKey(platform)] : client_download_url?.darwin
+    const url = part === 'backend' ? server_download_url?.[packageKey(platform)] : client_download_url?.darwin
     // Elsewhere than on macOS the main process finds the client's installer itself.
-    if (!address && (part === 'backend' || onMac)) throw new Error('暂未获取到更新下载地址，请稍后重试。')
+    if (!url && (part === 'backend' || onMac)) throw new Error('暂未获取到更新下载地址，请稍后重试。')
 
     state.backendJob = part === 'backend'
     state.installing = false
@@ -134,10 +140,10 @@ export function createUpdatePage({ api, systemText, clientBuildId, readLatestVer
     await runUpdateJob({
       signal: left.signal,
       ...(part === 'backend'
-        ? { subscribe: api.onUpdateBackendProgress, run: () => api.updateBackend(address!, version) }
+        ? { subscribe: api.onUpdateBackendProgress, run: () => api.updateBackend(url!, version) }
         : {
             subscribe: api.onClientUpdateProgress,
-            run: () => (onMac ? api.downloadClientUpdate(address) : api.downloadClientUpdate()),
+            run: () => (onMac ? api.downloadClientUpdate(url) : api.downloadClientUpdate()),
           }),
       onReport({ phase, percent, message }) {
         state.phase = phase
@@ -148,8 +154,8 @@ export function createUpdatePage({ api, systemText, clientBuildId, readLatestVer
     })
   }
 
-  /** Leaves the page: on with the start, back to the running client, or to the login. */
-  async function goOn(): Promise<void> {
+  /** Leaves the page: continues the start, returns to the running client, or shows the login. */
+  async function proceed(): Promise<void> {
     if (state.continuing || state.updating || isLeft()) return
     state.continuing = true
     state.actionError = ''
@@ -173,7 +179,7 @@ export function createUpdatePage({ api, systemText, clientBuildId, readLatestVer
 
   function refuse(reason: string): void {
     state.actionError = reason
-    // The finished job's last words would promise a restart that does not come.
+    // The finished job's last message would promise a restart that does not come.
     if (state.progressShown) fail('')
   }
 
@@ -190,10 +196,10 @@ export function createUpdatePage({ api, systemText, clientBuildId, readLatestVer
     state: readonly(state),
     load,
     update,
-    goOn,
+    proceed,
     exit,
     /** The close icon skips an optional update of the running client; anywhere else it exits. */
-    close: () => (fromStartup() || state.required || !state.ready ? exit() : state.installing ? undefined : goOn()),
+    close: () => (fromStartup() || state.required || !state.ready ? exit() : state.installing ? undefined : proceed()),
     leave: () => left.abort(),
   }
 }

@@ -4,7 +4,7 @@ export interface ByteRange {
   end: number
 }
 
-/** None when the whole file is asked for, "outside" when the file has no such bytes. */
+/** Undefined when the whole file is requested, "outside" when the file has no such bytes. */
 export function readRange(header: string | undefined, size: number): ByteRange | 'outside' | undefined {
   const match = /^bytes=(\d*)-(\d*)$/.exec(header ?? '')
   if (!match || (match[1] === '' && match[2] === '')) return undefined

@@ -23,9 +23,9 @@ test.each([
   ['bytes=0-0', 206, '0', 'bytes 0-0/10'],
   ['bytes=-3', 206, '789', 'bytes 7-9/10'],
   ['bytes=10-', 416, '', 'bytes */10'],
-])('range %s answers %i', async (range, status, body, contentRange) => {
-  const answer = await service.inject({ url: '/package.zip', headers: range ? { range } : {} })
-  expect([answer.statusCode, answer.body, answer.headers['content-range']]).toEqual([status, body, contentRange])
+])('range %s returns %i', async (range, status, body, contentRange) => {
+  const response = await service.inject({ url: '/package.zip', headers: range ? { range } : {} })
+  expect([response.statusCode, response.body, response.headers['content-range']]).toEqual([status, body, contentRange])
 })
 
 test('a part of another file is not continued, and nothing outside the folder is served', async () => {

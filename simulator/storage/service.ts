@@ -7,18 +7,18 @@ import type { FastifyInstance } from 'fastify'
 import { createService } from '../service'
 import { readRange } from './range'
 
-/** How the next downloads misbehave; set by `POST /simulator/downloads`, healed by an empty record. */
+/** How the next downloads misbehave; set by `POST /simulator/downloads`, reset by an empty record. */
 export interface DownloadFaults {
-  /** The connection is cut after this many bytes of an answer. */
+  /** The connection is cut after this many bytes of a response. */
   cutAfterBytes?: number
   /** Number of downloads that are cut; without it, all. */
   cuts?: number
   bytesPerSecond?: number
-  /** Answers 200 with the whole file to a ranged request. */
+  /** Responds 200 with the whole file to a ranged request. */
   ignoreRange?: boolean
   /** Sends the caller through this many redirects first. */
   redirects?: number
-  /** Address that downloads are sent to instead. */
+  /** URL that downloads are sent to instead. */
   redirectTo?: string
 }
 
@@ -33,12 +33,12 @@ export async function createStorageService(folder: string | undefined): Promise<
   })
 
   service.get('/*', async (request, reply) => {
-    const address = new URL(request.url, 'http://storage')
-    const hop = Number(address.searchParams.get('hop') ?? 0)
+    const url = new URL(request.url, 'http://storage')
+    const hop = Number(url.searchParams.get('hop') ?? 0)
     if (faults.redirectTo) return reply.redirect(faults.redirectTo)
-    if (hop < (faults.redirects ?? 0)) return reply.redirect(`${address.pathname}?hop=${hop + 1}`)
+    if (hop < (faults.redirects ?? 0)) return reply.redirect(`${url.pathname}?hop=${hop + 1}`)
 
-    const path = folder && fileBelow(folder, address.pathname)
+    const path = folder && fileBelow(folder, url.pathname)
     const file = path ? await stat(path).catch(() => undefined) : undefined
     if (!path || !file?.isFile()) return reply.code(404).type('text/plain').send('NoSuchKey')
 

@@ -1,10 +1,10 @@
 import type { ProcessEnd, ProcessOptions, ProcessRunner } from '../../host'
 
-/** What a program answers: its end, an error when it cannot start, or "hangs". */
-export type Answer = Partial<ProcessEnd> | Error | 'hangs'
+/** A program's result: its exit, an error when it cannot start, or "hangs". */
+export type ProcessResult = Partial<ProcessEnd> | Error | 'hangs'
 
-/** Records the programs that are started, as one line each, and answers as told. */
-export function fakeProcesses(answer: (line: string) => Answer | undefined = () => undefined) {
+/** Records the programs that are started, as one line each, and returns the given results. */
+export function fakeProcesses(resultOf: (line: string) => ProcessResult | undefined = () => undefined) {
   const lines: string[] = []
   const options: (ProcessOptions | undefined)[] = []
   const runner: ProcessRunner = {
@@ -12,7 +12,7 @@ export function fakeProcesses(answer: (line: string) => Answer | undefined = () 
       const line = [command, ...args].join(' ')
       lines.push(line)
       options.push(given)
-      const end = answer(line) ?? {}
+      const end = resultOf(line) ?? {}
       if (end === 'hangs') return { pid: 7, ended: new Promise(() => undefined) }
       if (end instanceof Error) {
         const ended = Promise.reject(end)

@@ -15,10 +15,10 @@ export interface BrowserOptions {
 
 /** The one Chromium process behind all windows. */
 export interface Browser {
-  /** Where another program finds the pages to look at them. */
+  /** The DevTools endpoint through which other programs inspect the pages. */
   readonly debugAddress: string
   readonly version: string
-  /** Tells of every page that opens. */
+  /** Browser-level session; reports every page that opens. */
   readonly control: CDPSession
   /** Opens an empty window without tabs and address bar whose page has exactly this size. */
   openPage(size: Size): Promise<Page>
@@ -27,7 +27,7 @@ export interface Browser {
 
 interface PageGlobals {
   screen: { availWidth: number; availHeight: number }
-  open(address: string, target: string, features: string): void
+  open(url: string, target: string, features: string): void
 }
 
 const CLOSING_LIMIT_MS = 3000
@@ -39,7 +39,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
   })
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()))
-  // Chromium starts while its driver is still being read.
+  // Chromium starts while Playwright is still being imported.
   const [endpoint, { chromium }] = await Promise.all([debuggingEndpoint(child), import('playwright-core')])
   const connection = await chromium.connectOverCDP(endpoint)
   const context = connection.contexts()[0]
@@ -57,15 +57,15 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
     version: connection.version(),
     control,
     async openPage({ width, height }) {
-      const address = `about:blank#window-${++opened}`
+      const url = `about:blank#window-${++opened}`
       const [page] = await Promise.all([
-        context.waitForEvent('page', { predicate: (candidate) => candidate.url() === address, timeout: 0 }),
-        keeper.evaluate(openCentred, { address, width, height }),
+        context.waitForEvent('page', { predicate: (candidate) => candidate.url() === url, timeout: 0 }),
+        keeper.evaluate(openCentred, { url, width, height }),
       ])
       return page
     },
     async close() {
-      // The answer may be cut off by the very closing that was asked for.
+      // The browser may exit before it responds.
       control.send('Browser.close').catch(() => undefined)
       const timer = setTimeout(() => child.kill('SIGKILL'), CLOSING_LIMIT_MS)
       await ended
@@ -75,14 +75,14 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
 }
 
 /** Runs in the keeper's page. */
-function openCentred({ address, width, height }: Size & { address: string }): void {
+function openCentred({ url, width, height }: Size & { url: string }): void {
   const { screen, open } = globalThis as unknown as PageGlobals
   const left = Math.max(0, Math.round((screen.availWidth - width) / 2))
   const top = Math.max(0, Math.round((screen.availHeight - height) / 2))
-  open(address, '_blank', `noopener,popup,width=${width},height=${height},left=${left},top=${top}`)
+  open(url, '_blank', `noopener,popup,width=${width},height=${height},left=${left},top=${top}`)
 }
 
-/** Chromium would offer over the client's windows to translate them. */
+/** Otherwise Chromium offers to translate the client's pages. */
 function preferOwnLanguage(profileFolder: string): void {
   const preferences = join(profileFolder, 'Default', 'Preferences')
   if (existsSync(preferences)) return
@@ -90,7 +90,7 @@ function preferOwnLanguage(profileFolder: string): void {
   writeFileSync(preferences, JSON.stringify({ translate: { enabled: false } }))
 }
 
-/** The first window, out of sight: the others are opened from it, and Chromium stays while it is there. */
+/** A hidden first window: the others are opened from it, and it keeps Chromium running. */
 async function keeperPage(context: BrowserContext, headless: boolean): Promise<Page> {
   const page = context.pages()[0] ?? (await context.waitForEvent('page'))
   if (!headless) {
@@ -138,7 +138,7 @@ async function debuggingEndpoint(child: ChildProcess): Promise<string> {
   const lines = createInterface({ input: child.stderr! })
   const said: string[] = []
   const found = new Promise<string>((resolve) => {
-    // Reading goes on for as long as Chromium runs: a full pipe would stop it.
+    // Reading continues while Chromium runs: a full pipe would block it.
     lines.on('line', (line) => {
       const endpoint = /^DevTools listening on (ws:\S+)/.exec(line)?.[1]
       if (endpoint) resolve(endpoint)

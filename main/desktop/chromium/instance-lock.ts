@@ -4,13 +4,13 @@ import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** True for the first instance of this user folder; every later one is told to it. */
+/** True for the first instance of this user folder; it is notified of every later one. */
 export async function lockInstance(userData: string, onSecondInstance: () => void): Promise<boolean> {
   const address = lockAddress(userData)
   for (;;) {
     if (await holdLock(address, onSecondInstance)) return true
-    if (await tellHolder(address)) return false
-    // A socket file that nobody answers was left by an instance that crashed; other addresses vanish with theirs.
+    if (await notifyHolder(address)) return false
+    // A socket file without a listener was left by a crashed instance; on other systems the socket vanishes with its process.
     if (process.platform === 'darwin') rmSync(address, { force: true })
   }
 }
@@ -24,7 +24,7 @@ function lockAddress(userData: string): string {
 function holdLock(address: string, onSecondInstance: () => void): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const server = createServer((socket) => {
-      socket.on('error', () => undefined) // The second instance ends as soon as it has been heard.
+      socket.on('error', () => undefined) // The second instance exits right after connecting.
       socket.end()
       onSecondInstance()
     })
@@ -38,11 +38,11 @@ function holdLock(address: string, onSecondInstance: () => void): Promise<boolea
   })
 }
 
-function tellHolder(address: string): Promise<boolean> {
+function notifyHolder(address: string): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address, () => socket.end())
     socket.once('close', (failed) => resolve(!failed))
-    socket.once('error', () => undefined) // "close" follows and says so.
+    socket.once('error', () => undefined) // "close" follows and reports the failure.
     socket.resume()
   })
 }

@@ -1,4 +1,4 @@
-/** The numbers that people know these failures by. */
+/** Chromium's numeric codes of these errors. */
 const CODES: Record<string, number> = {
   ERR_FAILED: -2,
   ERR_ABORTED: -3,
@@ -12,7 +12,7 @@ const CODES: Record<string, number> = {
   ERR_EMPTY_RESPONSE: -324,
 }
 
-/** What a failed navigation says; one that was replaced or whose page has closed counts as aborted. */
+/** The error of a failed navigation; one that was replaced or whose page has closed counts as aborted. */
 export function loadFailure(error: unknown): { code: number; description: string } {
   const text = String(error)
   const named = /net::(ERR_\w+)/.exec(text)?.[1]

@@ -1,11 +1,11 @@
 import type { CDPSession, Page } from 'playwright-core'
 
-/** A page that is left right after it asked to go elsewhere is not being closed. */
+/** An unload this soon after a navigation request is a navigation, not a close. */
 const LEAVING_MS = 1000
 
 /**
- * Lets the client answer when the user closes a window by its title bar: Chromium asks a page that wants to be asked
- * before it goes, whether its window closes or another document comes.
+ * Lets the client veto closing a window by its title bar, through "beforeunload". Chromium fires that event both when
+ * the window closes and when the page navigates.
  */
 export async function askBeforeClosing(page: Page, session: CDPSession, mayClose: () => boolean): Promise<void> {
   let leaving = 0
@@ -13,10 +13,10 @@ export async function askBeforeClosing(page: Page, session: CDPSession, mayClose
   session.on('Page.frameStartedNavigating', () => (leaving = Date.now()))
   page.on('dialog', (dialog) => {
     const goes = dialog.type() === 'beforeunload' && (Date.now() - leaving < LEAVING_MS || mayClose())
-    const answer = goes ? dialog.accept() : dialog.dismiss()
-    answer.catch(() => undefined) // The page went without the answer.
+    const handled = goes ? dialog.accept() : dialog.dismiss()
+    handled.catch(() => undefined) // The page closed first.
   })
-  // Only a page that the user has touched is asked: this counts as a touch.
+  // Chromium shows the "beforeunload" dialog only after a user gesture; this counts as one.
   page.on('load', () => {
     session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => undefined)
   })

@@ -2,14 +2,14 @@ import { renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { OpenWindow } from '../chromium'
 
-/** Prints each page as the user comes to see it, and keeps the list in a file for tools and journeys. */
+/** Prints each route as it becomes visible, and keeps the list in a file for tools and journeys. */
 export function windowList(home: string, headless: boolean) {
   const file = join(home, 'windows.json')
   const printed = new Map<number, string | undefined>()
 
   return (windows: OpenWindow[], debugAddress: string): void => {
     if (headless && windows.length > 0 && printed.size === 0) {
-      console.log('Windows run without a display. "npm run look" saves a picture of each; or add')
+      console.log('The windows are headless. "npm run look" saves a picture of each; or add')
       console.log(`${new URL(debugAddress).host} to the targets of "chrome://inspect" in another Chromium.`)
     }
     for (const { id, address } of windows) {

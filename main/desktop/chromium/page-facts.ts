@@ -1,7 +1,7 @@
 import type { SystemPlatform } from '@/common/bridge'
 import type { TitleBarOverlay } from '../shell'
 
-/** What the scripts in a window's page and the adapter tell each other. */
+/** Data passed between the adapter and the scripts that it injects into a page. */
 export interface BridgeFacts {
   platform: SystemPlatform
   isDev: boolean
@@ -12,15 +12,15 @@ export interface FrameFacts {
 }
 
 export type FrameReport =
-  { kind: 'button'; button: WindowButton } | { kind: 'focus' } | { kind: 'resize' } | { kind: 'leave'; address: string }
+  { kind: 'button'; button: WindowButton } | { kind: 'focus' } | { kind: 'resize' } | { kind: 'leave'; url: string }
 
 export type WindowButton = 'minimize' | 'maximize' | 'close'
 
-/** Functions that the adapter exposes to the page; both scripts take theirs away before the page's own code runs. */
+/** Functions that the adapter exposes to the page; both scripts remove theirs before the page's own code runs. */
 export const CALL_BINDING = 'corvaneCall'
 export const REPORT_BINDING = 'corvaneReport'
 
-/** Names under which the scripts let the adapter reach them. */
+/** Global symbols through which the adapter calls the scripts. */
 export const DELIVER = 'corvane.deliver'
 export const PAINT_OVERLAY = 'corvane.overlay'
 

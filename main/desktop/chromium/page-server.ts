@@ -21,7 +21,7 @@ const TYPES: Record<string, string> = {
   '.mp3': 'audio/mpeg',
 }
 
-/** Serves the built pages on this machine only: Chromium keeps module scripts from file addresses. */
+/** Serves the built pages on this machine only: Chromium blocks module scripts on file URLs. */
 export async function servePages(folder: string, settingsScript: string, portFile: string): Promise<string> {
   const root = resolve(folder)
   const server = createServer((request, response) => {
@@ -56,7 +56,7 @@ function decodePath(url = '/'): string | undefined {
   }
 }
 
-/** Pages keep their local storage only while they keep their address: the last port is taken again when it is free. */
+/** Pages keep their local storage only while their origin stays the same: the last port is reused when it is free. */
 async function listenAgain(server: Server, portFile: string): Promise<number> {
   const last = Number(await readFile(portFile, 'utf8').catch(() => '0')) || 0
   await listen(server, last).catch(() => listen(server, 0))

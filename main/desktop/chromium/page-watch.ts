@@ -2,8 +2,8 @@ import type { CDPSession, Page } from 'playwright-core'
 
 export interface PageWatcher {
   /** Whether this document may replace the one in the top frame. */
-  mayNavigate(address: string): boolean
-  mayOpen(address: string): boolean
+  mayNavigate(url: string): boolean
+  mayOpen(url: string): boolean
   onLoaded(): void
   onNavigated(): void
   onNavigatedInPage(): void
@@ -11,7 +11,7 @@ export interface PageWatcher {
 
 const LOADED_BY_A_PAGE = /^(https?|data|blob|about|file|javascript|chrome-error):/i
 
-/** Tells what happens in a page, and asks before its top frame leaves or a window opens. Gives the page's target id. */
+/** Reports a page's events, and checks before its top frame navigates or a popup opens. Returns the page's target id. */
 export async function watchPage(
   page: Page,
   session: CDPSession,
@@ -23,10 +23,10 @@ export async function watchPage(
 
   session.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
     const allowed = frameId !== topFrame || watcher.mayNavigate(request.url)
-    const answer = allowed
+    const handled = allowed
       ? session.send('Fetch.continueRequest', { requestId })
       : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-    answer.catch(() => undefined) // The page is gone, and its request with it.
+    handled.catch(() => undefined) // The page is gone, and its request with it.
   })
   session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
     if (frameId === topFrame && !LOADED_BY_A_PAGE.test(url)) watcher.mayNavigate(url)
@@ -46,24 +46,24 @@ export async function watchPage(
   return topFrame
 }
 
-/** Chromium opens every window that a page asks for: one that may not be is closed before it loads anything. */
+/** Chromium opens every window that a page asks for: a refused one is closed before it loads anything. */
 function watchPopups(page: Page, session: CDPSession, control: CDPSession, opener: string, watcher: PageWatcher): void {
   const asked: string[] = []
   const onCreated = ({ targetInfo }: { targetInfo: { targetId: string; type: string; openerId?: string } }) => {
     if (targetInfo.type !== 'page' || targetInfo.openerId !== opener) return
-    const address = asked.shift()
-    if (address && watcher.mayOpen(address)) return
+    const url = asked.shift()
+    if (url && watcher.mayOpen(url)) return
     control.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => undefined) // It closed itself.
   }
   session.on('Page.windowOpen', ({ url }) => asked.push(url || 'about:blank'))
   control.on('Target.targetCreated', onCreated)
   page.once('close', () => control.off('Target.targetCreated', onCreated))
   page.on('popup', (popup) => {
-    followPopup(page, popup, control, watcher).catch(() => undefined) // Closed meanwhile, by itself or for good reason.
+    followPopup(page, popup, control, watcher).catch(() => undefined) // The popup has closed already.
   })
 }
 
-/** A window that a page opened lives no longer than its opener and leaves its document by the same rules. */
+/** A window that a page opened closes with its opener and follows the same navigation rules. */
 async function followPopup(
   opener: Page,
   popup: Page,

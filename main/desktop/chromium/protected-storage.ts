@@ -6,7 +6,7 @@ import type { ProtectedStorage } from '../shell'
 const NONCE_BYTES = 12
 const TAG_BYTES = 16
 
-/** Secrets behind a random key of this user folder, for a machine whose keyring the development run leaves alone. */
+/** Encrypts with a random key stored in the user folder, so that a development run does not touch the system keyring. */
 export function createProtectedStorage(keyFile: string, available: boolean): ProtectedStorage {
   let key: Buffer | undefined
   const ownKey = () => (key ??= readOrCreateKey(keyFile))

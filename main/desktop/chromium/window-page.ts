@@ -5,13 +5,13 @@ import { askBeforeClosing } from './native-close'
 import { CALL_BINDING, pageScript, REPORT_BINDING, type BridgeFacts, type FrameReport } from './page-facts'
 import { watchPage, type PageWatcher } from './page-watch'
 
-export interface PageSurroundings {
+export interface PageEnvironment {
   openBrowser(): Promise<Browser>
   readonly headless: boolean
   /** Built scripts that run in a window's top frame before the page's own. */
   readonly scripts: { frame: string; bridge: string }
   readonly facts: BridgeFacts
-  answerCall(caller: BridgeCaller, channel: string, args: unknown[]): Promise<unknown>
+  handleCall(caller: BridgeCaller, channel: string, args: unknown[]): Promise<unknown>
 }
 
 export interface PageOwner extends PageWatcher {
@@ -31,13 +31,13 @@ export interface WindowPage {
   targetId: string
 }
 
-/** Opens an empty page with everything in place that has to stand before its first document. */
+/** Opens an empty page with the bindings and scripts that its first document needs. */
 export async function openWindowPage(
-  around: PageSurroundings,
+  environment: PageEnvironment,
   options: WindowOptions,
   owner: PageOwner,
 ): Promise<WindowPage> {
-  const browser = await around.openBrowser()
+  const browser = await environment.openBrowser()
   const page = await browser.openPage(options)
   page.once('close', owner.onGone)
   page.once('crash', owner.onCrashed)
@@ -45,24 +45,24 @@ export async function openWindowPage(
   const session = await page.context().newCDPSession(page)
   const [targetId] = await Promise.all([
     watchPage(page, session, browser.control, owner),
-    installFrame(around, page, owner),
-    options.bridge && installBridge(around, page, owner),
-    !around.headless && askBeforeClosing(page, session, owner.mayClose),
-    !around.headless && setWindowState(session, 'minimized'),
+    installFrame(environment, page, owner),
+    options.bridge && installBridge(environment, page, owner),
+    !environment.headless && askBeforeClosing(page, session, owner.mayClose),
+    !environment.headless && setWindowState(session, 'minimized'),
   ])
   return { page, session, targetId }
 }
 
-async function installFrame({ scripts }: PageSurroundings, page: Page, owner: PageOwner) {
-  // The script takes the binding at once, so the binding has to stand first.
+async function installFrame({ scripts }: PageEnvironment, page: Page, owner: PageOwner) {
+  // The script takes the binding at once, so the binding must exist first.
   await page.exposeBinding(REPORT_BINDING, (_, report: FrameReport) => owner.onReport(report))
   await page.addInitScript(pageScript(scripts.frame, { overlay: owner.overlay }))
 }
 
-async function installBridge({ scripts, facts, answerCall }: PageSurroundings, page: Page, owner: PageOwner) {
+async function installBridge({ scripts, facts, handleCall }: PageEnvironment, page: Page, owner: PageOwner) {
   await page.exposeBinding(CALL_BINDING, ({ frame }, channel: string, ...args: unknown[]) =>
-    answerCall(
-      { window: owner.caller(), isTopFrame: frame === page.mainFrame(), frameAddress: frame.url() },
+    handleCall(
+      { window: owner.caller(), isTopFrame: frame === page.mainFrame(), frameUrl: frame.url() },
       channel,
       args,
     ),

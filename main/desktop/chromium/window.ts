@@ -4,16 +4,16 @@ import { CONTENT_RENDERED, removeStorageKeys } from '../page-expressions'
 import type { DesktopWindow, TitleBarOverlay, WindowEvents, WindowOptions } from '../shell'
 import { loadFailure } from './load-failure'
 import { callInPage, DELIVER, PAINT_OVERLAY, type FrameReport } from './page-facts'
-import { openWindowPage, setWindowState, toggleMaximized, type PageSurroundings, type WindowPage } from './window-page'
+import { openWindowPage, setWindowState, toggleMaximized, type PageEnvironment, type WindowPage } from './window-page'
 
-export interface WindowSurroundings extends PageSurroundings {
+export interface WindowEnvironment extends PageEnvironment {
   /** The window was shown or hidden, or shows another page. */
   onChange(): void
   onFocus(window: ChromiumWindow): void
   onClosed(window: ChromiumWindow): void
 }
 
-/** Chromium's own page about the failure still arrives, and would break off a load that came before it. */
+/** Chromium's error page is still to load, and would interrupt a retry that started before it. */
 const ERROR_PAGE = { waitUntil: 'commit', timeout: 1000 } as const
 
 /** A page of Chromium that behaves like a window of the desktop. */
@@ -28,28 +28,28 @@ export class ChromiumWindow implements DesktopWindow {
   private readyToShow = false
   /** Documents that the client itself is loading. */
   private readonly loading: string[] = []
-  private decide: (address: string) => 'allow' | 'refuse' = () => 'refuse'
+  private decide: (url: string) => 'allow' | 'refuse' = () => 'refuse'
 
   constructor(
     readonly id: number,
     private readonly options: WindowOptions,
-    private readonly around: WindowSurroundings,
+    private readonly environment: WindowEnvironment,
   ) {
     this.overlay = options.frame === 'overlay' ? options.overlay : undefined
     this.opened = this.openPage()
   }
 
   private openPage(): Promise<WindowPage> {
-    const opened = openWindowPage(this.around, this.options, {
+    const opened = openWindowPage(this.environment, this.options, {
       overlay: this.overlay,
       caller: () => (this.destroyed ? undefined : this),
-      mayNavigate: (address) => this.loading.includes(address) || this.ask('will-navigate', address),
-      mayOpen: (address) => this.decide(address) === 'allow',
+      mayNavigate: (url) => this.loading.includes(url) || this.emitCancellable('will-navigate', url),
+      mayOpen: (url) => this.decide(url) === 'allow',
       onLoaded: () => this.onLoaded(),
       onNavigated: () => this.onNavigated('navigated'),
       onNavigatedInPage: () => this.onNavigated('navigated-in-page'),
       onReport: (report) => this.onReport(report),
-      mayClose: () => this.loading.length > 0 || this.ask('close'),
+      mayClose: () => this.loading.length > 0 || this.emitCancellable('close'),
       onGone: () => this.opened === opened && this.destroy(),
       onCrashed: () => this.emit('crashed', { reason: 'crashed' }),
       onPageError: (error) => this.emit('page-error', error.stack || String(error)),
@@ -61,17 +61,17 @@ export class ChromiumWindow implements DesktopWindow {
 
   on: DesktopWindow['on'] = (event, listener) => this.events.on(event, listener)
 
-  async load(address: string): Promise<void> {
+  async load(url: string): Promise<void> {
     const { page } = await this.opened
-    const [document] = new URL(address).href.split('#')
+    const [document] = new URL(url).href.split('#')
     this.loading.push(document)
     try {
-      await page.goto(address, { timeout: 0 })
+      await page.goto(url, { timeout: 0 })
     } catch (error) {
       const failure = loadFailure(error)
       // A load that another one replaced, or that ended with its window, is no failure of the page.
       if (failure.description !== 'ERR_ABORTED') {
-        await page.waitForURL('chrome-error:**', ERROR_PAGE).catch(() => undefined) // Some failures bring none.
+        await page.waitForURL('chrome-error:**', ERROR_PAGE).catch(() => undefined) // Some failures have no error page.
         this.emit('load-failed', failure)
       }
       throw new Error(`${failure.description} (${failure.code})`, { cause: error })
@@ -83,10 +83,10 @@ export class ChromiumWindow implements DesktopWindow {
   /** Playwright cannot drive a page again once it has crashed, so a new page takes its place. */
   reload(): void {
     this.act(async ({ page }) => {
-      const address = page.url()
+      const url = page.url()
       this.opened = this.openPage()
       await page.close()
-      await this.load(address)
+      await this.load(url)
       this.place()
     })
   }
@@ -96,7 +96,7 @@ export class ChromiumWindow implements DesktopWindow {
     await this.opened.then(({ page }) => page.evaluate(CONTENT_RENDERED)).catch(() => undefined)
   }
 
-  decideNewWindows(decide: (address: string) => 'allow' | 'refuse'): void {
+  decideNewWindows(decide: (url: string) => 'allow' | 'refuse'): void {
     this.decide = decide
   }
 
@@ -111,7 +111,7 @@ export class ChromiumWindow implements DesktopWindow {
     await session.send('Storage.clearDataForOrigin', { origin, storageTypes: 'local_storage,cookies' })
   }
 
-  /** Chromium opens its tools by its own keys; a headless window is looked at from another Chromium. */
+  /** Chromium opens DevTools by its own shortcut; a headless window is inspected remotely. */
   openDeveloperTools(): void {}
   /** These windows offer no zoom that a page could keep. */
   resetZoom(): void {}
@@ -130,8 +130,8 @@ export class ChromiumWindow implements DesktopWindow {
     this.setVisible(false)
   }
   focus(): void {
-    this.around.onFocus(this)
-    if (!this.around.headless) this.act(({ page }) => page.bringToFront())
+    this.environment.onFocus(this)
+    if (!this.environment.headless) this.act(({ page }) => page.bringToFront())
   }
   minimize(): void {
     this.state = 'minimized'
@@ -151,9 +151,9 @@ export class ChromiumWindow implements DesktopWindow {
   isFullScreen = (): boolean => this.state === 'fullscreen'
 
   close(): void {
-    if (this.destroyed || this.closing || !this.ask('close')) return
+    if (this.destroyed || this.closing || !this.emitCancellable('close')) return
     this.closing = true
-    // What listeners still sent to the page is on its way before the page goes.
+    // Lets events that the listeners sent reach the page before it closes.
     setImmediate(() => this.destroy())
   }
   destroy(): void {
@@ -161,12 +161,12 @@ export class ChromiumWindow implements DesktopWindow {
     this.destroyed = true
     this.visible = false
     this.events.emit('closed', undefined)
-    this.around.onClosed(this)
+    this.environment.onClosed(this)
     this.act(({ page }) => page.close())
   }
   isDestroyed = (): boolean => this.destroyed
 
-  /** What a list of the windows says about this one. */
+  /** This window's entry in the window list. */
   async describe(): Promise<{ id: number; targetId: string; address: string }> {
     const { page, targetId } = await this.opened
     return { id: this.id, targetId, address: page.url() }
@@ -181,19 +181,19 @@ export class ChromiumWindow implements DesktopWindow {
   private onNavigated(event: 'navigated' | 'navigated-in-page'): void {
     this.emit(event, undefined)
     if (this.overlay && event === 'navigated') this.runInPage(callInPage(PAINT_OVERLAY, this.overlay))
-    this.around.onChange()
+    this.environment.onChange()
   }
 
   private onReport(report: FrameReport): void {
-    if (report.kind === 'focus') this.around.onFocus(this)
-    else if (report.kind === 'leave') this.ask('will-navigate', report.address)
+    if (report.kind === 'focus') this.environment.onFocus(this)
+    else if (report.kind === 'leave') this.emitCancellable('will-navigate', report.url)
     else if (report.kind === 'resize') this.act((opened) => this.readState(opened))
     else if (report.button === 'close') this.close()
     else if (report.button === 'minimize') this.minimize()
     else this.act(toggleMaximized)
   }
 
-  /** The user maximises and restores a window without asking anyone. */
+  /** Chromium sends no event when the user maximises or restores a window. */
   private async readState({ session }: WindowPage): Promise<void> {
     const { bounds } = await session.send('Browser.getWindowForTarget')
     const now = bounds.windowState ?? 'normal'
@@ -210,12 +210,12 @@ export class ChromiumWindow implements DesktopWindow {
     if (this.destroyed || visible === this.visible) return
     this.visible = visible
     this.place()
-    this.around.onChange()
+    this.environment.onChange()
   }
 
   /** Headless windows have no place on a screen that could show or hide them. */
   private place(): void {
-    if (this.around.headless) return
+    if (this.environment.headless) return
     const state =
       !this.visible || this.state === 'minimized' ? 'minimized' : this.isMaximized() ? 'maximized' : 'normal'
     this.act(({ session }) => setWindowState(session, state))
@@ -226,9 +226,9 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   /** True unless a listener cancels. */
-  private ask(event: 'close' | 'will-navigate', address = ''): boolean {
+  private emitCancellable(event: 'close' | 'will-navigate', url = ''): boolean {
     let cancelled = false
-    this.emit(event, { address, cancel: () => void (cancelled = true) })
+    this.emit(event, { url, cancel: () => void (cancelled = true) })
     return !cancelled
   }
 

@@ -17,7 +17,7 @@ test('only the configured services are opened to the pages', () => {
   ])
 })
 
-test('an answer names the asking page in place of what the service said', () => {
+test('the CORS headers name the requesting page, whatever the service sent', () => {
   const headers = openedTo('file://', { 'Access-Control-Allow-Origin': ['*'], ETag: ['1'] }, 'authorization')
   expect(headers).toMatchObject({
     ETag: ['1'],

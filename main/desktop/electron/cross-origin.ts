@@ -5,21 +5,21 @@ import type { ClientSettings } from '@/common/settings'
 type Headers = Record<string, string[]>
 
 /**
- * Pages come from files, so every service is another origin to them. The services' answers, and no others, are opened
- * to them; web security stays on.
+ * Pages come from files, so every service is cross-origin. Responses of the configured services get CORS
+ * headers; web security stays on.
  */
 export function openServicesToPages({ webRequest }: Session, settings: ClientSettings): void {
   const filter = { urls: serviceOrigins(settings).map((origin) => `${origin}/*`) }
-  const asking = new Map<number, { origin?: string; headers?: string }>()
+  const pendingRequests = new Map<number, { origin?: string; headers?: string }>()
 
   webRequest.onBeforeSendHeaders(filter, ({ id, requestHeaders }, proceed) => {
     const header = (name: string) =>
       Object.entries(requestHeaders).find(([candidate]) => candidate.toLowerCase() === name)?.[1]
-    asking.set(id, { origin: header('origin'), headers: header('access-control-request-headers') })
+    pendingRequests.set(id, { origin: header('origin'), headers: header('access-control-request-headers') })
     proceed({})
   })
   webRequest.onHeadersReceived(filter, ({ id, method, responseHeaders = {} }, proceed) => {
-    const { origin, headers } = asking.get(id) ?? {}
+    const { origin, headers } = pendingRequests.get(id) ?? {}
     if (!origin) return proceed({})
     const preflight = method === 'OPTIONS'
     proceed({
@@ -27,7 +27,7 @@ export function openServicesToPages({ webRequest }: Session, settings: ClientSet
       ...(preflight && { statusLine: 'HTTP/1.1 204 No Content' }),
     })
   })
-  const forget = ({ id }: { id: number }) => void asking.delete(id)
+  const forget = ({ id }: { id: number }) => void pendingRequests.delete(id)
   webRequest.onCompleted(filter, forget)
   webRequest.onErrorOccurred(filter, forget)
 }

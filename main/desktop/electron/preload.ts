@@ -1,16 +1,16 @@
 import { contextBridge, ipcRenderer } from 'electron'
 import type { SystemPlatform } from '@/common/bridge'
 import { createDesktopApi } from '@/main/bridge/desktop-api'
-import { CALL, EVENT, FACTS, type CallAnswer } from './channels'
+import { CALL, EVENT, FACTS, type CallResult } from './channels'
 
 const { isDev } = JSON.parse(process.argv.find((argument) => argument.startsWith(FACTS))!.slice(FACTS.length))
 
 const desktopApi = createDesktopApi(
   {
     async invoke(channel, ...args) {
-      const answer: CallAnswer = await ipcRenderer.invoke(CALL, channel, ...args)
-      if ('refused' in answer) throw new Error(answer.refused)
-      return answer.value
+      const result: CallResult = await ipcRenderer.invoke(CALL, channel, ...args)
+      if ('refused' in result) throw new Error(result.refused)
+      return result.value
     },
     subscribe(channel, listener) {
       const forward = (_: unknown, sent: string, payload: unknown) => {

@@ -13,27 +13,27 @@ export class ElectronWindow implements DesktopWindow {
   private readonly events = new EventSource<WindowEvents>()
   private readonly native: BrowserWindow
   private readonly page: WebContents
-  private decide: (address: string) => 'allow' | 'refuse' = () => 'refuse'
+  private decide: (url: string) => 'allow' | 'refuse' = () => 'refuse'
 
   constructor(options: WindowOptions, facts: PageFacts) {
     const parent = options.modalTo instanceof ElectronWindow ? options.modalTo.native : undefined
     this.native = new BrowserWindow({ ...constructorOptions(options, facts), ...(parent && { parent, modal: true }) })
     this.page = this.native.webContents
     this.id = this.native.id
-    this.tellWindowEvents()
-    this.tellPageEvents()
+    this.forwardWindowEvents()
+    this.forwardPageEvents()
   }
 
   on: DesktopWindow['on'] = (event, listener) => this.events.on(event, listener)
   owns = (page: WebContents): boolean => page === this.page
 
-  load = (address: string): Promise<void> => this.native.loadURL(address)
+  load = (url: string): Promise<void> => this.native.loadURL(url)
   reload = (): void => this.page.reload()
   async contentRendered(): Promise<void> {
     // A page that is gone has nothing left to render.
     await this.page.executeJavaScript(CONTENT_RENDERED).catch(() => undefined)
   }
-  decideNewWindows(decide: (address: string) => 'allow' | 'refuse'): void {
+  decideNewWindows(decide: (url: string) => 'allow' | 'refuse'): void {
     this.decide = decide
   }
   send<E extends EventChannel>(channel: E, payload: BridgeEvents[E]): void {
@@ -63,7 +63,7 @@ export class ElectronWindow implements DesktopWindow {
   destroy = (): void => this.native.destroy()
   isDestroyed = (): boolean => this.native.isDestroyed()
 
-  private tellWindowEvents(): void {
+  private forwardWindowEvents(): void {
     const { native, events } = this
     native.on('close', (event) => events.emit('close', { cancel: () => event.preventDefault() }))
     native.on('closed', () => events.emit('closed', undefined))
@@ -74,10 +74,10 @@ export class ElectronWindow implements DesktopWindow {
     native.on('leave-full-screen', () => events.emit('leave-full-screen', undefined))
   }
 
-  private tellPageEvents(): void {
+  private forwardPageEvents(): void {
     const { page, events } = this
     page.on('did-finish-load', () => events.emit('load-finished', undefined))
-    page.on('did-fail-load', (_, code, description, _address, isMainFrame) => {
+    page.on('did-fail-load', (_, code, description, _url, isMainFrame) => {
       // A load that another one replaced is no failure of the page.
       if (isMainFrame && code !== ABORTED) events.emit('load-failed', { code, description })
     })
@@ -89,16 +89,16 @@ export class ElectronWindow implements DesktopWindow {
       events.emit('page-error', `${message} (${sourceId}:${lineNumber})`)
     })
     page.on('did-navigate', () => events.emit('navigated', undefined))
-    page.on('did-navigate-in-page', (_, _address, isMainFrame) => {
+    page.on('did-navigate-in-page', (_, _url, isMainFrame) => {
       if (isMainFrame) events.emit('navigated-in-page', undefined)
     })
     this.guard(page)
   }
 
-  /** Windows that a page opens leave their document and open others by the rules of their opener. */
+  /** Popups follow their opener's rules for navigation and new windows. */
   private guard(page: WebContents): void {
     page.on('will-navigate', (event) =>
-      this.events.emit('will-navigate', { address: event.url, cancel: () => event.preventDefault() }),
+      this.events.emit('will-navigate', { url: event.url, cancel: () => event.preventDefault() }),
     )
     page.setWindowOpenHandler(({ url }) => ({
       action: this.decide(url || 'about:blank') === 'allow' ? 'allow' : 'deny',

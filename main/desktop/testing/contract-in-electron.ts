@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { settingsFrom } from '@/common/settings'
 import { createElectronShell } from '../electron'
 import { checks } from './contract-checks'
-import { TestDesk } from './test-desktop'
+import { TestDesktop } from './test-desktop'
 
 /** Runs the checks inside the desktop runtime and prints each result as a line of JSON. */
 async function run(): Promise<void> {
@@ -15,10 +15,10 @@ async function run(): Promise<void> {
     preload: join(__dirname, 'preload.cjs'),
   })
   await shell.app.whenReady()
-  const desk = new TestDesk(shell)
-  await desk.start()
+  const desktop = new TestDesktop(shell)
+  await desktop.start()
   for (const [name, check] of Object.entries(checks)) {
-    const failure = await desk.run(check).then(
+    const failure = await desktop.run(check).then(
       () => undefined,
       (error) => String(error),
     )

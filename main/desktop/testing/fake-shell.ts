@@ -25,14 +25,14 @@ export interface FakeShellOptions {
   protectedStorage?: boolean
 }
 
-/** A desktop in memory for unit tests: records what it is asked for and lets a test play user and system. */
+/** A desktop in memory for unit tests: records what it is asked for and lets a test act as user and system. */
 export class FakeShell implements DesktopShell {
   readonly platform: SystemPlatform
   readonly events = new EventSource<AppEvents>()
   readonly everyWindow: FakeWindow[] = []
   readonly errorBoxes: { title: string; message: string }[] = []
   readonly choiceBoxes: { title: string; message: string; choose(label: string): void }[] = []
-  readonly openedAddresses: string[] = []
+  readonly openedUrls: string[] = []
   readonly openedFiles: string[] = []
   readonly shownInFolder: string[] = []
   readonly trashed: string[] = []
@@ -42,8 +42,8 @@ export class FakeShell implements DesktopShell {
   tray: TrayOptions | undefined
   focused: FakeWindow | undefined
   /** Decides how a load goes; by default every page loads at once and is ready to show. */
-  loadPage: (window: FakeWindow, address: string) => Promise<void> = async (window) => window.finishLoad()
-  private answer: Parameters<DesktopShell['answerCalls']>[0] = async () => undefined
+  loadPage: (window: FakeWindow, url: string) => Promise<void> = async (window) => window.finishLoad()
+  private callHandler: Parameters<DesktopShell['handleCalls']>[0] = async () => undefined
 
   constructor(options: FakeShellOptions = {}) {
     this.platform = options.platform ?? 'linux'
@@ -56,7 +56,7 @@ export class FakeShell implements DesktopShell {
       version: '1.0.0',
       executablePath: options.executablePath ?? '/opt/corvane/corvane',
       resourcesPath: join(home, 'resources'),
-      pagesAddress: PAGES,
+      pagesUrl: PAGES,
       componentVersions: { shell: '1', engine: '2', runtime: '3' },
       path: (name) => join(home, name),
       setEngineSwitch: () => undefined,
@@ -107,31 +107,31 @@ export class FakeShell implements DesktopShell {
     return new Promise<string>((choose) => this.choiceBoxes.push({ title, message, choose }))
   }
   chooseFolder = async () => undefined
-  openAddress = async (address: string) => void this.openedAddresses.push(address)
+  openUrl = async (url: string) => void this.openedUrls.push(url)
   openFile = async (path: string) => void this.openedFiles.push(path)
   showInFolder = (path: string) => void this.shownInFolder.push(path)
   moveToTrash = async (path: string) => void this.trashed.push(path)
-  answerCalls(handler: typeof this.answer) {
-    this.answer = handler
+  handleCalls(handler: typeof this.callHandler) {
+    this.callHandler = handler
   }
 
   /** A call of `desktopApi` from the page of a window. */
   call(window: FakeWindow | undefined, channel: string, ...args: unknown[]): Promise<unknown> {
-    return this.callFrom({ window, isTopFrame: true, frameAddress: window?.address ?? '' }, channel, ...args)
+    return this.callFrom({ window, isTopFrame: true, frameUrl: window?.url ?? '' }, channel, ...args)
   }
   callFrom(caller: BridgeCaller, channel: string, ...args: unknown[]): Promise<unknown> {
-    return this.answer(caller, channel, args)
+    return this.callHandler(caller, channel, args)
   }
 }
 
 export class FakeWindow implements DesktopWindow {
   readonly events = new EventSource<WindowEvents>()
   readonly sent: { channel: string; payload: unknown }[] = []
-  address = ''
+  url = ''
   overlay: unknown
   reloads = 0
   clearedKeys: readonly string[] = []
-  decide: (address: string) => 'allow' | 'refuse' = () => 'refuse'
+  decide: (url: string) => 'allow' | 'refuse' = () => 'refuse'
   private state = { visible: false, minimized: false, destroyed: false }
 
   constructor(
@@ -141,17 +141,17 @@ export class FakeWindow implements DesktopWindow {
   ) {}
 
   get route(): string {
-    return this.address.startsWith('data:') ? 'splash' : (this.address.split('#/')[1] ?? '')
+    return this.url.startsWith('data:') ? 'splash' : (this.url.split('#/')[1] ?? '')
   }
   /** The text of a generated page. */
   get html(): string {
-    return decodeURIComponent(this.address.replace(/^data:[^,]*,/, ''))
+    return decodeURIComponent(this.url.replace(/^data:[^,]*,/, ''))
   }
   on: DesktopWindow['on'] = (event, listener) => this.events.on(event, listener)
 
-  load(address: string): Promise<void> {
-    this.address = address
-    return this.shell.loadPage(this, address)
+  load(url: string): Promise<void> {
+    this.url = url
+    return this.shell.loadPage(this, url)
   }
   reload = () => void this.reloads++
   contentRendered = async (): Promise<void> => undefined
@@ -162,9 +162,9 @@ export class FakeWindow implements DesktopWindow {
     this.events.emit('ready-to-show', undefined)
   }
   /** The page follows a link; true when the client lets it. */
-  navigate(address: string): boolean {
+  navigate(url: string): boolean {
     let allowed = true
-    this.events.emit('will-navigate', { address, cancel: () => (allowed = false) })
+    this.events.emit('will-navigate', { url, cancel: () => (allowed = false) })
     return allowed
   }
   decideNewWindows(decide: typeof this.decide) {

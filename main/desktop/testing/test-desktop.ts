@@ -6,9 +6,9 @@ import type { DesktopShell, DesktopWindow, WindowEvents, WindowOptions } from '.
 
 const LIMIT_MS = 10_000
 
-/** A desktop with pages of its own that can tell what they see. */
-export class TestDesk {
-  private readonly told: unknown[] = []
+/** A desktop with test pages that report values back to the test. */
+export class TestDesktop {
+  private readonly reported: unknown[] = []
   private server: Server | undefined
   private origin = ''
 
@@ -16,10 +16,10 @@ export class TestDesk {
 
   async start(): Promise<void> {
     this.server = createServer((request, response) => {
-      const { pathname, searchParams } = new URL(request.url ?? '', 'http://desk')
-      if (pathname === '/tell') this.told.push(JSON.parse(searchParams.get('value')!))
+      const { pathname, searchParams } = new URL(request.url ?? '', 'http://desktop')
+      if (pathname === '/sendToTest') this.reported.push(JSON.parse(searchParams.get('value')!))
       response.setHeader('content-type', 'text/html; charset=utf-8')
-      response.end(pathname === '/page' ? `<!doctype html><script>${TELL}</script>${searchParams.get('html')}` : '')
+      response.end(pathname === '/page' ? `<!doctype html><script>${REPORT}</script>${searchParams.get('html')}` : '')
     }).listen(0, '127.0.0.1')
     await once(this.server, 'listening')
     this.origin = `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`
@@ -30,29 +30,29 @@ export class TestDesk {
   }
 
   /** Runs a check and leaves nothing of it behind. */
-  async run(check: (desk: TestDesk) => Promise<void>): Promise<void> {
+  async run(check: (desktop: TestDesktop) => Promise<void>): Promise<void> {
     try {
       await check(this)
     } finally {
       for (const window of this.shell.windows()) window.destroy()
-      this.told.length = 0
+      this.reported.length = 0
     }
   }
 
-  /** Address of a page with this content, in which `tell(value)` reaches the test. */
+  /** URL of a page with this content, in which `sendToTest(value)` reaches the test. */
   page = (html: string): string => `${this.origin}/page?html=${encodeURIComponent(html)}`
 
   open(options: Partial<WindowOptions> = {}): DesktopWindow {
     return this.shell.createWindow({ width: 420, height: 240, frame: 'frameless', bridge: true, ...options })
   }
-  /** The next value that a page tells. */
-  async heard(): Promise<unknown> {
-    await until(() => this.told.length > 0)
-    return this.told.shift()
+  /** The next value that a page reports. */
+  async nextReport(): Promise<unknown> {
+    await until(() => this.reported.length > 0)
+    return this.reported.shift()
   }
 }
 
-const TELL = `const tell = (value) => fetch('/tell?value=' + encodeURIComponent(JSON.stringify(value ?? null)))`
+const REPORT = `const sendToTest = (value) => fetch('/sendToTest?value=' + encodeURIComponent(JSON.stringify(value ?? null)))`
 
 export async function until(condition: () => boolean): Promise<void> {
   const end = Date.now() + LIMIT_MS

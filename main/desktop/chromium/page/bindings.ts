@@ -1,13 +1,13 @@
-const room = globalThis as unknown as Record<string | symbol, unknown>
+const globals = globalThis as unknown as Record<string | symbol, unknown>
 
-/** A function that the adapter exposed, taken away from the page's own code. */
+/** A function that the adapter exposed, removed from the global scope so that the page cannot call it. */
 export function takeBinding<F>(name: string): F {
-  const binding = room[name] as F
-  delete room[name]
+  const binding = globals[name] as F
+  delete globals[name]
   return binding
 }
 
 /** Lets the adapter call a function in this page. */
-export function reachable(name: string, action: (...args: never[]) => void): void {
-  Object.defineProperty(room, Symbol.for(name), { value: action })
+export function exposeToAdapter(name: string, action: (...args: never[]) => void): void {
+  Object.defineProperty(globals, Symbol.for(name), { value: action })
 }

@@ -1,14 +1,14 @@
 import type { EventChannel } from '@/common/bridge'
 import { createDesktopApi } from '@/main/bridge/desktop-api'
 import { CALL_BINDING, DELIVER, type BridgeFacts } from '../page-facts'
-import { takeBinding, reachable } from './bindings'
+import { takeBinding, exposeToAdapter } from './bindings'
 
 /** Puts `desktopApi` into the page. */
 export function install(facts: BridgeFacts): void {
   const call = takeBinding<(channel: string, ...args: unknown[]) => Promise<unknown>>(CALL_BINDING)
   const listeners = new Map<EventChannel, Set<(payload: unknown) => void>>()
 
-  reachable(DELIVER, (channel: EventChannel, payload: unknown) => {
+  exposeToAdapter(DELIVER, (channel: EventChannel, payload: unknown) => {
     for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload)
   })
   const desktopApi = createDesktopApi(

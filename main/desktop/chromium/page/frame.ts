@@ -1,5 +1,5 @@
 import { PAINT_OVERLAY, REPORT_BINDING, type FrameFacts, type FrameReport } from '../page-facts'
-import { reachable, takeBinding } from './bindings'
+import { exposeToAdapter, takeBinding } from './bindings'
 import { WindowButtons } from './window-buttons'
 
 const LOADED_BY_THE_PAGE = ['http:', 'https:', 'blob:', 'data:', 'about:', 'file:', 'javascript:']
@@ -17,10 +17,10 @@ export function install({ overlay }: FrameFacts): void {
     if (click.defaultPrevented || !(link instanceof HTMLAnchorElement)) return
     if (LOADED_BY_THE_PAGE.includes(link.protocol)) return
     click.preventDefault()
-    report({ kind: 'leave', address: link.href })
+    report({ kind: 'leave', url: link.href })
   })
 
   if (!overlay) return
   const buttons = new WindowButtons(overlay, (button) => report({ kind: 'button', button }))
-  reachable(PAINT_OVERLAY, buttons.paint)
+  exposeToAdapter(PAINT_OVERLAY, buttons.paint)
 }

@@ -12,7 +12,7 @@ const RESTORE_SHAPE = 'M.5 2.5h7v7h-7zM2.5 2.5v-2h7v7h-2'
 /** The system's window buttons over the page's header, and the geometry that pages read to stay clear of them. */
 export class WindowButtons {
   private readonly host = document.createElement('div')
-  private readonly room = this.host.attachShadow({ mode: 'closed' })
+  private readonly shadow = this.host.attachShadow({ mode: 'closed' })
   private readonly style = new CSSStyleSheet()
 
   constructor(
@@ -20,7 +20,7 @@ export class WindowButtons {
     private readonly press: (button: WindowButton) => void,
   ) {
     Object.defineProperty(navigator, 'windowControlsOverlay', { value: this.geometry() })
-    this.room.adoptedStyleSheets = [this.style]
+    this.shadow.adoptedStyleSheets = [this.style]
     this.paint(overlay)
     addEventListener('resize', () => this.paint(this.overlay))
     // The document may still be without its root, and frameworks may rebuild the body: the root element stays.
@@ -40,7 +40,7 @@ export class WindowButtons {
       button[name='close']:hover { background: #c42b1c; color: #fff; }
       svg { display: block; width: 10px; height: 10px; margin: auto; fill: none; stroke: currentcolor; }
     `)
-    this.room.replaceChildren()
+    this.shadow.replaceChildren()
     for (const [name, shape] of Object.entries(SHAPES) as [WindowButton, string][]) {
       const button = document.createElement('button')
       button.name = name
@@ -48,11 +48,11 @@ export class WindowButtons {
       const path = name === 'maximize' && maximized ? RESTORE_SHAPE : shape
       button.innerHTML = `<svg viewBox="0 0 10 10"><path d="${path}"/></svg>`
       button.addEventListener('click', () => this.press(name))
-      this.room.append(button)
+      this.shadow.append(button)
     }
   }
 
-  /** Stands in for the browser's own object, which knows only installed web applications. */
+  /** Replaces the browser's own object, which works only in installed web applications. */
   private geometry(): EventTarget {
     const area = () => new DOMRect(0, 0, innerWidth - BUTTON_WIDTH * Object.keys(SHAPES).length, this.overlay.height)
     const target = Object.assign(new EventTarget(), {

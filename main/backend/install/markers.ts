@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } 
 import { join } from 'node:path'
 import type { SystemPlatform } from '@/common/bridge'
 import { parseSemver } from '@/common/semver'
-import { executableIn, PROGRAM_FOLDER } from './layout'
+import { executableIn, PROGRAM_FOLDER } from '../layout'
 
 const versionMarkers = (root: string) => [join(root, PROGRAM_FOLDER, '.version'), join(root, '.version')]
 const unfinishedMarker = (root: string) => join(root, '.installing')
@@ -18,7 +18,7 @@ export function readInstalledBackendVersion(root: string): string | undefined {
 }
 
 /** The installed backend reads as "not installed" from here until `writeInstallMarkers`. */
-export function beginMerge(packageFolder: string, root: string): void {
+export function beginPackageMerge(packageFolder: string, root: string): void {
   mkdirSync(root, { recursive: true })
   writeFileSync(unfinishedMarker(root), '安装尚未完成')
   for (const marker of [...versionMarkers(packageFolder), ...versionMarkers(root)]) rmSync(marker, { force: true })
@@ -62,7 +62,7 @@ function readVersion(marker: string): string | undefined {
     const text = readFileSync(marker, 'utf8').trim()
     return parseSemver(text) ? text : undefined
   } catch {
-    // A marker that cannot be read says as little as an invalid one.
+    // An unreadable marker counts as an invalid one.
     return undefined
   }
 }

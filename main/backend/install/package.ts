@@ -1,25 +1,25 @@
 import { existsSync } from 'node:fs'
 import { chmod, mkdtemp, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import type { Host, ProcessRunner } from '../host'
-import type { BackendPackage } from './contract'
+import type { Host, ProcessRunner } from '../../host'
+import type { BackendPackage } from '../contract'
 import { downloadResumable } from './download'
 import { extractZip } from './extract-zip'
-import { executableIn, getBackendRoot } from './layout'
+import { executableIn, getBackendRoot } from '../layout'
 import {
-  beginMerge,
+  beginPackageMerge,
   isBackendInstalled,
   readInstalledBackendVersion,
   verifyBackendPackage,
   writeInstallMarkers,
 } from './markers'
 import { copyTreePreservingData } from './merge'
-import { runTool } from './run-tool'
-import { placeBackendScripts } from './scripts'
+import { runTool } from '../run-tool'
+import { placeBackendScripts } from '../scripts'
 
-/** What sets the first install and an update apart. */
+/** What differs between the first install and an update. */
 interface PackageJob {
-  address: string
+  url: string
   zipName: string
   unpackPrefix: string
   expectedVersion?: string
@@ -34,6 +34,10 @@ const PACKAGE_PATHS = {
   linux: '/linux/velko_trading.zip',
 }
 
+function backendPackageUrl({ settings, shell }: Host): string {
+  return settings.objectStorageBaseUrl + PACKAGE_PATHS[shell.platform]
+}
+
 export function createBackendPackage(host: Host): BackendPackage {
   const { shell, processes, clock } = host
   const { platform } = shell
@@ -42,7 +46,7 @@ export function createBackendPackage(host: Host): BackendPackage {
   async function runJob(job: PackageJob): Promise<void> {
     const root = getRoot()
     const zip = join(shell.app.path('temp'), 'corvane_downloads', job.zipName)
-    await downloadResumable(job.address, zip, job.onDownload, { clock })
+    await downloadResumable(job.url, zip, job.onDownload, { clock })
     job.onUnpack()
     const version = await mergePackage(job, zip, root)
     const executable = executableIn(root, platform)
@@ -64,14 +68,14 @@ export function createBackendPackage(host: Host): BackendPackage {
       await extractZip(processes, platform, zip, folder)
       const { version } = verifyBackendPackage(folder, platform, job.expectedVersion)
       job.onMerge?.()
-      beginMerge(folder, root)
+      beginPackageMerge(folder, root)
       await copyTreePreservingData(folder, root)
       return version
     } finally {
       await rm(folder, { recursive: true, force: true }).catch(() =>
         console.warn('[后端安装] 临时目录清理失败:', folder),
       )
-      // A package that did not unpack is fetched again from its start; one that stays behind harms nothing.
+      // A package that did not unpack is fetched again from its start; a leftover file is harmless.
       await rm(zip, { force: true }).catch(() => undefined)
     }
   }
@@ -87,7 +91,7 @@ export function createBackendPackage(host: Host): BackendPackage {
         report({ phase, percent, message, speed, downloaded, total })
       step('downloading', 0, '正在连接服务器...')
       await runJob({
-        address: host.settings.objectStorageBaseUrl + PACKAGE_PATHS[platform],
+        url: backendPackageUrl(host),
         zipName: 'velko_trading.zip',
         unpackPrefix: 'backend-install-',
         onDownload: (downloaded, total, speed) =>
@@ -97,11 +101,11 @@ export function createBackendPackage(host: Host): BackendPackage {
       step('done', 100, '后端组件安装完成，正在启动...')
     },
 
-    async updateBackendPackage(report, address, version) {
+    async updateBackendPackage(report, url, version) {
       const step = (phase: string, percent: number, message: string) => report({ phase, percent, message })
       step('downloading', 0, '正在连接服务器...')
       await runJob({
-        address,
+        url,
         zipName: 'velko_trading_update.zip',
         unpackPrefix: 'backend-update-',
         expectedVersion: version,

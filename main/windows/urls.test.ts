@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { FakeShell } from '../desktop/testing/fake-shell'
 import type { Host } from '../host'
-import { isClientPage, mayOpenAsWindow, openExternalAddress } from './addresses'
+import { isClientPage, mayOpenAsWindow, openExternalUrl } from './urls'
 
 const host = (devServerUrl?: string) =>
   ({ shell: new FakeShell(), state: { devServerUrl }, logStartup: () => undefined }) as unknown as Host
@@ -13,12 +13,12 @@ test.each([
   ['file://server/app/index.html', undefined, false],
   ['https://example.com/app/index.html', undefined, false],
   ['about:blank', undefined, false],
-  ['not an address', undefined, false],
+  ['not an url', undefined, false],
   ['http://localhost:5173/#/login', 'http://localhost:5173', true],
   ['http://localhost:5174/#/login', 'http://localhost:5173', false],
   ['file:///app/index.html', 'http://localhost:5173', false],
-])('%s is a page of the client (development server %s): %s', (address, devServerUrl, own) => {
-  expect(isClientPage(host(devServerUrl), address)).toBe(own)
+])('%s is a page of the client (development server %s): %s', (url, devServerUrl, own) => {
+  expect(isClientPage(host(devServerUrl), url)).toBe(own)
 })
 
 test.each([
@@ -29,10 +29,10 @@ test.each([
   ['file:///etc/passwd', undefined],
   ['javascript:alert(1)', undefined],
   [7, undefined],
-])('the system opens %s as %s', (address, opened) => {
+])('the system opens %s as %s', (url, opened) => {
   const own = host()
-  openExternalAddress(own, address)
-  expect((own.shell as FakeShell).openedAddresses).toEqual(opened ? [opened] : [])
+  openExternalUrl(own, url)
+  expect((own.shell as FakeShell).openedUrls).toEqual(opened ? [opened] : [])
 })
 
 test('only an empty window may open', () => {

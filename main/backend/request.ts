@@ -1,8 +1,8 @@
 import type { ApiEnvelope } from '@/common/envelope'
 import type { Host } from '../host'
 
-/** What the local backend answers; nothing when it does not answer properly and in time. Never rejects. */
-export async function askBackend(
+/** The local backend's response; undefined when it is invalid or late. Never rejects. */
+export async function getFromBackend(
   { settings, clock }: Host,
   path: string,
   timeoutMs: number,
@@ -14,10 +14,10 @@ export async function askBackend(
     const response = await fetch(`http://127.0.0.1:${settings.ports.backend}${path}`, {
       signal: signal ? AbortSignal.any([signal, timeout.signal]) : timeout.signal,
     })
-    const answer = (await response.json()) as ApiEnvelope | null
-    return response.ok && answer ? answer : undefined
+    const envelope = (await response.json()) as ApiEnvelope | null
+    return response.ok && envelope ? envelope : undefined
   } catch {
-    // A backend that is not there yet is the usual case, not a fault.
+    // A backend that has not started yet is the usual case, not an error.
     return undefined
   } finally {
     stopTimer()

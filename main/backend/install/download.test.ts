@@ -4,9 +4,9 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { systemClock } from '../clock'
+import { systemClock } from '../../clock'
 import { downloadResumable, type DownloadProgress } from './download'
-import { checkedAddress } from './http-get'
+import { safeDownloadUrl } from './http-get'
 
 const OLD = Buffer.alloc(300_000, 'old ')
 const NEW = Buffer.alloc(200_000, 'new!')
@@ -14,9 +14,9 @@ const NEW = Buffer.alloc(200_000, 'new!')
 let folder: string
 let file: string
 let server: Server
-let address: string
+let origin: string
 let asked: IncomingHttpHeaders[]
-/** How the server behaves; each test turns a few of these. */
+/** How the server behaves; each test changes a few of these. */
 let storage: {
   content: Buffer
   etag?: string
@@ -58,7 +58,7 @@ beforeEach(async () => {
     void vi.waitUntil(() => statSync(file, { throwIfNoEntry: false })?.size === cutAfter).then(() => response.destroy())
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 })
 
 afterEach(() => {
@@ -68,7 +68,7 @@ afterEach(() => {
 })
 
 const download = (path = '/package.zip', onProgress: DownloadProgress = () => undefined, idleMs?: number) =>
-  downloadResumable(address + path, file, onProgress, { clock: systemClock, idleMs })
+  downloadResumable(origin + path, file, onProgress, { clock: systemClock, idleMs })
 
 async function interrupted() {
   storage.cutAfter = 120_000
@@ -77,7 +77,7 @@ async function interrupted() {
   expect(statSync(file).size).toBe(120_000)
 }
 
-it('goes on where an interrupted download stopped', async () => {
+it('resumes an interrupted download', async () => {
   await interrupted()
   const reports: number[][] = []
   await download('/package.zip', (...report) => reports.push(report))
@@ -103,7 +103,7 @@ describe('never mixes a part with other bytes', () => {
     expect(readFileSync(file).equals(expected)).toBe(true)
   })
 
-  it('a part of another address, or of a server that names no version, is fetched anew', async () => {
+  it('a part of another URL, or of a server that names no version, is downloaded again', async () => {
     await interrupted()
     storage.etag = undefined
     await download('/other.zip')
@@ -127,7 +127,7 @@ it.each([
   else await download(path)
 })
 
-it('gives up a connection that falls silent, keeping its part', async () => {
+it('times out on an idle connection and keeps the partial file', async () => {
   storage.silent = true
   await expect(download('/package.zip', undefined, 100)).rejects.toThrow('连接超时')
   expect(statSync(file).size).toBe(10)
@@ -140,5 +140,5 @@ it.each<[string, string?]>([
   ['a.zip'],
   ['http://127.0.0.1/a.zip', 'https://packages.example/a.zip'],
 ])('refuses to fetch a program from %j', (unsafe, from) => {
-  expect(() => checkedAddress(unsafe, from ? new URL(from) : undefined)).toThrow('下载地址不安全')
+  expect(() => safeDownloadUrl(unsafe, from ? new URL(from) : undefined)).toThrow('下载地址不安全')
 })

@@ -1,7 +1,7 @@
 import { mkdir, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import type { IncomingMessage } from 'node:http'
 import { dirname } from 'node:path'
-import type { Clock } from '../host'
+import type { Clock } from '../../host'
 import { httpGetFollowRedirects } from './http-get'
 
 const REPORT_INTERVAL_MS = 800
@@ -13,10 +13,10 @@ export interface DownloadOptions {
 
 export type DownloadProgress = (downloaded: number, total: number, bytesPerSecond: number) => void
 
-/** Which file a part on the disk came from; kept beside it. */
+/** The origin of a partial download; stored beside it. */
 interface PartSource {
-  address: string
-  /** The entity tag or change date that the server gave. */
+  url: string
+  /** The server's ETag or Last-Modified value. */
   validator: string
 }
 
@@ -26,56 +26,56 @@ interface Part {
 }
 
 /**
- * Downloads to a file and goes on where an interrupted download of the same file stopped. The total is 0 while the
- * server has not told it.
+ * Downloads to a file, resuming an interrupted download of the same file. The total is 0 while the
+ * server has not reported it.
  */
 export async function downloadResumable(
-  address: string,
+  url: string,
   file: string,
   onProgress: DownloadProgress,
   options: DownloadOptions,
 ): Promise<void> {
   await mkdir(dirname(file), { recursive: true })
-  const part = await readPart(address, file)
+  const part = await readPart(url, file)
   const headers = part && { Range: `bytes=${part.size}-`, 'If-Range': part.validator }
-  const response = await httpGetFollowRedirects(address, headers, options.idleMs)
+  const response = await httpGetFollowRedirects(url, headers, options.idleMs)
   if (part && !continuesPart(response, part)) {
     response.destroy()
     await rm(file)
-    return downloadResumable(address, file, onProgress, options)
+    return downloadResumable(url, file, onProgress, options)
   }
   if (response.statusCode !== 200 && response.statusCode !== 206) {
     response.destroy()
     throw new Error(`下载失败，HTTP 状态码 ${response.statusCode}`)
   }
   const append = part !== undefined && response.statusCode === 206
-  if (!append) await beginPart(response, address, file)
+  if (!append) await beginPart(response, url, file)
   await receive(response, file, append ? part.size : 0, onProgress, options.clock)
   await rm(sourceFile(file), { force: true })
 }
 
 const sourceFile = (file: string) => `${file}.source.json`
 
-async function readPart(address: string, file: string): Promise<Part | undefined> {
+async function readPart(url: string, file: string): Promise<Part | undefined> {
   try {
     const source = JSON.parse(await readFile(sourceFile(file), 'utf8')) as PartSource
     const { size } = await stat(file)
-    return size > 0 && source.address === address ? { size, validator: source.validator } : undefined
+    return size > 0 && source.url === url ? { size, validator: source.validator } : undefined
   } catch {
-    // Without a known source the part may belong to another version: the download starts anew.
+    // Without a known source the part may belong to another version: the download restarts.
     return undefined
   }
 }
 
-async function beginPart(response: IncomingMessage, address: string, file: string): Promise<void> {
-  // The old bytes go first, so that they never lie beside the new source.
+async function beginPart(response: IncomingMessage, url: string, file: string): Promise<void> {
+  // The old bytes go first, so that they are never paired with the new source record.
   await rm(file, { force: true })
   const validator = validatorOf(response)
   if (!validator) return rm(sourceFile(file), { force: true })
-  await writeFile(sourceFile(file), JSON.stringify({ address, validator } satisfies PartSource))
+  await writeFile(sourceFile(file), JSON.stringify({ url, validator } satisfies PartSource))
 }
 
-/** A weak entity tag does not promise the same bytes. */
+/** A weak ETag does not guarantee the same bytes. */
 function validatorOf({ headers }: IncomingMessage): string | undefined {
   return headers.etag && !headers.etag.startsWith('W/') ? headers.etag : headers['last-modified']
 }

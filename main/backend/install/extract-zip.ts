@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import type { SystemPlatform } from '@/common/bridge'
-import type { ProcessRunner } from '../host'
-import { runTool } from './run-tool'
+import type { ProcessRunner } from '../../host'
+import { runTool } from '../run-tool'
 
 const LIMITS = { timeoutMs: 600_000, maxOutputBytes: 64 * 1024 * 1024 }
 
@@ -23,14 +23,14 @@ export async function extractZip(
     console.warn('[extractZip] tar.exe 失败，回退 Expand-Archive:', error)
     const script = [
       "$ProgressPreference = 'SilentlyContinue'",
-      `Expand-Archive -LiteralPath ${literal(zip)} -DestinationPath ${literal(target)} -Force`,
+      `Expand-Archive -LiteralPath ${powerShellLiteral(zip)} -DestinationPath ${powerShellLiteral(target)} -Force`,
     ].join('; ')
     const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script]
     await runTool(processes, 'powershell.exe', args, LIMITS)
   }
 }
 
-/** A PowerShell text in which nothing is expanded. */
-function literal(path: string): string {
+/** A PowerShell string literal in which nothing is expanded. */
+function powerShellLiteral(path: string): string {
   return `'${path.replaceAll("'", "''")}'`
 }

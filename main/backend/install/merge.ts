@@ -9,7 +9,7 @@ const PROTECTED_DATA_PATTERNS = [
 
 const DATABASE_COMPANION = /-(wal|shm|journal)$/
 
-/** Lays a package over an installed backend: newer files replace older ones, the user's data stays. */
+/** Copies a package over an installed backend: newer files replace older ones, the user's data stays. */
 export async function copyTreePreservingData(source: string, target: string, path = ''): Promise<void> {
   await mkdir(target, { recursive: true })
   const existing = new Set((await readdir(target)).map((name) => name.toLowerCase()))

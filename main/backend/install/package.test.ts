@@ -6,11 +6,11 @@ import { strToU8, zipSync } from 'fflate'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ProgressReport } from '@/common/bridge'
 import { settingsFrom } from '@/common/settings'
-import { systemClock } from '../clock'
-import { FakeShell } from '../desktop/testing/fake-shell'
-import { createHost } from '../host'
-import { systemProcesses } from '../processes'
-import type { BackendPackage } from './contract'
+import { systemClock } from '../../clock'
+import { FakeShell } from '../../desktop/testing/fake-shell'
+import { createHost } from '../../host'
+import { systemProcesses } from '../../processes'
+import type { BackendPackage } from '../contract'
 import { createBackendPackage } from './package'
 
 let shell: FakeShell
@@ -88,7 +88,7 @@ it('installs the package of its system with the client’s scripts and cleans up
   ])
 })
 
-it('an update renews the program and keeps everything that is the user’s', async () => {
+it('an update replaces the program and keeps the user’s data', async () => {
   offer('1.0.0', { 'velko_trading/lib/old.txt': 'old', 'velko_trading/models': 'a file, later a folder' })
   await install()
   write(installed('velko_trading/velko_trading.db'), 'the user’s orders')
@@ -122,7 +122,7 @@ it('an update renews the program and keeps everything that is the user’s', asy
   ])
 })
 
-describe('a package that is not what it should be leaves the installed backend as it was', () => {
+describe('an invalid package leaves the installed backend untouched', () => {
   it.each<[string, Record<string, string | undefined>]>([
     ['后端包缺少可执行文件', { 'velko_trading/velko_trading': undefined }],
     ['后端包的版本标记无效', { '.version': 'v2' }],
@@ -140,7 +140,7 @@ describe('a package that is not what it should be leaves the installed backend a
   })
 })
 
-it('a merge that broke off reads as not installed until a later job completes', async () => {
+it('an interrupted merge reads as not installed until a later job completes', async () => {
   offer('1.0.0')
   await install()
   write(installed('velko_trading/velko_trading.db'), 'the user’s orders')

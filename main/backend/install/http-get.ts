@@ -5,30 +5,30 @@ const REDIRECTS = [301, 302, 307, 308]
 const MAX_REDIRECTS = 5
 const IDLE_MS = 60_000
 
-/** The answer behind any redirects, unread. Programs are fetched this way, so only safe addresses are followed. */
+/** The unread response after any redirects. Programs are fetched this way, so only safe URLs are followed. */
 export async function httpGetFollowRedirects(
-  address: string,
+  link: string,
   headers: Record<string, string> = {},
   idleMs = IDLE_MS,
 ): Promise<IncomingMessage> {
-  let url = checkedAddress(address)
+  let url = safeDownloadUrl(link)
   for (let redirects = 0; ; redirects++) {
     const response = await get(url, headers, idleMs)
     if (!REDIRECTS.includes(response.statusCode ?? 0)) return response
     response.destroy()
     if (!response.headers.location) throw new Error(`重定向缺少 Location 头: ${url.href}`)
-    if (redirects === MAX_REDIRECTS) throw new Error(`重定向次数过多: ${address}`)
-    url = checkedAddress(response.headers.location, url)
+    if (redirects === MAX_REDIRECTS) throw new Error(`重定向次数过多: ${link}`)
+    url = safeDownloadUrl(response.headers.location, url)
   }
 }
 
-/** HTTPS, or plain HTTP to this machine that no HTTPS answer has led to. */
-export function checkedAddress(address: string, from?: URL): URL {
-  const url = URL.canParse(address, from?.href) ? new URL(address, from) : undefined
+/** HTTPS, or plain HTTP to this machine unless an HTTPS response redirected there. */
+export function safeDownloadUrl(link: string, from?: URL): URL {
+  const url = URL.canParse(link, from?.href) ? new URL(link, from) : undefined
   if (url?.protocol === 'https:') return url
   const local = url?.protocol === 'http:' && ['127.0.0.1', 'localhost', '[::1]'].includes(url.hostname)
   if (url && local && from?.protocol !== 'https:') return url
-  throw new Error(`下载地址不安全，已取消下载: ${address}`)
+  throw new Error(`下载地址不安全，已取消下载: ${link}`)
 }
 
 function get(url: URL, headers: Record<string, string>, idleMs: number): Promise<IncomingMessage> {
@@ -37,11 +37,11 @@ function get(url: URL, headers: Record<string, string>, idleMs: number): Promise
     const sent = request(url, { headers, agent: false })
     let response: IncomingMessage | undefined
     sent.setTimeout(idleMs, () => (response ?? sent).destroy(new Error(`连接超时（${idleMs / 1000}s）`)))
-    sent.once('response', (answer) => {
-      response = answer
-      // Until the caller reads the answer a broken connection has nobody else to report to.
-      answer.on('error', () => undefined)
-      resolve(answer)
+    sent.once('response', (incoming) => {
+      response = incoming
+      // Until the caller reads the response, a connection error would have no listener.
+      incoming.on('error', () => undefined)
+      resolve(incoming)
     })
     sent.on('error', reject)
     sent.end()

@@ -1,7 +1,7 @@
 import { tmpdir } from 'node:os'
 import { expect, it, vi } from 'vitest'
 import { extractZip } from './extract-zip'
-import { fakeProcesses } from './testing/fake-processes'
+import { fakeProcesses } from '../testing/fake-processes'
 
 it('Windows unpacks with tar, else with PowerShell, whatever the folder is called', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
