@@ -7,7 +7,8 @@ await withBenchPage('renderer/research/foundation/testing/patch-bench.ts', async
       const few = await call<number>('applyOperations', addressing, 2500, batched)
       const many = await call<number>('applyOperations', addressing, 10_000, batched)
       report(`${label}: 10,000 operations`, many, 'ms')
-      report(`${label}: against 2,500`, many / few, '×')
+      // Linear growth gives 4, quadratic growth 16.
+      report(`${label}: against 2,500`, many / few, '×', { atMost: 6 })
     }
   }
 })

@@ -33,7 +33,7 @@ for (const [name, route, options] of [
     report(`${name}: backend ready`, typical('backend'), 'ms')
     report(`${name}: first content`, typical('content'), 'ms')
     report(`${name}: first content, without the wait for the backend`, typical('own'), 'ms')
-    report(`${name}: the same against an empty window`, typical('own') / typical('empty'), '×')
+    report(`${name}: the same against an empty window`, typical('own') / typical('empty'), '×', { atMost: 2 })
   })
 }
 
