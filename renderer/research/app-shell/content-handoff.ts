@@ -14,7 +14,7 @@ export interface ContentHandoffOptions {
   route: ResearchRoute
 }
 
-/** Takes up what the content held when the user left for another area of the client, and leaves it there again. */
+/** Restores the state saved when the user switched to another area of the client, and saves it again on leaving. */
 export function createContentHandoff({ user, conversation, page, workbench, route }: ContentHandoffOptions) {
   let ticket = takeHandoffTicket()
   const taken = takeRouteHandoff(ticket, route.value.fullPath)
@@ -31,7 +31,7 @@ export function createContentHandoff({ user, conversation, page, workbench, rout
   return {
     isTaken: taken !== null,
 
-    /** For whoever is signed in now. */
+    /** Takes a new ticket for the current login. */
     renew(): void {
       ticket = takeHandoffTicket()
     },

@@ -31,14 +31,14 @@ test.each([
   expect(command.mock.calls).toEqual(expected ? [expected] : [])
 })
 
-test('any theme but the light one is dark; other messages are not for the app', () => {
+test('any theme but light is dark; unknown messages are ignored', () => {
   const handle = createHostMessageHandler(commands)
   handle({ type: 'corvane:set-theme', theme: 'system' })
   expect(storage.get('yune-next.theme')).toBe('dark')
   handle({ type: 'constructor' })
 })
 
-test('dialogs and the wallet are reported until the app goes', () => {
+test('dialog and wallet events are forwarded until unmount', () => {
   toHost.mockClear()
   const announce = (name: string, detail?: object) => page.dispatchEvent(new CustomEvent(name, { detail }))
   const stop = forwardWindowEvents()

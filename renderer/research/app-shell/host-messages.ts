@@ -4,7 +4,7 @@ import { applyTheme } from '@/renderer/research/foundation/theme'
 import { pageOf } from './navigation/research-paths'
 
 export interface HostCommands {
-  /** Of the route shown. */
+  /** Full path of the current route. */
   fullPath(): string
   switchPage(page: ResearchPage): unknown
   openSession(id: string): unknown
@@ -14,7 +14,7 @@ export interface HostCommands {
 
 export const reportRoute = (path: string): void => postHostMessage({ type: 'corvane:route', path })
 
-/** What the client around the research app asks of it; anything else is not meant for it. */
+/** Handles commands from the host client and ignores other messages. */
 export function createHostMessageHandler(commands: HostCommands): (message: HostMessage) => void {
   const handlers: Record<string, (message: HostMessage) => unknown> = {
     'corvane:host-ready': () => reportRoute(commands.fullPath()),
@@ -33,7 +33,7 @@ export function createHostMessageHandler(commands: HostCommands): (message: Host
   }
 }
 
-/** Hands on what parts of the app announce in the window. */
+/** Forwards the app's window events to the host. */
 export function forwardWindowEvents(): () => void {
   const onModal = ({ detail }: CustomEvent<{ open?: unknown } | null>) =>
     postHostMessage({ type: 'corvane:modal', open: Boolean(detail?.open) })

@@ -20,7 +20,7 @@ const session = (id: string) => ({
   updated_at: '',
 })
 
-/** The research service, as far as a start needs it; a test may replace an answer. */
+/** A minimal research service for the start-up; tests override single responses. */
 let responses: Record<string, (body: Record<string, string>) => unknown>
 const requests: string[] = []
 const asked = (request: string) => requests.filter((seen) => seen === request).length
@@ -79,13 +79,13 @@ beforeEach(() => {
   }
 })
 afterEach(async () => {
-  app.unmount()
+  await app.unmount()
   localStorage.clear()
   sessionStorage.clear()
   vi.clearAllMocks()
 })
 
-test('a prompt in the address becomes the first message of a new conversation', async () => {
+test('a prompt in the URL becomes the first message of a new conversation', async () => {
   const start = vi.fn(responses['/sessions/start'])
   responses['/sessions/start'] = start
   await openApp('/chat?prompt=查基差')
@@ -93,7 +93,7 @@ test('a prompt in the address becomes the first message of a new conversation', 
   expect(start.mock.calls.map(([{ text, model_id }]) => [text, model_id])).toEqual([['查基差', 'm1']])
 })
 
-test('away from the conversations the latest one is selected, and the host may lead to it', async () => {
+test('on other pages the latest conversation is selected, and the host can open it', async () => {
   await openApp('/factors')
   await vi.waitFor(() => expect(asked('GET /sessions/s1')).toBe(1))
   expect(appPage()).toBe('factors')
@@ -105,7 +105,7 @@ test('away from the conversations the latest one is selected, and the host may l
   await vi.waitFor(() => expect(at()).toMatch(/^\/chat\?draft=/))
 })
 
-test('the chosen font size holds for the whole app, whichever window changes it', async () => {
+test('the font size applies to the whole app, whichever window changes it', async () => {
   localStorage.setItem('yune-next.font-size', 'lg')
   await openApp('/chat')
   await vi.waitFor(() => expect(document.querySelector('.yune-next-root')).toBeTruthy())
@@ -121,7 +121,7 @@ test('the chosen font size holds for the whole app, whichever window changes it'
   await expect.poll(sidebarWidth).toBe('192px')
 })
 
-test('a start that failed is tried again; only the last try counts', async () => {
+test('a failed start can be retried; only the latest attempt counts', async () => {
   responses['/auth/me'] = () => Response.json({ message: 'x' }, { status: 500 })
   await openApp('/chat')
   await expect.element(shown('暂时无法进入 YUNE')).toBeVisible()
@@ -148,14 +148,14 @@ test.each([
   await expect.element(page.getByRole('alert')).toHaveTextContent(apiMessage('invalid_response'))
 })
 
-test('a refused login signs the client out', async () => {
+test('a rejected token signs the client out', async () => {
   responses['/models'] = () => new Response(null, { status: 401 })
   await openApp('/chat')
   await expect.element(shown('登录已失效，请重新登录。')).toBeVisible()
   expect([logout.mock.calls.length, localStorage.length]).toEqual([1, 0])
 })
 
-test('coming back from trading shows the conversation at once; another user starts anew', async () => {
+test('returning from trading shows the conversation immediately; another user starts from scratch', async () => {
   await openApp('/chat/s1')
   await vi.waitFor(() => expect(document.querySelector('main[data-app-page]')).toBeTruthy())
   await vi.waitFor(() => expect(asked('GET /sessions/s1')).toBe(1))

@@ -18,7 +18,7 @@ beforeEach(() => {
   configureEmbedMode({ apiOrigin: 'https://site.invalid/' })
 })
 
-test('what was left at a route is taken up there, once', () => {
+test('saved state is restored once, at the same route', () => {
   expect(saveRouteHandoff(takeHandoffTicket(), left)).toBe(true)
   const ticket = takeHandoffTicket()
   expect(takeRouteHandoff(ticket, '/factors')).toBeNull()
@@ -31,7 +31,7 @@ test.each([
   ['another user', () => storage.set('userid', '8')],
   ['another server', () => configureEmbedMode({ apiOrigin: 'https://other.invalid' })],
   ['a refresh', resetRouteHandoff],
-])('%s finds nothing', (_, change) => {
+])('%s restores nothing', (_, change) => {
   const ticket = takeHandoffTicket()
   saveRouteHandoff(ticket, left)
   change()
@@ -39,7 +39,7 @@ test.each([
   expect(saveRouteHandoff(ticket, left)).toBe(false)
 })
 
-test('nothing is left of another owner, nor outside the client', () => {
+test('nothing is saved for another owner or outside the client', () => {
   expect(saveRouteHandoff(takeHandoffTicket(), { ...left, user: { id: 8 } })).toBe(false)
   embedModeState.active = false
   expect(saveRouteHandoff(takeHandoffTicket(), left)).toBe(false)

@@ -6,7 +6,7 @@ import { STORAGE_KEYS } from '@/common/storage-keys'
 import { embedModeState } from '@/renderer/shell/embed-mode'
 import type { WorkbenchMemory } from './workbench-state'
 
-/** What the research content leaves behind for its next mount at the same route. */
+/** State saved for the next mount at the same route. */
 export interface RouteHandoffState {
   route: string
   user: ResearchUser
@@ -18,7 +18,7 @@ export interface RouteHandoffState {
   showJump: boolean
 }
 
-/** Who left it, for whom, on which server. */
+/** Identifies the server, token and user. */
 type Scope = string | null
 
 export interface HandoffTicket {
@@ -36,7 +36,7 @@ function handoffScope(): Scope {
   return JSON.stringify([researchApiBase(), embedModeState.apiOrigin, token, userId])
 }
 
-/** Forgets what was left, and makes every ticket given out so far worthless. */
+/** Discards the saved state and invalidates all tickets. */
 export function resetRouteHandoff(): void {
   saved = null
   generation++
@@ -51,7 +51,7 @@ export function takeHandoffTicket(): HandoffTicket {
 const isHandoffTicketValid = (ticket: HandoffTicket) =>
   ticket.scope !== null && ticket.scope === handoffScope() && ticket.generation === generation
 
-/** A state is taken once; one of another route stays for a later mount there. */
+/** A state is restored once; one saved for another route is kept for a later mount there. */
 export function takeRouteHandoff(ticket: HandoffTicket, route: string): RouteHandoffState | null {
   if (!isHandoffTicketValid(ticket) || saved?.scope !== ticket.scope || saved.state.route !== route) return null
   const { state } = saved

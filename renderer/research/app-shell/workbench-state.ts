@@ -1,9 +1,9 @@
 import { shallowReactive } from 'vue'
 
-/** The panel beside the conversation, as far as it outlives its view. */
+/** Workbench state that outlives its view. */
 export interface WorkbenchMemory {
   open: boolean
-  /** Kept in the page, also while it is hidden. */
+  /** Stays mounted while hidden. */
   mounted: boolean
   width: number
   /** What the agent's runs have produced, newest last. */
@@ -20,7 +20,7 @@ export type WorkbenchState = ReturnType<typeof createWorkbenchState>
 export function createWorkbenchState() {
   const state = shallowReactive<WorkbenchMemory>({ ...closed(), width: 580, dismissedRuns: [] })
   return Object.assign(state, {
-    /** The conversation is left. */
+    /** Called when leaving the conversation. */
     close: () => void Object.assign(state, closed()),
     capture: (): WorkbenchMemory => {
       const { open, mounted, width, updates, tasks, dismissedRuns } = state

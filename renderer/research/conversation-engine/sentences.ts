@@ -1,6 +1,6 @@
 import { useI18n } from '@/renderer/research/foundation/i18n'
 
-/** What the conversation itself says when something did not go through: zh-CN, zh-TW, en. */
+/** The conversation's own error messages, in zh-CN, zh-TW and en. */
 const SENTENCES = {
   otherSession: [
     '返回的会话与当前选择不一致，请重新加载。',

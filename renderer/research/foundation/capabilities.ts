@@ -19,7 +19,7 @@ export interface CapabilitiesState extends ProductCapabilities {
   error: string | null
 }
 
-/** What holds until the research service has told its own. */
+/** Defaults until the research service has responded. */
 const EDITION_DEFAULTS: Record<'corvane' | 'zwk', ProductCapabilities> = {
   corvane: {
     edition: 'corvane',
@@ -39,7 +39,7 @@ const EDITION_DEFAULTS: Record<'corvane' | 'zwk', ProductCapabilities> = {
   },
 }
 
-/** Written by the locale state alone, which reads the service. */
+/** Written only by the locale state, which loads it from the service. */
 export const capabilitiesState = reactive<CapabilitiesState>({
   ...EDITION_DEFAULTS[isOverseasEdition() ? 'zwk' : 'corvane'],
   loading: true,

@@ -5,7 +5,7 @@ export type { HostMessage }
 type Listener = (message: HostMessage) => void
 const listeners = new Set<Listener>()
 
-/** The host's side: every listener of the research app gets the message before this returns. */
+/** Host to research app; listeners are called synchronously. */
 export function dispatchHostMessage(message: HostMessage): void {
   for (const listener of listeners) listener(message)
 }
@@ -15,7 +15,7 @@ export function subscribeHostMessages(listener: Listener): () => void {
   return () => listeners.delete(listener)
 }
 
-/** The research app's side. Without a host that listens, the message is dropped. */
+/** Research app to host; dropped when no host is listening. */
 export function postHostMessage(message: HostMessage): void {
   embedModeState.onHostEvent?.(message)
 }

@@ -20,7 +20,7 @@ export function readFontSize(): FontSize {
     const stored = localStorage.getItem(KEY) ?? ''
     return Object.hasOwn(STORED, stored) ? STORED[stored] : 'medium'
   } catch {
-    // Without storage there is no choice.
+    // Without storage, use the default.
     return 'medium'
   }
 }
@@ -35,7 +35,7 @@ export function applyFontSize(size: FontSize): void {
   }
 }
 
-/** Shows the chosen size, also when another window of the client changes it. */
+/** Applies the stored size, also when another window changes it. */
 export function followFontSize(): () => void {
   applyFontSize(readFontSize())
   const onStorage = ({ key }: StorageEvent) => {

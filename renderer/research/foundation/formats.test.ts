@@ -72,7 +72,7 @@ test.each([
   expect([formatTokenCountWan(count), formatTokenCountShort(count, 'en')]).toEqual([chinese, english]),
 )
 
-test('markets keep one order, and the first stands in for an unknown default', () => {
+test('markets keep a fixed order, and the first replaces an unknown default', () => {
   const capabilities = { markets: ['us', 'crypto', 'hk'], default_market: 'crypto' }
   expect(orderedMarkets(capabilities)).toEqual(['hk', 'us'])
   expect(defaultMarket(capabilities)).toBe('hk')

@@ -58,13 +58,13 @@ const DURATION_UNITS: Record<string, Record<string, string>> = {
   'zh-TW': { 小时: '小時', 分: '分', 秒: '秒' },
 }
 
-/** For the texts of `formatDuration`, which are always written in Chinese units. */
+/** Localizes the output of `formatDuration`, which always uses Chinese units. */
 export function localizeDurationUnits(text: string, locale: string): string {
   const units = DURATION_UNITS[locale]
   return units ? text.replace(/(\d+(?:\.\d+)?)\s*(小时|分|秒)/g, (_, count, unit) => `${count} ${units[unit]}`) : text
 }
 
-/** The duration of a run that is live until it has an end; other statuses need one. */
+/** A live run's duration counts up until it ends; other statuses need an end time. */
 export function runDuration(
   status: unknown,
   createdAt: unknown,

@@ -14,10 +14,10 @@ const shownLocale = readonly(locale)
 const t: Translate = (zhCN, zhTW = zhCN, en = zhCN) =>
   locale.value === 'en' ? en : locale.value === 'zh-TW' ? zhTW : zhCN
 
-/** Every text of a research screen is written as zh-CN, zh-TW and en and chosen here. */
+/** Research texts are written inline in zh-CN, zh-TW and en and picked with `t`. */
 export const useI18n = () => ({ locale: shownLocale, t })
 
-/** For the locale state alone. The message catalogs follow. */
+/** Only for the locale state. Also switches the message catalogs. */
 export function showLocale(next: ResearchLocale): void {
   locale.value = next
   setCurrentLocale(next)

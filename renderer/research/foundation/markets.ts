@@ -2,7 +2,7 @@ import type { Translate } from './i18n'
 
 export type ResearchMarket = (typeof MARKET_ORDER)[number]
 
-/** The one order in which markets are listed. */
+/** The display order of markets. */
 export const MARKET_ORDER = ['stock', 'etf', 'future', 'hk', 'us'] as const
 
 const isMarket = (market: string): market is ResearchMarket => MARKET_ORDER.includes(market as ResearchMarket)

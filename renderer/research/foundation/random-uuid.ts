@@ -1,9 +1,9 @@
-/** Ids of objects made here, and of requests that the service must recognise when they are sent again. */
+/** Creates object ids and idempotent request ids. */
 export function randomUuid(): string {
   const source = globalThis.crypto as Partial<Crypto> | undefined
   if (source?.randomUUID) return source.randomUUID()
   if (!source?.getRandomValues) throw new Error('A secure random number generator is not available')
-  // Pages of an insecure address have random bytes, but no ready UUID.
+  // Insecure contexts have getRandomValues but not randomUUID.
   const bytes = source.getRandomValues(new Uint8Array(16))
   bytes[6] = (bytes[6] & 0x0f) | 0x40
   bytes[8] = (bytes[8] & 0x3f) | 0x80

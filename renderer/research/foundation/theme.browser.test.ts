@@ -28,7 +28,7 @@ test('every research root shows the chosen theme, also one that another window c
   window.removeEventListener('yune-theme-change', count)
 })
 
-test('a share address is only made for a whole token', () => {
+test('a share URL requires a valid token', () => {
   const token = 'aZ09_-'.padEnd(43, 'x')
   expect(shareUrl('strategy', token)).toBe(`${location.origin}/yune/share/backtest/${token}`)
   expect([token.slice(1), `${token}x`, `${token.slice(1)}+`, `${token.slice(1)}\n`].some(isShareToken)).toBe(false)

@@ -19,7 +19,7 @@ export function applyTheme(preference: ThemePreference): void {
   try {
     localStorage.setItem(STORAGE_KEYS.researchTheme, preference)
   } catch {
-    // The theme still holds for this page.
+    // The theme still applies to this page.
   }
   showTheme(preference)
 }

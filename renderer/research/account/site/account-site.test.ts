@@ -9,7 +9,7 @@ test.each([
   [{ id: -5, username: '' }, undefined],
   [{ id: 1 }, undefined],
   [null, undefined],
-])('the profile %j belongs to %s', (value, id) => {
+])('profile %j belongs to user %s', (value, id) => {
   if (id) expect(readProfile(value).id).toBe(id)
   else expect(() => readProfile(value)).toThrow('用户信息格式错误')
 })
@@ -20,7 +20,7 @@ test.each([
   [{ computingPower: 1, bonus: 'x' }, 'corvane', undefined],
   [null, 'zwk', 0],
   [null, 'corvane', undefined],
-])('the wallet %j of %s holds %s', (value, edition, amount) => {
+])('wallet %j of edition %s has balance %s', (value, edition, amount) => {
   if (amount === undefined) expect(() => readWallet(value, edition)).toThrow('余额格式错误')
   else expect(readWallet(value, edition)).toEqual({ computingPower: amount, bonus: 0 })
 })
@@ -31,7 +31,7 @@ test.each([
   ['javascript:alert(1)', null],
   ['file:///etc/passwd', null],
   [' ', null],
-])('a picture at %s is loaded from %s', (text, expected) => {
+])('image URL %s resolves to %s', (text, expected) => {
   globalThis.location ??= { href: 'file:///app/index.html' } as Location
   expect(safeImageUrl(text)).toBe(expected)
 })

@@ -14,7 +14,7 @@ import { settings } from '@/renderer/utils/settings'
 
 export class AccountRequestError extends Error {
   constructor(
-    /** No answer, a login that is no longer valid, or an answer of the wrong form. */
+    /** A network failure, an expired login or a malformed response. */
     readonly kind: 'network' | 'unauthorized' | 'invalid',
     message: string,
   ) {
@@ -34,7 +34,7 @@ export interface WalletBalance {
   bonus: number
 }
 
-/** An answer with the login and the edition that it belongs to. */
+/** A response together with the token and edition it was fetched for. */
 export interface AccountResponse<T> {
   value: T
   token: string | null
@@ -98,7 +98,7 @@ function unwrapAccountEnvelope(body: unknown, edition: string): unknown {
   throw new AccountRequestError('invalid', '账户接口返回失败')
 }
 
-/** Reads a part of the account; the edition must still be the one that the caller knows. */
+/** Fetches one account resource; the edition must still match the caller's. */
 async function fetchAccount<T>(
   path: string,
   read: (value: unknown, edition: string) => T,
@@ -143,7 +143,7 @@ function readAmount(value: unknown): number {
   throw new AccountRequestError('invalid', '余额格式错误')
 }
 
-/** A picture of the site itself or of any web address; nothing else is loaded. */
+/** Allows only site-relative and http(s) image URLs. */
 export function safeImageUrl(text: string | null): string | null {
   const href = text?.trim()
   if (!href) return null

@@ -23,7 +23,7 @@ interface AccountSummary {
 
 const empty = (): AccountSummary => ({ profile: null, wallet: null, profileFailed: false, walletFailed: false })
 
-/** Name, picture and balance of the signed-in user, as the account site has them. */
+/** Name, avatar and balance of the signed-in user, from the account site. */
 export function useAccountSummary(userId: () => string | undefined) {
   const capabilities = useCapabilities()
   const summary = shallowReactive(empty())
@@ -59,7 +59,7 @@ function follow(summary: AccountSummary, { id, edition, token, isSame }: Account
   const isCurrent = (signal: AbortSignal) =>
     !isDisposed && !signal.aborted && !document.hidden && isSame() && readToken() === token
 
-  /** The profile tells whose balance it is; without it there is none to show. */
+  /** The balance is only shown once the profile has identified its owner. */
   function forget(): void {
     Object.assign(summary, { profile: null, wallet: null, walletFailed: true })
   }
@@ -93,7 +93,7 @@ function follow(summary: AccountSummary, { id, edition, token, isSame }: Account
       const detail = { computingPower: value.computingPower }
       window.dispatchEvent(new CustomEvent('yune-next-wallet', { detail }))
     } catch (error) {
-      // The last good balance stays.
+      // Keep the last known balance.
       if (isCurrent(signal) && !isAbortError(error)) summary.walletFailed = true
     }
   }

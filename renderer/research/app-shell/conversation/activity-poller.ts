@@ -5,7 +5,7 @@ import { createVisibilityPoller, type VisibilityPoller } from '@/renderer/utils/
 const BUSY_DELAY_MS = 5000
 const IDLE_DELAY_MS = 15_000
 
-/** Keeps the badges of the session list current. `isCurrent` ends with the start-up or the user that it began for. */
+/** Polls the session list's badges. `isCurrent` turns false after a new start-up or a change of user. */
 export function startActivityPoller(conversation: ConversationSession, isCurrent: () => boolean): VisibilityPoller {
   return createVisibilityPoller({
     immediate: false,

@@ -13,15 +13,15 @@ export interface NewConversationOptions {
   switchPage(page: ResearchPage): Promise<boolean>
   /** Asks the user about unsaved work. */
   mayLeave(): Promise<boolean>
-  /** Lets go of all that belongs to the conversation before. */
+  /** Clears the state of the previous conversation. */
   onLeave?(): void
 }
 
-/** Nothing has been sent yet: a new conversation would be the same again. */
+/** Nothing has been sent yet, so there is no need for another new conversation. */
 const isUntouched = ({ composerSessionId, snapshots, loading }: ConversationSession) =>
   composerSessionId === null && snapshots.length === 0 && !loading
 
-/** Starts a new conversation from any page; while one start waits for the user, another does nothing. */
+/** Starts a new conversation from any page. Further calls are ignored while one awaits confirmation. */
 export function createNewConversation(options: NewConversationOptions): () => Promise<void> {
   const { conversation, page, currentPage, switchPage, mayLeave, onLeave } = options
   let isStarting = false
@@ -39,7 +39,7 @@ export function createNewConversation(options: NewConversationOptions): () => Pr
 
   return async () => {
     if (currentPage() === 'chat' && isUntouched(conversation)) {
-      // Only a head start for the first message.
+      // Prewarming only speeds up the first message, so a failure is ignored.
       sandboxApi.prewarm().catch(() => undefined)
       page.composer?.focus()
       return

@@ -15,7 +15,7 @@ const run = (part = {}) => normalizeRun({ id: 'r1', status: 'failed', ...part })
 const shownAs = (entries: ConversationEntry[]) =>
   entries.map((entry) => (entry.kind === 'message' ? entry.message.id : entry.run.id))
 
-test('an answer has a row of its own only where its run keeps no texts', () => {
+test('an answer gets its own row only when its run has no text blocks', () => {
   const rows: ConversationEntry[] = [
     { kind: 'message', message: message('question') },
     { kind: 'message', message: message('steered', { delivery_mode: 'steer' }) },
@@ -44,15 +44,15 @@ describe('the question above the composer', () => {
     [[consumed, failed, underWay], 'under way'],
     [[consumed, elsewhere, failed], 'failed'],
     [[consumed, elsewhere], undefined],
-  ])('of %# comes first', (inputs, shown) => {
+  ])('picks the right one, case %#', (inputs, shown) => {
     expect(shownUserInput({ inputs, entries }, () => false)?.id).toBe(shown)
   })
-  test('a notice that was closed stays closed', () => {
+  test('a dismissed notice stays dismissed', () => {
     expect(shownUserInput({ inputs: [failed], entries }, () => true)).toBeUndefined()
   })
 })
 
-test('only the last question can be written anew, and only at rest', () => {
+test('only the last user message can be edited, and only when idle', () => {
   const queue = { messages: [], paused: false, active_run_id: null }
   const rest = { busy: false, queue, blocked: false, contextBlocked: false }
   const [first, last] = [message('first', { can_edit: true }), message('last', { edit_capability_state: 'unverified' })]
@@ -67,7 +67,7 @@ test.each([
   ['nothing for a run that succeeded', run({ status: 'completed' }), undefined, undefined],
   ['nothing for a command', run({ command: 'compact' }), undefined, undefined],
   ['nothing for an earlier turn', run(), run({ id: 'r2' }), undefined],
-])('a failed run is given again: %s', (_, failed, latest, found) => {
+])('retrying a failed run: %s', (_, failed, latest, found) => {
   const messages = [
     message('before', { run_id: 'r0' }),
     message('steered', { delivery_mode: 'steer' }),

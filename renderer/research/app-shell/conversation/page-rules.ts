@@ -7,7 +7,7 @@ import type {
 import type { ConversationEntry, Runs } from '@/renderer/research/conversation-engine/runs/logical-turns'
 import { rootOf, type ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 
-/** An answer of a run that keeps no texts of its own; newer ones stand in the record of their run. */
+/** An answer of a legacy run without text blocks; newer answers are part of their run's record. */
 export function isLegacyAssistantMessage({ role, run_id }: ConversationMessage, runs: Runs): boolean {
   const run = run_id ? runs.get(run_id) : undefined
   const hasTexts = run?.message_boundaries || run?.timeline.some(({ kind }) => kind === 'text') || run?.final_summary
@@ -34,7 +34,7 @@ export const lastTurn = (entries: readonly ConversationEntry[]): ConversationRun
 export const isOnItsWay = ({ status, delivery_state }: UserInputRequest): boolean =>
   status === 'answered' && !['failed', 'resumed', 'consumed'].includes(delivery_state ?? '')
 
-/** The agent's question above the composer: an open one first, then one whose answer is under way or got lost. */
+/** The agent question shown above the composer: an open one first, then one whose answer is in delivery or failed. */
 export function shownUserInput(
   { inputs, entries }: Pick<ConversationSession, 'inputs' | 'entries'>,
   isDismissed: (request: UserInputRequest) => boolean,
@@ -56,7 +56,7 @@ export function shownUserInput(
 
 type Availability = Pick<ConversationSession, 'busy' | 'queue' | 'blocked' | 'contextBlocked'>
 
-/** Nothing runs, waits or is being recovered: earlier messages may be sent again. */
+/** Nothing is running, queued or recovering, so earlier messages may be resent. */
 export const isAtRest = ({ busy, queue, blocked, contextBlocked }: Availability): boolean =>
   !busy && queue.messages.length === 0 && !blocked && !contextBlocked
 
@@ -74,7 +74,7 @@ export const isEditableInContext = ({ id }: ConversationMessage, { state, messag
   !['recovering', 'recovery_required', 'unavailable'].includes(state) &&
   (messages ?? []).some((entry) => entry.id === id && entry.can_edit)
 
-/** The user message that a failed run of the latest turn can be given again. */
+/** The user message to resend when retrying a failed run of the latest turn. */
 export function findResendMessage(
   run: ConversationRun,
   messages: readonly ConversationMessage[],

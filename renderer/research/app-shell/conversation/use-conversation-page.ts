@@ -9,7 +9,7 @@ import { createInputFailures } from './rows/input-failures'
 import { useOutgoing } from './use-outgoing'
 import { canEditMessage, findResendMessage, isAtRest, isEditableInContext, lastTurn } from './page-rules'
 
-/** Of the view, which has it only while it is shown. */
+/** The view's viewport; only set while it is mounted. */
 export interface Focusable {
   focus(): void
 }
@@ -22,8 +22,8 @@ export interface ConversationPageOptions {
 export type ConversationPageState = ReturnType<typeof useConversationPage>
 
 /**
- * What the conversation page knows beside its conversation. It outlives the page's view, so that an edit or a notice is
- * still there when the user comes back from another page.
+ * UI state of the conversation page. It outlives the view, so that an edit or a notice survives a visit to another
+ * page.
  */
 export function useConversationPage({ conversation, userId }: ConversationPageOptions) {
   const { t } = useI18n()
@@ -33,14 +33,14 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   const page = shallowReactive({
     /** One line above the composer. */
     notice: '',
-    /** Of the view, while it is shown. */
+    /** Set while the view is mounted. */
     viewport: null as HTMLElement | null,
     composer: null as Focusable | null,
-    /** Where the view was left. */
+    /** Scroll position when the view was unmounted. */
     scrollTop: 0,
-    /** The reader has left the bottom. */
+    /** The user has scrolled away from the bottom. */
     showJump: false,
-    /** Raised to make the composer anew. */
+    /** Incremented to remount the composer. */
     composerRemounts: 0,
     editing: null as ConversationMessage | null,
     editText: '',
@@ -48,7 +48,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     get outgoing() {
       return outgoing.value
     },
-    /** Names the user and the conversation or draft that the composer writes for. */
+    /** Identifies the user and the composer's conversation or draft. */
     get scopeKey(): string {
       return `${userId() ?? ''}:${conversation.composerSessionId ?? conversation.draftId}`
     },
@@ -61,7 +61,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     )
   }
 
-  /** For handlers whose failure has no place of its own. */
+  /** Runs an action and shows its failure in the notice line. */
   async function attempt(action: () => Promise<unknown>): Promise<void> {
     try {
       await action()
@@ -83,7 +83,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     page.editText = appendReferences(message.content, message.workspace_references, message.asset_references)
   }
 
-  /** Asks the session's context whether the message can still be edited. */
+  /** Checks with the session's context whether the message is still editable. */
   async function isConfirmed(message: ConversationMessage): Promise<boolean> {
     const { scopeKey } = page
     const context = await conversation.contextAction('ensure')

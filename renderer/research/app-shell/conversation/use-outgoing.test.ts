@@ -24,12 +24,12 @@ const begun: ConversationEntry = {
 const rows = (entries: ConversationEntry[]) =>
   entries.map((entry) => (entry.kind === 'message' ? entry.message.content : entry.run.id))
 
-test('a question stands in its place from the moment it is sent until the service shows it', () => {
+test('a sent message is shown optimistically until the service lists it', () => {
   const conversation = shallowReactive({ ...idle })
   const outgoing = useOutgoing(conversation)
   Object.assign(conversation, { snapshots: [snapshot], busyAction: 'send' })
   expect(rows(withOutgoing([before], outgoing.value))).toEqual(['r1', '查基差'])
-  // Accepted: the run is there, the conversation has not been read yet.
+  // Accepted: the run exists, but the conversation has not been reloaded yet.
   Object.assign(conversation, { snapshots: [], busy: true })
   expect(rows(withOutgoing([before, begun], outgoing.value))).toEqual(['r1', '查基差', 'r2'])
   expect(queueWithOutgoing(queue, outgoing.value)).toBe(queue)
@@ -37,7 +37,7 @@ test('a question stands in its place from the moment it is sent until the servic
   expect(rows(withOutgoing([before, begun], outgoing.value))).toEqual(['r1', 'r2'])
 })
 
-test('while the agent is at work the message joins the queue', () => {
+test('while the agent is busy the message is queued', () => {
   const conversation = shallowReactive({ ...idle, busy: true })
   const outgoing = useOutgoing(conversation)
   Object.assign(conversation, { snapshots: [snapshot], busyAction: 'send' })

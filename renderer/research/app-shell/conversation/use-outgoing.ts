@@ -5,13 +5,13 @@ import type { ConversationSession, MessageSnapshot } from '@/renderer/research/c
 
 export interface Outgoing {
   snapshot: MessageSnapshot
-  /** It waits its turn, for the agent was at work when it was sent. */
+  /** Queued, because the agent was busy when it was sent. */
   isQueued: boolean
 }
 
 type Sender = Pick<ConversationSession, 'snapshots' | 'busy' | 'queue' | 'busyAction'>
 
-/** The message on its way to the service, until the conversation or its queue holds it. */
+/** The message being sent, until it appears in the conversation or its queue. */
 export function useOutgoing(conversation: Sender) {
   const sent = shallowRef<Outgoing>()
   watch(
@@ -22,11 +22,11 @@ export function useOutgoing(conversation: Sender) {
     },
     { immediate: true, flush: 'sync' },
   )
-  // The controller counts as sending until it has read the conversation anew.
+  // The controller reports sending until it has reloaded the conversation.
   return computed(() => (conversation.busyAction === 'send' ? sent.value : undefined))
 }
 
-/** It stands where it will stand: before the run that it begins. */
+/** Show it in its final position, before the run it starts. */
 export function withOutgoing(entries: ConversationEntry[], outgoing: Outgoing | undefined): ConversationEntry[] {
   if (!outgoing || outgoing.isQueued) return entries
   const { request_id, text, created_at, workspace_references, asset_references } = outgoing.snapshot

@@ -4,7 +4,7 @@ import { normalizeRun } from '@/renderer/research/conversation-engine/runs/norma
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { useShownEntries } from './use-shown-entries'
 
-test('however much a run tells, its row is taken up once a frame', async () => {
+test("a run's row updates at most once per frame", async () => {
   const runAt = (last_seq: number) => new Map([['r1', normalizeRun({ id: 'r1', status: 'running', last_seq })]])
   const conversation = shallowReactive({
     messages: [],

@@ -5,8 +5,8 @@ import { withOutgoing, type Outgoing } from './use-outgoing'
 import { visibleEntries } from './page-rules'
 
 /**
- * The conversation's rows. A run at work can tell hundreds of things a second: what it adds is taken up once a frame, so
- * that typing and scrolling never wait for it.
+ * The conversation's rows. A live run can emit hundreds of events per second, so updates are batched per frame to keep
+ * typing and scrolling responsive.
  */
 export function useShownEntries(conversation: ConversationSession, outgoing: () => Outgoing | undefined) {
   const entries = shallowRef<readonly ConversationEntry[]>([])

@@ -39,14 +39,14 @@ test('the conversation stays selected from page to page', async () => {
   expect(at()).toBe('/chat?draft=d1')
 })
 
-test('a page that the user does not want to leave stays', async () => {
+test('navigation stops when the user declines to leave', async () => {
   const navigation = await startAt('/chat')
   router.beforeEach(() => false)
   expect(await navigation.switchPage('factors')).toBe(false)
   expect(at()).toBe('/chat')
 })
 
-test('the conversation that is shown is read again, if the user may leave it', async () => {
+test('reopening the current conversation reloads it, if leaving is allowed', async () => {
   const navigation = await startAt('/chat/s1')
   await navigation.openSession('s2')
   expect([at(), conversation.open.mock.calls]).toEqual(['/chat/s2', []])
@@ -74,7 +74,7 @@ test.each([
   expect([...opened, ...begun].join() || 'nothing').toBe(expected)
 })
 
-test('the route follows the conversation without a step in the history', async () => {
+test('the route follows the conversation without adding a history entry', async () => {
   const navigation = await startAt('/chat?draft=d1&x=1')
   const replace = vi.spyOn(router, 'replace')
   navigation.syncConversationUrl(null)

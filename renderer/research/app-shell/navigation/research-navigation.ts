@@ -15,14 +15,14 @@ export interface NavigationOptions {
   router: Router
   route: ResearchRoute
   conversation: Pick<ConversationSession, 'composerSessionId' | 'draftId' | 'open' | 'newSession'>
-  /** Its composer is made anew for another conversation. */
+  /** Its composer is remounted for another conversation. */
   page: { composerRemounts: number }
   mayLeave(): Promise<boolean>
 }
 
 const NOT_SHOWN = NavigationFailureType.aborted | NavigationFailureType.cancelled
 
-/** Moves between the research pages and keeps route and conversation together. */
+/** Navigates between research pages and keeps the route and the conversation in sync. */
 export function createNavigation({ router, route, conversation, page, mayLeave }: NavigationOptions) {
   const currentPage = (): ResearchPage => pageOf(route.value.path)
   const push = (path: string) => router.push(normalizeChatPath(path))
@@ -48,14 +48,14 @@ export function createNavigation({ router, route, conversation, page, mayLeave }
     return another()
   }
 
-  /** The conversation has changed by itself: the route follows, without a step in the history. */
+  /** Updates the route after the conversation changed, without adding a history entry. */
   function syncConversationUrl(sessionId: string | null, draftId = conversation.draftId): void {
     const { fullPath } = route.value
     const path = normalizeChatPath(sessionId ? sessionUrl(fullPath, sessionId) : draftUrl(fullPath, draftId))
     if (path !== fullPath) void replace(path)
   }
 
-  /** The route has changed: the conversation follows. */
+  /** Opens the conversation that the new route names. */
   function followRoute(): void {
     const sessionId = sessionIdOf(route.value)
     const draftId = draftIdOf(route.value)

@@ -26,7 +26,7 @@ test.each([
   ['/elsewhere', 'chat'],
 ])('%s is the page %s', (path, page) => expect(pageOf(path)).toBe(page))
 
-test('another run of the same factor leaves nothing behind; another factor does', () => {
+test('another run of the same factor is the same item; another factor is not', () => {
   const at = (query: Record<string, string>) => ({ path: '/factors', params: {}, query })
   expect(showsSameItem(at({ factor: 'f1', run: '2' }), at({ factor: 'f1', session: 's' }))).toBe(true)
   expect(showsSameItem(at({ factor: 'f2' }), at({ factor: 'f1' }))).toBe(false)

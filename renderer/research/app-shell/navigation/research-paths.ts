@@ -16,13 +16,13 @@ type Place = Pick<RouteLocationNormalized, 'path' | 'params' | 'query'>
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
-/** The conversation that the route names; empty without one. */
+/** The session id in the route, or an empty string. */
 export const sessionIdOf = ({ path, params, query }: Place): string =>
   textOf(path.startsWith('/chat/') ? params.conversationId : query.session)
 
 export const draftIdOf = ({ query }: Place): string | undefined => textOf(query.draft) || undefined
 
-/** The client's router knows the conversations below "/chat" only. */
+/** The client's router only has conversation routes under "/chat". */
 export const normalizeChatPath = (path: string): string => path.replace(/^\/(?=$|[?#])/, '/chat')
 
 const OPEN_ITEM = {
@@ -30,14 +30,14 @@ const OPEN_ITEM = {
   params: ['factorId', 'strategyId'],
 } as const
 
-/** Only the view of what is open changes, so that nothing unsaved is left behind. */
+/** True when only the view of the open item changes, so no unsaved work is at risk. */
 export function showsSameItem(to: Place, from: Place): boolean {
   const isSame = (of: 'query' | 'params') =>
     OPEN_ITEM[of].every((name) => String(to[of][name] ?? '') === String(from[of][name] ?? ''))
   return to.path === from.path && isSame('query') && isSame('params')
 }
 
-/** A question that begins a new conversation at once, and the route without it. */
+/** A prompt that starts a new conversation immediately, and the route without it. */
 export interface PromptLaunch {
   text: string
   path: string
@@ -48,7 +48,7 @@ export function readPromptLaunch(fullPath: string): PromptLaunch | null {
   if (url.pathname !== '/chat' && url.pathname !== '/chat/') return null
   const prompts = url.searchParams.getAll('prompt')
   const text = prompts[0]?.trim() ?? ''
-  // Whoever made the address must not run a command in the user's name.
+  // A crafted URL must not run a slash command on the user's behalf.
   if (prompts.length !== 1 || text === '' || text.startsWith('/')) return null
   url.searchParams.delete('prompt')
   url.searchParams.delete('resume_prompt')

@@ -4,7 +4,7 @@ import { embedModeState } from '@/renderer/shell/embed-mode'
 
 export type ResearchRoute = Readonly<ShallowRef<RouteLocationNormalizedLoaded>>
 
-/** The router's route while it is one of ours: the app still lives for a moment when the user has gone elsewhere. */
+/** The last research route. The app stays mounted briefly after the user has navigated elsewhere. */
 export function followResearchRoute({ currentRoute }: Router): ResearchRoute {
   const route = shallowRef(currentRoute.value)
   watch(

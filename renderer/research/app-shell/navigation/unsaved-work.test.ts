@@ -6,7 +6,7 @@ stubPage({ token: 't' })
 
 interface Work {
   isCreating?: boolean
-  /** What the user answers there. */
+  /** The user's choice in the confirmation dialog. */
   workbench?: boolean
   library?: boolean
 }

@@ -3,11 +3,11 @@ import { readToken } from '@/renderer/research/foundation/requests/core'
 /** Asks the user about unsaved changes; false keeps the page. */
 type AskToLeave = () => Promise<boolean>
 
-/** What holds the user back from leaving a page. The pages keep it current. */
+/** What can block leaving a page. The pages keep it up to date. */
 export interface UnsavedWork {
-  /** A library is making a new factor or strategy. */
+  /** A library is creating a factor or strategy. */
   isCreating: boolean
-  /** Set while there are changes. */
+  /** Set while there are unsaved changes. */
   workbench: AskToLeave | null
   library: AskToLeave | null
 }

@@ -1,18 +1,18 @@
 import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
 import type { ResearchPage } from '@/renderer/research/foundation/urls/research-url'
 
-/** What the list of conversations shows and does. */
+/** Props of the session list. */
 export interface SessionListProps {
-  /** In the order in which the service lists them. */
+  /** In the service's order. */
   sessions: readonly ResearchSession[]
-  /** The open one. */
+  /** The open session. */
   activeId?: string
   loading: boolean
   searching: boolean
   loadingMore: boolean
   hasMore: boolean
   query: string
-  /** Why the list could not be read. */
+  /** Why the list failed to load. */
   error?: string
   onNew(): void
   onOpen(sessionId: string): void
@@ -27,7 +27,7 @@ export interface SessionListProps {
 export interface SidebarProps extends SessionListProps {
   page: ResearchPage
   user: { id: string | number; username?: string }
-  /** Notifications. */
+  /** Number of unread notifications. */
   unread: number
   onNavigate(page: ResearchPage): void
   onNotifications(): void

@@ -2,7 +2,7 @@ export function readSetting(key: string): string | null {
   try {
     return localStorage.getItem(key)
   } catch {
-    return null // The default holds.
+    return null // Fall back to the default.
   }
 }
 
@@ -10,7 +10,7 @@ export function writeSetting(key: string, value: string): void {
   try {
     localStorage.setItem(key, value)
   } catch {
-    // The setting holds until the page is left.
+    // The setting still applies until the page reloads.
   }
 }
 

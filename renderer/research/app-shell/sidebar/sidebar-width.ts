@@ -19,7 +19,7 @@ const MAIN_PX = 320
 const MAIN_BESIDE_WORKBENCH_PX = 340
 const WORKBENCH_REM = 20
 
-/** How wide the sidebar may become, in rem, so that what stands beside it keeps its room. */
+/** The sidebar's maximum width in rem that leaves its siblings their minimum widths. */
 export function measureSidebarMaxWidth(sidebar: HTMLElement): number {
   const parent = sidebar.parentElement!
   const fontSize = rootFontSize(sidebar)

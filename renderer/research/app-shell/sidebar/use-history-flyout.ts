@@ -8,13 +8,16 @@ const FOCUSABLE =
   ':is(button, input, textarea, select):enabled:not([tabindex="-1"]), a[href]:not([tabindex="-1"]), [tabindex]:not([tabindex="-1"])'
 
 export interface FlyoutElements {
-  /** The entry that the flyout belongs to. */
+  /** The sidebar entry that opens the flyout. */
   entry: Readonly<Ref<HTMLElement | null>>
   sidebar: Readonly<Ref<HTMLElement | null>>
   flyout: Readonly<Ref<HTMLElement | null>>
 }
 
-/** The conversations beside a collapsed sidebar: there while the user is at them, or at what they have opened. */
+/**
+ * The session list beside a collapsed sidebar. It stays open while hovered or focused, or while its menu or dialog is
+ * open.
+ */
 export function useHistoryFlyout({ entry, sidebar, flyout }: FlyoutElements) {
   const isOpen = ref(false)
   const place = reactive({ top: 0, left: 0 })

@@ -29,14 +29,14 @@ export interface StartUpOptions {
   conversation: ConversationSession
   route: ResearchRoute
   replaceRoute(path: string): Promise<unknown>
-  /** Empties what the pages hold of the user. */
+  /** Clears the pages' per-user state. */
   forgetPages(): void
-  /** What is left behind from now on belongs to whoever is signed in now. */
+  /** Binds the route handoff to the current login. */
   renewHandoff(): void
   notify(text: string): void
 }
 
-/** Takes a signed-in user from nothing to an open conversation or draft, and back when the login ends. */
+/** Loads the user, models and sessions and opens a conversation or draft; resets it all on sign-out. */
 export function createStartUp(options: StartUpOptions) {
   const { user, conversation, route, replaceRoute, forgetPages, renewHandoff, notify } = options
   const { t } = useI18n()
@@ -46,14 +46,14 @@ export function createStartUp(options: StartUpOptions) {
   let requests = new AbortController()
   let activities: VisibilityPoller | undefined
 
-  /** Every start-up under way ends in silence. */
+  /** Cancels any running start-up silently. */
   function stop(): void {
     generation++
     requests.abort()
     activities?.dispose()
   }
 
-  /** Tells whether this start-up still counts. */
+  /** Returns a check for whether this start-up is still the current one. */
   function begin(): () => boolean {
     const [own, token, base] = [++generation, readToken(), researchApiBase()]
     requests.abort()
@@ -61,7 +61,7 @@ export function createStartUp(options: StartUpOptions) {
     return () => own === generation && readToken() === token && researchApiBase() === base
   }
 
-  /** `isResuming`: the pages show what they held before; it stays, unless the user is another one. */
+  /** `isResuming`: the pages show restored state, which is kept unless the user has changed. */
   async function runStartUp(isResuming = false): Promise<void> {
     const isStartUpCurrent = begin()
     const { signal } = requests
@@ -72,7 +72,7 @@ export function createStartUp(options: StartUpOptions) {
     state.failure = ''
     let launched: Launched | undefined
 
-    /** An overtaken start-up fails here, which nobody gets to see. */
+    /** Ends a stale start-up by throwing; the error is never shown. */
     const step = async <Value>(work: Promise<Value>): Promise<Value> => {
       const value = await work
       if (!isStartUpCurrent()) throw new Error('Superseded by a newer start-up')
@@ -96,7 +96,7 @@ export function createStartUp(options: StartUpOptions) {
       )
       await step(activateUser(found, config))
       conversation.models = models
-      // A model chosen meanwhile stays.
+      // Keep a model that the user chose in the meantime.
       if (!isResuming || conversation.config === shownConfig) {
         conversation.config = { ...config, model_id: config.model_id || default_model_id || models[0]?.id || '' }
       }
@@ -139,7 +139,7 @@ export function createStartUp(options: StartUpOptions) {
     const isOnChat = pageOf(route.value.path) === 'chat'
     const sessionId = sessionIdOf(route.value) || (!draftId && !isOnChat && conversation.sessions[0]?.id)
     if (sessionId) {
-      // The page shows by itself how the conversation is read.
+      // The page shows its own loading and error states.
       void conversation.open(sessionId)
     } else if (draftId) {
       conversation.draftId = draftId
@@ -149,7 +149,7 @@ export function createStartUp(options: StartUpOptions) {
     }
   }
 
-  /** Unless the user has gone elsewhere or changed the text, the prompt becomes the first message. */
+  /** Sends the prompt as the first message, unless the user has navigated away or edited it. */
   async function send({ draftId, text }: Launched, isStartUpCurrent: () => boolean): Promise<void> {
     const canSubmit = () =>
       isStartUpCurrent() &&

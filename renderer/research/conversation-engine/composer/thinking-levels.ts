@@ -14,7 +14,7 @@ const LABELS: Record<string, readonly [zhCN: string, zhTW: string, en: string]> 
 export const thinkingLevelLabel = (level: string, t: Translate): string =>
   Object.hasOwn(LABELS, level) ? t(...LABELS[level]) : level
 
-/** The chosen level, as far as the model knows it; nothing for a model that does not think. */
+/** The chosen level if the model supports it; undefined for models without thinking. */
 export function effectiveThinkingLevel(model: ModelInfo | undefined, chosen: string | null | undefined) {
   const { levels = [], default: usual } = model?.thinking ?? {}
   return chosen && levels.includes(chosen) ? chosen : usual

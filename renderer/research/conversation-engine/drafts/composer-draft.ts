@@ -3,9 +3,9 @@ import type { AssetReference, DeliveryMode, WorkspaceReference } from '@/rendere
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../references/reference-lists'
 import { filledText, isCount, oneOf, textOf } from '../runs/values'
 
-/** What the composer of a conversation holds. */
+/** The content of a conversation's composer. */
 export interface ComposerDraft {
-  /** With its inline reference links. */
+  /** Includes inline reference links. */
   draft: string
   workspace_references: readonly WorkspaceReference[]
   asset_references: readonly AssetReference[]
@@ -15,7 +15,7 @@ export interface ComposerDraft {
 
 /** A message that the service has not confirmed. */
 export interface MessageSnapshot {
-  /** Kept on every retry, so that the service recognises the message. */
+  /** Reused on every retry, so that the service can deduplicate. */
   request_id: string
   text: string
   workspace_references?: readonly WorkspaceReference[]
@@ -23,7 +23,7 @@ export interface MessageSnapshot {
   model_id: string
   thinking_level?: string
   delivery_mode: DeliveryMode
-  /** Of a steering message: the run that was active when it was written. */
+  /** Steering messages only: the run that was active when it was written. */
   target_run_id?: string
   retry_source_run_id?: string
   retry_message_id?: string
@@ -65,7 +65,7 @@ export function normalizeComposerDraft(value: unknown): ComposerDraft {
 const listOf = <T>(value: unknown, read: (entry: unknown) => T | undefined): T[] =>
   (Array.isArray(value) ? (value as unknown[]) : []).map(read).filter((entry) => entry !== undefined)
 
-/** Only the fields that hold something. */
+/** Omits empty fields. */
 const filled = <T extends object>(fields: T): Partial<T> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<T>
 
@@ -117,7 +117,7 @@ function normalizeUpload(value: unknown): UploadDraft | undefined {
   }
 }
 
-/** The second draft's text goes first, when it has any content; no snapshot of either is lost. */
+/** The second draft's text wins when it has content; the snapshots of both are kept. */
 export function mergeComposerDrafts(first: ComposerDraft, second: ComposerDraft): ComposerDraft {
   const known = new Set(first.snapshots.map(({ request_id }) => request_id))
   const hasContent =

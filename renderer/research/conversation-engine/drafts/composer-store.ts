@@ -3,7 +3,7 @@ import { mergeComposerDrafts, normalizeComposerDraft, type ComposerDraft } from 
 import { windowStore } from './window-store'
 import { sentence } from '../sentences'
 
-/** What each user's composers hold, by session or, before there is one, by the draft of a new conversation. */
+/** Stores each user's composer content by session, or by draft id for a new conversation. */
 
 const PREFIX = 'yune-next.composer.v1:'
 
@@ -25,7 +25,7 @@ export function readComposerDraft(userId: Id, sessionId: Id, draftId?: Id): Comp
   const key = draftKey(userId, sessionId, draftId)
   const record = normalizeComposerDraft(key && windowStore.readJson(key))
   if (!key || !record.snapshots.some(({ status }) => status === 'sending')) return record
-  // Whoever was sending it is gone: nobody knows how it ended.
+  // The page that was sending it is gone, so the outcome is unknown.
   const snapshots = record.snapshots.map((snapshot) =>
     snapshot.status === 'sending'
       ? { ...snapshot, status: 'uncertain' as const, error: sentence('reopened') }
@@ -59,8 +59,8 @@ export function readDraftLink(userId: Id, draftId: string): string | undefined {
 }
 
 /**
- * Only one message may start a session from a draft. The claim outlives a success, so that a second window of the draft
- * starts no second session.
+ * Only one message may start a session from a draft. The claim is kept after success, so that another window with the
+ * same draft cannot start a second session.
  */
 export function claimDraftStart(userId: Id, draftId: string, requestId: string): boolean {
   const key = claimKey(userId, draftId)

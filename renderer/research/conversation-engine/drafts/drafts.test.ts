@@ -6,7 +6,7 @@ let stored: Map<string, string>
 let store: typeof import('./composer-store')
 let intents: typeof import('./message-intents')
 
-/** A new page in the same window: memory is lost, the window's storage stays. */
+/** Simulates a reload: memory is lost, session storage is kept. */
 async function reload() {
   vi.resetModules()
   store = await import('./composer-store')
@@ -25,7 +25,7 @@ const snapshot = (request_id: string, status: MessageSnapshot['status'] = 'sendi
 })
 const config = (model_id: string) => ({ model_id, workspace_references: [], asset_references: [] })
 
-test('a message that was being sent when the page went is uncertain, under its own request id', async () => {
+test('a message interrupted by a reload becomes uncertain and keeps its request id', async () => {
   store.writeComposerDraft('u:1', 's', { draft: 'next', snapshots: [snapshot('a'), snapshot('b', 'failed')] })
   expect([...stored.keys()]).toEqual(['yune-next.composer.v1:u%3A1:s'])
   await reload()
@@ -39,7 +39,7 @@ test('a message that was being sent when the page went is uncertain, under its o
   expect(store.readComposerDraft('u', '1:s').draft).toBe('')
 })
 
-test('what is stored is checked entry by entry', () => {
+test('stored entries are validated one by one', () => {
   const upload = { request_id: 'r', name: 'a.csv', size: 3, status: 'uploading', progress: 700, media_kind: 'video' }
   const record = { draft: 5, workspace_uploads: [upload, { ...upload, size: -1 }], snapshots: [{ request_id: 'x' }] }
   stored.set('yune-next.composer.v1:u:s', JSON.stringify(record))
@@ -74,7 +74,7 @@ test('a draft moves to the session that its first message created', async () => 
   expect(store.readComposerDraft('u', null, 'd')).toMatchObject({ draft: '', snapshots: [] })
 })
 
-test('a message sent again with the same text is the same request until the service answered', async () => {
+test('resending the same text reuses the request until the service responds', async () => {
   const intentFor = (text: string, model = 'm') =>
     intents.messageIntentFor('u', 's', 'resend', 'm1', text, config(model))
   const first = intentFor('again')
@@ -91,7 +91,7 @@ test('a message sent again with the same text is the same request until the serv
   expect([...stored.keys()]).toEqual(['yune-next.message-intent.v1:u2:s:retry:m1'])
 })
 
-test('without storage everything holds for the life of the page', () => {
+test('without storage, drafts are kept in memory', () => {
   vi.stubGlobal('sessionStorage', undefined)
   store.writeComposerDraft('u', 's', { draft: 'kept' })
   expect(store.readComposerDraft('u', 's').draft).toBe('kept')

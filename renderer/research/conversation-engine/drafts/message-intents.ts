@@ -3,7 +3,7 @@ import { isPlainObject } from '@/renderer/research/foundation/records/plain-obje
 import type { AssetReference, WorkspaceReference } from '@/renderer/research/foundation/records/sessions'
 import { windowStore } from './window-store'
 
-/** What goes with the text of a message. */
+/** The options sent with a message's text. */
 export interface SendConfig {
   model_id: string
   thinking_level?: string
@@ -11,7 +11,7 @@ export interface SendConfig {
   asset_references: readonly AssetReference[]
 }
 
-/** A message that is to be sent again, until the service has answered. */
+/** A pending resend, kept until the service responds. */
 export interface MessageIntent {
   mode: 'resend' | 'retry'
   sessionId: string
@@ -30,7 +30,7 @@ const keyOf = (
   { sessionId, mode, messageId }: Pick<MessageIntent, 'sessionId' | 'mode' | 'messageId'>,
 ) => `${userPrefix(userId)}${encodeURIComponent(sessionId)}:${mode}:${encodeURIComponent(messageId)}`
 
-/** The same text again is the same request, with the configuration of the first attempt. */
+/** The same text reuses the request id and options of the first attempt. */
 export function messageIntentFor(
   userId: string,
   sessionId: string,
@@ -44,7 +44,7 @@ export function messageIntentFor(
   const held = readIntent(key, place)
   if (held?.text === text) return held
   windowStore.writeJson(key, { ...place, text, requestId: randomUuid(), config })
-  // Read back, so that what the caller holds is a copy.
+  // Read it back, so that the caller gets a copy.
   return windowStore.readJson(key) as MessageIntent
 }
 
@@ -59,7 +59,7 @@ function readIntent(key: string, place: Pick<MessageIntent, 'sessionId' | 'mode'
 export function clearMessageIntent(userId: string, intent: MessageIntent): void {
   const key = keyOf(userId, intent)
   const held = readIntent(key, { mode: intent.mode, sessionId: intent.sessionId, messageId: intent.messageId })
-  // A later text has taken its place and waits for its own answer.
+  // A newer text has replaced it and is still pending.
   if (!held || held.requestId === intent.requestId) windowStore.remove(key)
 }
 

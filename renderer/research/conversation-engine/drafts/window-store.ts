@@ -1,6 +1,6 @@
 /**
- * Texts that survive a reload of the window. Memory is read first, so everything also holds for the life of the page
- * where the window's storage cannot be used; its failures therefore need no word.
+ * Strings that survive a reload. Memory is read first, so values still last for the page's lifetime when session
+ * storage fails; that is why its errors are ignored.
  */
 class WindowStore {
   private readonly memory = new Map<string, string>()

@@ -8,13 +8,13 @@ import {
 import { filledText, oneOf, textOf } from '../runs/values'
 
 /**
- * A pointer to a workspace file or a research asset, written into a message as a markdown link of one strict form. Nothing
- * here throws: what is not valid gives null or an empty text.
+ * A reference to a workspace file or research asset, encoded in a message as a strictly formed markdown link. Nothing
+ * here throws: invalid input gives null or an empty string.
  */
 export type InlineReference = PathReference | InlineAssetReference
 
 export interface PathReference {
-  /** A skill is the file of its description. */
+  /** A skill is referenced by its description file. */
   kind: 'file' | 'directory' | 'skill'
   path: string
   label: string
@@ -34,7 +34,7 @@ const PATH_KINDS = ['file', 'directory', 'skill'] as const
 const TITLE_PREFIX = 'yune-ref:'
 const ASSET_SCHEME = 'yune://'
 
-/** The word for each asset kind within a link. */
+/** The link segment for each asset kind. */
 export const ASSET_LINK_KINDS: Record<AssetKind, string> = {
   factor: 'factor',
   factor_analysis: 'factor-analysis',
@@ -45,7 +45,7 @@ export const ASSET_LINK_KINDS: Record<AssetKind, string> = {
   strategy_tuning: 'strategy-tuning',
 }
 
-/** Control characters, line separators and halves of characters. */
+/** Control characters, line separators and lone surrogates. */
 const UNFIT_FOR_LABEL = /[\u0000-\u001f\u007f\u2028\u2029\p{Surrogate}]/u
 const UNFIT_FOR_PATH = /[\\\u0000-\u001f\u007f]/
 const SKILL_PATH = /^Skills\/(?:YuneSkills|CustomSkills)\/[^]+\/SKILL\.md$/
@@ -57,7 +57,7 @@ export const isValidAssetId = isValidReferenceLabel
 
 export const isSkillReferencePath = (path: string): boolean => SKILL_PATH.test(path)
 
-/** Percent-encodes all but letters, digits and "-_.~"; null when a character is only half there. */
+/** Percent-encodes all but letters, digits and "-_.~"; null for a lone surrogate. */
 export function encodeUriStrict(text: string): string | null {
   try {
     return encodeURIComponent(text).replace(/[!'()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`)
@@ -74,7 +74,7 @@ function decodeUri(text: string): string | null {
   }
 }
 
-/** The link target of a workspace path. Hidden files and whatever leads out of its folder have none. */
+/** The link target of a workspace path. Hidden files and paths that escape their folder have none. */
 export function encodeReferencePath(path: unknown): string | null {
   if (typeof path !== 'string' || UNFIT_FOR_PATH.test(path)) return null
   const segments = path.split('/')
@@ -83,7 +83,7 @@ export function encodeReferencePath(path: unknown): string | null {
   return encoded.includes(null) ? null : `./${encoded.join('/')}`
 }
 
-/** Only the one spelling that the encoder writes is a reference. */
+/** Only the encoder's canonical form is a reference. */
 export function decodeReferencePath(target: string): string | null {
   if (!target.startsWith('./')) return null
   const segments = target.slice(2).split('/').map(decodeUri)
@@ -124,7 +124,7 @@ export function unescapeReferenceLabel(text: string): string | null {
   return /^(?:\\[\\[\]]|[^\\[\]])*$/.test(text) ? text.replace(/\\([\\[\]])/g, '$1') : null
 }
 
-/** Reads a link as a markdown parser found it. */
+/** Decodes a link found by a markdown parser. */
 export function parseReferenceLink(target: unknown, title: unknown, label: unknown): InlineReference | null {
   if (typeof target !== 'string' || typeof title !== 'string' || !title.startsWith(TITLE_PREFIX)) return null
   const kind = title.slice(TITLE_PREFIX.length)

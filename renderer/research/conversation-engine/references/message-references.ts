@@ -19,14 +19,14 @@ export interface InlineReferenceMatch extends TextRange {
   reference: InlineReference
 }
 
-/** Replace `from` to `to` by `insert`, or take `text` whole. */
+/** Either replace `from` to `to` with `insert`, or use the whole new `text`. */
 export interface ReferenceInsertion extends TextRange {
   text: string
   caret: number
   insert: string
 }
 
-/** Label, target and kind of whatever looks like a reference. */
+/** Captures label, target and kind of a possible reference. */
 const CANDIDATE =
   /\[((?:\\.|[^\\[\]])*)\]\((\.\/[^()<>\s]+|yune:\/\/[a-z-]+\/[^()<>\s]+) "(yune-ref:(?:file|directory|skill|asset))"\)/g
 
@@ -40,7 +40,7 @@ export function parseInlineReferences(text: string): InlineReferenceMatch[] {
   return matches
 }
 
-/** Behind "!" a link is an image, and an odd number of backslashes escapes its bracket. */
+/** After "!" a link is an image, and an odd number of backslashes escapes its bracket. */
 function isSpoiltAt(text: string, place: number): boolean {
   let start = place
   while (text[start - 1] === '\\') start--
@@ -68,7 +68,7 @@ export function clampSelection(text: string, selection: TextRange): TextRange {
   return { from, to }
 }
 
-/** A reference is taken whole or not at all. */
+/** Extends the range so that it never splits a reference. */
 export function widenSelectionToReferences(text: string, selection: TextRange): TextRange {
   let { from, to } = clampSelection(text, selection)
   const references = parseInlineReferences(text)
@@ -101,7 +101,7 @@ export function insertReferences(
   return { text: text.slice(0, from) + insert + text.slice(to), caret: from + insert.length, from, to, insert }
 }
 
-/** The text with links for the references that it does not hold yet. */
+/** Appends links for the references that the text does not contain yet. */
 export function appendReferences(text: string, workspaceReferences: unknown, assetReferences: unknown): string {
   const held = collectReferences(text)
   const paths = new Set(held.workspaceReferences.map(({ path }) => path))
@@ -119,7 +119,7 @@ export function appendReferences(text: string, workspaceReferences: unknown, ass
 }
 
 function separatorBehind(text: string): string {
-  // On the line of a closing code fence nothing else may stand.
+  // A closing code fence must be alone on its line.
   if (/(?:^|\n)[ \t]{0,3}`{3,}[ \t]*$/.test(text)) return '\n'
   return text === '' || /\s$/.test(text) ? '' : ' '
 }

@@ -8,7 +8,7 @@ import { filledText, oneOf } from '../runs/values'
 
 const MAX_REFERENCES = 20
 
-/** The valid entries, each once, as many as a message may carry. */
+/** The valid entries, deduplicated and capped at the per-message limit. */
 function firstOfEach<T>(
   list: unknown,
   read: (entry: Record<string, unknown>) => T | undefined,

@@ -19,7 +19,7 @@ test.each<[InlineReference, string]>([
     { kind: 'asset', assetKind: 'factor_tuning', id: 'a b/c', label: 'F' },
     '[F](yune://factor-tuning/a%20b%2Fc "yune-ref:asset")',
   ],
-])('%o is written and read as %s', (reference, link) => {
+])('%o round-trips as %s', (reference, link) => {
   expect(serializeInlineReference(reference)).toBe(link)
   expect(parseInlineReferences(`见 ${link}。`)).toEqual([{ from: 2, to: 2 + link.length, reference }])
 })
@@ -41,7 +41,7 @@ test.each([
   ['a skill that is none', LINK.replace('ref:file', 'ref:skill')],
   ['an unknown asset kind', '[F](yune://wallet/1 "yune-ref:asset")'],
   ['an asset below another', '[F](yune://factor/1/2 "yune-ref:asset")'],
-])('%s is no reference', (_, text) => expect(parseInlineReferences(text)).toEqual([]))
+])('%s is not a reference', (_, text) => expect(parseInlineReferences(text)).toEqual([]))
 
 test('two backslashes escape each other, not the reference', () =>
   expect(parseInlineReferences(`\\\\${LINK}`)).toHaveLength(1))
@@ -75,7 +75,7 @@ describe('inserting', () => {
     expect(result.text).toBe(text.slice(0, start) + insert + text.slice(stop))
   })
 
-  test('nothing valid changes nothing', () => {
+  test('invalid references change nothing', () => {
     const hidden = { ...FILE, path: '.ssh/key' }
     expect(insertReferences('ab', { from: 1, to: 2 }, [hidden])).toEqual({
       text: 'ab',
@@ -87,7 +87,7 @@ describe('inserting', () => {
   })
 })
 
-test('missing references are appended behind the text', () => {
+test('missing references are appended to the text', () => {
   const file = { kind: 'file', path: 'a b/c.md' }
   const texts = ['', 'see', 'see ', '```\nx\n```', LINK].map((text) => appendReferences(text, [file, file], []))
   expect(texts).toEqual([LINK, `see ${LINK}`, `see ${LINK}`, `\`\`\`\nx\n\`\`\`\n${LINK}`, LINK])

@@ -3,7 +3,7 @@ import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { streamRunEvents } from './event-stream'
 import type { ConversationRunEvent } from './event'
 
-/** What one connection answers: a status, or the pieces of its body. */
+/** The response of one connection: a status, or the chunks of its body. */
 type ScriptedResponse = number | string[]
 
 const block = (seq: number, type = 'text_delta') => `data: ${JSON.stringify({ type, seq, delta: '涨' })}\n\n`
@@ -18,7 +18,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** Plays the connections one after the other; the last one again when more are asked for. */
+/** Serves the responses in order and repeats the last one. */
 async function play(
   responses: ScriptedResponse[],
   { start, onEvent }: { start?: number; onEvent?: (signal: AbortController) => void } = {},
@@ -63,7 +63,7 @@ function bodyOf(pieces: string[]): ReadableStream<Uint8Array> {
   })
 }
 
-test('a broken line is taken up again behind the last event, and every event comes once', async () => {
+test('a dropped connection resumes after the last event, and each event is delivered once', async () => {
   const responses: ScriptedResponse[] = [
     [block(17), block(18).slice(0, 20), block(18).slice(20) + block(19), block(21)],
     503,
@@ -87,7 +87,7 @@ test('a broken line is taken up again behind the last event, and every event com
   expect(ended).toBe('done')
 })
 
-test('five connections are all there are, however much each of them brought', async () => {
+test('it gives up after five connections, even if each delivered events', async () => {
   const { log, ended } = await play([[block(1)], [block(2)], [block(3)], ['data: {"type"'], [block(4)]])
   const attempts = log.filter((entry) => String(entry).startsWith('after'))
   expect(attempts).toEqual(['after=0 at 0', 'after=1 at 200', 'after=2 at 600', 'after=3 at 1400', 'after=3 at 3000'])
@@ -95,26 +95,26 @@ test('five connections are all there are, however much each of them brought', as
   expect((ended as Error).message).toBe('实时消息暂时无法读取，请稍后重新打开会话查看；任务仍可能在后台执行。')
 })
 
-test('stages have no number and leave the cursor alone', async () => {
+test('stage events have no sequence number and do not move the cursor', async () => {
   const stage = (value: object) => `data:\t${JSON.stringify({ type: 'stage', seq: 5, stage: value })}\r\n\r\n`
   const pieces = [stage({ code: 'queued', at: '2025-03-01' }), stage({ code: 'queued' }), block(1, 'suspended')]
   expect((await play([pieces])).log).toEqual(['after=0 at 0', 'up', 5, 1, 'down'])
 })
 
-describe('what ends a call at once', () => {
-  test('a refused login', async () => {
+describe('ends immediately on', () => {
+  test('a rejected token', async () => {
     const { log, ended } = await play([503, 401])
     expect([log.length, (ended as Error).name, page.signOuts()]).toEqual([2, 'UnauthorizedError', 1])
   })
 
-  test('another login', async () => {
+  test('a changed token', async () => {
     const signIn = () => page.storage.set('token', 'other')
     const { log, ended } = await play([[block(1) + block(2)]], { onEvent: signIn })
     expect(log).toEqual(['after=0 at 0', 'up', 1, 'down'])
     expect(ended).toMatchObject({ name: 'AbortError', message: 'Authentication changed' })
   })
 
-  test('an abort, in the middle of a piece or of a wait', async () => {
+  test('an abort, during a chunk or a retry delay', async () => {
     const reason = new Error('left')
     const { log, ended } = await play([[block(1) + block(2)]], { onEvent: (ending) => ending.abort(reason) })
     expect([log, ended]).toEqual([['after=0 at 0', 'up', 1, 'down'], reason])

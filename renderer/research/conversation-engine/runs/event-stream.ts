@@ -15,9 +15,8 @@ const LONGEST_WAIT_MS = 2000
 type Fetch = (url: string, init: RequestInit) => Promise<Response>
 
 /**
- * Hands over the events of a run, each once and in order, until the run has ended. A broken line is taken up again behind
- * the last event; the attempts are counted from the start of the call and never anew, so a line that keeps breaking ends
- * in a failure and the caller decides.
+ * Delivers a run's events once and in order until the run ends. A dropped connection resumes after the last event. The
+ * attempt count is never reset, so a connection that keeps dropping ends in an error for the caller to handle.
  */
 export async function streamRunEvents(
   runId: string,
@@ -36,7 +35,7 @@ export async function streamRunEvents(
     if (readToken() !== token) throw tokenChangedError()
   }
 
-  /** Tells whether the run's last event came. */
+  /** Returns true when the run's last event arrived. */
   async function readOnce(attempt: number): Promise<boolean> {
     const url = apiUrl(`/runs/${encodeURIComponent(runId)}/events?after=${cursor}`)
     const response = await fetchEvents(url, { headers: authHeaders(), signal })
@@ -68,7 +67,7 @@ export async function streamRunEvents(
       return false
     }
     const { seq } = event
-    // After a new connection the service may repeat itself.
+    // The service may repeat events after a reconnect.
     if (!isCount(seq) || seq <= cursor) return false
     if (seq > cursor + 1) throw new Error('The stream has a gap')
     cursor = seq

@@ -1,8 +1,8 @@
 import type { RunStage } from '@/renderer/research/foundation/records/conversation-run'
 
 /**
- * One event of a run. The types and their fields are the service's: whoever reads a field checks it, and a type that
- * is not known only counts.
+ * One event of a run. Types and fields come from the service unvalidated: readers check each field, and unknown types
+ * only advance the sequence.
  */
 export interface ConversationRunEvent {
   type: string

@@ -17,8 +17,8 @@ export type ConversationEntry =
   { kind: 'message'; message: ConversationMessage } | { kind: 'metric'; run: ConversationRun }
 
 /**
- * Each logical turn as one record, by its root. A question to the user can end a run; the answer then goes on in another
- * run of the same turn.
+ * Merges each logical turn into one record, keyed by its root. A question to the user can end a run; the turn then
+ * continues in another run.
  */
 export function mergeTurnRuns(runs: Runs): Map<string, ConversationRun> {
   const groups = new Map<string, ConversationRun[]>()
@@ -26,7 +26,7 @@ export function mergeTurnRuns(runs: Runs): Map<string, ConversationRun> {
   return new Map([...groups].map(([root, group]) => [root, turnOf(root, group)]))
 }
 
-/** Turns that did not change keep their record, so that what shows them need not look again. */
+/** Unchanged turns keep their record, so that their views do not re-render. */
 const knownTurns = new WeakMap<ConversationRun, { runs: readonly ConversationRun[]; turn: ConversationRun }>()
 
 function turnOf(root: string, group: readonly ConversationRun[]): ConversationRun {
@@ -82,7 +82,7 @@ function joinRuns(root: string, runs: readonly ConversationRun[]): ConversationR
   })
 }
 
-/** The steps of all runs, numbered on from run to run. */
+/** The steps of all runs, numbered consecutively. */
 function joinSteps(runs: readonly ConversationRun[]) {
   const timeline = new Map<string, TimelineBlock>()
   const process: ProcessItem[] = []
@@ -102,7 +102,7 @@ function joinSteps(runs: readonly ConversationRun[]) {
   return { timeline: [...timeline.values()], process, image_read_attempts: attempts, last_seq: offset }
 }
 
-/** What two runs of one turn both hold: the tool call that asked the question, and a message that went on. */
+/** Items shared by two runs of a turn: the tool call that asked the question, and a continued message. */
 function mergeKey(run: ConversationRun, block: TimelineBlock): string {
   if (block.kind === 'tool') return `tool:${block.tool_call_id ?? block.id.replace(/^tool:/, '')}`
   if (block.kind === 'image') return `image:${block.image_run_id ?? run.id}:${block.id}`
@@ -116,7 +116,7 @@ function joinBlocks(earlier: TimelineBlock, later: TimelineBlock): TimelineBlock
   return isRest && earlier.content.length > later.content.length ? { ...joined, content: earlier.content } : joined
 }
 
-/** The conversation's rows: each turn behind its last message, and turns that no message names where they began. */
+/** The conversation's rows: each turn follows its last message; turns without a message are placed by start time. */
 export function buildConversationEntries(messages: readonly ConversationMessage[], runs: Runs): ConversationEntry[] {
   const turns = mergeTurnRuns(runs)
   const turnIds = messages.map(({ run_id }) => {

@@ -9,7 +9,7 @@ import {
 import { normalizeTimeline } from './timeline'
 import { isCount, overlay } from './values'
 
-/** All runs of the logical turn that a run belongs to, as far as they are held. */
+/** Ids of all loaded runs in the same logical turn as this run. */
 export function turnRunIds(runId: string | null | undefined, runs: Runs): Set<string> {
   if (!runId) return new Set()
   const held = runs.get(runId)
@@ -22,7 +22,7 @@ export function turnRunIds(runId: string | null | undefined, runs: Runs): Set<st
   return turnRuns
 }
 
-/** Messages of the running turn that the service's page does not show yet. */
+/** Messages of the running turn that the fetched page does not include yet. */
 export function liveRunMessages(
   messages: readonly ConversationMessage[],
   activeRunId: string | null | undefined,
@@ -37,7 +37,7 @@ export function liveRunMessages(
 const isFinal = (run: ConversationRun) =>
   isTerminalRunStatus(run.status) && run.message_boundaries === true && run.inherited_partial !== true
 
-/** The second record's steps over the first's, without a second copy of an answer that is final in the first. */
+/** Merges the second record's steps over the first's, without duplicating an answer that is final in the first. */
 export function mergeRunTimeline(
   first: ConversationRun,
   second: ConversationRun,
@@ -56,16 +56,13 @@ export function mergeRunTimeline(
 
 function addsTo(first: ConversationRun, second: ConversationRun, block: TimelineBlock): boolean {
   if (block.kind !== 'text') return true
-  // A run that was stopped has no final message; what it wrote on the way is lost unless one of the two keeps it.
+  // A stopped run has no final message, so its partial text must be kept from one of the two records.
   if (!first.final_message_id) return !first.timeline.some(({ kind }) => kind === 'text')
   const isFinalText = [first.final_message_id, second.final_message_id].some((id) => id && id === block.message_id)
   return !isFinalText && !first.timeline.some(({ kind, id }) => kind === 'text' && id === block.id)
 }
 
-/**
- * The runs of a fresh page, with what the client knows better: a live run never moves backwards and loaded steps are not
- * lost.
- */
+/** Merges a fetched page with newer local state: a live run never moves backwards and loaded steps are kept. */
 export function mergeRunMaps(
   held: Runs,
   page: Runs,
@@ -76,7 +73,7 @@ export function mergeRunMaps(
   for (const [id, run] of held) {
     const fresh = page.get(id)
     if (fresh) merged.set(id, mergeRun(run, fresh, id === activeRunId))
-    // The live turn that the page does not show yet.
+    // Keep the live turn that the page does not include yet.
     else if (turnRuns.has(id)) merged.set(id, run)
   }
   return merged
@@ -162,7 +159,7 @@ export function mergeProcessPage(runs: Runs, page: TurnProcessPage, isLoading = 
   return merged
 }
 
-/** One entry per id, where it first stood, with what the later list says. */
+/** One entry per id, at its first position, with the later list's values. */
 const unionById = <T extends { id: string }>(first: readonly T[], later: readonly T[]): T[] => [
   ...new Map([...first, ...later].map((entry) => [entry.id, entry])).values(),
 ]

@@ -16,7 +16,7 @@ import { normalizeRunWarnings } from './warnings'
 
 const UNKNOWN_CONTEXT: ContextUsage = Object.freeze({ tokens: null, limit: null, percent: null, source: 'unavailable' })
 
-/** Every record passes through here before it is kept. */
+/** Every run record is normalized here before it is stored. */
 export function normalizeRun(source: RunSource): ConversationRun {
   const status = source.status || 'unknown'
   const outcome = commandOutcome(source)
@@ -40,7 +40,7 @@ export function normalizeRun(source: RunSource): ConversationRun {
     process: withTimelineStatus(source.process ?? [], timeline),
   }
   if (summaryUsage) run.usage_source = hasNativeUsage(source) ? 'combined' : 'assistant_usage'
-  // A compaction that was not needed is no failure.
+  // An unnecessary compaction is not a failure.
   return outcome.command_outcome && status === 'completed' ? { ...run, error: undefined, error_code: undefined } : run
 }
 
@@ -51,7 +51,7 @@ export const NO_OUTCOME = {
   notice: undefined,
 }
 
-/** What a compaction leaves when there was nothing to compact; `notice` only where the text is known better. */
+/** The outcome of a compaction with nothing to compact; `notice` overrides the default text. */
 export function skippedOutcome(code: string, notice = compactionNoticeMessage(code) ?? '') {
   const outcome = 'skipped' as const
   return { command_outcome: outcome, command_result: { outcome, notice_code: code, notice }, notice_code: code, notice }

@@ -10,13 +10,13 @@ import { workspaceRelativePath } from './workspace-path'
 const KINDS: readonly TimelineBlock['kind'][] = ['text', 'thinking', 'tool', 'compaction', 'image']
 const EXECUTION_STATUSES: readonly ExecutionStatus[] = ['executing', 'executed', 'failed', 'uncertain']
 
-/** Tools that change the workspace: their own end does not tell what became of it, a tracked execution does. */
+/** Tools that change the workspace. Their outcome comes from a tracked execution, not from their end event. */
 export const isObservedTool = (name: unknown): boolean => name === 'write' || name === 'edit' || name === 'bash'
 
 /** A timeline as the service sends it. */
 export function normalizeTimeline(list: unknown): TimelineBlock[] {
   const blocks: TimelineBlock[] = []
-  /** Where each tool call stands: a call is one block. */
+  /** The position of each tool call; a call is a single block. */
   const calls = new Map<string, number>()
   for (const entry of Array.isArray(list) ? (list as unknown[]) : []) {
     if (!isPlainObject(entry) || !oneOf(KINDS, entry.kind) || typeof entry.id !== 'string') continue

@@ -13,7 +13,7 @@ const FETCH_ERRORS = [
 ] as const
 const MAX_IMAGE_RESULTS = 10
 
-/** What a tool's event tells of its call, over what is known already. */
+/** Merges a tool event's details over the known ones. */
 export function mergeToolDetail(next: unknown, previous?: ToolDetail): ToolDetail | undefined {
   if (!isPlainObject(next)) return previous
   const kind = oneOf(TOOL_DETAIL_KINDS, next.kind) ?? previous?.kind ?? 'generic'
@@ -38,7 +38,7 @@ function fieldsOf(next: Record<string, unknown>, kind: ToolDetail['kind'], previ
   return fields
 }
 
-/** A fetched page is told in a few fixed fields; nothing else of the call is kept. */
+/** A fetched page keeps only a few fixed fields. */
 function fetchDetail(next: Record<string, unknown>, previous?: ToolDetail): ToolDetail {
   const earlier = previous?.kind === 'fetch' ? previous : undefined
   const detail: ToolDetail = { kind: 'fetch' }

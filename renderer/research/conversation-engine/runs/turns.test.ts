@@ -40,7 +40,7 @@ describe('a logical turn of several runs', () => {
   const detail = { kind: 'user_input', status: 'answered' }
   const answered = { type: 'tool_end', tool_call_id: 'q', name: 'ask', detail }
 
-  test('is one record: what both runs hold stands once, where it first stood', () => {
+  test('is one record: shared items appear once, at their first position', () => {
     const later = fold([say('你好，世界'), answered, { type: 'text_delta', delta: 'x' }], goesOn)
     const runs = mapOf(later, asked)
     const turn = mergeTurnRuns(runs).get('t')!
@@ -54,21 +54,21 @@ describe('a logical turn of several runs', () => {
     expect(mergeTurnRuns(new Map(runs)).get('t')).toBe(turn)
   })
 
-  test('sums what all runs know, and nothing where one does not', () => {
+  test('sums only the figures that every run reports', () => {
     const whole = mergeTurnRuns(mapOf(asked, fold([usage, { type: 'completed' }], goesOn))).get('t')!
     expect(whole).toMatchObject({ duration_ms: expect.any(Number), usage: { total_tokens: 6, request_count: 2 } })
     const open = mergeTurnRuns(mapOf(asked, fold([], goesOn))).get('t')!
     expect(open).toMatchObject({ duration_ms: null, usage: { total_tokens: null, request_count: 1 } })
   })
 
-  test('of one run is that run, unless the service says more of the turn', () => {
+  test('with one run is that run, unless the service sends turn-level data', () => {
     expect(mergeTurnRuns(mapOf(asked)).get('t')).toBe(asked)
     const turn = mergeTurnRuns(mapOf({ ...asked, logical_status: 'running' })).get('t')
     expect(turn).toMatchObject({ id: 't', status: 'running', included_run_ids: ['r1'] })
   })
 })
 
-test('each turn stands behind its last message, and one without messages where it began', () => {
+test('each turn follows its last message; one without messages is placed by start time', () => {
   const message = (id: string, at: number, fields: Partial<ConversationMessage> = {}): ConversationMessage => ({
     ...{ id, role: 'user', content: id, created_at: second(at), ...fields },
   })
@@ -86,12 +86,12 @@ test('each turn stands behind its last message, and one without messages where i
   expect(rows).toEqual(['u1', 'a1', 'r1', 'steer', 'r2', 'u2', 'r3', 'r9'])
 })
 
-describe('a fresh page of the service', () => {
+describe('a fetched page', () => {
   const merge = (held: ConversationRun, page: RunSource, active: string | null = 'r') =>
     mergeRunMaps(mapOf(held), mapOf(normalizeRun(page)), active).get('r')!
   const streamed = run('r', 0, { last_seq: 9, timeline: [text('text:m:0', 'm', 3, 'live')], process: [step('a')] })
 
-  test('never moves the live run back, but ends it', () => {
+  test('never moves the live run backwards, but can end it', () => {
     const older = {
       id: 'r',
       status: 'running',
@@ -110,7 +110,7 @@ describe('a fresh page of the service', () => {
     expect(merge(streamed, { ...older, status: 'completed' })).toMatchObject({ status: 'completed', last_seq: 5 })
   })
 
-  test('brings the final answer without a second copy of it', () => {
+  test('adds the final answer without duplicating it', () => {
     const tool: TimelineBlock = { ...text('tool:c', '', 2), kind: 'tool' }
     const ended = {
       ...streamed,
@@ -128,14 +128,14 @@ describe('a fresh page of the service', () => {
     expect(idsOf(merged.timeline)).toEqual(['tool:c', 'text-4', 'text:m:0'])
   })
 
-  test('without a final message replaces what was written only by what it holds itself', () => {
+  test('without a final message replaces streamed text only with its own', () => {
     const stopped = { ...streamed, status: 'cancelled' }
     const page = { id: 'r', status: 'cancelled', last_seq: 9, message_boundaries: true }
     expect(idsOf(merge(stopped, page, null).timeline)).toEqual(['text:m:0'])
     expect(idsOf(merge(stopped, { ...page, timeline: [text('x', 'n', 1)] }, null).timeline)).toEqual(['x'])
   })
 
-  test('keeps the steps that were loaded here', () => {
+  test('keeps steps that were already loaded', () => {
     const loaded = {
       ...streamed,
       status: 'completed',
@@ -148,7 +148,7 @@ describe('a fresh page of the service', () => {
     expect(idsOf(merged.process)).toEqual(['a'])
   })
 
-  test('drops what it does not show, but for the turn that is running', () => {
+  test('drops runs it does not list, except the running turn', () => {
     const held = mapOf(run('old', 0), run('r1', 1, { root_turn_id: 't' }), run('r2', 2, { root_turn_id: 't' }))
     expect([...mergeRunMaps(held, new Map(), 'r2').keys()]).toEqual(['r1', 'r2'])
     const messages = ['old', 'r1', 'r2', undefined].map((run_id, at): ConversationMessage => ({
@@ -157,7 +157,7 @@ describe('a fresh page of the service', () => {
     expect(idsOf(liveRunMessages(messages, 'r2', held, new Set(['m2'])))).toEqual(['m1'])
   })
 
-  test('of steps belongs to all runs of the turn', () => {
+  test('of steps applies to all runs of the turn', () => {
     const held = mapOf(run('t', 0, { process: [step('a')] }), run('r2', 1, { root_turn_id: 't' }), run('other', 2))
     const segment = (run_id: string) => ({ run_id, timeline: [], process: [step('a'), step('b')] })
     const page = {

@@ -1,4 +1,4 @@
-/** Readers of what the service sends: a value of another kind counts as absent. */
+/** Readers for service data: a value of the wrong type counts as absent. */
 export const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 
 export const filledText = (value: unknown): string | undefined => textOf(value) || undefined
@@ -13,7 +13,7 @@ export const isAmount = (value: unknown): value is number =>
 export const oneOf = <T extends string>(known: readonly T[], value: unknown): T | undefined =>
   known.find((candidate) => candidate === value)
 
-/** The later record's fields over the earlier one's. An absent field covers nothing, also when it is there as undefined. */
+/** Merges the later record over the earlier one, skipping undefined fields. */
 export function overlay<T extends object>(earlier: T, later: Partial<T>): T {
   const result = { ...earlier }
   for (const key in later) if (later[key] !== undefined) result[key] = later[key] as T[typeof key]

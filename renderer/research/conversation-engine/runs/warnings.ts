@@ -6,7 +6,7 @@ const CODES: readonly RunWarning['code'][] = ['workspace_unarchived_files', 'wor
 const WARNING_ID = /^[^]+:workspace-warning:[1-9]\d*$/
 const MAX_ID = 512
 
-/** How the service words the warning where it sends no code. */
+/** The service's warning text when it sends no code. */
 const UNARCHIVED_FILES = '本轮在工作区根目录产生了未归档文件，请移入任务目录'
 
 export function normalizeRunWarnings(list: unknown): RunWarning[] {

@@ -2,7 +2,7 @@ const WORKSPACE_ROOT = ['home', 'yune', 'workspace']
 
 const UNFIT = /[\\\u0000-\u001f\u007f]|^[a-z][a-z0-9+.-]*:/i
 
-/** The path within the user's workspace that a tool's path names, or nothing when it leads elsewhere. */
+/** A tool's path relative to the user's workspace, or undefined when it points outside. */
 export function workspaceRelativePath(path: unknown): string | undefined {
   if (typeof path !== 'string' || UNFIT.test(path)) return undefined
   const segments = path.split('/').filter((segment) => segment !== '' && segment !== '.')

@@ -34,11 +34,11 @@ async function mount(requests: UserInputRequest[] = []) {
   return mounted
 }
 
-describe('a question of the agent', () => {
+describe('an agent question', () => {
   const ANSWER = 'POST /sessions/a/user-inputs/q/answer'
   const answered = { ...question, status: 'answered' as const, delivery_state: 'resuming' as const }
 
-  test('is answered for the run that goes on', async () => {
+  test('is answered and the continuing run is followed', async () => {
     const { session } = await mount([question])
     service.on(ANSWER, { request: answered, run_id: 'r2' })
     const release = service.hold('GET /sessions/a')
@@ -89,7 +89,7 @@ describe('restoring the context', () => {
   const context = (state: string, job?: object) => ({ state, revision: 2, job, messages: [] })
   const JOB = 'GET /session-context-jobs/j'
 
-  test('waits for the job that runs already', async () => {
+  test('waits for a job that is already running', async () => {
     const { session } = await mount()
     service.on('GET /sessions/a/context', context('recovering', { id: 'j', status: 'running' }))
     service.on(JOB, { id: 'j', status: 'running' })
@@ -102,7 +102,7 @@ describe('restoring the context', () => {
     expect([await restored, session.contextWorking, service.count(JOB)]).toEqual([context('ready'), false, 2])
   })
 
-  test('says why it failed', async () => {
+  test('reports why it failed', async () => {
     const { session } = await mount()
     service.on('GET /sessions/a/context', context('recovery_required'))
     service.on('POST /sessions/a/context/ensure', { id: 'j', status: 'failed', error: { message: '备份已损坏' } })
@@ -111,7 +111,7 @@ describe('restoring the context', () => {
   })
 })
 
-test('ratings show at once, are saved in order, and only the last click may be taken back', async () => {
+test('ratings show immediately, are saved in order, and only the last click is rolled back on failure', async () => {
   const { session } = await mount()
   const RATE = 'PUT /sessions/a/feedback'
   service.on(RATE, undefined as never)

@@ -1,7 +1,7 @@
 import type { BusyAction } from './contract'
 import { errorText, type BusyOptions, type SessionCore } from './core'
 
-/** One action of the user on the open session at a time. */
+/** Allows one user action on the open session at a time. */
 export function createBusyActions(core: SessionCore) {
   const { state } = core
   let holder = 0

@@ -6,7 +6,7 @@ import { sentence } from '../sentences'
 
 const POLL_MS = 1000
 
-/** The model context of a session can get lost; the service restores it in a job that is waited for here. */
+/** A session's model context can be lost; this starts the service's restore job and polls it. */
 export function createContextRecovery(core: SessionCore) {
   const { state } = core
 
@@ -39,7 +39,7 @@ export function createContextRecovery(core: SessionCore) {
     } catch (error) {
       if (!isCurrent()) return null
       state.error = errorText(error)
-      // Nobody waits for the job any more.
+      // The user has moved on, so stop polling.
       if (state.context?.state === 'recovering') state.context = { ...state.context, state: 'unavailable', job: null }
       return null
     } finally {

@@ -17,34 +17,34 @@ import type { ConversationEntry, Runs } from '../runs/logical-turns'
 import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import type { TurnWindowState } from './history/turn-window'
 
-/** What the page gives to its session controller. */
+/** Dependencies that the page passes to its session controller. */
 export interface ConversationPage {
   user: { readonly value: { id: string | number } | null | undefined }
-  /** Told of every run event after it was applied. */
+  /** Called with every run event after it was applied. */
   onRunEvent(event: ConversationRunEvent, place: { sessionId: string; runId: string }): void
-  /** Replaces the route by the session's or, without one, by that of the given or current draft. */
+  /** Replaces the route with the session's or, without one, with that of the given or current draft. */
   navigate(sessionId: string | null, draftId?: string): void
-  /** The full route, compared before a navigation that the user did not ask for. */
+  /** The full route, compared before an automatic navigation. */
   routeKey(): string
-  /** The first message of a new conversation is on its way. */
+  /** Called when the first message of a new conversation is being sent. */
   beginNewSession(): void
 }
 
 /**
- * Everything that the conversation page shows of the user's conversations. The fields are reactive; every value in them
- * is replaced when it changes and never changed itself. The page writes only those of `PageFields`.
+ * The state that the conversation page renders. Fields are reactive and their values immutable. The page writes only
+ * those of `PageFields`.
  */
 export interface ConversationSession extends PageFields, ReadFields, Operations {}
 
 interface PageFields {
-  /** The page's activity reads write here too. */
+  /** The page's activity poller also writes this. */
   sessions: readonly ResearchSession[]
   search: string
   models: readonly ModelInfo[]
   config: UserConfig
   /** Composer text with its inline reference links. */
   draft: string
-  /** Of a new conversation; kept while a session is open. */
+  /** Id of the new-conversation draft; kept while a session is open. */
   draftId: string
   context: SessionContext | null
   /** Text of the last failed operation. */
@@ -78,7 +78,7 @@ interface ReadFields {
   readonly hasNewer: boolean
   readonly busyAction: BusyAction | ''
   readonly stopping: boolean
-  /** Why the live output of a running run broke off. */
+  /** Why a running run's event stream failed. */
   readonly connectionError: string
   readonly busy: boolean
   readonly blocked: boolean
@@ -107,15 +107,15 @@ export interface SessionOperationProgress {
 
 export interface Operations {
   loadSessions(more?: boolean): Promise<void>
-  /** Failures reach the caller, as do those of `removeSession`. */
+  /** Rejects on failure, as does `removeSession`. */
   updateSession(sessionId: string, patch: { title?: string; pinned?: boolean }): Promise<void>
   removeSession(sessionId: string): Promise<void>
 
   open(sessionId: string): Promise<void>
   newSession(draftId?: string): Promise<void>
-  /** Loads what the composer of the current session or draft held. */
+  /** Restores the composer content of the current session or draft. */
   restoreDraft(): Promise<void>
-  /** `full` reads the turns again too. */
+  /** `full` also reloads the turns. */
   refresh(full?: boolean, reportErrors?: boolean): Promise<void>
   loadOlder(): Promise<void>
   jumpLatest(): Promise<void>
@@ -123,15 +123,15 @@ export interface Operations {
   loadProcess(run: ConversationRun): Promise<void>
   dismissConnectionError(): void
 
-  /** What a later mount of the page can go on from; null when there is nothing sound to keep. */
+  /** State for a later mount to resume from; null when there is nothing consistent to keep. */
   captureResume(): ConversationResumeState | null
   restoreResume(state: ConversationResumeState): boolean
   /** Reconnects after `restoreResume`. */
   resume(): Promise<void>
-  /** Forgets everything: the user signed out or is another one. */
+  /** Resets all state after a sign-out or a change of user. */
   clear(): void
 
-  /** Sends the composer's draft, a snapshot once more, or the text of the options. */
+  /** Sends the composer's draft, a retried snapshot, or the text in the options. */
   submit(mode?: DeliveryMode, snapshot?: MessageSnapshot | null, options?: SubmitOptions): Promise<void>
   submitRepair(request: RepairRequest): Promise<void>
   /** True when the stop was accepted. */
@@ -139,7 +139,7 @@ export interface Operations {
   cancelQueued(messageId: string): Promise<boolean | undefined>
   steerQueued(messageId: string): Promise<boolean | undefined>
   resumeQueue(): Promise<boolean | undefined>
-  /** True when the waiting message is back in the composer. */
+  /** True when the queued message was moved back to the composer. */
   editQueued(message: QueuedMessage): Promise<boolean>
   /** Sends an earlier user message again: with a new text, or as a retry of its failed run. */
   edit(message: ConversationMessage, text: string, retry?: boolean): Promise<boolean>
@@ -150,14 +150,14 @@ export interface Operations {
   /** Rejects only when a compaction threshold could not be saved. */
   setConfig(patch: Partial<UserConfig>): Promise<void>
 
-  /** The question card makes the request id and keeps it for a repetition of the same answers. */
+  /** The question card creates the request id and reuses it when the same answers are retried. */
   answer(request: UserInputRequest, answers: Record<string, UserInputAnswer>, requestId: string): Promise<void>
   cancelInput(request: UserInputRequest): Promise<void>
   contextAction(kind: 'ensure' | 'restore'): Promise<SessionContext | null>
   recoverContext(): Promise<SessionContext | null>
   /**
-   * Copies a session, or branches it behind a turn. True when the request was accepted, false when it failed, nothing
-   * when it was not made. `draft` waits in the composer of the new session.
+   * Copies a session, or branches it after a turn. True when accepted, false when it failed, undefined when no request
+   * was sent. `draft` prefills the new session's composer.
    */
   operation(
     kind: SessionOperationKind,
@@ -169,20 +169,20 @@ export interface Operations {
 }
 
 export interface SubmitOptions {
-  /** In place of the composer's draft. */
+  /** Sent instead of the composer's draft. */
   text?: string
   /** The composer keeps its draft and uploads. */
   preserveDraft?: boolean
   sendConfig?: { model_id: string; thinking_level?: string | null }
-  /** Asked before the send; false calls it off without a word. */
+  /** Checked before sending; false cancels silently. */
   canSubmit?(): boolean
   researchRepair?: boolean
 }
 
-/** A result page asks the agent to mend a failed run. */
+/** A result page's request for the agent to fix a failed run. */
 export interface RepairRequest {
   text: string
-  /** Names the run that the text refers to. */
+  /** Identifies the run that the text refers to. */
   referenceKey: string
   /** The landing view is leaving. */
   isTransitioning(): boolean
@@ -201,7 +201,7 @@ type ResumedField =
   | ('sessions' | 'listHasMore' | 'search' | 'session' | 'composerSessionId' | 'draftId')
   | ('turns' | 'messages' | 'runs' | 'queue' | 'context' | 'inputs' | 'feedback')
 
-/** Kept in memory between two mounts of the page, never stored. */
+/** Kept in memory between two mounts of the page, never persisted. */
 export interface ConversationResumeState extends Pick<ConversationSession, ResumedField> {
   ownerId: string
   listCursor: string | null

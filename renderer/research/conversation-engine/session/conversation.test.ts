@@ -24,7 +24,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** A session as the service has it; changes count from the next request on. */
+/** A session on the fake service; changes apply from the next request. */
 function serve(id: string, fields: Partial<ResearchSession> = {}, rest: Partial<SessionSnapshot> = {}) {
   const served = { session: sessionOf(id, fields), rest, turns: [turnOf(1)] }
   service
@@ -36,7 +36,7 @@ function serve(id: string, fields: Partial<ResearchSession> = {}, rest: Partial<
 const running = { id: 'r2', status: 'running', last_seq: 0 }
 
 describe('the list', () => {
-  test('holds each session once, keeps newer activity and drops overtaken answers', async () => {
+  test('deduplicates sessions, keeps newer activity and ignores stale responses', async () => {
     const { session, reports } = await mountSession()
     const list = (...sessions: ResearchSession[]) => ({
       pinned_sessions: [sessionOf('b')],
@@ -69,7 +69,7 @@ describe('the list', () => {
     })
   })
 
-  test('a failure leaves what is shown', async () => {
+  test('a failure keeps the current list', async () => {
     const { session } = await mountSession()
     service.on('GET /sessions', new Refusal(500))
     await session.loadSessions()
@@ -82,7 +82,7 @@ describe('the list', () => {
 })
 
 describe('opening', () => {
-  test('shows the turns and follows the run that is at work, every event once', async () => {
+  test('shows the turns and follows the active run, applying each event once', async () => {
     const { session, log } = await mountSession()
     serve('a', { active_run_id: 'r2' }, { active_run: { ...running, created_at: '2025-03-01T00:59:00Z' } })
     await session.open('a')
@@ -106,7 +106,7 @@ describe('opening', () => {
     expect(service.count('GET /runs/r2/events')).toBe(1)
   })
 
-  test('another session leaves the answers for the first one behind', async () => {
+  test('another session ignores late responses for the first', async () => {
     const { session } = await mountSession()
     serve('a', { active_run_id: 'r2' }, { active_run: running })
     serve('b')
@@ -120,7 +120,7 @@ describe('opening', () => {
     expect([session.session?.id, session.loading, service.isFollowed('r2')]).toEqual(['b', false, false])
   })
 
-  test('that fails keeps the stored draft and can be tried again', async () => {
+  test('that fails keeps the stored draft and can be retried', async () => {
     const { session } = await mountSession()
     serve('a')
     await session.open('a')
@@ -177,7 +177,7 @@ describe('a refresh', () => {
     expect(service.count('GET /sessions/a/turns') - before).toBe(count)
   })
 
-  test('after a run ended reads the turns until it succeeded', async () => {
+  test('after a run ended reloads the turns until it succeeds', async () => {
     const { session } = await mountSession()
     serve('a', { active_run_id: 'r2' }, { active_run: running })
     await session.open('a')
@@ -193,7 +193,7 @@ describe('a refresh', () => {
     expect([session.turns.length, session.busy]).toEqual([2, false])
   })
 
-  test('takes of each field the newer side', async () => {
+  test('keeps the newer value of each field', async () => {
     const question = {
       id: 'q',
       session_id: 'a',
@@ -235,7 +235,7 @@ describe('a refresh', () => {
     expect(session.messages.length).toBe(2)
   })
 
-  test('is overtaken by a later one, and by what the user does', async () => {
+  test('is superseded by a later refresh and by user actions', async () => {
     const { session } = await mountSession()
     const served = serve('a', { title: 'old' })
     await session.open('a')
@@ -254,7 +254,7 @@ describe('a refresh', () => {
     }
   })
 
-  test('that began before an answer leaves the questions alone', async () => {
+  test('that started before an answer does not overwrite the questions', async () => {
     const { session } = await mountSession()
     serve('a', { active_run_id: 'r2' }, { active_run: running })
     await session.open('a')
@@ -267,7 +267,7 @@ describe('a refresh', () => {
     expect(session.inputs).toMatchObject([{ id: 'q', status: 'pending' }])
   })
 
-  test('comes every 3 s while something is at work, every 15 s otherwise, and never after the page was left', async () => {
+  test('runs every 3 s while busy, every 15 s otherwise, and never after unmount', async () => {
     const { session, leave } = await mountSession()
     serve('a')
     await session.open('a')
@@ -285,7 +285,7 @@ describe('a refresh', () => {
   })
 })
 
-test('a lost line shows on its run until it is back', async () => {
+test('a lost connection is shown on its run until it recovers', async () => {
   const { session } = await mountSession()
   serve('a', { active_run_id: 'r2' }, { active_run: running })
   service.on('GET /runs/r2/events', new Refusal(502))
@@ -298,7 +298,7 @@ describe('an answer counts as read', () => {
   const activity = { revision: 1, completion_seq: 4, read_completion_seq: 3 }
   const finished = (status: string) => ({ ...activity, last_completion: { status, root_turn_id: 'r1' } })
 
-  test('while the user can see it, and the same outcome is shown', async () => {
+  test('while it is visible and matches the displayed result', async () => {
     service.on('POST /sessions/a/read', { activity: { ...finished('completed'), revision: 2, read_completion_seq: 4 } })
     const { session } = await mountSession()
     const served = serve('a', { activity: finished('failed') })
@@ -316,7 +316,7 @@ describe('an answer counts as read', () => {
   })
 })
 
-test('older turns join at the top; the latest come back in one step', async () => {
+test('older turns are prepended; jumping to the latest takes one step', async () => {
   const { session } = await mountSession()
   const served = serve('a')
   served.turns = [turnOf(21, { before_cursor: 'b21' })]
@@ -329,7 +329,7 @@ test('older turns join at the top; the latest come back in one step', async () =
   expect(session.turns.map(({ ordinal }) => ordinal)).toEqual([30])
 })
 
-test('the steps before a question are loaded unasked, once', async () => {
+test('the steps before a question are loaded automatically, once', async () => {
   const { session } = await mountSession()
   const question = { id: 'q', session_id: 'a', run_id: 'r1', version: 1, status: 'pending' as const, questions: [] }
   const served = serve('a', {}, { user_inputs: { requests: [question], blocked: true } })
@@ -347,7 +347,7 @@ test('the steps before a question are loaded unasked, once', async () => {
   expect(service.count('GET /sessions/a/turns/r1/process')).toBe(1)
 })
 
-test('a page that comes back goes on where it was; another user gets nothing of it', async () => {
+test('a remounted page resumes its state; another user gets none of it', async () => {
   const first = await mountSession()
   serve('a', { active_run_id: 'r2' }, { active_run: running })
   await first.session.open('a')
@@ -363,7 +363,7 @@ test('a page that comes back goes on where it was; another user gets nothing of 
   expect(session.runs.get('r2')?.timeline[0].content).toBe('one two')
 })
 
-test('signing out forgets everything, also what is still on its way', async () => {
+test('signing out clears all state and ignores pending responses', async () => {
   const { session } = await mountSession()
   serve('a', { active_run_id: 'r2' }, { active_run: running })
   await session.open('a')

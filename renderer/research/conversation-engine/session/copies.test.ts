@@ -38,7 +38,7 @@ async function mount() {
 }
 
 describe('a copy', () => {
-  test('opens when it is ready, with the text that was meant for it', async () => {
+  test('opens when ready, with its prefilled text', async () => {
     const { session, log } = await mount()
     expect(await session.operation('clone', undefined, undefined, 'go on here')).toBe(true)
     expect(session).toMatchObject({ operationBusy: true, operationProgress: { runId: 'r9', state: 'running' } })
@@ -48,7 +48,7 @@ describe('a copy', () => {
     expect(log).toEqual(['to /chat/copy'])
   })
 
-  test('is followed to its end while another conversation is shown, and leaves that alone', async () => {
+  test('is followed to completion without affecting another open conversation', async () => {
     const { session, log } = await mount()
     await session.operation('clone')
     await session.open('b')
@@ -58,7 +58,7 @@ describe('a copy', () => {
     expect([session.session?.id, session.operationProgress, session.sessions.length, log]).toEqual(['b', null, 1, []])
   })
 
-  test('does not open over another page, and the next copy is another request', async () => {
+  test('does not open over another page, and the next copy uses a new request', async () => {
     const { session, route } = await mount()
     await session.operation('clone')
     route.key = '/market'
@@ -69,7 +69,7 @@ describe('a copy', () => {
     expect(service.last(CLONE)?.body.request_id).not.toBe(first)
   })
 
-  test('is found again after a reload', async () => {
+  test('is recovered after a reload', async () => {
     const { session, leave } = await mount()
     await session.operation('clone')
     leave()
@@ -80,7 +80,7 @@ describe('a copy', () => {
     expect(later.session?.id).toBe('copy')
   })
 
-  test('whose line is lost can be taken up again, also when it is finished by then', async () => {
+  test('whose connection drops can be resumed, even if it has finished by then', async () => {
     const { session } = await mount()
     service.on('GET /runs/r9/events', new Refusal(502))
     await session.operation('clone')
@@ -100,7 +100,7 @@ describe('a copy', () => {
     expect([session.session?.id, session.operationProgress]).toEqual(['copy', null])
   })
 
-  test('that was being asked for when the page was left is looked up by the next page', async () => {
+  test('requested just before unmount is looked up by the next mount', async () => {
     const { session, leave } = await mount()
     service.hold(CLONE)
     void session.operation('clone')
@@ -118,7 +118,7 @@ describe('a copy', () => {
   test.each([
     [500, 1],
     [409, 2],
-  ])('refused with %i is asked for under %i request ids', async (status, count) => {
+  ])('rejected with %i uses %i request ids', async (status, count) => {
     const { session } = await mount()
     service.on(CLONE, new Refusal(status))
     expect([await session.operation('clone'), await session.operation('clone')]).toEqual([false, false])
@@ -126,7 +126,7 @@ describe('a copy', () => {
     expect([ids.length, new Set(ids).size, session.operationProgress?.state]).toEqual([2, count, 'failed'])
   })
 
-  test('that fails says why', async () => {
+  test('that fails reports why', async () => {
     const { session } = await mount()
     await session.operation('clone')
     await service.send('r9', { type: 'failed', seq: 1, error_code: 'runtime_command_failed' })
@@ -135,7 +135,7 @@ describe('a copy', () => {
   })
 })
 
-test('a branch needs the turn behind which it begins', async () => {
+test('a branch requires the turn it starts after', async () => {
   const { session } = await mount()
   expect(await session.operation('fork')).toBeUndefined()
   service.on(CLONE, { run_id: 'r9', target_session_id: 'copy', command: 'fork' })

@@ -19,11 +19,11 @@ export interface ComposerPlace {
   draftId: string | null
 }
 
-/** What the parts of the controller do for each other, besides the operations of the page. */
+/** Internal operations that the controller's modules call on each other. */
 export interface InternalOperations {
   /** True when the action succeeded; false when it failed or another one was running. */
   runBusyAction(name: BusyAction, action: () => Promise<unknown>, options?: BusyOptions): Promise<boolean>
-  /** Takes over the busy state; the result gives it back, unless somebody else has it by then. */
+  /** Takes over the busy state. The returned function releases it, unless another action holds it by then. */
   takeBusyAction(name: BusyAction): () => void
   postSessionSummaries(): void
   storeComposer(): void
@@ -31,7 +31,7 @@ export interface InternalOperations {
   linkedSession(): string | undefined
   composerPlace(): ComposerPlace | null
   changeSnapshots(place: ComposerPlace, change: (snapshots: Snapshots) => Snapshots): void
-  /** Counts every change of the composer's text. */
+  /** Incremented on every change of the composer's text. */
   draftEdits(): number
   deliver(snapshot: MessageSnapshot, delivery: Delivery): Promise<void>
   resumeOperation(): Promise<void>
@@ -40,17 +40,17 @@ export interface InternalOperations {
   withPendingRatings(ratings: Map<string, Rating>): Map<string, Rating>
   applyTurnPage(page: TurnPage, options?: TurnPageOptions): void
   scheduleRefresh(): void
-  /** A refresh under way is dropped: what it asked for is about to change. */
+  /** Invalidates a running refresh, because its data is about to change. */
   dropRefresh(): void
-  /** Inputs changed here: a refresh that began earlier leaves them alone. */
+  /** Records a local change of the inputs, so that an earlier refresh does not overwrite it. */
   countInputEvent(): void
   inputEvents(): number
-  /** The next refresh reads the turns too. */
+  /** Makes the next refresh reload the turns too. */
   requireReload(): void
   acknowledgeRead(): void
   openRunStream(runId: string): void
   closeRunStreams(isOver: (runId: string) => boolean): void
-  /** Follows a run that the service reports as active, in the way that suits it. */
+  /** Follows an active run, as a chat run or as a session operation. */
   followActiveRun(run: RunSource): void
   watchOperation(operation: WatchedOperation): void
   closeOperationStreams(): void
@@ -62,20 +62,20 @@ export interface Delivery {
   isNew: boolean
   /** The composer keeps its draft and uploads. */
   preserveDraft?: boolean
-  /** The sender deals with a refused login itself. */
+  /** The caller handles a rejected token itself. */
   throwsUnauthorized?: boolean
 }
 
 export interface TurnPageOptions {
   isOlder?: boolean
-  /** The page takes the place of whatever section is shown. */
+  /** The fetched page replaces the loaded turns. */
   forceLatest?: boolean
-  /** The active run, where the session does not name it yet. */
+  /** The active run, for when the session does not name it yet. */
   activeRunId?: string
 }
 
 export interface BusyOptions {
-  /** How the session is read again afterwards. */
+  /** How to reload the session afterwards. */
   full?: boolean
   rethrow?: boolean
 }
@@ -85,18 +85,18 @@ export interface WatchedOperation {
   sourceSessionId: string
   kind: SessionOperationKind
   targetSessionId?: string
-  /** Tells whether the page still is where the operation began. */
+  /** Returns false once the page has moved on since the operation started. */
   isHere: () => boolean
   after?: number
   routeKey?: string
 }
 
-/** State and life of one controller, shared by its parts. */
+/** State and lifecycle of one controller, shared by its modules. */
 export class SessionCore {
   readonly state: SessionState = createState()
   readonly derived: DerivedState = deriveState(this.state)
   readonly turnWindow = new TurnHistoryWindow(100)
-  /** Filled once all parts exist. */
+  /** Filled once all modules are created. */
   operations!: Operations & InternalOperations
 
   private generation = 0
@@ -113,17 +113,17 @@ export class SessionCore {
     return id === undefined || id === null || id === '' ? null : String(id)
   }
 
-  /** A part forgets here what it knows of the conversation that is left. */
+  /** Registers a callback that clears per-conversation state. */
   onReset(forget: () => void): void {
     this.resetters.push(forget)
   }
 
-  /** And here what it knows of the account. */
+  /** Registers a callback that clears per-account state. */
   onClear(forget: () => void): void {
     this.clearers.push(forget)
   }
 
-  /** Another conversation begins: every answer for the one before is late from now on. */
+  /** Switches conversation: pending responses for the previous one become stale. */
   reset(): void {
     this.generation++
     for (const forget of this.resetters) forget()
@@ -140,26 +140,26 @@ export class SessionCore {
     this.reset()
   }
 
-  /** Asked after every wait: does the answer still belong to what is shown? */
+  /** Check after every await that the response still belongs to the open conversation. */
   capture(): () => boolean {
     const { generation } = this
     return () => !this.isDisposed && generation === this.generation && readToken() === this.token
   }
 
-  /** The same, and the open session is still this one. */
+  /** The same, and also that this session is still the open one. */
   captureSession(): () => boolean {
     const isCurrent = this.capture()
     const id = this.state.session?.id
     return () => isCurrent() && this.state.session?.id === id
   }
 
-  /** For work that goes on when the page moves to another conversation, but not to another user. */
+  /** For work that continues across conversations but not across users. */
   captureAccount(): () => boolean {
     const { accountEpoch, userId } = this
     return () => !this.isDisposed && accountEpoch === this.accountEpoch && userId === this.userId
   }
 
-  /** Another number for each login. */
+  /** Changes with each login. */
   get account(): number {
     return this.accountEpoch
   }
@@ -178,7 +178,7 @@ export function errorText(error: unknown): string {
   return userErrorText(error, sentence('notCompleted'))
 }
 
-/** The session as the service tells it, with the activity that is known to be newer. */
+/** The service's session, keeping the local activity if that is newer. */
 export function withNewerActivity(session: ResearchSession, held: ResearchSession | null | undefined): ResearchSession {
   const isHeldNewer = (held?.activity?.revision ?? 0) > (session.activity?.revision ?? 0)
   return held?.id === session.id && isHeldNewer ? { ...session, activity: held.activity } : session

@@ -2,12 +2,12 @@ import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-a
 import type { Rating } from '@/renderer/research/foundation/records/sessions'
 import { errorText, type SessionCore } from './core'
 
-/** The user's ratings of the runs: shown at once, saved in the order of the clicks. */
+/** Run ratings: shown optimistically, saved in click order. */
 export function createFeedback(core: SessionCore) {
   const { state } = core
   const chains = new Map<string, Promise<void>>()
   const clicks = new Map<string, number>()
-  /** What the service has not shown back yet; null is a rating taken back. */
+  /** Ratings that the service has not confirmed yet; null clears a rating. */
   const pending = new Map<string, Rating | null>()
 
   core.onReset(() => pending.clear())
@@ -43,7 +43,7 @@ export function createFeedback(core: SessionCore) {
     await saved
   }
 
-  /** The ratings of the service with those that are still on their way to it. */
+  /** The service's ratings merged with the pending ones. */
   function withPendingRatings(ratings: Map<string, Rating>): Map<string, Rating> {
     for (const [runId, rating] of pending) {
       if ((ratings.get(runId) ?? null) === rating) pending.delete(runId)

@@ -1,10 +1,10 @@
 import type { UserInputRequest } from '@/renderer/research/foundation/records/sessions'
 
-/** An answered question stays open until the agent has it, or cannot get it any more. */
+/** An answered question stays open until the answer is delivered or has failed. */
 export const isOpenInput = ({ status, delivery_state }: UserInputRequest): boolean =>
   status === 'pending' || (status === 'answered' && delivery_state !== 'consumed' && delivery_state !== 'failed')
 
-/** Of two records of one question the newer; of equally new ones the one that is past waiting. */
+/** Picks the newer of two records of a question; on a tie, the one that is no longer pending. */
 export function newerInput(held: UserInputRequest | undefined, incoming: UserInputRequest): UserInputRequest {
   if (!held) return incoming
   const isPast = held.version === incoming.version && held.status !== 'pending' && incoming.status === 'pending'

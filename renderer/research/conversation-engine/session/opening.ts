@@ -34,7 +34,7 @@ export function createOpening(core: SessionCore) {
         state.runs = new Map(state.runs).set(run.id, run)
         core.operations.followActiveRun(run)
       }
-      // A copy whose line was lost may have come to its end since.
+      // A copy whose connection dropped may have finished since.
       const copy = state.operationProgress
       const isLost = copy?.sourceSessionId === sessionId && copy.state === 'unavailable'
       if (isLost) void core.operations.resumeOperation()
@@ -52,7 +52,7 @@ export function createOpening(core: SessionCore) {
   async function newSession(draftId: string = randomUuid()): Promise<void> {
     leave(null)
     Object.assign(state, { draftId, draft: '', snapshots: [], uploadDrafts: [] })
-    // The draft has become a session: that is shown, and the route stays with it.
+    // The draft has become a session: open it and update the route.
     if (core.operations.linkedSession()) return core.operations.restoreDraft()
     core.operations.showStoredDraft()
     core.operations.postSessionSummaries()
@@ -63,7 +63,7 @@ export function createOpening(core: SessionCore) {
   return { open, newSession }
 }
 
-/** Only saves the user a wait: whoever needs the sandbox starts it all the same. */
+/** Prewarming is optional: the sandbox also starts on demand. */
 function prewarm(request?: { session_id: string }): void {
   sandboxApi.prewarm(request).catch(() => {})
 }

@@ -5,7 +5,7 @@ import { rootOf, type ConversationRun } from '@/renderer/research/foundation/rec
 import { timeOf } from '../runs/values'
 import { withNewerActivity, type SessionCore } from './core'
 
-/** Tells the service that the user has seen an answer: only while the user can, and only what the page itself shows. */
+/** Marks an answer as read, but only while the page is visible and actually shows it. */
 export function createReadAcknowledgement(core: SessionCore) {
   const { state } = core
   let inFlight: { key: string; abort: AbortController } | null = null
@@ -33,7 +33,7 @@ export function createReadAcknowledgement(core: SessionCore) {
       .then((answer) => {
         if (!signal.aborted && isCurrent() && answer?.activity && isSeen()) takeActivity(session.id, answer.activity)
       })
-      // The next look at the session asks again.
+      // The next check retries.
       .catch(() => {})
       .finally(() => {
         if (inFlight === own) inFlight = null
@@ -69,7 +69,7 @@ const isSeen = () => document.visibilityState === 'visible' && document.hasFocus
 const startOf = (run: ConversationRun) =>
   [run.active_segment_created_at, run.created_at, run.finished_at].map(timeOf).find((time) => time !== undefined)
 
-/** The last run of a logical turn. A run without a time never takes the place of another. */
+/** The last run of a logical turn. A run without a timestamp never replaces another. */
 function latestRunOf(root: string, runs: Runs): ConversationRun | undefined {
   const [first, ...others] = [...runs.values()].filter((run) => rootOf(run) === root)
   return others.reduce((latest, run) => {

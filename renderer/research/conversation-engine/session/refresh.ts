@@ -16,7 +16,7 @@ import { isRunning, isWatched } from './state'
 const BUSY_DELAY_MS = 3000
 const IDLE_DELAY_MS = 15_000
 
-/** Reconciles the open session with the service, while run events advance it on their own. */
+/** Reconciles the open session with the service, while run events update it independently. */
 export function createRefresh(core: SessionCore) {
   const { state, derived } = core
   let latest = 0
@@ -47,7 +47,7 @@ export function createRefresh(core: SessionCore) {
         if (!isCurrent()) return
       }
       apply(read.snapshot, read.page, inputsBefore === inputEvents)
-      // A run that ended meanwhile may be missing from what was read.
+      // A run that ended in the meantime may be missing from the response.
       if (read.page && terminalsBefore === terminalEvents) needsReload = false
       core.operations.acknowledgeRead()
     } catch (error) {

@@ -3,7 +3,7 @@ import type { ConversationResumeState } from './contract'
 import type { SessionCore } from './core'
 import { emptyState, isOperationOpen } from './state'
 
-/** What outlives the page within the window, and what does not outlive the user. */
+/** Captures and restores state across remounts, and clears it when the user changes. */
 export function createResume(core: SessionCore) {
   const { state, turnWindow } = core
 
@@ -30,7 +30,7 @@ export function createResume(core: SessionCore) {
     const { ownerId: _, userInputBlocked, history, operation, operationRequestIds, ...fields } = saved
     Object.assign(state, fields, {
       isHeldForInput: userInputBlocked,
-      // Nobody follows it yet.
+      // Its stream is not connected yet.
       operationProgress: operation && isOperationOpen(operation) ? { ...operation, state: 'unavailable' } : operation,
       hasOlder: history.hasMore,
       hasNewer: history.hasNewer,

@@ -13,7 +13,7 @@ import { isSessionOperation, isWatched } from './state'
 
 const SETTLED_INPUT = ['user_input_cancelled', 'user_input_answered', 'user_input_delivered', 'user_input_stale']
 
-/** The live output of the open session's runs: one stream for each run at most. */
+/** Event streams of the open session's runs, at most one per run. */
 export function createRunStreams(core: SessionCore) {
   const { state } = core
   const streams = new Map<string, AbortController>()
@@ -73,7 +73,7 @@ export function createRunStreams(core: SessionCore) {
     const fetchEvents = (url: string, init: RequestInit) => fetch(url, init)
     streamRunEvents(runId, onEvent, stream.signal, fetchEvents, held?.last_seq, onReconnect, onConnection)
       .catch((error) => {
-        // A refused login signs the user out; that says enough.
+        // A rejected token signs the user out, so no further error is shown.
         if (!isLive() || !isWatched(state, runId) || error instanceof UnauthorizedError) return
         state.connectionFailure = { runId, message: errorText(error) }
       })
@@ -101,7 +101,7 @@ export function createRunStreams(core: SessionCore) {
     if (SETTLED_INPUT.includes(event.type)) void core.operations.refresh(false, false)
   }
 
-  /** What the user told the running agent stands in the conversation once the agent has taken it up. */
+  /** A steering message joins the conversation once the agent has applied it. */
   function addSteeringMessage(runId: string, event: ConversationRunEvent): void {
     const content = filledText(event.text) ?? filledText(event.content) ?? filledText(event.message)
     if (!content) return

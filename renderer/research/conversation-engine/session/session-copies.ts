@@ -13,14 +13,14 @@ import { isOperationOpen, isSessionOperation } from './state'
 import { sentence } from '../sentences'
 
 /**
- * Copies and branches of sessions. The service makes them in a run of their own, which is followed here whatever the page
- * shows meanwhile; the new session opens only where the user still waits for it.
+ * Session copies and branches. The service creates them in a separate run, which is followed in the background; the new
+ * session opens only if the user is still waiting for it.
  */
 export function createSessionCopies(core: SessionCore) {
   const { state } = core
   const streams = new Map<string, AbortController>()
   const finished = new Set<string>()
-  /** An operation whose outcome is unknown is repeated under the same request id. */
+  /** An operation with an unknown outcome is retried with the same request id. */
   const requestIds = new Map<string, string>()
 
   core.onClear(() => {
@@ -121,7 +121,7 @@ export function createSessionCopies(core: SessionCore) {
     if (state.session?.id === target && isLive()) core.page.navigate(target)
   }
 
-  /** Takes up the operation that a restored page was waiting for. */
+  /** Resumes the operation that a restored page was waiting for. */
   async function resumeOperation(): Promise<void> {
     const progress = state.operationProgress
     if (!progress || !isOperationOpen(progress)) return
@@ -155,7 +155,7 @@ export function createSessionCopies(core: SessionCore) {
   }
 }
 
-/** Definitely not done: the next attempt is another request. */
+/** It definitely failed, so the next attempt gets a new request id. */
 const isRefused = (error: unknown) =>
   error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 408
 

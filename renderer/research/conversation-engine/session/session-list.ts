@@ -60,7 +60,7 @@ export function createSessionList(core: SessionCore) {
   return { loadSessions, updateSession, removeSession, postSessionSummaries }
 }
 
-/** Each session once, where it first stands and as it was last told. */
+/** Deduplicates sessions, keeping the first position and the latest data. */
 function joinSessions(listed: readonly ResearchSession[], held: readonly ResearchSession[]): ResearchSession[] {
   const heldById = new Map(held.map((session) => [session.id, session]))
   const joined = new Map(listed.map((session) => [session.id, session]))

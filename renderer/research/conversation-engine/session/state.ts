@@ -16,7 +16,7 @@ import { isTerminalRunStatus, type ConversationRun } from '@/renderer/research/f
 import type { BusyAction, SessionOperationProgress } from './contract'
 import { isOpenInput } from './input-rules'
 
-/** What the controller knows. Values are replaced, never changed, so that the page sees every change. */
+/** The controller's state. Values are immutable, so that every change is observed. */
 export interface SessionState {
   sessions: readonly ResearchSession[]
   listCursor: string | null
@@ -36,7 +36,7 @@ export interface SessionState {
   queue: SessionQueue
   context: SessionContext | null
   inputs: readonly UserInputRequest[]
-  /** The service holds the session for an answer. */
+  /** The session is blocked until the user answers. */
   isHeldForInput: boolean
   feedback: ReadonlyMap<string, Rating>
 
@@ -52,14 +52,14 @@ export interface SessionState {
   hasNewer: boolean
   error: string
   busyAction: BusyAction | ''
-  /** A stop that the user asked for; the run is known once the service has accepted it. */
+  /** A requested stop; the run id is set once the service has accepted it. */
   stopRequest: { runId: string | null } | null
   connectionFailure: { runId: string; message: string } | null
   contextWorking: boolean
   operationProgress: SessionOperationProgress | null
 }
 
-/** What belongs to one conversation alone. */
+/** Per-conversation state. */
 export const emptyConversation = () =>
   ({
     session: null,
@@ -106,14 +106,14 @@ export const createState = (): SessionState => shallowReactive(emptyState())
 
 const BLOCKING_CONTEXTS = ['recovering', 'recovery_required', 'unavailable']
 
-/** A copy or branch of a session is followed on its own and keeps nobody waiting. */
+/** A session copy or branch is followed separately and does not block the page. */
 export const isSessionOperation = (run: Pick<ConversationRun, 'session_operation'> | undefined): boolean =>
   Boolean(run?.session_operation)
 
 export const isRunning = (run: ConversationRun | undefined): boolean =>
   run !== undefined && !isTerminalRunStatus(run.status)
 
-/** A run whose live output the page waits for. */
+/** A run whose event stream the page is following. */
 export function isWatched({ session, queue, runs }: SessionState, runId: string): boolean {
   const run = runs.get(runId)
   const activeId = session?.active_run_id || queue.active_run_id
@@ -163,6 +163,6 @@ function isStopping({ stopRequest, session, runs }: SessionState): boolean {
   return stopRequest.runId === session?.active_run_id && (run === undefined || isRunning(run))
 }
 
-/** The service may still be at it; only another outcome lets the next operation begin. */
+/** It may still be running, so no other operation can start until its outcome is known. */
 export const isOperationOpen = (progress: SessionOperationProgress | null): boolean =>
   progress !== null && ['starting', 'running', 'unavailable'].includes(progress.state)

@@ -22,7 +22,7 @@ import { createSessionList } from './session-list'
 import { createTurnPages } from './history/turn-pages'
 import { createUserInputs } from './user-inputs'
 
-/** The one owner of a conversation page's state, and the only one to ask the service for its open session. */
+/** Owns the conversation page's state and all requests for its open session. */
 export function useConversationSession(page: ConversationPage): ConversationSession {
   const core = new SessionCore(page)
   const { watchWindow, ...acknowledgement } = createReadAcknowledgement(core)

@@ -8,7 +8,7 @@ import type { SessionCore } from './core'
 import { isOpenInput, mergeInput } from './input-rules'
 import { sentence } from '../sentences'
 
-/** The agent's questions: answered, or closed together with the run that asked. */
+/** Answers the agent's questions, or cancels them together with their run. */
 export function createUserInputs(core: SessionCore) {
   const { state } = core
 

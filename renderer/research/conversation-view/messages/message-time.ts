@@ -1,6 +1,6 @@
 const UNKNOWN: Record<string, string> = { 'zh-TW': '時間未知', en: 'Unknown time' }
 
-/** Formats are dear to make, and every message has a time. */
+/** Formatters are expensive to create, and every message needs one. */
 const formats = new Map<string, ReturnType<typeof formatsOf>>()
 
 const formatsOf = (locale: string) => ({

@@ -4,7 +4,7 @@ import { h } from 'vue'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import UserMessageBubble from './UserMessageBubble.vue'
 
-test('a message of more than five lines opens and closes by its button and by a click on it', async () => {
+test('a message over five lines expands and collapses by button and by click', async () => {
   const lines = (count: number) =>
     Array.from({ length: count }, (_, at) => h('p', { style: 'margin: 0' }, `行 ${at + 1}`))
   renderInResearch(

@@ -40,7 +40,7 @@ afterEach(() => scope.stop())
 
 const settled = () => vi.waitFor(() => expect(card.form.submitting).toBe(false))
 
-test('one choice leads on; several and a text are sent together', async () => {
+test('a single choice advances; multiple choices and text are sent together', async () => {
   card.choose('b')
   expect(card.question.value?.id).toBe('many')
   card.choose('a')
@@ -55,7 +55,7 @@ test('one choice leads on; several and a text are sent together', async () => {
   })
 })
 
-test('a text takes the place of the only choice, and a choice that of the text', () => {
+test('in a single-choice question, text and option replace each other', () => {
   card.write('自己的话')
   expect(card.answer.value).toEqual({ selected: [], text: '自己的话' })
   card.choose('a')
@@ -70,7 +70,7 @@ test('nothing is sent before every question has an answer', () => {
   expect([card.form.at, onSubmit.mock.calls.length]).toEqual([0, 0])
 })
 
-test('the same answers sent again keep their request id; changed ones get another', async () => {
+test('resent answers keep their request id; changed ones get a new one', async () => {
   onSubmit.mockRejectedValueOnce(new ApiError('x', 409, {})).mockRejectedValueOnce(new Error('断了'))
   card.choose('a')
   card.choose('a')
@@ -97,7 +97,7 @@ test('a skipped question is sent as such', async () => {
   })
 })
 
-test('a new version begins anew, and the old answer’s failure does not reach it', async () => {
+test("a new version resets the form and ignores the old submission's failure", async () => {
   let fail = (_: Error) => {}
   onSubmit.mockReturnValueOnce(new Promise((_, reject) => (fail = reject)))
   card.choose('a')

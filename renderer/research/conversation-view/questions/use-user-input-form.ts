@@ -15,7 +15,7 @@ import {
 
 export interface UserInputFormOptions {
   request(): UserInputRequest
-  /** The page is sending or cancelling already. */
+  /** The page is already submitting or cancelling. */
   isParentBusy(): boolean
   onSubmit(request: UserInputRequest, answers: Record<string, UserInputAnswer>, requestId: string): Promise<unknown>
   onCancel?(request: UserInputRequest): Promise<unknown>
@@ -40,9 +40,9 @@ function errorOf(error: unknown, otherwise: 'submit' | 'cancel'): FormError {
 /** Leads the user through the agent's questions and sends the answers. */
 export function useUserInputForm({ request, isParentBusy, onSubmit, onCancel }: UserInputFormOptions) {
   const form = shallowReactive(emptyForm())
-  /** The same answers sent again keep their request id: the service then takes them once. */
+  /** Resent answers keep their request id, so that the service can deduplicate them. */
   let sent: { payload: string; requestId: string } | null = null
-  /** Tells late answers for another request apart. */
+  /** Detects stale responses for an earlier request. */
   let generation = 0
 
   const question = computed(() => request().questions.at(form.at))

@@ -18,7 +18,7 @@ export function toSentAnswer({ selected, text, skipped }: WorkingAnswer): UserIn
   return { selected_option_ids: selected, custom_text: text.trim() || null }
 }
 
-/** With one choice only, an option and a text of one's own exclude each other. */
+/** In a single-choice question, an option and custom text are mutually exclusive. */
 export function chooseOption({ multi_select }: UserInputQuestion, answer: WorkingAnswer, id: string): WorkingAnswer {
   if (!multi_select) return { selected: [id], text: '' }
   const { selected, text } = answer
@@ -38,7 +38,7 @@ export function readOptionLabel(label: string): { text: string; isRecommended: b
   return { text, isRecommended: text !== label }
 }
 
-/** Options in the order of the question, then the user's own words. */
+/** Options in question order, then the custom text. */
 export function summaryParts(question: UserInputQuestion, answer: UserInputAnswer | undefined) {
   const chosen = question.options.filter(({ id }) => answer?.selected_option_ids.includes(id))
   return { labels: chosen.map(({ label }) => readOptionLabel(label).text), text: answer?.custom_text?.trim() || '' }

@@ -1,4 +1,4 @@
-/** Ahead of opening or closing a part of the conversation, so that the page can hold it where the reader sees it. */
+/** Dispatched before a section expands or collapses, so that the page can keep its scroll position. */
 export function announceToggle(source: HTMLElement): void {
   source.dispatchEvent(new CustomEvent('yune:conversation-content-toggle', { bubbles: true }))
 }

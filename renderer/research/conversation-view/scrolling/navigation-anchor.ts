@@ -1,2 +1,2 @@
-/** Where a round of the conversation begins, and the text that stands for it in a preview. */
+/** The anchor of a conversation turn, and its preview text. */
 export const navigationAnchorId = (kind: 'anchor' | 'preview', key: string): string => `yune-navigation-${kind}:${key}`

@@ -15,7 +15,7 @@ const frames = async (count = 4) => {
   for (let at = 0; at < count; at++) await new Promise(requestAnimationFrame)
 }
 
-/** A conversation of rows that are 60 high, except for those named in `heights`. */
+/** Rows are 60 px high, except for those listed in `heights`. */
 async function show(first: ConversationEntry[]) {
   const entries = shallowRef<ConversationEntry[]>([])
   const heights = ref<Record<string, number>>({})
@@ -51,7 +51,7 @@ async function show(first: ConversationEntry[]) {
       )
   })
   render(Conversation)
-  // The test kit moves what it has mounted, and with that scrolls it back.
+  // The test renderer moves the mounted element, which resets its scroll position.
   await frames()
   entries.value = first
   const viewport = document.querySelector<HTMLElement>('.viewport')!
@@ -72,7 +72,7 @@ async function scrollTo(viewport: HTMLElement, top: number) {
   await frames()
 }
 
-test('new content is followed until the reader scrolls up, and again once he is back', async () => {
+test('auto-scroll stops when the user scrolls up and resumes at the bottom', async () => {
   const { entries, heights, following, viewport, fromBottom } = await show(rows(0, 40))
   await vi.waitFor(() => expect(fromBottom()).toBeLessThan(1))
   entries.value = rows(0, 60)
@@ -93,7 +93,7 @@ test('new content is followed until the reader scrolls up, and again once he is 
   expect(following.value).toBe(true)
 })
 
-test('whatever grows or comes in above, the reader keeps his place; few rows are in the page', async () => {
+test('the scroll position survives changes above it, and only a few rows are rendered', async () => {
   const { entries, heights, viewport, topOf } = await show(rows(100, 200))
   await frames()
   await scrollTo(viewport, 3000)
@@ -111,7 +111,7 @@ test('whatever grows or comes in above, the reader keeps his place; few rows are
   expect(document.querySelectorAll('[data-virtual-key]').length).toBe(200)
 })
 
-test('another conversation is read from its end', async () => {
+test('another conversation opens at the bottom', async () => {
   const { entries, scope, following, viewport, fromBottom } = await show(rows(0, 60))
   await frames()
   await scrollTo(viewport, 100)

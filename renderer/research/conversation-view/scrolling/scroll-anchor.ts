@@ -1,7 +1,7 @@
-/** What the reader looks at, so that it can be brought back to its place after the content has changed. */
+/** The element in view, recorded so that the scroll position can be restored after the content changes. */
 export interface ScrollAnchor {
   container: HTMLElement
-  /** The thing itself, then what stands around it, for when it is gone. */
+  /** The element itself, then its ancestors as fallbacks. */
   places: readonly Place[]
   scrollTop: number
 }
@@ -13,7 +13,7 @@ interface Place {
 }
 
 const ANCHORED = '[data-scroll-anchor]:not([data-scroll-anchor=""])'
-/** Rows of the conversation are always there; what they hold is not. */
+/** Rows are always rendered; their content is not. */
 const ROW = '[data-virtual-key]'
 
 const topWithin = (container: HTMLElement, element: Element) =>
@@ -31,7 +31,7 @@ export function captureScrollAnchor(container: HTMLElement, preferred?: HTMLElem
   return { container, places, scrollTop: container.scrollTop }
 }
 
-/** The first thing in sight; a whole section only when there is nothing smaller, an empty row when there is nothing. */
+/** The first visible anchor; a whole section only if there is nothing smaller, an empty row as a last resort. */
 function firstInSight(container: HTMLElement): HTMLElement | undefined {
   const { top, bottom } = container.getBoundingClientRect()
   const isInSight = (element: HTMLElement) => {

@@ -1,7 +1,7 @@
 import { onScopeDispose, watch, type Ref } from 'vue'
 import { captureScrollAnchor, restoreScrollAnchor, type ScrollAnchor } from './scroll-anchor'
 
-/** This near to the bottom the reader is taken to read along. */
+/** Within this distance of the bottom, auto-scroll stays on. */
 const NEAR_BOTTOM_PX = 80
 const SAME_PX = 0.5
 
@@ -17,8 +17,8 @@ const maxOffset = ({ scrollHeight, clientHeight }: HTMLElement) => Math.max(0, s
 const isNearBottom = (container: HTMLElement) => maxOffset(container) - container.scrollTop <= NEAR_BOTTOM_PX
 
 /**
- * Follows the bottom of the conversation while new content arrives. A reader who has scrolled away keeps what he reads
- * where it is, whatever changes its size above or around it.
+ * Auto-scrolls to the bottom while new content arrives. Once the user has scrolled away, the visible content stays in
+ * place when anything around it resizes.
  */
 export function useConversationFollow(
   viewport: Readonly<Ref<HTMLElement | null>>,
@@ -29,7 +29,7 @@ export function useConversationFollow(
   let following = initialFollowing
   let anchor: ScrollAnchor | null = null
   let seen: Observation | null = null
-  /** Where the controller itself has scrolled to. */
+  /** The last programmatic scroll offset. */
   let ownOffset: number | null = null
   let intent: Intent | null = null
   let hasUserInput = false
@@ -50,7 +50,7 @@ export function useConversationFollow(
     seen = { container, offset: container.scrollTop, max: maxOffset(container) }
   }
 
-  /** Only a reader who does not follow needs to be brought back. */
+  /** The position only needs restoring when auto-scroll is off. */
   const holdPlace = (container: HTMLElement, preferred?: HTMLElement | null) => {
     anchor = following ? null : captureScrollAnchor(container, preferred)
   }
@@ -58,7 +58,7 @@ export function useConversationFollow(
   const delta = (container: HTMLElement) =>
     seen?.container === container ? container.scrollTop - seen.offset : undefined
 
-  /** The content got shorter, and the page had to pull the offset up. */
+  /** The content shrank, so the browser clamped the offset. */
   function isClamped(container: HTMLElement): boolean {
     const max = maxOffset(container)
     const moved = delta(container) ?? 0
@@ -77,7 +77,7 @@ export function useConversationFollow(
       hasUserInput = false
       return observe(container)
     }
-    // The scroll that the user has begun is still to come.
+    // The user's scroll has not taken effect yet.
     if (wanted === (following ? 'up' : 'down')) return
     hasUserInput = false
     const before = container.scrollTop
@@ -138,7 +138,7 @@ export function useConversationFollow(
     touchY = y
   }
 
-  /** What the reader opens or closes stays where it is on the screen. */
+  /** Keeps a toggled section at its position on the screen. */
   function beforeToggle(event: Event): void {
     const container = viewport.value
     const target = event.target instanceof Element ? event.target : null
@@ -165,7 +165,7 @@ export function useConversationFollow(
       container.addEventListener('wheel', onWheel, { passive: true, signal })
       container.addEventListener('touchstart', onTouchStart, { passive: true, signal })
       container.addEventListener('touchmove', onTouchMove, { passive: true, signal })
-      // What stands below may take room from it, like a message that grows while it is written.
+      // The viewport can shrink, for example when the composer grows.
       const sizes = new ResizeObserver(schedule)
       sizes.observe(container)
       onCleanup(() => {

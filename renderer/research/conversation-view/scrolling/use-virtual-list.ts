@@ -5,9 +5,9 @@ import { heightOf, isRendered, layRows, type ListWindow, type VirtualRow } from 
 export interface VirtualListOptions {
   entries: () => readonly ConversationEntry[]
   viewport: () => HTMLElement | null
-  /** Another value means another conversation. */
+  /** Changes with the conversation. */
   scopeKey: () => unknown
-  /** Keeps the reader's place; without it the list does so itself for rows above the window. */
+  /** Preserves the scroll position; without it the list compensates for rows above the viewport itself. */
   onRowsResized?: () => void
   list: Readonly<Ref<HTMLElement | null>>
 }
@@ -16,16 +16,16 @@ const UNMEASURED_VIEWPORT_PX = 900
 
 const TOP: ListWindow = { start: 0, height: UNMEASURED_VIEWPORT_PX }
 
-/** Of the conversation shown last: it comes back as it was left, also after another page was looked at. */
+/** Row heights of the last conversation, kept across visits to other pages. */
 const known = { scope: undefined as unknown, heights: new Map<string, number>(), view: TOP }
 
 const idOf = ({ dataset }: HTMLElement) => dataset.virtualKey!
 
-/** Knows the height of every row that was shown, and which rows to show now. */
+/** Tracks measured row heights and which rows to render. */
 export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, list }: VirtualListOptions) {
   const { heights } = known
   const elements = new Map<string, HTMLElement>()
-  /** Raised when the rows are to be drawn with the heights that were measured since. */
+  /** Incremented to re-render with newly measured heights. */
   const layout = shallowRef(0)
   let isStale = false
   const view = shallowRef(known.view)
@@ -43,7 +43,7 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
     isStale = false
     const container = viewport()
     if (!container || !list.value) return
-    // How far the list's top has gone out of sight above.
+    // How far the list's top is scrolled out of view.
     const start = container.getBoundingClientRect().top - list.value.getBoundingClientRect().top
     const height = container.clientHeight || UNMEASURED_VIEWPORT_PX
     if (start !== view.value.start || height !== view.value.height) view.value = known.view = { start, height }
@@ -76,7 +76,7 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
     requestWindow()
   }
 
-  /** Ahead of the next render, so that rows never lie over each other. */
+  /** Before the next render, so that rows never overlap. */
   function place(current: readonly VirtualRow[]): void {
     if (list.value) list.value.style.height = `${heightOf(current)}px`
     for (const { id, position, size } of current) {
@@ -103,7 +103,7 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
     requestWindow()
   }
 
-  /** For every row's element. */
+  /** Ref callback for each row element. */
   const vRow = {
     mounted(element: HTMLElement) {
       elements.set(idOf(element), element)

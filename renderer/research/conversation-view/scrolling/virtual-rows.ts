@@ -9,7 +9,7 @@ export interface VirtualRow {
   size: number
 }
 
-/** The part of the list that the reader sees. */
+/** The visible part of the list. */
 export interface ListWindow {
   start: number
   height: number
@@ -21,7 +21,7 @@ const MARGIN_PX = 1200
 const rowId = (entry: ConversationEntry): string =>
   entry.kind === 'message' ? `message:${entry.message.id}` : `run:${entry.run.id}`
 
-/** Rows below each other; one that was never measured has an estimated height. */
+/** Stacks the rows; unmeasured ones get an estimated height. */
 export function layRows(entries: readonly ConversationEntry[], heights: ReadonlyMap<string, number>): VirtualRow[] {
   let position = 0
   return entries.map((entry) => {
@@ -37,7 +37,7 @@ export const heightOf = (rows: readonly VirtualRow[]): number => {
   return last ? last.position + last.size : 0
 }
 
-/** Rows near the window hold their content, and so does a run at work wherever it is. */
+/** Rows near the viewport render their content, and so does an active run anywhere. */
 export function isRendered({ entry, position, size }: VirtualRow, { start, height }: ListWindow): boolean {
   const isNear = position + size > start - MARGIN_PX && position < start + height + MARGIN_PX
   return isNear || (entry.kind === 'metric' && !isTerminalRunStatus(entry.run.status))

@@ -84,14 +84,14 @@ export interface ActionSummary {
 }
 
 interface SummaryOptions {
-  /** The run works on these steps now. */
+  /** These steps are running now. */
   live?: boolean
   waitingModel?: boolean
   compactionActive?: boolean
   translate?: Translate
 }
 
-/** Steps in a row as one line: what the agent is doing or, afterwards, what it did. */
+/** Summarizes consecutive steps in one line, in the present tense while live and the past tense afterwards. */
 export function summarizeActionGroup(blocks: readonly TimelineBlock[], options: SummaryOptions = {}): ActionSummary {
   const { live = false, translate: t = inChinese } = options
   const question = questionText(blocks.at(-1), t)
@@ -125,7 +125,7 @@ interface GroupText {
   text: string
   icon?: StepIcon
   command?: string
-  /** A status that the text says already. */
+  /** A status that the text already conveys. */
   shown?: string
 }
 

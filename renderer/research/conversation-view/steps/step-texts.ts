@@ -23,7 +23,7 @@ export const STEP_KINDS = {
 
 export type StepKind = keyof typeof STEP_KINDS
 
-/** Said behind the label of a group. */
+/** Suffixes of a group's label. */
 export const SUFFIXES = {
   cancelled: ['已取消', '已取消', 'Cancelled'],
   uncertain: ['执行结果待确认', '執行結果待確認', 'Result pending confirmation'],
@@ -38,7 +38,7 @@ export const COMPACTION = {
   cancelled: ['上下文压缩已取消', '上下文壓縮已取消', 'Context compaction cancelled'],
 } as const satisfies Record<string, Text>
 
-/** The words before the file or command, and those of a step that names none. */
+/** The prefix for a file or command name, and the label for a step without one. */
 interface Phrase {
   named?: Text
   bare: Text
@@ -68,7 +68,7 @@ export const COMPLETED: Record<Exclude<StepKind, 'compaction'>, Phrase> = {
   other: { bare: STEP_KINDS.other.done },
 }
 
-/** How else a command can have ended. */
+/** Other outcomes of a command. */
 export const COMMAND_ENDS: Record<string, Required<Phrase>> = {
   failed: {
     named: ['运行失败 ', '執行失敗 ', 'Failed to run '],
@@ -94,7 +94,7 @@ export const THINKING = {
   other: ['思考过程', '思考過程', 'Thought process'],
 } as const satisfies Record<string, Text>
 
-/** An agent question, by how far it has come. */
+/** Labels of an agent question, by status. */
 export const QUESTION = {
   waiting: ['等待你的选择', '等待你的選擇', 'Waiting for your input'],
   answered: ['已确认意向', '已確認選擇', 'Choice confirmed'],

@@ -11,14 +11,14 @@ import { isStoredImage } from '@/renderer/research/conversation-engine/runs/imag
 import { parseAssetLink } from '../markdown/asset-link'
 
 export interface RunAnswerSplit {
-  /** The texts that are the answer. */
+  /** The text blocks that make up the answer. */
   finalBlocks: readonly TimelineBlock[]
-  /** The way to it. */
+  /** The steps leading to it. */
   processBlocks: readonly TimelineBlock[]
-  /** An old run: its texts do not say which of them is the answer. */
+  /** A legacy run, whose text blocks do not mark the answer. */
   legacy: boolean
   imageProjection: ImageProjection
-  /** Stands in for an answer that the model did not write. */
+  /** Shown when the model wrote no answer. */
   finalSummary?: FinalSummary
 }
 
@@ -37,7 +37,7 @@ export function splitFinalBlocks(run: ConversationRun): Omit<RunAnswerSplit, 'im
   return { finalBlocks, processBlocks: run.timeline.filter(({ id }) => !finalIds.has(id)), legacy }
 }
 
-/** Every view of a run divides it by this one rule. */
+/** Splits a run into answer and steps; all views use this rule. */
 export function projectRunAnswer(run: ConversationRun): RunAnswerSplit {
   const split = splitFinalBlocks(run)
   const imageProjection = projectRunImages(run)
@@ -54,7 +54,7 @@ export function projectRunAnswer(run: ConversationRun): RunAnswerSplit {
   return { ...split, imageProjection, ...(isWanted && isUsable(summary, run) && { finalSummary: summary }) }
 }
 
-/** What the service writes by itself over a failed run is worth showing only for the results that it links. */
+/** The service's automatic summary of a failed run is only worth showing when it links results. */
 function isUsable({ text, source }: FinalSummary, { status }: ConversationRun): boolean {
   if (text.trim() === '') return false
   if (status !== 'failed' || source !== 'fallback') return true

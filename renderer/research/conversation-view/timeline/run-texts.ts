@@ -23,13 +23,13 @@ export const warningTexts = ({ warnings }: ConversationRun, t: Translate): strin
 const durationText = (milliseconds: number, { locale }: I18n) =>
   localizeDurationUnits(formatDuration(milliseconds), locale.value)
 
-/** Of a run at work. */
+/** Label of an active run. */
 export function progressLabel(elapsed: number | null, i18n: I18n): string {
   if (elapsed === null) return i18n.t('执行中', '執行中', 'Running')
   return i18n.t('已处理 ', '已處理 ', 'Working for ') + durationText(elapsed, i18n)
 }
 
-/** Of the way to an answer, folded away. */
+/** Label of the collapsed steps. */
 export function processLabel(
   { inherited_partial, status }: ConversationRun,
   elapsed: number | null,

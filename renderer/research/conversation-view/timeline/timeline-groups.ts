@@ -1,7 +1,7 @@
 import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
 import type { TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
 
-/** What the timeline of a run shows as one thing: a text, an image, a word of the user, or steps in a row. */
+/** One timeline entry: a text, an image, a steering message, or consecutive steps. */
 export type TimelineGroup =
   | { kind: 'steering'; id: string; message: ConversationMessage }
   | { kind: 'text' | 'image'; id: string; block: TimelineBlock }
@@ -28,7 +28,7 @@ export function buildTimelineGroups(
   return groups
 }
 
-/** A steering message without a number of its own comes last. */
+/** A steering message without a sequence number comes last. */
 function inOrder(blocks: readonly TimelineBlock[], steering: readonly ConversationMessage[]) {
   const items = [
     ...blocks.map((item) => ({ item, at: item.seq })),

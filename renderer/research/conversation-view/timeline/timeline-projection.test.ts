@@ -33,21 +33,21 @@ const project = (run: ConversationRun, more: Partial<Parameters<typeof projectTi
   projectTimeline({ run, steering: [], ...more })
 const kinds = ({ processGroups }: ReturnType<typeof project>) => processGroups.map(({ kind }) => kind)
 
-test('a run at work shows all it does; afterwards the answer stands apart from the way to it', () => {
+test('an active run shows all steps; a finished one separates the answer from them', () => {
   const running = project(fold([...work, ...answer]))
   expect([running.isLive, kinds(running)]).toEqual([true, ['text', 'actions', 'text']])
   const done = project(fold([...work, ...answer, { type: 'completed', final_message_id: 'm2' }]))
   expect([done.isLive, kinds(done), done.copyText]).toEqual([false, ['text', 'actions'], '涨了。'])
 })
 
-test('what was said in the middle stays there; what came last stands by itself', () => {
+test('steering messages between steps stay inline; trailing ones are shown separately', () => {
   const run = fold([...work, ...answer, { type: 'completed', final_message_id: 'm2' }])
   const { processGroups, trailing } = project(run, { steering: [steer('early', 3), steer('late', 99)] })
   expect(processGroups.map(({ kind }) => kind)).toEqual(['text', 'steering', 'actions'])
   expect(trailing.map(({ id }) => id)).toEqual(['late'])
 })
 
-describe('without an answer of the model', () => {
+describe('without a model answer', () => {
   const summary = (text: string, source = 'fallback') => ({ final_summary: { text, source } })
   test.each([
     ['the summary stands in', 'completed', summary('小结', 'model'), '小结', false],
@@ -66,7 +66,7 @@ describe('without an answer of the model', () => {
   })
 })
 
-test('a run that asked is live until its answer has reached it', () => {
+test('a run that asked a question stays live until the answer is delivered', () => {
   const suspended = fold([...work, { type: 'suspended' }])
   expect(project(suspended).isLive).toBe(false)
   expect(project(suspended, { userInputPending: true })).toMatchObject({ isLive: true, stage: 'waiting_user_input' })
@@ -77,7 +77,7 @@ test('a run that asked is live until its answer has reached it', () => {
   })
 })
 
-test('the time that a round took, and took so far', () => {
+test('elapsed time of finished and live turns', () => {
   const run = fold(answer)
   const start = Date.parse(run.created_at!)
   expect(elapsedOf(run, true, start + 65_000)).toBe(65_000)

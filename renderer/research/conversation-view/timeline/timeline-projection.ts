@@ -10,17 +10,17 @@ import { buildTimelineGroups, type TimelineGroup } from './timeline-groups'
 
 export interface TimelineInput {
   run: ConversationRun
-  /** What the user added while the run was at work. */
+  /** Messages that the user sent during the run. */
   steering: readonly ConversationMessage[]
-  /** Whether a question of this round waits for its answer; absent when the agent has asked none. */
+  /** Whether a question of this turn awaits an answer; absent when the agent asked none. */
   userInputPending?: boolean
-  /** The answer is on its way to a run that ended with its question. */
+  /** The answer is being delivered to a run that ended with its question. */
   userInputResuming?: boolean
 }
 
 const FINISHED = ['completed', 'failed', 'cancelled']
 
-/** Everything that the timeline of one round shows, except the time that passes. */
+/** The view model of one turn's timeline, apart from the elapsed time. */
 export function projectTimeline(input: TimelineInput) {
   const { run, steering } = input
   const split = projectRunAnswer(run)
@@ -94,7 +94,7 @@ const STAGES = [
   'summarizing',
 ]
 
-/** The stage that the run has reached, unless its steps say it already. */
+/** The run's stage, unless its steps already convey it. */
 function shownStage({ stage }: ConversationRun, groups: readonly TimelineGroup[]): string | undefined {
   const last = groups.at(-1)
   if (stage?.code === 'compacting') return groups.some(isCompacting) ? undefined : stage.code
@@ -106,7 +106,7 @@ function shownStage({ stage }: ConversationRun, groups: readonly TimelineGroup[]
 const isCompacting = (group: TimelineGroup): boolean =>
   group.kind === 'actions' && group.blocks.some(({ kind, status }) => kind === 'compaction' && status === 'running')
 
-/** Milliseconds that the round has taken, or has taken so far. */
+/** The turn's duration so far, in milliseconds. */
 export function elapsedOf(run: ConversationRun, isLive: boolean, now: number): number | null {
   const start = timeOf(run.active_segment_created_at ?? run.created_at)
   if (isLive && start !== undefined) return Math.max(0, now - start)

@@ -2,7 +2,7 @@ import { onScopeDispose, shallowRef, watch, type Ref } from 'vue'
 
 const TICK_MS = 1000
 
-/** The current time, read anew every second while something is under way. */
+/** The current time, updated every second while active. */
 export function useRunningClock(isRunning: () => boolean): Readonly<Ref<number>> {
   const now = shallowRef(Date.now())
   let timer: ReturnType<typeof setInterval> | undefined

@@ -84,7 +84,7 @@ test.each([
   [{ ...five, billing_mode: 'enforced', status: 'succeeded' }, '5 Credits', '结算状态未知'],
 ])('the bill %o', (run, value, note) => expect(billingDisplay(run, 'en')).toEqual({ value, note }))
 
-test('a cost line is only left out when the bill says that there is none', () => {
+test('a cost line is only omitted when the bill confirms there is no cost', () => {
   expect(hasNoSearchCost({ search_count: 0, search_amount: '0.0000' })).toBe(true)
   expect(hasNoSearchCost({ search_count: 0 })).toBe(false)
   expect(hasNoSearchCost({ search_count: 0, search_amount: 0 })).toBe(false)

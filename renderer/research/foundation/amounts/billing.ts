@@ -27,7 +27,7 @@ export interface BillingDisplay {
   note?: string
 }
 
-/** What a run has cost in the end, or null when its bill does not tell. */
+/** A run's net cost, or null when its bill does not say. */
 export function netCredits(run: BilledRun): string | null {
   const charged = parseDecimalAmount(run.charged_credits)
   const refunded = parseDecimalAmount(run.refunded_credits)
@@ -71,7 +71,7 @@ export const nonNegativeInteger = (value: unknown): number | undefined =>
 
 export function inputTokensWithCache(usage: BillingUsage | null | undefined): number | undefined {
   const counts = [usage?.input, usage?.cacheRead, usage?.cacheWrite].map(nonNegativeInteger)
-  // One count that is not reported leaves the sum unknown.
+  // The sum is unknown if any count is missing.
   return nonNegativeInteger(counts.reduce<number>((sum, count) => sum + (count ?? NaN), 0))
 }
 
@@ -83,6 +83,6 @@ export const hasNoFetchCost = ({ fetch_count, fetch_amount }: ChargeRecord): boo
 
 export const usageModelLabel = ({ model_name, model_id }: ChargeRecord): string => String(model_name || model_id || '—')
 
-/** Sandboxes are billed by their active time under these policies, by their online time under every other. */
+/** These policies bill a sandbox's active time; all others bill its online time. */
 export const isActiveMinutePolicy = (policy: unknown): boolean =>
   policy === 'active_minute_v1' || policy === 'active_aggregate_v2'

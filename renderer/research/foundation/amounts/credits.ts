@@ -4,7 +4,7 @@ const FRACTION_DIGITS = 4
 
 export const creditsUnit = (locale: string): string => (locale === 'en' ? 'Credits' : '算力')
 
-/** An amount that is never below zero, to four decimals, with its unit. */
+/** A non-negative amount with four decimals and its unit. */
 export function formatCredits(amount: unknown, divisor = 1, unit = creditsUnit('zh-CN')): string {
   const decimal = isUnsigned(amount) ? readDecimal(amount) : undefined
   if (!decimal || !Number.isSafeInteger(divisor) || divisor <= 0) return '—'

@@ -1,16 +1,16 @@
-/** The value coefficient × 10^-scale. One value has many forms: compare values, never forms. */
+/** The value coefficient × 10^-scale. A value has many representations, so never compare the fields directly. */
 export interface ExactDecimal {
   coefficient: bigint
   scale: number
 }
 
-/** The wire form of amounts: sign, digits, fraction, exponent; only the digits must be there. */
+/** The wire format of amounts: sign, digits, fraction, exponent; only the digits are required. */
 const DECIMAL = /^([+-]?)(\d+)(?:\.(\d*))?(?:e([+-]?\d+))?$/i
 const LIMIT = 10_000
 
 export const powerOfTen = (exponent: number): bigint => 10n ** BigInt(exponent)
 
-/** Every reader below stands on this one and only narrows what it takes. */
+/** The base parser; those below only accept less. */
 export function readDecimal(value: unknown): ExactDecimal | undefined {
   const match = typeof value === 'string' ? DECIMAL.exec(value.trim()) : null
   if (!match) return undefined
@@ -28,7 +28,7 @@ export function parseDecimalString(value: unknown): ExactDecimal | undefined {
   return decimal && decimal.scale <= LIMIT ? decimal : undefined
 }
 
-/** Decimal text without a minus sign, or a number that is not below zero. */
+/** Decimal text without a minus sign, or a non-negative number. */
 export function parseDecimalAmount(value: unknown): ExactDecimal | null {
   const text = typeof value === 'number' ? String(value) : value
   return isUnsigned(text) ? (parseDecimalString(text) ?? null) : null
@@ -42,7 +42,7 @@ export function alignDecimals(a: ExactDecimal, b: ExactDecimal): [a: bigint, b: 
   return [a.coefficient * powerOfTen(scale - a.scale), b.coefficient * powerOfTen(scale - b.scale), scale]
 }
 
-/** Nothing when either cannot be read: a missing amount is neither equal nor larger. */
+/** No result when either is invalid: a missing amount is neither equal nor larger. */
 export function compareDecimalText(a: unknown, b: unknown): -1 | 0 | 1 | undefined {
   const [first, second] = [parseDecimalString(a), parseDecimalString(b)]
   if (!first || !second) return undefined
@@ -77,6 +77,6 @@ export function splitDigits(coefficient: bigint, scale: number): [whole: string,
   return [digits.slice(0, point), digits.slice(point)]
 }
 
-/** The quotient of two values that are not below zero, rounded to the nearest whole number, halves up. */
+/** Divides two non-negative values and rounds half up to an integer. */
 export const divideHalfUp = (numerator: bigint, denominator: bigint): bigint =>
   (2n * numerator + denominator) / (2n * denominator)

@@ -2,10 +2,10 @@ import { divideHalfUp, powerOfTen, readDecimal, splitDigits, type ExactDecimal }
 
 const DEFAULT_DIGITS = 4
 
-/** With a point before or after the digits only, and digits grouped in threes by commas. */
+/** Also allows a leading or trailing point, and thousands separators. */
 const DISPLAYED_DECIMAL = /^([+-]?)(?=\.?\d)(\d{1,3}(?:,\d{3})+|\d*)(?:\.(\d*))?(e[+-]?\d+)?$/i
 
-/** A number rounded half away from zero. Only a digit count that is given keeps trailing zeros. */
+/** Rounds half away from zero. Trailing zeros are only kept when a digit count is given. */
 export function roundDecimalHalfUp(value: number, preserveNegativeSign = false, digits?: number): string {
   const decimal = readDecimal(String(Math.abs(value)))
   if (!decimal) return String(value)
@@ -28,7 +28,7 @@ export interface DecimalFormat {
   fractionDigits?: number
 }
 
-/** Shortens long decimals; short ones, and whatever is no number, stay as they came. */
+/** Shortens long decimals; short ones and non-numbers are returned unchanged. */
 export function formatDecimal(value: unknown, format: DecimalFormat = {}): string {
   if (value === null || value === undefined || value === '') return '—'
   const asCame = String(value)

@@ -1,10 +1,10 @@
-/** A path whose variable parts each stay one segment, whatever they hold. */
+/** A template tag that percent-encodes each value as one path segment. */
 export const path = (texts: TemplateStringsArray, ...ids: string[]): string =>
   String.raw({ raw: texts }, ...ids.map(encodeURIComponent))
 
 type QueryValue = string | number | null | undefined
 
-/** Empty and absent members are left out. */
+/** Omits empty and absent parameters. */
 export function query(members: Record<string, QueryValue>): string {
   const given = Object.entries(members).filter(([, value]) => value !== undefined && value !== null && value !== '')
   return given.length > 0 ? `?${new URLSearchParams(given.map(([key, value]) => [key, String(value)]))}` : ''

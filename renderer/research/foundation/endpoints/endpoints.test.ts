@@ -88,11 +88,11 @@ test.each<[string, () => Promise<unknown>, string]>([
   expect(request.body).toBe(body)
 })
 
-test('turns are read in one direction only', async () => {
+test('turns cannot be requested with both cursors', async () => {
   await expect(sessionsApi.turns('s', { before: 'a', around: 'b' })).rejects.toThrow('mutually exclusive')
   expect(server.requests).toHaveLength(0)
 })
 
-test('only counts that can be right are shown beside the markets', async () => {
+test('invalid market counts are dropped', async () => {
   expect((await strategiesApi.listPage()).counts).toEqual({ all: 5, stock: 2 })
 })

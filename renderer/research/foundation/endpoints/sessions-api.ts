@@ -1,4 +1,4 @@
-import type { PlainObject } from '../records/plain-object'
+import { isPlainObject, type PlainObject } from '../records/plain-object'
 import type { PromptCard } from '../records/prompt-card'
 import type { SessionResources } from '../records/resources'
 import type {
@@ -16,9 +16,10 @@ import type {
   UserInputRequest,
 } from '../records/sessions'
 import type { CompactionSettings, ModelInfo, ResearchUser, UserConfig } from '../records/user'
+import { invalidResponseError } from '../requests/core'
 import { sessionsRequest } from '../requests/request-variants'
 import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
-import { expectLists, expectRecord } from './responses'
+import { expectLists, expectRecord, recordList } from './responses'
 
 export interface MessageOptions {
   model_id?: string
@@ -27,7 +28,7 @@ export interface MessageOptions {
   asset_references?: readonly { kind: string; id: string }[]
 }
 
-/** The configuration of a message as the service takes it: empty parts are not sent. */
+/** A message's options as a request body; empty ones are omitted. */
 export function messageOptionsBody(options: MessageOptions = {}) {
   const { model_id, thinking_level, workspace_references = [], asset_references = [] } = options
   return {
@@ -47,7 +48,7 @@ const configuration = {
   capabilities: (signal?: AbortSignal) => sessionsRequest<unknown>('/capabilities', { signal }),
   homepageCards: (locale: string, signal?: AbortSignal) =>
     expectLists<{ cards: PromptCard[] }>(sessionsRequest(`/homepage-cards${query({ locale })}`, { signal }), 'cards'),
-  /** A refused login raises no sign-out event here: the caller settles it. */
+  /** A 401 here does not emit the sign-out event; the caller handles it. */
   me: (signal?: AbortSignal) => expectRecord<{ user: ResearchUser }>(sessionsRequest('/auth/me', { signal })),
   models: (signal?: AbortSignal) =>
     expectLists<{ models: ModelInfo[]; default_model_id: string }>(sessionsRequest('/models', { signal }), 'models'),
@@ -56,9 +57,20 @@ const configuration = {
     sessionsRequest<unknown>('/user/config', put(config)),
   updateUserLocale: (locale: string, signal?: AbortSignal) =>
     sessionsRequest<{ locale: string }>('/user/config/locale', { ...put({ locale }), signal }),
-  /** Null goes back to the service's own threshold. */
+  /** Null restores the service's default threshold. */
   updateCompaction: (thresholdPercent: number | null) =>
     sessionsRequest<CompactionSettings>('/user/config/compaction', put({ threshold_percent: thresholdPercent })),
+}
+
+/** The conversation page renders these parts directly, so a null among them must not reach it. */
+function checkSnapshot(snapshot: SessionSnapshot): SessionSnapshot {
+  const { session, queue, user_inputs: inputs } = snapshot
+  if (!isPlainObject(session)) throw invalidResponseError()
+  return {
+    ...snapshot,
+    queue: { ...queue, messages: recordList(queue?.messages) },
+    user_inputs: { blocked: Boolean(inputs?.blocked), requests: recordList(inputs?.requests) },
+  }
 }
 
 const sessions = {
@@ -91,7 +103,7 @@ const sessions = {
       ),
     ),
   snapshot: (sessionId: string, signal?: AbortSignal) =>
-    expectRecord<SessionSnapshot>(sessionsRequest(path`/sessions/${sessionId}`, { signal })),
+    expectRecord<SessionSnapshot>(sessionsRequest(path`/sessions/${sessionId}`, { signal })).then(checkSnapshot),
   sessionResources: (sessionId: string, signal?: AbortSignal) =>
     expectLists<SessionResources>(
       sessionsRequest(path`/sessions/${sessionId}/resources`, { signal }),

@@ -34,7 +34,7 @@ const COUNTED_MARKETS = ['stock', 'future', 'hk', 'us', 'etf'] as const
 
 const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
 
-/** Only counts that can be right, and none at all without the total. */
+/** Keeps only valid counts; null without a valid total. */
 function readCounts(counts: unknown): MarketCounts | null {
   if (!isPlainObject(counts) || !isCount(counts.all)) return null
   const given = COUNTED_MARKETS.filter((market) => isCount(counts[market])).map((market) => [market, counts[market]])
@@ -76,7 +76,7 @@ const strategies = {
     expectLists<ValidationResult>(strategiesRequest('strategies/validate', post(source)), 'diagnostics'),
 }
 
-/** Results of a running backtest may take a moment to become readable: the request waits for them. */
+/** Retries while a running backtest's results are not readable yet. */
 const runDetail = (backtestId: string, options?: RequestOptions) =>
   expectRecord<StrategyBacktest>(
     strategiesRequest(path`strategy-backtests/${backtestId}`, { ...options, retryLiveResult: true }),

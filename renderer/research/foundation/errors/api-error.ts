@@ -1,10 +1,10 @@
 import { isPlainObject } from '../records/plain-object'
 
-/** A failed research request: its message is already a sentence to show, in the language of that moment. */
+/** A failed research request. Its message is ready for display, in the language active when it was created. */
 export class ApiError extends Error {
   constructor(
     message: string,
-    /** 0 when no readable answer came. */
+    /** 0 when no readable response arrived. */
     readonly status: number,
     readonly payload: unknown,
   ) {
@@ -13,7 +13,7 @@ export class ApiError extends Error {
   }
 }
 
-/** The research service no longer accepts the login. */
+/** The research service rejected the token. */
 export class UnauthorizedError extends Error {
   constructor() {
     super('登录已失效')
@@ -25,5 +25,5 @@ export const isAbortError = (value: unknown): boolean => isPlainObject(value) &&
 
 export const abortError = (message: string): DOMException => new DOMException(message, 'AbortError')
 
-/** What a request under way ends with when the login it was sent with has been replaced. */
+/** Aborts a pending request whose token has been replaced. */
 export const tokenChangedError = () => abortError('Authentication changed')

@@ -32,7 +32,7 @@ test.each([
   'null',
   '  ',
   12,
-])('%j is not fit to be shown', (text) => expect(sanitizeServerMessage(text)).toBeUndefined())
+])('%j is not safe to show', (text) => expect(sanitizeServerMessage(text)).toBeUndefined())
 
 test.each([
   [' 因子名称已存在 ', '因子名称已存在'],
@@ -41,7 +41,7 @@ test.each([
   ['The factor needs at least 30 days', 'The factor needs at least 30 days'],
 ])('%j is shown as %j', (text, shown) => expect(sanitizeServerMessage(text)).toBe(shown))
 
-test('JSON is found within a text, whatever its value', () => {
+test('JSON of any type is found within a string', () => {
   expect(parseJsonInText('null')).toEqual({ value: null })
   expect(parseJsonInText('错误 {x} {"a":[1]} 完')).toEqual({ value: { a: [1] } })
   expect(parseJsonInText('第 {x} 步')).toBeUndefined()
@@ -87,7 +87,7 @@ test.each<[string, unknown, number, object, ResearchLocale, string]>([
   expect(payloadErrorMessage(payload, status, options)).toBe(text)
 })
 
-test('the fallback closes the chain, in other languages by the status first', () => {
+test('the fallback is the last resort; other languages prefer the status message', () => {
   expect(statusMessage(404, fallback)).toBe(fallback)
   setCurrentLocale('zh-TW')
   expect(statusMessage(404, fallback)).toBe('要求的內容不存在或已被刪除。')
@@ -99,7 +99,7 @@ const unknown = '本次请求未完成，暂时无法确认原因，请稍后重
 test.each([
   [{ user_message: 'session is already running' }, busy],
   [{ detail: { code: 'session_busy' } }, busy],
-  // A code that is no text ends the search for one; the sentence still counts.
+  // A non-string code ends the code lookup; the message is still used.
   [{ error_code: 500, code: 'session_busy' }, unknown],
   [{ detail: 'message not found' }, sessionApiMessage('message_not_found')],
   [{ detail: [{}] }, sessionApiMessage('invalid_session_input')],
@@ -120,9 +120,9 @@ test.each([
   [{ payload: { code: 'market_busy' } }, apiMessage('market_busy')],
   ['', fallback],
   [null, fallback],
-])('%o is reported in one sentence', (value, text) => expect(resolveErrorMessage(value, fallback)).toBe(text))
+])('%o resolves to one message', (value, text) => expect(resolveErrorMessage(value, fallback)).toBe(text))
 
-test('an error shown after a change of language is told anew, a session refusal included', () => {
+test('errors, including session errors, are resolved again after a language change', () => {
   const notFound = new ApiError('没有这个因子', 404, { message: '没有这个因子' })
   const refused = new ApiError(busy, 409, { error_code: 'session_busy' })
   setCurrentLocale('en')

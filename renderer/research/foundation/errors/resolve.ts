@@ -12,9 +12,9 @@ export interface MessageOptions {
   fallback?: string
   /** For 408 and 504. */
   timeoutMessage?: string
-  /** False where no sentence of the service may be shown. */
+  /** False when the service's own message must not be shown. */
   allowBusinessDetail?: boolean
-  /** A text of the caller's own catalog, in the current language. */
+  /** A message from the caller's own catalog, in the current language. */
   messageForPayload?: (payload: unknown, status: number) => string | undefined
 }
 
@@ -30,7 +30,7 @@ const STATUS_KEYS: Record<number, ApiMessageKey> = {
   504: 'timeout',
 }
 
-/** The part of an answer that tells the error: its `detail` when that is a record. */
+/** The error object of a response: its `detail` when that is a record. */
 const innerRecord = (payload: unknown) =>
   isPlainObject(payload) ? (isPlainObject(payload.detail) ? payload.detail : payload) : undefined
 
@@ -50,7 +50,7 @@ function codeMessage(payload: unknown): string | undefined {
 
 const localized = (text: string) => localizeKnownMessage(text) ?? text
 
-/** The last resort: in zh-CN the caller's own words, elsewhere what the status means. */
+/** The last resort: the caller's fallback in zh-CN, the status message in other languages. */
 export function statusMessage(status: number, fallback: string): string {
   if (currentLocale() === 'zh-CN') return fallback
   const key = STATUS_KEYS[status]
@@ -79,7 +79,7 @@ export function payloadErrorMessage(payload: unknown, status = 0, options: Messa
 function businessMessage(payload: unknown, status: number, fallback: string): string | undefined {
   if (isPlainObject(payload) && Array.isArray(payload.detail)) return apiMessage('validation')
   const sentence = sanitizeServerMessage(sentenceOf(payload))
-  // A sentence that no catalog holds is Chinese, so only zh-CN shows it.
+  // A message that is in no catalog is Chinese, so it is only shown in zh-CN.
   if (sentence) {
     return localizeKnownMessage(sentence) ?? (currentLocale() === 'zh-CN' ? sentence : statusMessage(status, fallback))
   }
@@ -94,7 +94,7 @@ function sentenceOf(payload: unknown): unknown {
   return [inner?.user_message, inner?.message].find((text) => typeof text === 'string' && text.trim() !== '')
 }
 
-/** One sentence in the current language for anything that was thrown. Callers handle aborts before they ask. */
+/** A localized message for any thrown value. Callers handle aborts first. */
 export function resolveErrorMessage(value: unknown, fallback: string = DEFAULT_OPERATION_MESSAGE): string {
   if (isPlainObject(value) && value.name === 'UnauthorizedError') return apiMessage('unauthorized')
   if (value instanceof ApiError) return apiErrorMessage(value, fallback)
@@ -120,7 +120,7 @@ function apiErrorMessage({ message, status, payload }: ApiError, fallback: strin
   const sentence = sanitizeServerMessage(message)
   const localizedSentence = sentence && localizeKnownMessage(sentence)
   if (localizedSentence) return localizedSentence
-  // The message may be in the language that was current when the request failed: it is made anew.
+  // The language may have changed since the request failed, so resolve the message again.
   const resolveAgain = () => knownSessionMessage(payload) ?? payloadErrorMessage(payload, status, { fallback })
   const stale = currentLocale() !== 'zh-CN' && payload !== undefined && payload !== null
   return !stale && sentence ? sentence : resolveAgain()

@@ -4,9 +4,9 @@ import { apiMessage, ownEntry } from '../messages/lookups'
 const MAX_SENTENCE = 600
 const MAX_JSON_TEXT = 4096
 
-/** Texts that were written for developers or may tell what no screen should show. */
+/** Text that is meant for developers or may leak sensitive details. */
 const UNFIT = [
-  // JSON, and an object turned into text
+  // JSON and stringified objects
   /^[[{]/,
   /[[{]\s*"(?:detail|error|code|message)"\s*:/i,
   // markup
@@ -16,11 +16,11 @@ const UNFIT = [
   /(?:error|exception):/i,
   /traceback \(most recent call last\):/i,
   /[\r\n]\s*(?:at\s|file\s+["']|caused by:)/i,
-  // addresses, secrets and paths
+  // URLs, secrets and paths
   /\bhttps?:\/\//i,
   /(?:token|password|secret|authorization|api[\s_-]?key)\s*[:=]/i,
   /(?:^|\s)(?:\/(?:users|private|var|tmp|home|etc|srv|root)\/|[a-z]:\\)/i,
-  // what the web view and the live streams say of failed requests, bare codes and bare statuses
+  // browser and stream errors, bare codes and bare statuses
   /^(?:failed to fetch|network ?error|load failed|the operation was aborted|unexpected token|unexpected end of json)/i,
   /^(?:research event stream|unable to recover research event cursor)/i,
   /^[a-z][a-z0-9_]{2,}$/i,
@@ -28,7 +28,7 @@ const UNFIT = [
   /\b(?:econn[a-z]+|enotfound|etimedout|fetch failed|socket hang up|connection\s(?:reset|refused)|internal server error|bad gateway|service unavailable)\b/i,
 ]
 
-/** The first JSON value that the text is or holds. Wrapped, for null, false and 0 are values too. */
+/** The first JSON value in the text. The result is wrapped because null, false and 0 are valid values. */
 export function parseJsonInText(text: string): { value: unknown } | undefined {
   if (text.length > MAX_JSON_TEXT) return undefined
   const whole = tryParse(text)
@@ -46,12 +46,12 @@ function tryParse(text: string): { value: unknown } | undefined {
   try {
     return { value: JSON.parse(text) as unknown }
   } catch {
-    // Not JSON is an answer here, not a failure.
+    // Plain text is expected here.
     return undefined
   }
 }
 
-/** A sentence of the service that may be shown as it stands, or nothing. */
+/** The service's message if it is safe to show, otherwise undefined. */
 export function sanitizeServerMessage(value: unknown): string | undefined {
   const text = typeof value === 'string' ? value.trim() : ''
   if (text === '' || text.length > MAX_SENTENCE) return undefined

@@ -12,12 +12,12 @@ import {
 import { SESSION_SERVER_PHRASES } from '../messages/session-messages'
 import { isPlainObject } from '../records/plain-object'
 
-/** The sentence for a failed answer of the sessions family, when its code, phrase or text is one we know. */
+/** The message for a failed sessions request, when its code, phrase or text is known. */
 export function knownSessionMessage(payload: unknown): string | undefined {
   if (!isPlainObject(payload)) return undefined
   const inner = isPlainObject(payload.detail) ? payload.detail : payload
 
-  // Unlike elsewhere, a code that is no text ends the search.
+  // Unlike elsewhere, a non-string code ends the lookup.
   const code = payload.error_code ?? inner.error_code ?? payload.code ?? inner.code
   if (isSessionApiCode(code)) return sessionApiMessage(code)
   if (isRunErrorCode(code)) return runErrorText(code)

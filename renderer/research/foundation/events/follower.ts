@@ -6,16 +6,16 @@ const REMEMBERED_CURSORS = 256
 
 export type FollowerResult =
   | { event: ResearchEvent }
-  /** Nothing to tell: a repeat, or a block that cannot be read. */
+  /** Nothing to deliver: a duplicate or an unreadable event. */
   | 'skipped'
-  /** The events no longer follow each other: the next connection must begin with a snapshot. */
+  /** Events are out of sequence: the next connection must start with a snapshot. */
   | 'lost'
 
-/** Turns the blocks of one run's stream, over all its connections, into the run's present value. */
+/** Folds a run's stream events, across connections, into the run's current value. */
 export class ResearchEventFollower {
   value: PlainObject
   cursor: string | null
-  /** Marked when this connection brought something unusable and nothing usable after it. */
+  /** Set when this connection delivered an unusable event and no usable one after it. */
   hasCursorProblem = false
   private recovering = false
   private readonly applied = new Set<string>()
@@ -35,7 +35,7 @@ export class ResearchEventFollower {
     try {
       data = JSON.parse(block.data)
     } catch {
-      // Whatever it was, a later event may still follow the cursor.
+      // A later event may still match the cursor.
       this.hasCursorProblem = true
       return 'skipped'
     }

@@ -3,7 +3,7 @@ import { cleanCopy, keyText, memberOf, mergeResearchValue } from './values'
 
 type ApplyOps = (value: PlainObject, ops: readonly unknown[]) => PlainObject | undefined
 
-/** Where each key of a list stands. Every later change makes a new list, so what was read of one stays true. */
+/** Caches the key positions of each list. Lists are immutable, so an entry never goes stale. */
 const knownPlaces = new WeakMap<unknown[], { key: string; places: Map<string, number> }>()
 
 const isTextList = (value: unknown): value is string[] =>
@@ -11,7 +11,7 @@ const isTextList = (value: unknown): value is string[] =>
 
 const keyOf = (element: unknown, key: string): string => (isPlainObject(element) ? keyText(memberOf(element, key)) : '')
 
-/** Changes a list whose elements are named by one of their members, or gives nothing when the operation is broken. */
+/** Applies a keyed operation to a list; undefined when the operation is invalid. */
 export function changeKeyedList(list: unknown[], op: PlainObject, applyOps: ApplyOps): unknown[] | undefined {
   const { key, updates = [], inserts = [], remove = [], order } = op
   const hasOrder = order !== undefined && order !== null
@@ -48,7 +48,7 @@ const updated = (element: unknown, update: unknown, applyOps: ApplyOps): PlainOb
     ? applyOps(element, update.ops)
     : undefined
 
-/** Nothing for a list in which elements lack the key or share it: it has to be put right first. */
+/** No index for a list with missing or duplicate keys; it has to be normalized first. */
 function placesOf(list: unknown[], key: string): Map<string, number> | undefined {
   const known = knownPlaces.get(list)
   if (known?.key === key) return known.places
@@ -58,7 +58,7 @@ function placesOf(list: unknown[], key: string): Map<string, number> | undefined
   return places
 }
 
-/** The usual case of a live run: a few of many rows change, and all stay where they are. */
+/** Fast path for live runs: a few of many rows change and none moves. */
 function updateInPlace(
   list: unknown[],
   key: string,

@@ -61,7 +61,7 @@ test('keyed elements take the given order, the others after them', () => {
   expect(idsOf(applyPatchOps({ rows }, [keyed({ order: ['b', 'a'] })]))).toEqual(['b', 'a', 'c'])
 })
 
-test('a key that changes between two keyed operations is found under its new text', () => {
+test('a key changed between two keyed operations is found under its new value', () => {
   const update = (id: string) => keyed({ updates: [{ id, ops: [{ op: 'set', path: ['n'], value: 0 }] }] })
   const rename = { op: 'set', path: ['rows', 0, 'id'], value: 'z' }
   const once = applyPatchOps({ rows }, [update('a')])!
@@ -69,7 +69,7 @@ test('a key that changes between two keyed operations is found under its new tex
   expect(applyPatchOps(once, [rename, update('a')])).toBeUndefined()
 })
 
-test('candidates keep what an update leaves out, everything unchanged is shared', () => {
+test('candidates keep fields that an update omits, and unchanged parts are shared', () => {
   const value = { candidates: [{ trial_id: 1, score: 2 }, { trial_id: 2 }], rows }
   const next = applyPatchOps(value, [{ op: 'set', path: ['candidates'], value: [{ trial_id: 1, state: 'done' }] }])
   expect(next?.candidates).toEqual([{ trial_id: 1, score: 2, state: 'done' }])
@@ -93,7 +93,7 @@ test('a new attempt keeps only what identifies the run', () => {
   })
 })
 
-test('members that could reach a prototype are never copied', () => {
+test('keys that could pollute a prototype are never copied', () => {
   const value = JSON.parse('{"a":{"__proto__":{"admin":true},"b":1}}') as object
   const result = applyResearchEvent({}, null, { ...event, value })
   expect(result?.value.a).toEqual({ b: 1 })
@@ -107,6 +107,6 @@ test.each([
   ['name', { event: 'message' }],
   ['base', { event: 'patch', base_cursor: '0', ops: [] }],
   ['attempt', { event: 'patch', base_cursor: '1', ops: [{ op: 'set', path: ['attempt_id'], value: 2 }] }],
-])('an event of the wrong %s is not applied', (_, wrong) => {
+])('an event with the wrong %s is not applied', (_, wrong) => {
   expect(applyResearchEvent({}, '1', { ...event, value: {}, ...wrong }, 'r', 'factor_analysis')).toBeUndefined()
 })

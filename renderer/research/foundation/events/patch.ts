@@ -11,13 +11,13 @@ const isContainer = (value: unknown): value is Container => typeof value === 'ob
 const isPatchPath = (value: unknown): value is Path =>
   Array.isArray(value) && value.every((step) => (typeof step === 'string' ? !RESERVED_KEYS.has(step) : isCount(step)))
 
-/** The value with the operations applied in order, or nothing when any of them does not fit it. */
+/** The value with the operations applied in order, or undefined when any of them is invalid. */
 export const applyPatchOps = (value: PlainObject, ops: readonly unknown[]): PlainObject | undefined =>
   new Patch().apply(value, ops)
 
 /**
- * One patch at work. The given value stays as it is: each container on the way to a change is copied once, and what
- * was copied may then be changed in place, so the cost grows with the operations, not with the value.
+ * Applies one patch, copy-on-write: each container on a changed path is copied once and then mutated in place, so the
+ * cost depends on the operations and not on the size of the value.
  */
 class Patch {
   private readonly copies = new WeakSet<Container>()
@@ -50,7 +50,7 @@ class Patch {
     return this.change(parent, last, name, op) ? root : undefined
   }
 
-  /** Copies every container down to the one that holds the path's last member. */
+  /** Copies every container down to the parent of the path's last key. */
   private copyPathToParent(root: PlainObject, path: Path): Container | undefined {
     let parent: Container = root
     for (const step of path.slice(0, -1)) {
@@ -75,7 +75,7 @@ class Patch {
         return true
       case 'append': {
         const list = current ?? []
-        // Any other length means that an append was missed or came twice.
+        // Any other length means that an append was missed or duplicated.
         if (!Array.isArray(list) || !Array.isArray(op.items) || list.length !== op.offset) return false
         const longer = this.copyOf(list)
         for (const item of op.items) longer.push(cleanCopy(item))
@@ -100,7 +100,7 @@ class Patch {
   }
 }
 
-/** A list is entered by index, without leaving a gap, and a record by name. */
+/** Arrays take an index that leaves no gap; records take a string key. */
 const fits = (container: Container, step: string | number) =>
   Array.isArray(container) ? typeof step === 'number' && step <= container.length : typeof step === 'string'
 

@@ -5,7 +5,7 @@ import { cleanCopy, memberOf, mergeResearchValue } from './values'
 const KINDS = ['factor_analysis', 'strategy_backtest', 'factor_tuning', 'strategy_tuning'] as const
 const ATTEMPT_FIELDS = ['attempt_id', 'attempt', 'attempts', 'attempt_number', 'generation']
 
-/** What stays true of a run when its state starts anew. */
+/** The fields that are kept when a run's state is reset. */
 const RESET_KEPT_FIELDS = [
   'id',
   'factor_id',
@@ -28,7 +28,7 @@ const RESET_KEPT_FIELDS = [
 
 export type ResearchEventKind = (typeof KINDS)[number]
 
-/** One event of a run's stream; members that are not named here reach the caller unchanged. */
+/** One event of a run's stream; unlisted fields are passed through. */
 export interface ResearchEvent {
   protocol: 2
   id: string
@@ -40,7 +40,7 @@ export interface ResearchEvent {
   ops?: unknown[]
   result_versions?: PlainObject
   terminal?: boolean
-  /** Set on delivery when the value was built anew. */
+  /** Set on delivery when the value was rebuilt. */
   reset?: true
   [member: string]: unknown
 }
@@ -68,7 +68,7 @@ function isResearchEvent(event: unknown, expectedId?: string, expectedKind?: str
   )
 }
 
-/** The value after the event, or nothing when the event is broken or does not follow the cursor. */
+/** The value after the event, or undefined when the event is invalid or does not follow the cursor. */
 export function applyResearchEvent(
   value: PlainObject,
   cursor: string | null,

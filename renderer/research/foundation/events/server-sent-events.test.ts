@@ -35,25 +35,22 @@ async function read(pieces: Uint8Array[]): Promise<ServerSentEvent[]> {
   return events
 }
 
-test.each(['\n', '\r', '\r\n'])(
-  'wherever the stream is cut, the same events come out (lines end in %j)',
-  async (end) => {
-    const bytes = new TextEncoder().encode(STREAM.join(end))
-    for (let cut = 0; cut <= bytes.length; cut++) {
-      expect(await read([bytes.slice(0, cut), bytes.slice(cut)])).toEqual(EVENTS)
-    }
-    expect(await read(Array.from(bytes, (byte) => Uint8Array.of(byte)))).toEqual(EVENTS)
-  },
-)
+test.each(['\n', '\r', '\r\n'])('chunk boundaries do not affect the events (lines end in %j)', async (end) => {
+  const bytes = new TextEncoder().encode(STREAM.join(end))
+  for (let cut = 0; cut <= bytes.length; cut++) {
+    expect(await read([bytes.slice(0, cut), bytes.slice(cut)])).toEqual(EVENTS)
+  }
+  expect(await read(Array.from(bytes, (byte) => Uint8Array.of(byte)))).toEqual(EVENTS)
+})
 
-test('what arrives together is handed over together', async () => {
+test('events that arrive together are delivered in one batch', async () => {
   const body = new Response('data: 1\n\ndata: 2\n\ndata: 3').body!
   const batches: string[][] = []
   for await (const arrived of readServerSentEvents(body)) batches.push(arrived.map(({ data }) => data))
   expect(batches).toEqual([['1', '2'], ['3']])
 })
 
-test('leaving early cancels the body, and a fired signal ends the reading', async () => {
+test('leaving early cancels the body, and an abort stops reading', async () => {
   let cancelled = 0
   const endless = () =>
     new ReadableStream<Uint8Array>({

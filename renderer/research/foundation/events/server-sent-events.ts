@@ -5,8 +5,8 @@ export interface ServerSentEvent {
 }
 
 /**
- * Reads an event stream: each time what has just arrived whole, in one go, so that a page draws a long backlog once and
- * not event by event. Leaving the loop early cancels the body.
+ * Reads an event stream and yields the complete events of each chunk as one batch, so that a long backlog renders once.
+ * Leaving the loop early cancels the body.
  */
 export async function* readServerSentEvents(
   body: ReadableStream<Uint8Array>,
@@ -27,15 +27,15 @@ export async function* readServerSentEvents(
       if (done) return
     }
   } finally {
-    // The reading is over in any case; a body that cannot be cancelled has ended by itself.
+    // Reading is over anyway; a body that cannot be cancelled has already ended.
     reader.cancel().catch(() => {})
   }
 }
 
-/** Lines end at LF, CR or CR LF, however the text is cut into pieces. */
+/** Lines end at LF, CR or CR LF, regardless of chunk boundaries. */
 class LineSplitter {
   private unfinished = ''
-  /** A piece ended in CR: the next one shows whether a LF belongs to it. */
+  /** The last chunk ended in CR, so a leading LF belongs to it. */
   private heldReturn = false
 
   push(piece: string): string[] {
@@ -59,7 +59,7 @@ class Block {
   private id: string | null = null
   private data: string[] = []
 
-  /** Gives the event when the line, an empty one, ends it. */
+  /** Returns the event when an empty line completes it. */
   take(line: string): ServerSentEvent | undefined {
     if (line === '') return this.finish()
     const colon = line.indexOf(':')

@@ -51,7 +51,7 @@ async function follow(options: Partial<ResearchEventStreamOptions> = {}) {
     onError: (error) => errors.push((error as Error).message),
     ...options,
   })
-  /** The page's clock only moves where the stream waits, so each wait can be told exactly. */
+  /** The clock only advances during the stream's delays, so each delay can be asserted exactly. */
   const until = async (isDone: () => boolean) => {
     while (!isDone()) {
       await new Promise((next) => setImmediate(next))
@@ -63,12 +63,12 @@ async function follow(options: Partial<ResearchEventStreamOptions> = {}) {
 
 const cursors = () => server.requests.map(({ url }) => new URL(url, 'http://x').searchParams.get('cursor'))
 
-test('a run is followed through a broken line, a repeat, a reset and a gap to its right end', async () => {
+test('a run is followed to its end through a dropped connection, a duplicate, a reset and a gap', async () => {
   connections = [
     (response) => {
       response.writeHead(200)
       response.write(snapshot('c1', { status: 'running', rows: [1] }))
-      // The line breaks in the middle of an event.
+      // The connection drops in the middle of an event.
       response.write(patch('c1', 'c2', [2], 1) + 'event: patch\r\ndata: {"pro', () => response.destroy())
     },
     sends(patch('c1', 'c2', [2], 1), patch('c2', 'c3', [3], 2), block('reset', 'c4', { value: { rows: [7] } })),
@@ -106,12 +106,12 @@ test('the third connection in a row without a usable event ends it', async () =>
   expect(stream.getCursor()).toBeNull()
 })
 
-test('failures are reported and waited out, longer each time', async () => {
+test('failures are reported and retried with growing delays', async () => {
   const unavailable: Connection = (response) => response.writeHead(503).end()
   connections = [...Array<Connection>(6).fill(unavailable), sends(snapshot('c1', {}, { terminal: true }))]
   const waits: number[] = []
   let waitsSince: number | undefined
-  // The jitter is asked for where a wait begins; the next request ends it.
+  // The jitter is drawn when a delay starts; the next request marks its end.
   const random = () => {
     waitsSince = performance.now()
     return 0.5
@@ -140,7 +140,7 @@ test.each([
   expect(page.signOuts()).toBe(signOuts)
 })
 
-test('closing from within a delivery ends it there, silently', async () => {
+test('closing from within a callback ends it silently', async () => {
   connections = [sends(snapshot('c1', { rows: [] }), patch('c1', 'c2', [1], 0))]
   const values: unknown[] = []
   const caller = new AbortController()
@@ -158,7 +158,7 @@ test('closing from within a delivery ends it there, silently', async () => {
   expect(server.requests).toHaveLength(1)
 })
 
-test('a receiver that fails ends it and is told why', async () => {
+test('a callback that throws ends it and the error is reported', async () => {
   connections = [sends(snapshot('c1', {}), snapshot('c2', {}))]
   const { errors, until } = await follow({
     onValue: () => {

@@ -5,14 +5,14 @@ import type { ResearchEvent } from './research-event'
 import { readServerSentEvents } from './server-sent-events'
 
 const RECONNECT_DELAYS_MS = [1000, 2000, 4000, 8000, 15_000]
-/** A connection that held this long shows that the service is well: the waits begin anew. */
+/** A connection that lasted this long resets the backoff. */
 const STEADY_CONNECTION_MS = 30_000
 const MAX_FAILED_RECOVERIES = 3
 
 export interface ResearchEventStreamOptions<Value extends object = PlainObject> {
   /** Resume after this event. */
   cursor?: string
-  /** The run as it was read before. */
+  /** The run as last loaded. */
   initialValue?: Value
   expectedId?: string
   expectedKind?: string
@@ -21,7 +21,7 @@ export interface ResearchEventStreamOptions<Value extends object = PlainObject> 
   onValue(value: Value, event: ResearchEvent): void
   onCursor?(cursor: string): void
   onError?(error: unknown): void
-  /** Uniform numbers in [0, 1) that spread the reconnections of many clients. */
+  /** Uniform numbers in [0, 1) for reconnect jitter. */
   random?: () => number
   fetcher?(url: string, init: RequestInit): Promise<Response>
 }
@@ -37,13 +37,13 @@ export class ResearchStreamError extends Error {
     this.name = 'ResearchStreamError'
   }
 
-  /** The service will not let this login in, however often it is asked. */
+  /** Retrying cannot fix an authorization failure. */
   get isFinal(): boolean {
     return this.status === 401 || this.status === 403
   }
 }
 
-/** Follows a run until it ends, over as many connections as that takes. */
+/** Follows a run until it ends, reconnecting as needed. */
 export function openResearchEventStream<Value extends object = PlainObject>(
   url: string,
   options: ResearchEventStreamOptions<Value>,
@@ -64,7 +64,7 @@ export function openResearchEventStream<Value extends object = PlainObject>(
   else signal?.addEventListener('abort', close)
 
   let failedRecoveries = 0
-  /** Gives true when there is nothing more to follow. */
+  /** Returns true when the stream is finished. */
   const connect = async (): Promise<boolean> => {
     follower.hasCursorProblem = false
     const response = await (options.fetcher ?? fetch)(streamRequestUrl(url, follower.cursor), {
@@ -112,7 +112,7 @@ export function openResearchEventStream<Value extends object = PlainObject>(
         return onError(new Error('Unable to recover research event cursor'))
       }
       const delay = RECONNECT_DELAYS_MS[Math.min(waits++, RECONNECT_DELAYS_MS.length - 1)]
-      // Only closing breaks off a wait, and the loop sees that by itself.
+      // Only closing interrupts the delay, and the loop checks for that.
       await abortableDelay(Math.round(delay * (0.8 + 0.4 * random())), ending.signal).catch(() => {})
     }
   }

@@ -1,6 +1,6 @@
 import { isPlainObject, type PlainObject } from '../records/plain-object'
 
-/** Member names that could reach an object's prototype: never copied, merged or walked. */
+/** Keys that could pollute a prototype: never copied, merged or traversed. */
 export const RESERVED_KEYS: ReadonlySet<string> = new Set(['__proto__', 'prototype', 'constructor'])
 
 const CANDIDATE_KEYS = ['trial_id', 'id', 'run_id', 'candidate_index', 'index']
@@ -16,11 +16,11 @@ export function cleanCopy(value: unknown): unknown {
 export const memberOf = (value: PlainObject, key: string): unknown =>
   Object.hasOwn(value, key) ? value[key] : undefined
 
-/** Texts and numbers name an element; anything else leaves it without a name. */
+/** Strings and numbers are valid keys; anything else gives an empty key. */
 export const keyText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 
-/** The source laid over the target, record by record; lists are replaced whole. */
+/** Deep-merges the source over the target; arrays are replaced whole. */
 export function mergeResearchValue(target: PlainObject, source: PlainObject): PlainObject {
   const merged = { ...target }
   for (const key of Object.keys(source)) {
@@ -36,7 +36,7 @@ function mergeMember(key: string, current: unknown, incoming: unknown): unknown 
     : replaceMember(key, current, incoming)
 }
 
-/** Tuning candidates keep what an update leaves out; every other member is replaced. */
+/** Tuning candidates keep fields that an update omits; every other field is replaced. */
 export function replaceMember(key: unknown, current: unknown, incoming: unknown): unknown {
   return key === 'candidates' && Array.isArray(current) && Array.isArray(incoming)
     ? mergeCandidates(current, incoming)

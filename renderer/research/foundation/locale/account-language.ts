@@ -6,7 +6,7 @@ import { withApiOrigin } from '../requests/api-url'
 import { authHeaders, emitAuthRequired, readToken } from '../requests/core'
 import { withDeadline } from '../requests/deadline'
 
-/** The path of the account site's API on the client's own origin, without a slash at its end. */
+/** The account site's API path on the client's own origin, without a trailing slash. */
 export function validateAccountApiBase(base: unknown): string {
   const path = typeof base === 'string' ? base.trim().replace(/\/+$/, '') : ''
   const isPath = /^(?:\/[\w.~-]+)+$/.test(path) && !/\/\.{1,2}(?:\/|$)/.test(path)
@@ -14,7 +14,7 @@ export function validateAccountApiBase(base: unknown): string {
   return path
 }
 
-/** Tells the account site of the overseas edition which language the user has chosen. */
+/** Saves the user's language on the overseas edition's account site. */
 export async function syncAccountLanguage(locale: ResearchLocale, signal?: AbortSignal): Promise<void> {
   const cancelled = () => abortError('主站语言同步已取消。')
   if (signal?.aborted) throw cancelled()
@@ -44,7 +44,7 @@ async function sendLanguage(base: string, locale: ResearchLocale, token: string,
     body: JSON.stringify({ language: locale === 'en' ? 2 : 3 }),
     signal,
   })
-  // An unreadable body tells as little as none.
+  // An unreadable body is treated as empty.
   const body: unknown = await response.json().catch(() => undefined)
   const code = isPlainObject(body) ? String(body.code) : ''
   if (response.status === 401 || code === '401' || code === '403') emitAuthRequired(token)

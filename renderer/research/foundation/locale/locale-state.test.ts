@@ -34,7 +34,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.unstubAllGlobals())
 
-/** The page of one build, started anew. */
+/** Loads fresh modules for one build edition. */
 async function open(edition: string, stored: Record<string, string> = {}) {
   const page = stubPage({ token: 'secret', ...stored })
   const settings = settingsFrom({ YUNE_EDITION: edition, ZWK_ACCOUNT_API_BASE: '/api/account/' })
@@ -52,7 +52,7 @@ async function open(edition: string, stored: Record<string, string> = {}) {
 const pushes = () => server.requests.filter(({ method }) => method !== 'GET').map(({ url, body }) => `${url} ${body}`)
 const LOCALE_PATH = '/zwkApi/yune/api/user/config/locale'
 
-test('at home the language is the one saved with the account, as far as the service offers it', async () => {
+test("the domestic edition uses the account's saved language if the service offers it", async () => {
   capabilities = DOMESTIC
   const { locale, t, ...app } = await open(' Corvane ')
   expect([t('保存'), t('保存', '儲存', 'Save'), app.capabilities.currency]).toEqual(['保存', '保存', 'CNY'])
@@ -78,7 +78,7 @@ test('at home the language is the one saved with the account, as far as the serv
 test.each([
   [OVERSEAS, '客户端投资研究仅支持国内版，请连接国内 Yune 服务。'],
   [{ ...DOMESTIC, locales: ['fr'] }, 'Invalid product capabilities response'],
-])('a service that does not fit the build is refused and asked again', async (answer, message) => {
+])('a service of the wrong edition is rejected and can be retried', async (answer, message) => {
   capabilities = answer
   const app = await open('corvane')
   await expect(app.loadCapabilities()).rejects.toThrow(message)
@@ -88,7 +88,7 @@ test.each([
   expect(app.capabilities.error).toBeNull()
 })
 
-test("overseas the language is the account site's, and both servers learn of a change", async () => {
+test("the overseas edition uses the account site's language and syncs changes to both servers", async () => {
   capabilities = OVERSEAS
   const { locale, page, ...app } = await open('ZWK', { language: 'zh-hk' })
   expect(locale.value).toBe('zh-TW')
@@ -133,7 +133,7 @@ test('a language picked in another window during a push is pushed after it', asy
   await expect(app.syncServerLocale('u2')).rejects.toThrow('帳戶語言同步失敗')
 })
 
-test('a start-up check does not wait for ever', async () => {
+test('a start-up check times out', async () => {
   const { withAuthTimeout } = await import('../requests/deadline')
   vi.useFakeTimers()
   let signal: AbortSignal | undefined

@@ -9,7 +9,7 @@ import { currentLocale, isResearchLocale, type ResearchLocale } from '../message
 import { withAuthTimeout } from '../requests/deadline'
 import { readSiteLanguage, storeSiteLanguage } from './site-language'
 
-/** The account that the language is bound to. Leaving it ends whatever is still being sent for it. */
+/** The account that the language is bound to. Unbinding aborts its pending requests. */
 interface AccountBinding {
   id: string | null
   ending: AbortController
@@ -18,7 +18,7 @@ interface AccountBinding {
   site: LocaleSyncSlot
 }
 
-/** Overseas the language is that of the account site; at home it is saved with the research account. */
+/** The overseas edition follows the account site's language; the domestic one saves it with the research account. */
 const followsSite = () => capabilitiesState.edition === 'zwk'
 
 function followSiteLanguage(): void {
@@ -42,7 +42,7 @@ async function pushToServer(locale: ResearchLocale, signal: AbortSignal): Promis
 }
 
 const account = shallowRef(bindTo(null))
-/** At home: the account's saved language has been applied, so the service's default no longer replaces it. */
+/** Domestic edition: the account's saved language was applied, so the service's default no longer overrides it. */
 let hydrated = false
 
 function rebind(id: string | null): void {
@@ -52,7 +52,7 @@ function rebind(id: string | null): void {
   showLocale(followsSite() ? readSiteLanguage() : capabilitiesState.default_locale)
 }
 
-/** For syncs that nobody waits for: `localeSyncFailed` shows how they ended. */
+/** Fire and forget: a failure is reported through `localeSyncFailed`. */
 function syncInBackground(): void {
   const { id } = account.value
   if (followsSite() && id !== null) void syncServerLocale(id).catch(() => {})
@@ -60,7 +60,7 @@ function syncInBackground(): void {
 
 let capabilitiesLoad: Promise<ProductCapabilities> | null = null
 
-/** What the service offers, read once a page; a failed read is tried again by the next call. */
+/** Loads the service's capabilities once; after a failure the next call retries. */
 export function loadCapabilities(): Promise<ProductCapabilities> {
   capabilitiesLoad ??= readCapabilities()
   return capabilitiesLoad
@@ -96,7 +96,7 @@ function clearAccount(id?: string): void {
   if (id === undefined || id === account.value.id) rebind(null)
 }
 
-/** Takes over the language that is saved with the account. */
+/** Applies the language saved with the account. */
 function hydrateLocale(id: string, saved: unknown): void {
   const { id: current, server } = account.value
   if (id !== current) return
@@ -111,7 +111,7 @@ function hydrateLocale(id: string, saved: unknown): void {
   hydrated = true
 }
 
-/** Saves the language that the user has picked and gives the one that then holds. */
+/** Saves the chosen language and returns the one that is now in effect. */
 async function persistLocale(id: string, locale: ResearchLocale): Promise<ResearchLocale> {
   const bound = account.value
   if (id !== bound.id) throw new Error('Account changed before language could be saved')
@@ -137,7 +137,7 @@ async function persistOnSite(bound: AccountBinding, id: string, locale: Research
   return currentLocale()
 }
 
-/** Overseas: makes sure that the research service answers in the user's language. */
+/** Overseas: makes sure that the research service responds in the user's language. */
 export async function syncServerLocale(id: string): Promise<ResearchLocale> {
   if (!followsSite()) return currentLocale()
   const bound = account.value
@@ -164,7 +164,7 @@ export const useLocaleAccount = () => ({
 
 /** Follows the language that the user picks on the account site, in whichever window. */
 export function installLocaleListeners(): () => void {
-  // Its failure is kept in the capabilities' state and met by the start-up.
+  // A failure is stored in the capabilities state and reported by the start-up.
   loadCapabilities().catch(() => {})
   const onStorage = (event: StorageEvent) => {
     if ((event.key === 'language' || event.key === null) && isLocalStorage(event.storageArea)) resyncSiteLocale()
@@ -188,7 +188,7 @@ function isLocalStorage(area: Storage | null): boolean {
   try {
     return area === null || area === window.localStorage
   } catch {
-    // Storage that cannot be read holds no language.
+    // Unreadable storage means no saved language.
     return false
   }
 }

@@ -16,7 +16,7 @@ export class LocaleSyncError extends Error {
 
 type Push = (locale: ResearchLocale, signal: AbortSignal) => Promise<void>
 
-/** Keeps one server at the user's language. A language chosen during a push is pushed in the next round. */
+/** Syncs the user's language to one server. A change during a push is sent in the next round. */
 export class LocaleSyncSlot {
   /** The language that the server last confirmed. */
   saved: ResearchLocale | null = null
@@ -25,7 +25,7 @@ export class LocaleSyncSlot {
 
   constructor(
     private readonly push: Push,
-    /** Fires when the account that the language belongs to is left. */
+    /** Aborted when the account is unbound. */
     private readonly signal: AbortSignal,
     private readonly followLanguage: () => void,
   ) {}

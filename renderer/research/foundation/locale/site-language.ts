@@ -10,7 +10,7 @@ export function readSiteLanguage(): ResearchLocale {
     const stored = localStorage.getItem(KEY)?.trim().toLowerCase() ?? ''
     return stored === 'hk' || stored === 'zh' || stored.startsWith('zh-') ? 'zh-TW' : 'en'
   } catch {
-    // The site, too, speaks English where it cannot remember a language.
+    // The site also falls back to English without storage.
     return 'en'
   }
 }

@@ -240,7 +240,7 @@ const STATUS_AND_MARKET_MESSAGES = {
   ],
 } satisfies Record<string, TextTriple>
 
-/** The general catalog. A text that is known in any language is found by order: the first entry answers. */
+/** The general catalog. Reverse lookups by text, in any language, return the first matching entry. */
 export const API_MESSAGES = {
   ...CLIENT_AND_BILLING_MESSAGES,
   ...WORKSPACE_MESSAGES,

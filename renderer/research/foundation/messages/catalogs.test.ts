@@ -24,7 +24,7 @@ const inEach = (say: () => unknown) =>
     return say()
   })
 
-test('every catalog text reaches the screen, and in the language of the screen', () => {
+test('every catalog message can be shown, in the current language', () => {
   for (const texts of Object.values<TextTriple>(API_MESSAGES)) {
     for (const text of texts) {
       expect(sanitizeServerMessage(text)).toBe(text)
@@ -38,7 +38,7 @@ test('every catalog text reaches the screen, and in the language of the screen',
   }
 })
 
-test('texts follow the language at the time of the question', () => {
+test('messages use the language active at lookup time', () => {
   expect(inEach(() => apiMessage('timeout'))).toEqual([
     '请求超时，请稍后重试。',
     '要求逾時，請稍後重試。',
@@ -68,7 +68,7 @@ test.each([
   ['', undefined, unknown],
   [7, undefined, unknown],
   ['toString', undefined, unknown],
-])('run error %s, reported as %s', (code, reported, text) => expect(runErrorMessage(code, reported)).toBe(text))
+])('run error %s with server text %s', (code, reported, text) => expect(runErrorMessage(code, reported)).toBe(text))
 
 test('only compaction codes have a compaction notice', () => {
   expect(compactionNoticeMessage('context_too_short')).toBe('当前上下文较短，无需压缩。')

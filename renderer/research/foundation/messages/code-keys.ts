@@ -37,7 +37,7 @@ export const API_ERROR_CODE_KEYS: Record<string, ApiMessageKey> = {
   FACTOR_MARKET_MISMATCH: 'factor_market_mismatch',
 }
 
-/** Codes of the workspace service, and those that its client makes of HTTP outcomes. */
+/** Codes of the workspace service, and those that its client derives from HTTP statuses. */
 export const WORKSPACE_ERROR_CODE_KEYS: Record<string, ApiMessageKey> = {
   NOT_FOUND: 'workspace_not_found',
   SOURCE_NOT_FOUND: 'workspace_source_not_found',
@@ -112,7 +112,7 @@ export const WORKSPACE_ERROR_CODE_KEYS: Record<string, ApiMessageKey> = {
   workspace_http_default: 'workspace_request_failed',
 }
 
-/** Sentences of the service that stand for a catalog text, in lower case. */
+/** Server messages, in lower case, that map to a catalog entry. */
 export const SERVER_DETAIL_KEYS: Record<string, ApiMessageKey> = {
   'factor not found': 'factor_not_found',
   'session not found': 'not_found',

@@ -10,7 +10,7 @@ let locale: ResearchLocale = 'zh-CN'
 /** The locale of every catalog lookup; texts resolved earlier keep the language they were resolved in. */
 export const currentLocale = () => locale
 
-/** For the locale state alone: everybody else reads. */
+/** Only the locale state may call this. */
 export function setCurrentLocale(next: ResearchLocale): void {
   locale = next
 }

@@ -12,7 +12,7 @@ import { SESSION_API_TEXTS, type SessionApiCode } from './session-messages'
 
 const SKIPPED_ACTION: TextTriple = ['本次操作已跳过。', '本次操作已略過。', 'This action was skipped.']
 
-/** Own entries only: a code such as "constructor" is none. */
+/** Own properties only, so that a code such as "constructor" does not match. */
 export const ownEntry = <T>(table: Record<string, T>, key: unknown): T | undefined =>
   typeof key === 'string' && Object.hasOwn(table, key) ? table[key] : undefined
 
@@ -22,13 +22,13 @@ export const MAINTENANCE_MESSAGE = API_MESSAGES.maintenance[0]
 
 export const apiMessage = (key: ApiMessageKey): string => pickLocaleText(API_MESSAGES[key])
 
-/** Where each text of the general catalog, in whatever language, stands first. */
+/** Maps each text of the general catalog, in any language, to its first entry. */
 const entryOfText = new Map<string, TextTriple>()
 for (const texts of Object.values(API_MESSAGES)) {
   for (const text of texts) if (!entryOfText.has(text)) entryOfText.set(text, texts)
 }
 
-/** The current language's form of a text that the general catalog holds in any language. */
+/** Translates a general catalog text from any language into the current one. */
 export function localizeKnownMessage(text: string): string | undefined {
   const texts = entryOfText.get(text)
   return texts && pickLocaleText(texts)
@@ -43,7 +43,7 @@ export const isRunErrorCode = (code: unknown): code is RunErrorCode => ownEntry(
 
 export const runErrorText = (code: RunErrorCode): string => pickLocaleText(RUN_ERROR_MESSAGES[code])
 
-/** One sentence for a run's error code. The server's own text only tells whether the run had begun. */
+/** The message for a run's error code. The server's text only indicates whether the run had started. */
 export function runErrorMessage(code: unknown, serverText?: unknown): string {
   if (!isRunErrorCode(code)) return localizeDefaultText()
   const notStarted = RUN_NOT_STARTED_MESSAGES[code]
@@ -75,7 +75,7 @@ for (const table of [RUN_ERROR_MESSAGES, COMPACTION_NOTICES, SESSION_API_TEXTS])
   }
 }
 
-/** Every zh-CN text by which the service may name a run error, a compaction notice or a refusal. */
+/** Every zh-CN text that the service may send for a run error, a compaction notice or a rejection. */
 export const KNOWN_SESSION_TEXTS: ReadonlySet<string> = new Set(sessionTexts.keys())
 
 export function localizeSessionText(text: string): string {

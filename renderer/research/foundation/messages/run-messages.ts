@@ -6,7 +6,9 @@ export const UNKNOWN_CAUSE: TextTriple = [
   'The request could not be completed and the cause is unknown. Please try again later.',
 ]
 
-/** Codes of a failed, stopped or refused agent run and of the session runtime. A known text is found by order. */
+/**
+ * Codes of failed, stopped or rejected agent runs and of the session runtime. Reverse lookups return the first match.
+ */
 export const RUN_ERROR_MESSAGES = {
   workspace_reference_unavailable: [
     '引用的文件或目录已不可用，本轮未启动，请移除或重新选择后重试。',

@@ -1,7 +1,7 @@
 import type { TextTriple } from './locale'
 import { RUN_ERROR_MESSAGES } from './run-messages'
 
-/** Refusals and states of the session API; codes that are also run errors share their texts. */
+/** Errors and states of the session API; codes that are also run errors share their texts. */
 export const SESSION_API_TEXTS = {
   PROJECT_MAINTENANCE: [
     '服务正在维护，请稍后重试。',
@@ -141,7 +141,7 @@ export const SESSION_API_MESSAGES = Object.fromEntries(
   Object.entries(SESSION_API_TEXTS).map(([code, [zhCN]]) => [code, zhCN]),
 ) as Record<SessionApiCode, string>
 
-/** What the service says where it sends no code, to the letter. */
+/** The service's exact messages for errors without a code. */
 export const SESSION_SERVER_PHRASES: Record<string, SessionApiCode> = {
   '会话有执行中任务或待处理队列，请等待结束': 'session_busy',
   '请等待当前任务和队列处理完成，再使用会话命令': 'session_busy',

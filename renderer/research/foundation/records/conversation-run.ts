@@ -1,42 +1,39 @@
 import type { NativeEvent, NativeSessionStats, RunCost, StatsStatus } from './native-stats'
 import type { ToolImage } from './tool-images'
 
-/**
- * The client's record of one agent run. Records and everything in them are replaced, never changed: whoever holds one
- * may compare it by identity.
- */
+/** The client's record of one agent run. Records are deeply immutable, so they can be compared by identity. */
 export interface ConversationRun {
   /** In the record of a logical turn, the turn's root. */
   id: string
   status: string
-  /** What the service says of the whole logical turn. */
+  /** The service's figures for the whole logical turn. */
   logical_status?: string
   /** Absent when the run is its own turn. */
   root_turn_id?: string
   created_at?: string
   finished_at?: string
   duration_ms: number | null
-  /** Of a logical turn: when its latest run began. */
+  /** Logical turns only: when the latest run started. */
   active_segment_created_at?: string
   stage?: RunStage
   last_seq?: number
 
   process: readonly ProcessItem[]
   timeline: readonly TimelineBlock[]
-  /** Items that the service holds. */
+  /** Number of items stored by the service. */
   process_count?: number
   process_loaded?: boolean
   process_has_more?: boolean
   process_loading?: boolean
   process_cursor?: string | null
-  /** Text and thinking are known by the message they belong to. */
+  /** Text and thinking blocks carry the id of their message. */
   message_boundaries?: boolean
-  /** A text without message id that comes after this event begins a new block. */
+  /** Text without a message id that arrives after this event starts a new block. */
   timeline_text_boundary_seq?: number
   final_message_id?: string
   final_summary?: FinalSummary
   website_sources?: readonly unknown[]
-  /** Read-only history that a branched conversation took over; it has no complete answer of its own. */
+  /** Read-only history inherited by a branched conversation; it has no complete answer of its own. */
   inherited_partial?: boolean
 
   usage: TokenUsage
@@ -44,7 +41,7 @@ export interface ConversationRun {
   reported_usage?: TokenUsage
   usage_source?: UsageSource
   summary_usage?: SummaryUsage
-  /** Whether `usage` holds the summary's usage already. */
+  /** Whether `usage` already includes the summary's usage. */
   summary_usage_counted: boolean
   context: ContextUsage
   native_events?: readonly NativeEvent[]
@@ -67,7 +64,7 @@ export interface ConversationRun {
   error_code?: string
   warnings: readonly RunWarning[]
   image_read_attempts: readonly ImageReadAttempt[]
-  /** Of a logical turn: its runs, oldest first. */
+  /** Logical turns only: the runs, oldest first. */
   included_run_ids?: readonly string[]
 }
 
@@ -83,7 +80,7 @@ export type BlockStatus =
   | 'failed'
   | 'cancelled'
   | 'suspended'
-  /** The tool ended, but nobody reported what it did to the workspace. */
+  /** The tool ended, but its effect on the workspace was not reported. */
   | 'observed'
   | 'uncertain'
   | 'waiting_user_input'
@@ -93,7 +90,7 @@ export type BlockStatus =
 
 export type ExecutionStatus = 'executing' | 'executed' | 'failed' | 'uncertain'
 
-/** What the timeline and the condensed process list say alike of a step. */
+/** Step fields shared by the timeline and the condensed process list. */
 interface RunStep {
   id: string
   content: string
@@ -103,7 +100,7 @@ interface RunStep {
   finished_at?: string
   name?: string
   detail?: ToolDetail
-  /** Of a compaction: "manual", "threshold", "overflow" or "unknown". */
+  /** Compactions only: "manual", "threshold", "overflow" or "unknown". */
   reason?: string
 }
 
@@ -162,7 +159,7 @@ export interface ToolDetail {
   content_chars?: number
 }
 
-/** A count that is unknown is null, and so is every sum with it. */
+/** An unknown count is null, and so is any sum that includes it. */
 export interface TokenUsage {
   /** Cached or not. */
   input_tokens: number | null
@@ -213,11 +210,11 @@ export type ReadAttemptStatus = 'running' | 'succeeded' | 'failed' | 'uncertain'
 
 const TERMINAL_STATUSES: readonly unknown[] = ['completed', 'failed', 'cancelled', 'suspended']
 
-/** For the status of a run and for the type of an event alike. */
+/** Accepts both run statuses and event types. */
 export const isTerminalRunStatus = (status: unknown): boolean => TERMINAL_STATUSES.includes(status)
 
 /** The logical turn that a run belongs to. */
 export const rootOf = ({ id, root_turn_id }: Pick<ConversationRun, 'id' | 'root_turn_id'>): string => root_turn_id ?? id
 
-/** A run as the service sends it, or as far as the client knows it. */
+/** A run as sent by the service, or a partial local record. */
 export type RunSource = { id: string } & Partial<ConversationRun>

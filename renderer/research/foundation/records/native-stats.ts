@@ -9,7 +9,7 @@ export const MESSAGE_COUNTS = [
 
 export type NativeTokens = Record<(typeof TOKEN_COUNTS)[number], number>
 
-/** What the agent runtime counts of its own session, from that session's start: it may span several runs. */
+/** The agent runtime's cumulative statistics for its own session, which may span several runs. */
 export interface NativeSessionStats extends Record<(typeof MESSAGE_COUNTS)[number], number> {
   sessionId: string
   tokens: NativeTokens
@@ -22,7 +22,7 @@ export interface NativeSessionStats extends Record<(typeof MESSAGE_COUNTS)[numbe
 
 export interface NativeEvent {
   phase: 'baseline' | 'update' | 'final'
-  /** As the runtime gave them; absent when it could not. */
+  /** Raw statistics from the runtime; absent when it could not collect them. */
   stats?: unknown
   error?: string
   collected_at?: string

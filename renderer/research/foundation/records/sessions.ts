@@ -1,6 +1,6 @@
 import type { ProcessItem, RunSource, TimelineBlock } from './conversation-run'
 
-/** The records of the sessions API as far as the client reads them. */
+/** Records of the sessions API, limited to the fields that the client reads. */
 
 export interface ResearchSession {
   id: string
@@ -8,7 +8,7 @@ export interface ResearchSession {
   pinned: boolean
   active_run_id: string | null
   current_path_id: string | null
-  /** Another value means that the turns held here are no longer the session's. */
+  /** When it changes, the loaded turns are stale. */
   path_revision: string
   activity?: SessionActivity
   updated_at: string
@@ -18,7 +18,7 @@ export interface ResearchSession {
 export interface SessionActivity {
   /** Absent counts as idle. */
   state?: 'running' | 'queued' | 'awaiting_approval' | 'idle'
-  /** Of two activities of a session the higher one counts. */
+  /** The higher revision wins. */
   revision?: number
   /** Number of the latest finished logical turn, and of the latest that the user has seen. */
   completion_seq?: number
@@ -74,7 +74,7 @@ export interface ConversationMessage {
   event_seq?: number | null
   created_at?: string
   can_edit?: boolean
-  /** "unverified" until the session's context was asked. */
+  /** "unverified" until checked against the session's context. */
   edit_capability_state?: string
   inherited_partial?: boolean
   workspace_references?: readonly WorkspaceReference[]
@@ -88,7 +88,7 @@ export interface ConversationTurn {
   messages: readonly ConversationMessage[]
   runs: readonly RunSource[]
   feedback?: readonly { run_id?: string; message_id?: string; rating?: Rating | null }[]
-  /** Asks for the turns older than this one. */
+  /** Cursor for the turns older than this one. */
   before_cursor?: string | null
 }
 
@@ -100,7 +100,7 @@ export interface TurnPage {
 export type Rating = 'up' | 'down'
 
 export interface SessionContext {
-  /** "recovering", "recovery_required" and "unavailable" hold back steering and compaction. */
+  /** "recovering", "recovery_required" and "unavailable" block steering and compaction. */
   state: string
   revision: number
   reason?: string | null
@@ -110,7 +110,7 @@ export interface SessionContext {
 
 export interface ContextJob {
   id: string
-  /** "completed" and "failed" end it. */
+  /** "completed" and "failed" are final. */
   status: string
   error?: string | { code?: string; message?: string } | null
   error_code?: string | null

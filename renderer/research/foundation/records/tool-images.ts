@@ -7,7 +7,7 @@ export const IMAGE_ERRORS = [
   'native_image_save_failed',
 ] as const
 
-/** An image that a tool call made; its bytes stay with the service. */
+/** An image produced by a tool call; the service stores its bytes. */
 export interface StoredToolImage {
   content_index: number
   image_id: string
@@ -15,7 +15,7 @@ export interface StoredToolImage {
   size_bytes: number
 }
 
-/** Stands for images that the service could not keep. */
+/** A placeholder for images that the service could not store. */
 export interface ToolImageMarker {
   content_index: number
   error_code: (typeof IMAGE_ERRORS)[number]

@@ -21,12 +21,12 @@ export interface ModelInfo {
   name: string
   context_window?: number
   max_output_tokens?: number
-  /** "context_budget" or another word. */
+  /** For example "context_budget". */
   output_limit_kind?: string
   input_modalities?: readonly string[]
-  /** Absent for a model that does not think. */
+  /** Absent for models without thinking. */
   thinking?: { levels: readonly string[]; default: string } | null
   display_pricing?: object | null
-  /** What one unit of the display price is in Credits. */
+  /** Credits per unit of the display price. */
   display_price_to_compute?: string | null
 }

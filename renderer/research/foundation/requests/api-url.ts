@@ -1,7 +1,7 @@
 import { embedModeState } from '@/renderer/shell/embed-mode'
 import { isOverseasBuild } from '../edition'
 
-/** All of this is read anew for each request: the host may set the origin at any time. */
+/** Read on every request, because the host may set the origin at any time. */
 export function withApiOrigin(path: string): string {
   const origin = embedModeState.apiOrigin
   return origin ? `${origin.replace(/\/$/, '')}/${path.replace(/^\//, '')}` : path
@@ -15,7 +15,7 @@ export function researchApiBase(): string {
 
 export const apiUrl = (path: string): string => `${researchApiBase()}/${path.replace(/^\/+/, '')}`
 
-/** Where the user comes back to after a visit to the web site: this page when it lives there, else the site's own. */
+/** The return URL after a visit to the web site: this page if the site hosts it, otherwise the site's research app. */
 export function researchAppUrl(pageUrl: string = window.location.href): string {
   const isWeb = ({ protocol }: URL) => protocol === 'http:' || protocol === 'https:'
   const page = new URL(pageUrl)

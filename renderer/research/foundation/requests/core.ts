@@ -8,12 +8,12 @@ export function readToken(): string | null {
   try {
     return localStorage.getItem(STORAGE_KEYS.token) || null
   } catch {
-    // Storage that cannot be read holds no login.
+    // Unreadable storage means no token.
     return null
   }
 }
 
-/** The given fields, with the stored token as it is. */
+/** The given headers plus the raw stored token. */
 export function authHeaders(fields?: HeadersInit): Headers {
   const headers = new Headers(fields)
   const token = readToken()
@@ -21,7 +21,7 @@ export function authHeaders(fields?: HeadersInit): Headers {
   return headers
 }
 
-/** Tells the research app to sign out, unless another login has taken the place of the refused one. */
+/** Signs the research app out, unless the rejected token has been replaced since. */
 export function emitAuthRequired(sentToken: string | null): void {
   if (readToken() === sentToken) window.dispatchEvent(new Event('yune-auth-required'))
 }
@@ -32,7 +32,7 @@ const clientError = (code: string, fallback: string) =>
 /** For a successful response whose body has the wrong shape. */
 export const invalidResponseError = (): ApiError => clientError('invalid_response', apiMessage('invalid_response'))
 
-/** The answer, whatever its status. */
+/** Resolves with the response, whatever its status. */
 export async function safeFetch(
   url: string,
   init?: RequestInit,
@@ -67,13 +67,13 @@ async function readPayload(response: Response): Promise<unknown> {
     text = await response.text()
   } catch (error) {
     if (isAbortError(error)) throw error
-    // The status alone still tells enough.
+    // The status alone is enough for a message.
     return undefined
   }
   try {
     return JSON.parse(text) as unknown
   } catch {
-    // A proxy's page, for example.
+    // For example a proxy's error page.
     return text
   }
 }

@@ -7,7 +7,7 @@ export class AuthRequestTimeoutError extends Error {
   }
 }
 
-/** Fails when the request takes too long or its caller gives up; either way the request is cancelled. */
+/** Rejects and cancels the request on timeout or when the caller aborts. */
 export async function withDeadline<T>(
   task: (signal: AbortSignal) => Promise<T>,
   signal: AbortSignal | undefined,
@@ -33,6 +33,6 @@ export async function withDeadline<T>(
   }
 }
 
-/** For the checks of the start-up, which must not wait for ever. */
+/** For start-up checks, which must not hang. */
 export const withAuthTimeout = <T>(task: (signal: AbortSignal) => Promise<T>, signal?: AbortSignal): Promise<T> =>
   withDeadline(task, signal, () => new AuthRequestTimeoutError())

@@ -16,7 +16,7 @@ import {
 
 export interface RequestOptions {
   method?: string
-  /** A JSON text. */
+  /** A JSON string. */
   body?: string
   headers?: HeadersInit
   signal?: AbortSignal
@@ -34,14 +34,14 @@ function withAuth({ method = 'GET', body, headers, signal }: RequestOptions): Re
   return { method, body, signal, credentials: 'same-origin', headers: sent }
 }
 
-/** The answer to a request of the stored login. It is dropped when another login has taken its place meanwhile. */
+/** Fetches with the stored token. The response is discarded if the token changed in the meantime. */
 export async function fetchForLogin(path: string, options: RequestOptions, fallback: string): Promise<Response> {
   const token = readToken()
   const response = await safeFetch(apiUrl(path), withAuth(options), fallback)
   options.signal?.throwIfAborted()
   if (readToken() !== token) throw tokenChangedError()
   if (response.status !== 401) return response
-  // The start-up asks here whether the login is still good and settles the answer itself.
+  // The start-up uses this path to check the token and handles a 401 itself.
   if (!path.endsWith('/auth/me')) emitAuthRequired(token)
   throw new UnauthorizedError()
 }
@@ -71,7 +71,7 @@ export async function factorsRequest<T = unknown>(path: string, options: Request
   return readResponseBody<T>(response, FACTOR_TEXTS.fallback)
 }
 
-/** With `retryLiveResult` it waits for the results of a running backtest that the service cannot read yet. */
+/** With `retryLiveResult`, retries while a running backtest's results are not readable yet. */
 export async function strategiesRequest<T = unknown>(
   path: string,
   { retryLiveResult = false, ...options }: RequestOptions & { retryLiveResult?: boolean } = {},
@@ -115,7 +115,7 @@ export const publicFactorAnalysisRequest = <T = unknown>(shareToken: string, sig
 export const publicBacktestRequest = <T = unknown>(shareToken: string, query = '', signal?: AbortSignal): Promise<T> =>
   publicRequest(`public/strategy-backtests/${encodeURIComponent(shareToken)}${query}`, STRATEGY_TEXTS, signal)
 
-/** What everyone with the link may read: nothing of the visitor travels along. */
+/** Public share links: no token, cookies or referrer are sent. */
 async function publicRequest<T>(path: string, texts: MessageOptions, signal?: AbortSignal): Promise<T> {
   const response = await safeFetch(
     apiUrl(path),

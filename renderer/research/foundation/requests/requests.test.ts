@@ -32,7 +32,7 @@ const failureOf = (request: Promise<unknown>) =>
     (error: { name: string; message: string; status?: number; payload?: unknown }) => error,
   )
 
-test('one slash stands at each joint of an address, whoever set its base', () => {
+test('URL parts are joined with exactly one slash, whatever the base', () => {
   embedModeState.apiOrigin = 'https://site.example/'
   expect(apiUrl('//sessions?limit=30')).toBe('https://site.example/velkoApi/yune/api/sessions?limit=30')
   embedModeState.apiBaseOverride = 'https://other.example/base/'
@@ -50,7 +50,7 @@ test.each([
   expect(researchAppUrl(from)).toBe(to)
 })
 
-test('a request carries the stored login and nothing that the caller put in its place', async () => {
+test("a request sends the stored token, overriding the caller's header", async () => {
   always(200, { ok: 1 })
   await factorsRequest('factors', { headers: { authorization: 'other', 'X-Trace': '7' } })
   page.storage.set('token', '')
@@ -60,7 +60,7 @@ test('a request carries the stored login and nothing that the caller put in its 
   expect(second).not.toHaveProperty('authorization')
 })
 
-test('a refused login signs out once, but neither for the start-up check nor after another login', async () => {
+test('a 401 signs out once, except for the start-up check or after a token change', async () => {
   always(401)
   for (const request of [sessionsRequest, factorsRequest, strategiesRequest]) {
     expect(await failureOf(request('/anything'))).toMatchObject({ name: 'UnauthorizedError', message: '登录已失效' })
@@ -100,7 +100,7 @@ test.each([
   else expect(error.message).toBe('请等待当前任务和消息队列处理完成，再执行此操作。')
 })
 
-test('what no answer or an unreadable one leads to', async () => {
+test('network failures and unreadable responses', async () => {
   const fallback = '因子请求失败，请稍后重试。'
   respond = (_request, response) => response.end('<html>')
   expect(await failureOf(factorsRequest('factors'))).toMatchObject({
@@ -117,7 +117,7 @@ test('what no answer or an unreadable one leads to', async () => {
   expect(await factorsRequest('factors/f1', { method: 'DELETE' })).toBeUndefined()
 })
 
-test('an abort passes through as it is', async () => {
+test('an abort is rethrown unchanged', async () => {
   const caller = new AbortController()
   respond = () => caller.abort()
   const request = failureOf(strategiesRequest('strategies', { signal: caller.signal }))
@@ -125,7 +125,7 @@ test('an abort passes through as it is', async () => {
   await expect(abortableDelay(1000, caller.signal)).rejects.toBe(caller.signal.reason)
 })
 
-test('results of a running backtest are waited for, three times and not too long', async () => {
+test('live backtest results are retried three times, with a capped delay', async () => {
   const later = { error_code: 'LIVE_RESULT_UNAVAILABLE' }
   always(503, later, { 'Retry-After': '0' })
   expect(await failureOf(strategiesRequest('strategy-backtests/b', { retryLiveResult: true }))).toMatchObject({
@@ -151,7 +151,7 @@ test('results of a running backtest are waited for, three times and not too long
   expect((await waiting).message).toBe('left the page')
 })
 
-test('a shared result is read as a stranger reads it', async () => {
+test('a shared result is requested without credentials', async () => {
   always(401, { message: 'x' })
   expect(await failureOf(publicFactorAnalysisRequest('a/b'))).toMatchObject({ name: 'ApiError', status: 401 })
   expect(page.signOuts()).toBe(0)

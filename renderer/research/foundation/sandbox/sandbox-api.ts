@@ -25,7 +25,7 @@ export const sandboxApi = {
     return { ...info, idle_seconds: shownIdleSeconds(info.idle_seconds) }
   },
 
-  /** Asks for a start ahead of use. Callers need not know whether it worked. */
+  /** Starts the sandbox ahead of use. Callers may ignore a failure. */
   async prewarm(request: { session_id?: string } = {}): Promise<{ accepted: true }> {
     const result = await sandboxRequest('/sandbox/prewarm', { method: 'POST', body: JSON.stringify(request) })
     if (!isPlainObject(result) || result.accepted !== true) throw new Error(INVALID_RESPONSE)

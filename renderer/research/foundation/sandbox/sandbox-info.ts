@@ -15,7 +15,7 @@ export interface SandboxInfo {
   /** How long the sandbox may stay idle before it is closed. */
   idle_seconds: number
   idle_deadline_at: string | null
-  /** The service's clock when it answered. */
+  /** The service's clock at response time. */
   server_time: string
   billing: {
     mode: (typeof BILLING_MODES)[number]

@@ -55,7 +55,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('the shortest idle time that is shown is a minute', async () => {
+test('the displayed idle time is at least a minute', async () => {
   result = (response) => sendJson(response, 200, info)
   expect(await sandboxApi.get()).toEqual({ ...info, idle_seconds: 60 })
   await expect(sandboxApi.updateIdleSeconds(59)).rejects.toThrow('空闲时间必须是 60 到 3600 秒的整数。')
@@ -63,7 +63,7 @@ test('the shortest idle time that is shown is a minute', async () => {
   expect(server.requests.map(({ method, body }) => method + body)).toEqual(['GET', 'PUT{"idle_seconds":3600}'])
 })
 
-test('an answer that is none is refused', async () => {
+test('a malformed response is rejected', async () => {
   result = (response) => sendJson(response, 200, { accepted: 'yes' })
   await expect(sandboxApi.prewarm({ session_id: undefined })).rejects.toThrow('沙箱响应格式无效。')
   expect(server.requests[0].body).toBe('{}')
@@ -71,7 +71,7 @@ test('an answer that is none is refused', async () => {
   await expect(sandboxApi.get()).rejects.toMatchObject({ status: 504, message: '沙箱请求超时，请稍后重试。' })
 })
 
-test('ids are random UUIDs, also where the page offers no ready ones', () => {
+test('ids are random UUIDs, even without randomUUID', () => {
   const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/
   expect(randomUuid()).toMatch(uuid)
   const getRandomValues = crypto.getRandomValues.bind(crypto)

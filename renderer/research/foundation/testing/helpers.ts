@@ -1,10 +1,10 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { vi } from 'vitest'
-// Vue looks for a real document once, when it is loaded.
+// Vue checks for a real document once, on load.
 import 'vue'
 
-/** A page's local or session storage over a map that the test can look into. */
+/** A Storage backed by a map that the test can inspect. */
 export const storageOver = (entries: Map<string, string>) => ({
   getItem: (key: string) => entries.get(key) ?? null,
   setItem: (key: string, value: string) => void entries.set(key, value),
@@ -15,7 +15,7 @@ export const storageOver = (entries: Map<string, string>) => ({
   },
 })
 
-/** The few things of a page that the foundation touches, for tests in Node. */
+/** Stubs the browser globals that the foundation uses, for tests in Node. */
 export function stubPage(stored: Record<string, string> = {}) {
   const storage = new Map(Object.entries(stored))
   const localStorage = storageOver(storage)
@@ -36,7 +36,7 @@ export interface SeenRequest {
   body: string
 }
 
-/** A real server on a port of its own; the answer to each request is the test's. */
+/** A real HTTP server on a free port; the test provides the handler. */
 export async function startServer(respond: (request: SeenRequest, response: ServerResponse) => void) {
   const requests: SeenRequest[] = []
   const server = createServer((incoming, response) => {

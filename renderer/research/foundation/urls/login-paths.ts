@@ -9,7 +9,9 @@ const CONTROL_OR_BACKSLASH = /[\u0000-\u001f\u007f\\]/
 export const LOGIN_PATH = `/auth/login${returnTo}`
 export const REGISTER_PATH = `/auth/register${returnTo}`
 
-/** A path of the web site itself that leads back to the research app; anything else becomes the usual login path. */
+/**
+ * Accepts only a site-relative path that leads back to the research app; anything else gives the default login path.
+ */
 export function normalizeLoginPath(value: unknown): string {
   const text = String(value ?? '')
   if (CONTROL_OR_BACKSLASH.test(text) || !/^\/(?!\/)/.test(text)) return LOGIN_PATH
@@ -17,7 +19,7 @@ export function normalizeLoginPath(value: unknown): string {
   try {
     url = new URL(text, PLACEHOLDER_ORIGIN)
   } catch {
-    // Not an address at all.
+    // Not a valid URL.
     return LOGIN_PATH
   }
   if (url.origin !== PLACEHOLDER_ORIGIN) return LOGIN_PATH

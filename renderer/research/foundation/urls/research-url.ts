@@ -2,12 +2,12 @@ export type ResearchPage = 'chat' | 'market' | 'profile' | 'factors' | 'strategi
 export type LibraryPage = 'factors' | 'strategies'
 export type FactorView = (typeof FACTOR_VIEWS)[number]
 
-/** What the app's own address says: the page, the conversation and, in a library, the open item. */
+/** The state encoded in the app's URL: the page, the conversation and, in a library, the open item. */
 export interface ResearchUrlState {
   page: ResearchPage
   sessionId: string | null
   draftId: string | null
-  /** The path asks for a conversation, but names none that can be opened. */
+  /** The path is a conversation path with an invalid id. */
   invalidSessionPath: boolean
   libraryId?: string
   factorView?: FactorView
@@ -17,17 +17,17 @@ export interface ResearchUrlState {
 const FACTOR_VIEWS = ['code', 'analyses', 'history', 'versions', 'tuning'] as const
 const CONTROL_CHARACTER = /[\u0000-\u001f\u007f-\u009f]/
 
-/** Relative texts are read against it; it never becomes part of a result. */
+/** A base for parsing relative URLs; it never appears in a result. */
 export const PLACEHOLDER_ORIGIN = 'https://research.invalid'
 
-/** Query members by which older addresses named the open item. */
+/** Query parameters that older URLs used for the open item. */
 export const LEGACY_LIBRARY_QUERY_KEYS: Record<LibraryPage, string> = { factors: 'factor', strategies: 'strategy' }
 
 export const normalizeBasePath = (base?: string): string => `/${base?.trim() ?? ''}/`.replace(/\/+/g, '/')
 
 export const toResearchUrl = (url: URL | string): URL => new URL(url, PLACEHOLDER_ORIGIN)
 
-/** The path below the base: empty for the base itself, nothing for a path outside it. */
+/** The path after the base: empty for the base itself, no value for a path outside it. */
 export function pathAfterBase(path: string, base: string): string | null {
   if (base !== '/' && path === base.slice(0, -1)) return ''
   return path.startsWith(base) ? path.slice(base.length) : null
@@ -44,7 +44,7 @@ export function pageOfPath(relativePath: string | null): ResearchPage {
   return path === 'strategy' ? 'strategies' : 'chat'
 }
 
-/** An id from a path, unless it could stand for more than one segment. */
+/** Decodes an id from a path, unless it could span more than one segment. */
 export function decodeSingleSegment(text: string): string | null {
   const segment = text.replace(/\/$/, '')
   if (segment === '' || segment.includes('/')) return null
@@ -52,7 +52,7 @@ export function decodeSingleSegment(text: string): string | null {
     const decoded = decodeURIComponent(segment)
     return /[/\\]/.test(decoded) || CONTROL_CHARACTER.test(decoded) ? null : decoded
   } catch {
-    // Broken percent-encoding names nothing.
+    // Invalid percent-encoding.
     return null
   }
 }
@@ -112,7 +112,7 @@ function libraryItemOf(url: URL, path: string, library: LibraryPage): string | n
     : decodeSingleSegment(item)
 }
 
-/** The present page with another conversation selected, or none. */
+/** The current page with another conversation selected, or none. */
 export function sessionUrl(href: URL | string, sessionId: string | null, basePath?: string): string {
   const url = toResearchUrl(href)
   const base = normalizeBasePath(basePath)
@@ -158,7 +158,7 @@ export function libraryUrl(
   return relativeHref(url)
 }
 
-/** A conversation that has not been sent yet. */
+/** The URL of a new, unsent conversation. */
 export function draftUrl(href: URL | string, draftId: string, basePath?: string): string {
   const url = toResearchUrl(href)
   const base = normalizeBasePath(basePath)

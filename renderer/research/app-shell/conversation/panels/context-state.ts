@@ -6,7 +6,7 @@ const ACTIVE_JOB = ['pending', 'running', 'queued', 'retry', 'retryable']
 export const isJobActive = (job: ContextJob | null | undefined): boolean =>
   Boolean(job) && ACTIVE_JOB.includes(job!.status)
 
-/** Why the context of the conversation is not at hand. */
+/** Why the conversation's context is unavailable. */
 export function contextFailure({ job, reason }: SessionContext, error: string): string {
   if (error) return error
   const failure = job?.error

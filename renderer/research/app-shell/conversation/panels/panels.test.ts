@@ -24,7 +24,7 @@ test.each([
     queue,
     { isOpen: true, status: '已拒绝', refusal: expect.any(String), statusHint: '会话路径已变化，请取消此条后重新发送' },
   ],
-])('a waiting message offers what its state allows: %#', (message, within, item) => {
+])('a queued message offers the actions its status allows: %#', (message, within, item) => {
   expect(queueItem(message, within)).toMatchObject(item)
 })
 
@@ -44,7 +44,7 @@ test('an unsent steering message cannot go to a run that has ended', () => {
   })
 })
 
-test('the most exact reason for a lost context is told', () => {
+test('the most specific reason for a lost context is shown', () => {
   const job = { id: 'j', status: 'failed', error: { code: 'WORKSPACE_GRANT_REJECTED', message: 'x' } }
   const context = { state: 'recovery_required', revision: 1, reason: 'unknown', job }
   expect(contextFailure(context, '')).toBe('工作区执行许可已失效，本轮已停止。')
@@ -55,6 +55,6 @@ test.each([
   [30, 0.5],
   [56, 1],
   [4, 0],
-])('%s pixels above its end a text fades by %s', (left, bottom) => {
+])('%s pixels from the end, the fade is %s', (left, bottom) => {
   expect(scrollFade({ scrollTop: 500 - left, scrollHeight: 700, clientHeight: 200 }).bottom).toBe(bottom)
 })

@@ -14,18 +14,18 @@ const STATUS_TEXTS: Record<string, string> = {
 
 export interface QueueItem {
   message: QueuedMessage
-  /** Why the service did not take it. */
+  /** Why the service rejected it. */
   refusal?: string
   status?: string
   statusHint?: string
-  /** It still belongs to the user. */
+  /** The user can still edit or cancel it. */
   isOpen: boolean
   canSteer: boolean
   isScheduled: boolean
   isSteering: boolean
 }
 
-/** What the queue says and offers of one waiting message. */
+/** Label and actions of one queued message. */
 export function queueItem(message: QueuedMessage, { active_run_id }: SessionQueue): QueueItem {
   const { status, error_code, delivery_mode, source } = message
   const isScheduled = source === 'schedule'

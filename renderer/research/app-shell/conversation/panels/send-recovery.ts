@@ -1,10 +1,10 @@
 import type { MessageSnapshot } from '@/renderer/research/conversation-engine/session/contract'
 
 export interface RecoverySituation {
-  /** The composer holds something that a restored message would cover. */
+  /** Restoring a message would overwrite the composer's content. */
   hasDraft: boolean
   sending: boolean
-  /** The message would have begun the conversation. */
+  /** It was the conversation's first message. */
   draftStart: boolean
   currentRunId?: string | null
 }

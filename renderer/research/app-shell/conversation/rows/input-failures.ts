@@ -8,11 +8,11 @@ function isStored(key: string): boolean {
   try {
     return sessionStorage.getItem(key) === '1'
   } catch {
-    return false // Without storage the notice comes back with the next page.
+    return false // Without storage the notice reappears after a reload.
   }
 }
 
-/** Notices about answers that did not reach the agent, and which of them the user has closed. */
+/** Tracks which notices about undelivered answers the user has dismissed. */
 export function createInputFailures(userId: () => string) {
   const dismissed = reactive(new Set<string>())
   return {
@@ -26,7 +26,7 @@ export function createInputFailures(userId: () => string) {
       try {
         sessionStorage.setItem(key, '1')
       } catch {
-        // The set above holds for as long as the page lives.
+        // The in-memory set still applies until the page reloads.
       }
     },
   }

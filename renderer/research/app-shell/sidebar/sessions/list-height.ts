@@ -14,13 +14,13 @@ export function readListHeight(): number {
 
 export const writeListHeight = (height: number): void => writeSetting(KEY, String(height))
 
-/** On a low window the list may take a third of it. */
+/** In a short window the list may take a third of the height. */
 export const shortWindowListLimit = (): number =>
   window.matchMedia('(max-height: 37.5rem)').matches
     ? Math.min(LIST_HEIGHT.max, window.innerHeight * 0.34)
     : LIST_HEIGHT.max
 
-/** What the sidebar's other entries leave for the list. */
+/** The height that the sidebar's other entries leave for the list. */
 export function sidebarHistorySpaceLimit(element: Element): number {
   const navigation = element.closest('.sidebar-navigation')
   const wrapper = element.closest('.sidebar-history-space')

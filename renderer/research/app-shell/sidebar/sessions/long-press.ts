@@ -12,12 +12,12 @@ interface Press {
   hasFired: boolean
 }
 
-/** A finger held on a row opens its menu; lifting it then does not open the row as well. */
+/** A long press opens a row's menu; releasing it does not also open the row. */
 export function createLongPress({ onLongPress }: LongPressOptions) {
   let press: Press | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
   let releaseTimer: ReturnType<typeof setTimeout> | undefined
-  /** The next click on this row belongs to the press. */
+  /** The next click on this row is part of the press. */
   let suppressedId = ''
 
   function end(): void {
@@ -64,13 +64,13 @@ export function createLongPress({ onLongPress }: LongPressOptions) {
     onPointermove,
     onPointerup,
     onPointercancel,
-    /** True when the click is only the end of a press. */
+    /** True when the click only ends a long press. */
     takesClick(id: string): boolean {
       const isTaken = suppressedId === id
       suppressedId = ''
       return isTaken
     },
-    /** The system may ask for a menu of its own after a press that has opened one. */
+    /** The OS may fire its own context menu event after a long press. */
     hasFired: () => Boolean(press?.hasFired) || suppressedId !== '',
     dispose(): void {
       end()

@@ -36,8 +36,8 @@ test('pinned first, then today, then month by month, each newest first', () => {
 })
 
 test.each<[string, SessionActivity | undefined, string | undefined]>([
-  ['at work', { state: 'running' }, 'running'],
-  ['at work, as far as is known', undefined, 'running'],
+  ['running', { state: 'running' }, 'running'],
+  ['with an active run but no activity', undefined, 'running'],
   ['queued', { state: 'queued' }, undefined],
   ['done', { completion_seq: 2, last_completion: { status: 'completed', root_turn_id: 'r' } }, 'completed'],
   ['failed', { completion_seq: 2, last_completion: { status: 'failed', root_turn_id: 'r' } }, 'failed'],

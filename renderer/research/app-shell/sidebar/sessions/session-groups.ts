@@ -47,7 +47,7 @@ export interface SessionBadge {
   description: string
 }
 
-/** A conversation at work, or one whose last outcome the user has not seen. */
+/** Marks a running conversation, or one with an unread result. */
 export function sessionActivityBadge({ activity, active_run_id }: ResearchSession, t: Translate): SessionBadge | null {
   if (activity ? activity.state === 'running' : active_run_id) {
     return {

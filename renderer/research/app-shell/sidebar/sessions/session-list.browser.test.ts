@@ -53,7 +53,7 @@ const row = (title: string) => page.getByRole('button', { name: `打开会话 ${
 const item = (name: string) => page.getByRole('menuitem', { name })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
-test('a batch stops at the conversation that cannot be deleted, and says why', async () => {
+test('a batch delete stops at the first failure and shows the reason', async () => {
   const onDelete = vi.fn(async (id: string) => {
     if (id === 's1') throw new Error('会话正在运行')
   })
@@ -68,7 +68,7 @@ test('a batch stops at the conversation that cannot be deleted, and says why', a
   await expect.element(page.getByText('已选 3 项')).toBeVisible()
 })
 
-test('a row menu works by keyboard; while an action runs there is no second one', async () => {
+test('a row menu works by keyboard and runs one action at a time', async () => {
   let finish = () => {}
   const onRename = vi.fn(() => new Promise<void>((resolve) => (finish = resolve)))
   const { onPin } = show({ onRename })
@@ -87,7 +87,7 @@ test('a row menu works by keyboard; while an action runs there is no second one'
   expect(onPin).toHaveBeenCalledExactlyOnceWith('s2', true)
 })
 
-test('the search sends what it shows, and Escape gives it up', async () => {
+test('the search submits its text, and Escape clears it', async () => {
   const { onSearch } = show()
   await button('展开会话搜索').click()
   await page.getByRole('textbox', { name: '搜索会话' }).fill('长'.repeat(250))
@@ -97,7 +97,7 @@ test('the search sends what it shows, and Escape gives it up', async () => {
   await expect.element(button('展开会话搜索')).toHaveFocus()
 })
 
-test('the next page is asked for once for each length', async () => {
+test('the next page is requested once per list length', async () => {
   const props = show({ sessions: sessions(60), hasMore: true })
   const list = document.querySelector('.session-list .viewport')!
   for (const top of [9999, 0, 9999]) {
@@ -111,7 +111,7 @@ test('the next page is asked for once for each length', async () => {
   await vi.waitFor(() => expect(props.onMore).toHaveBeenCalledTimes(2))
 })
 
-test('the sidebar folds, remembers it, and shows the conversations beside its rail', async () => {
+test('the sidebar collapses, remembers it, and shows the conversations in a flyout', async () => {
   const { onOpen } = show()
   const handle = page.getByRole('separator', { name: '调整侧栏宽度' })
   ;(handle.element() as HTMLElement).focus()

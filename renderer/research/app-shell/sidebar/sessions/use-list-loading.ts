@@ -3,7 +3,7 @@ import type { SessionListProps } from '../contract'
 
 const NEAR_END_PX = 24
 
-/** Reads the next page when the end comes near, or when the list does not fill its box, once for each length. */
+/** Loads the next page near the end of the list or when it does not fill its box, once per list length. */
 export function useListLoading(
   props: Readonly<SessionListProps>,
   viewport: Readonly<Ref<HTMLElement | null>>,

@@ -8,7 +8,7 @@ import {
   writeListHeight,
 } from './list-height'
 
-/** The list's height, and the handle that changes it. */
+/** The list's height and its resize handle. */
 export function useListResize(list: Readonly<Ref<HTMLElement | null>>) {
   const height = ref(readListHeight())
   let drag: { pointerId: number; y: number; height: number; top: number } | null = null
@@ -41,7 +41,7 @@ export function useListResize(list: Readonly<Ref<HTMLElement | null>>) {
   const reset = () => set(LIST_HEIGHT.usual)
 
   function onKeydown(event: KeyboardEvent): void {
-    // At its usual height the list may be given more room than that.
+    // At its default height the list may grow beyond it.
     const shown = height.value === LIST_HEIGHT.usual ? list.value!.offsetHeight : height.value
     const next = {
       Home: LIST_HEIGHT.min,

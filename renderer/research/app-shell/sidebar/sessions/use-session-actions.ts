@@ -5,7 +5,7 @@ import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs, type FeedbackController } from '@/renderer/research/foundation/kit'
 import type { SessionListProps } from '../contract'
 
-/** What the user does to conversations, one action at a time; a failure shows above the list. */
+/** Session actions, one at a time; errors are shown above the list. */
 export function useSessionActions(
   props: Readonly<SessionListProps>,
   feedback: FeedbackController,
@@ -83,7 +83,7 @@ export function useSessionActions(
     }
   }
 
-  /** True when all of them are gone. */
+  /** True when all of them were deleted. */
   async function remove(sessions: readonly ResearchSession[], isBatch = false): Promise<boolean> {
     if (sessions.length === 0 || state.busyId) return false
     const isConfirmed = await withDialogOpen(() =>

@@ -11,7 +11,7 @@ interface Point {
   y: number
 }
 
-/** The menu of a row: by the secondary button, by key, or by a finger held on it. */
+/** A row's context menu, opened by right click, keyboard or long press. */
 export function useSessionMenu(
   props: Readonly<SessionListProps>,
   { state, rename, clone, pin, remove }: ReturnType<typeof useSessionActions>,
@@ -74,7 +74,7 @@ export function useSessionMenu(
     openId,
     press,
     close,
-    /** The system asks for a menu of its own after a press that has opened one. */
+    /** The OS fires its own context menu event after a long press. */
     onWanted: (session: ResearchSession, button: HTMLElement, at?: Point) =>
       press.hasFired() || open(session, button, at),
   }

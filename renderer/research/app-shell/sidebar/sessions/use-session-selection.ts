@@ -1,13 +1,13 @@
 import { computed, nextTick, shallowRef, type Ref } from 'vue'
 import type { SessionGroup } from './session-groups'
 
-/** Several conversations, chosen to be deleted together; null while rows open as usual. */
+/** Conversations selected for deletion; null outside selection mode. */
 export function useSessionSelection(groups: Readonly<Ref<SessionGroup[]>>, list: Readonly<Ref<HTMLElement | null>>) {
   const selection = shallowRef<ReadonlySet<string> | null>(null)
   const selected = computed(() =>
     groups.value.flatMap(({ sessions }) => sessions).filter(({ id }) => selection.value?.has(id)),
   )
-  /** The group whose heading offers the choice. */
+  /** The group whose heading started the selection. */
   const groupKey = computed(
     () => (groups.value.find(({ key }) => key !== 'pinned' && key !== 'unknown') ?? groups.value[0])?.key,
   )

@@ -5,7 +5,7 @@ import { workspaceRelativePath } from '../workspace-path'
 export interface ImageProjection {
   /** Shown with the answer. */
   previewBlocks: TimelineBlock[]
-  /** Images that a later call replaced, and markers of images that came from a file. */
+  /** Images replaced by a later call, and markers of images that came from a file. */
   processImageBlocks: TimelineBlock[]
   /** Images that the agent looked at. */
   readImageBlocks: TimelineBlock[]

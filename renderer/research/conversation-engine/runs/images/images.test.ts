@@ -16,11 +16,11 @@ test.each<[boolean, object]>([
   [false, { ...image, error_code: marker.error_code }],
   [false, { ...image, content_index: 2 ** 31 }],
   [false, { ...marker, error_code: 'other' }],
-])('%s: %o is an image or stands for some', (isValid, value) =>
+])('%s: %o is an image or an omission marker', (isValid, value) =>
   expect(parseToolImage({ ...value, more: 1 })).toEqual(isValid ? value : undefined),
 )
 
-test('an event holds twenty images and one word of more', () => {
+test('an event keeps twenty images and one marker for the rest', () => {
   const images = Array.from({ length: 25 }, (_, at) => ({ ...image, content_index: at }))
   const event = {
     type: 'tool_images',
@@ -32,7 +32,7 @@ test('an event holds twenty images and one word of more', () => {
     expect(parseToolImages({ ...event, tool_call_id })).toBeUndefined()
 })
 
-test('a file written twice shows its latest images in the place of the first; images that were read show apart', () => {
+test('a file written twice shows its latest images at the first position; read images are shown separately', () => {
   const block = (id: string, seq: number, fields: object = {}) => ({
     id,
     seq,

@@ -17,7 +17,7 @@ export function readAttemptStatus(status: unknown): ReadAttemptStatus {
   return status === 'running' ? 'running' : 'uncertain'
 }
 
-/** The attempts that the service tells or, without them, those that the "read" calls of the timeline show. */
+/** The attempts reported by the service, or else those derived from the timeline's "read" calls. */
 export function buildImageReadAttempts(
   given: readonly unknown[] | undefined,
   runId: string,
@@ -49,7 +49,7 @@ function attemptOf(source: Record<string, unknown>, isGiven: boolean, runId: str
   }
 }
 
-/** What one more event of a "read" call tells of its attempt. */
+/** Updates an attempt from one more event of its "read" call. */
 export function upsertImageReadAttempt(
   attempts: readonly ImageReadAttempt[] = [],
   runId: string,
@@ -71,7 +71,7 @@ export function upsertImageReadAttempt(
   return last && inOrder(last, attempt) > 0 ? [...attempts, attempt].sort(inOrder) : [...attempts, attempt]
 }
 
-/** Most often the latest call is asked for. */
+/** Lookups are usually for the latest call. */
 export const findAttempt = (attempts: readonly ImageReadAttempt[], runId: string, callId: string | undefined) =>
   attempts.findLast((attempt) => attempt.run_id === runId && attempt.tool_call_id === callId)
 

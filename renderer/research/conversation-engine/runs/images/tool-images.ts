@@ -47,7 +47,7 @@ export function parseToolImages(event: unknown): ToolImagesEvent | undefined {
   return { tool_call_id, ...name, images: takeImages(images) }
 }
 
-/** The first entries up to the limit, and one marker that tells of more. */
+/** The first entries up to the limit, plus one marker for the rest. */
 function takeImages(entries: readonly unknown[]): ToolImage[] {
   const taken = new Map<number, ToolImage>()
   let count = 0

@@ -18,7 +18,7 @@ import { endRun } from './terminal-steps'
 import { addToolImages, endTool, startTool, updateTool } from './tool-steps'
 import { answer, endMessage, startMessage, think } from './writing-steps'
 
-/** A step gives false when the event had nothing to say: then nothing else is reckoned anew either. */
+/** A step returns false when the event changed nothing, which also skips recomputing derived fields. */
 const STEPS: Record<string, (draft: RunDraft) => void | false> = {
   started: (draft) => draft.setStage(draft.event.pi_reused ? 'waiting_model' : 'starting_pi'),
   assistant_message_start: startMessage,
@@ -47,8 +47,8 @@ const STEPS: Record<string, (draft: RunDraft) => void | false> = {
 }
 
 /**
- * Folds one event into the record of its run. An event that changes nothing gives the very same record; every other one,
- * also of a type that only others read, gives a new record that shares what did not change.
+ * Applies one event to its run. An event that changes nothing returns the same object; any other, including types
+ * handled elsewhere, returns a new record that shares the unchanged parts.
  */
 export function applyRunEvent(run: ConversationRun, event: ConversationRunEvent, now = Date.now()): ConversationRun {
   if (event.type === 'stage' && isPlainObject(event.stage)) return takeStage(run, event.stage)
@@ -63,7 +63,7 @@ export function applyRunEvent(run: ConversationRun, event: ConversationRunEvent,
   return draft.finish()
 }
 
-/** The service's own stages carry no number: their time tells which is newer. */
+/** Stage events have no sequence number, so they are ordered by time. */
 function takeStage(run: ConversationRun, stage: NonNullable<ConversationRun['stage']>): ConversationRun {
   if (isTerminalRunStatus(run.status)) return run
   const next = timeOf(stage.at)

@@ -2,17 +2,17 @@ import type { ProcessItem, TimelineBlock } from '@/renderer/research/foundation/
 
 type Block = ProcessItem | TimelineBlock
 
-/** Answers what every event asks, so that an event costs the same however long its run has grown. */
+/** An index for per-event lookups, so that an event's cost does not grow with the run's length. */
 interface Index {
   places: Map<string, number>
   running: Set<string>
   /** Block ids of each assistant message, and of the images of each tool call, in timeline order. */
   owned: Map<string, string[]>
-  /** The blocks of every message stand by their content index. */
+  /** True when every message's blocks are sorted by content index. */
   isOrdered: boolean
 }
 
-/** The index belongs to the newest version of a list; an older version that is taken up again gets its own. */
+/** The index belongs to the newest version of a list; reusing an older version builds a new index. */
 const indexes = new WeakMap<readonly Block[], Index>()
 
 const messageKey = (messageId: string) => `message:${messageId}`
@@ -25,7 +25,7 @@ function ownerOf(block: Block): string | undefined {
     : undefined
 }
 
-/** Within its owner; images stay as they came. */
+/** Position within its owner; images keep their arrival order. */
 const contentIndexOf = (block: Block) => ('message_id' in block && block.message_id && block.content_index) || 0
 
 function createIndex(blocks: readonly Block[], isOrdered = false): Index {
@@ -44,10 +44,10 @@ function enter(index: Index, block: Block, place: number): void {
   else index.owned.set(owner, [block.id])
 }
 
-/** The blocks of one record while an event works on them. The list it began with stays as it is. */
+/** A copy-on-write view of a record's blocks while an event is applied. */
 export class BlockList<T extends Block> {
   private index: Index
-  /** What the event did so far, so that the list is copied once and at its final length. */
+  /** Pending changes, so that the list is copied only once. */
   private readonly changed = new Map<number, T>()
   private added: T[] = []
 
@@ -119,7 +119,7 @@ export class BlockList<T extends Block> {
     if (blocks.length > 0) this.replace(this.all.filter((block) => !blocks.includes(block)))
   }
 
-  /** Puts the blocks of each message, within the places they hold, in the order of the message. */
+  /** Sorts each message's blocks by content order, within the slots they occupy. */
   sortMessages(): void {
     if (this.index.isOrdered) return
     const list = [...this.all]

@@ -5,8 +5,7 @@ import type { RunDraft } from './run-draft'
 import { toolStage } from './tool-steps'
 
 /**
- * A tool's change to the workspace is tracked on its own: only this tells whether it was made. Without a word about the
- * outcome it stays uncertain.
+ * A tool's change to the workspace is tracked separately from the call. Without a reported outcome it stays uncertain.
  */
 export function startOperation(draft: RunDraft): void | false {
   const operation = enterOperation(draft)
@@ -76,7 +75,7 @@ function finished({ success, is_error, error }: Record<string, unknown>, block: 
   }
 }
 
-/** The call's item and block with what this event tells of the operation; nothing when it names none. */
+/** The call's item and block, updated with this event's operation; undefined when the event has no operation. */
 function enterOperation(draft: RunDraft) {
   const { event, seq, at, callId, process, timeline } = draft
   const operationId = filledText(event.operation_id)
@@ -99,7 +98,7 @@ function enterOperation(draft: RunDraft) {
     tool_call_id: callId,
     operation_id: operationId,
     ...(fingerprint !== undefined && { fingerprint }),
-    // Null tells that there is no such file.
+    // Null means that the file does not exist.
     ...(event.file_fingerprint !== undefined && { file_fingerprint: event.file_fingerprint }),
     ...(event.post_file_fingerprint !== undefined && { post_file_fingerprint: event.post_file_fingerprint }),
   })

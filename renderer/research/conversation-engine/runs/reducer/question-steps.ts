@@ -4,7 +4,7 @@ import { mergeToolDetail } from '../tool-detail'
 import { filledText } from '../values'
 import type { RunDraft } from './run-draft'
 
-/** What each event makes of a question's state, and of the block of the tool call that asked it. */
+/** Maps each event to the question's status and to the status of the tool call that asked it. */
 const STATES: Record<string, { state: string; status: BlockStatus }> = {
   user_input_requested: { state: 'pending', status: 'waiting_user_input' },
   user_input_answered: { state: 'answered', status: 'answered' },

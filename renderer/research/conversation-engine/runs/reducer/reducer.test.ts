@@ -15,7 +15,7 @@ const text = (message_id: string, content_index: number, delta: string): Event =
   delta,
 })
 
-describe('events that say nothing new give the same record', () => {
+describe('events that change nothing return the same record', () => {
   const running = fold([{ type: 'started' }, { type: 'stage', stage: { code: 'queued', at: second(30) } }])
   const ended = fold([{ type: 'completed' }], running)
   test.each<[string, ConversationRun, Event]>([
@@ -28,14 +28,14 @@ describe('events that say nothing new give the same record', () => {
     ['a command result after the end', ended, { type: 'command_result', seq: 9, command: 'clone' }],
   ])('%s', (_, run, event) => expect(applyRunEvent(run, event)).toBe(run))
 
-  test('but a type that only others read counts', () => {
+  test('but a type handled elsewhere still counts', () => {
     const next = applyRunEvent(running, { type: 'workspace_changed', seq: 2 })
     expect(next).toMatchObject({ last_seq: 2, timeline: running.timeline })
   })
 })
 
-describe('what the agent writes', () => {
-  test('stands in the order of its message, and thinking ends where the answer begins', () => {
+describe('agent output', () => {
+  test("follows its message's order, and thinking ends where the answer starts", () => {
     const run = fold([
       { type: 'thinking_delta', message_id: 'm1', content_index: 0, delta: 'hm' },
       text('m1', 2, 'b'),
@@ -52,13 +52,13 @@ describe('what the agent writes', () => {
     expect(run.stage?.code).toBe('answering')
   })
 
-  test('without a message id goes on in the last block until the model reports its usage', () => {
+  test('without a message id continues the last block until the model reports its usage', () => {
     const parts: Event[] = ['a', 'b'].map((delta) => ({ type: 'text_delta', delta }))
     expect(shown(fold(parts), 'id', 'content')).toEqual(['text-1 ab'])
     expect(shown(fold([parts[0], { type: 'usage' }, parts[1]]), 'id', 'content')).toEqual(['text-1 a', 'text-3 b'])
   })
 
-  test('gives way to the whole message when it ends', () => {
+  test('is replaced by the complete message when it ends', () => {
     const end = (stop_reason?: string): Event => ({
       type: 'assistant_message_end',
       message_id: 'm1',
@@ -74,7 +74,7 @@ describe('what the agent writes', () => {
     )
   })
 
-  test('can be taken up again from an older record', () => {
+  test('can be applied again to an older record', () => {
     const older = fold([text('m1', 0, 'a'), text('m1', 1, 'b')])
     const newer = fold([text('m1', 0, '!'), { type: 'assistant_message_end', message_id: 'm1', blocks: [] }], older)
     expect(newer.timeline).toEqual([])
@@ -107,7 +107,7 @@ describe('tool steps', () => {
     expect(run.process.map(({ status }) => status)).toEqual([expected.split(' ')[0]])
   })
 
-  test('without a call id an end belongs to the latest running call of that tool', () => {
+  test('without a call id, an end event closes the latest running call of that tool', () => {
     const [search, read] = ['search', 'read'].map((name): Event => ({ type: 'tool_start', name }))
     const run = fold([search, search, read, { type: 'tool_end', name: 'search', content: 'found', duration_ms: 5 }])
     expect(shown(run, 'id', 'status', 'content')).toEqual([
@@ -119,7 +119,7 @@ describe('tool steps', () => {
     expect(run.stage?.code).toBe('tool:read')
   })
 
-  test('a fetched page is told in its fixed fields only', () => {
+  test('a fetched page keeps only its fixed fields', () => {
     const fetched = {
       type: 'tool_end',
       tool_call_id: 'c1',
@@ -135,7 +135,7 @@ describe('tool steps', () => {
     expect(run.timeline[0].detail).not.toHaveProperty('output')
   })
 
-  test('images name the file that their call read, while it lies in the workspace', () => {
+  test('images name the file their call read, if it is inside the workspace', () => {
     const read = (type: string, path?: string): Event => ({
       type,
       tool_call_id: 'c1',
@@ -174,11 +174,11 @@ test.each([
   expect(run).toMatchObject({ status: type, finished_at: second(4), duration_ms: 4000 })
 })
 
-describe('sums of tokens', () => {
+describe('token totals', () => {
   const usage = (values: object): Event => ({ type: 'usage', usage: values })
   const whole = usage({ input: 10, cacheRead: 5, cacheWrite: 0, output: 3 })
 
-  test('an unknown part makes its sums unknown for good', () => {
+  test('an unknown part makes its totals permanently unknown', () => {
     const first = fold([whole])
     expect(first.usage).toMatchObject({
       input_tokens: 15,
@@ -207,7 +207,7 @@ describe('sums of tokens', () => {
     expect(fold([whole, end], { id: 'r1', summary_usage_counted: true }).usage).toMatchObject({ total_tokens: 18 })
   })
 
-  test('the growth of the runtime stands above what the model reports, while it counts the same session', () => {
+  test("the runtime's delta overrides the model's reports within the same session", () => {
     const stats = (count: number, sessionId = 's') => ({
       sessionId,
       ...{ userMessages: count, assistantMessages: count, toolCalls: count, toolResults: count, totalMessages: count },
@@ -232,7 +232,7 @@ describe('sums of tokens', () => {
   })
 })
 
-test('a question is followed on the tool call that asked it', () => {
+test("a question's status is tracked on the tool call that asked it", () => {
   const asked = fold([
     { type: 'tool_start', tool_call_id: 'c1', name: 'ask' },
     { type: 'user_input_requested', user_input: { id: 'q1', tool_call_id: 'c1', status: 'pending', questions: [1] } },
@@ -245,7 +245,7 @@ test('a question is followed on the tool call that asked it', () => {
   expect(then('user_input_cancelled')).toEqual(['cancelled', 'cancelled', undefined])
 })
 
-test('a compaction that was not needed is no failure, and a failure shows a text of ours', () => {
+test('an unnecessary compaction is not a failure, and failures show a catalog message', () => {
   const skipped = { command: 'compact', outcome: 'skipped', notice_code: 'context_too_short' }
   const result = fold([
     { type: 'command_result', ...skipped },

@@ -11,12 +11,12 @@ import { mergeToolDetail } from '../tool-detail'
 import { durationBetween, filledText, isAmount, textOf, timeOf, toIsoTime } from '../values'
 import { BlockList } from './block-list'
 
-/** The next record of a run while one event works on it, with the steps that several events share. */
+/** A run's next record while one event is applied, with helpers shared by several event types. */
 export class RunDraft {
   readonly run: ConversationRun
   readonly timeline: BlockList<TimelineBlock>
   readonly process: BlockList<ProcessItem>
-  /** When the event happened, if it tells. */
+  /** The event's timestamp, if it has one. */
   readonly at: string | undefined
 
   constructor(
@@ -37,7 +37,7 @@ export class RunDraft {
     return this.run
   }
 
-  /** A stage must have a time; without the event's it is now. */
+  /** A stage needs a timestamp; it defaults to now. */
   get stageTime(): string {
     return this.at ?? new Date(this.now).toISOString()
   }
@@ -54,7 +54,7 @@ export class RunDraft {
     if (last?.kind === 'thinking' && last.status === 'running') this.process.change(last, { status: 'completed' })
   }
 
-  /** Ends what is being written, of one kind or of both. */
+  /** Completes the streaming blocks of one kind or of both. */
   closeWriting(kind?: 'text' | 'thinking'): void {
     const block = this.timeline
       .running()
@@ -84,7 +84,7 @@ export class RunDraft {
     return mergeToolDetail(this.event.detail ?? this.event.tool_detail, previous)
   }
 
-  /** Follows the "read" calls, so that their images can name the file they show. */
+  /** Tracks "read" calls, so that their images can name the source file. */
   updateReadAttempt(name: string | undefined, detail: ToolDetail | undefined, status: ReadAttemptStatus): void {
     if (name !== 'read') return
     const { run, callId } = this

@@ -13,7 +13,7 @@ import { durationBetween, filledText, isCount, oneOf, textOf } from '../values'
 import { normalizeRunWarnings, workspaceWarningCode } from '../warnings'
 import type { RunDraft } from './run-draft'
 
-/** What one model response has used. */
+/** Token usage of one model response. */
 export function countUsage(draft: RunDraft): void {
   const { run, event, seq } = draft
   if (isPlainObject(event.usage)) {
@@ -47,7 +47,7 @@ export function addNativeEvent(draft: RunDraft): void {
   if (phase === 'final') draft.setStage('finalizing')
 }
 
-/** The runtime's own statistics, once it gives any, stand above what the model reports. */
+/** The runtime's statistics, once available, override the model's reports. */
 export function applyNativeStats({ run }: RunDraft): void {
   if (!run.native_events?.length) return
   const { native_stats, usage_delta, cost, stats_status } = summarizeNativeStats(run.native_events)

@@ -52,7 +52,7 @@ function takeOutcome({ run, event }: RunDraft, status: EndStatus): void {
   if (status === 'failed' || status === 'cancelled') Object.assign(run, NO_OUTCOME)
   if (status === 'failed') {
     run.error_code = code
-    // The service's own words are never shown; they only tell two texts of one code apart.
+    // The service's error text is never shown; it only selects between two messages of one code.
     run.error = runFailureMessage({ error_code: code, error: event.user_message ?? event.error ?? event.message })
     return
   }
@@ -68,7 +68,7 @@ function skippedCompaction(run: ConversationRun, event: Record<string, unknown>)
   return skippedOutcome(code, textOf(event.notice) ?? run.notice)
 }
 
-/** Nothing goes on running after its run. */
+/** No step stays running after its run has ended. */
 function closeSteps(draft: RunDraft, end: EndStatus): void {
   const { at, process, timeline } = draft
   for (const item of process.running()) {

@@ -32,7 +32,7 @@ export function endTool(draft: RunDraft): void {
   draft.updateReadAttempt(name, block.detail, readAttemptStatus(status))
 }
 
-/** The call's item and block, made now when the event is the first to tell of them. */
+/** The call's item and block, created if this is the call's first event. */
 function enterTool(draft: RunDraft) {
   const { event, seq, at, callId, toolName: name, process, timeline } = draft
   draft.setStage(toolStage(name))
@@ -76,7 +76,7 @@ const outputOf = ({ content, message, error }: Record<string, unknown>) =>
 
 function endStatus({ event, toolName }: RunDraft, block: TimelineBlock): BlockStatus {
   const hasFailed = event.is_error === true
-  // A tracked execution has told already how the call went.
+  // A tracked execution has already reported the call's outcome.
   if (block.operation_id || block.execution_status) {
     return hasFailed && block.execution_status === 'executed' ? 'failed' : block.status
   }

@@ -35,7 +35,7 @@ export function answer(draft: RunDraft): void {
 
 const newText = ({ event }: RunDraft) => textOf(event.delta) ?? textOf(event.content) ?? ''
 
-/** Adds to the block of the event's message or, without one, to the last block when it may still grow. */
+/** Appends to the block of the event's message or, without a message id, to the last block if it is still open. */
 function write(draft: RunDraft, kind: Kind, addition: string, mayGrow: (block: TimelineBlock) => boolean): void {
   const { timeline, event, seq } = draft
   const messageId = filledText(event.message_id)
@@ -71,7 +71,7 @@ const newBlock = <K extends TimelineBlock['kind']>({ seq, at }: RunDraft, kind: 
   started_at: at,
 })
 
-/** The message as it really is: what had been streamed gives way to it. */
+/** The complete message replaces the streamed text. */
 export function endMessage(draft: RunDraft): void {
   const { event, timeline } = draft
   const messageId = filledText(event.message_id)

@@ -8,7 +8,7 @@ export type Event = Partial<ConversationRunEvent> & { type: string }
 const START = Date.parse('2025-03-01T01:00:00.000Z')
 export const second = (count: number) => new Date(START + count * 1000).toISOString()
 
-/** Numbers the events and lets a second pass before each. Whoever changes a record that was given out gets an error. */
+/** Numbers the events, one second apart. Returned records are frozen to catch mutation. */
 export function fold(events: readonly Event[], start: RunSource | ConversationRun = { id: 'r1' }): ConversationRun {
   const first = freeze(normalizeRun({ status: 'running', created_at: second(0), ...start }))
   return events.reduce((run, event) => {

@@ -46,7 +46,7 @@ function parseContextUsage(value: unknown): NativeSessionStats['contextUsage'] |
   return { tokens, contextWindow, percent }
 }
 
-/** A run's statistics are asked for again with each of its events. */
+/** Cached, because a run's statistics are read again on every event. */
 const parsedStats = new WeakMap<NativeEvent, NativeSessionStats | null>()
 const summaries = new WeakMap<readonly NativeEvent[], NativeSummary>()
 
@@ -76,7 +76,7 @@ function summarize(events: readonly NativeEvent[]): NativeSummary {
   }
 }
 
-/** Nothing when the two do not count the same session, or a count went back. */
+/** No delta when the two belong to different sessions or a count decreased. */
 function growthSince(baseline: NativeSessionStats, current: NativeSessionStats) {
   const messagesGrew = MESSAGE_COUNTS.every((name) => current[name] >= baseline[name])
   const tokensGrew = TOKEN_COUNTS.every((name) => current.tokens[name] >= baseline.tokens[name])

@@ -28,7 +28,7 @@ const COUNTS = [
 
 type Count = number | null
 
-/** Unknown as soon as one part is: a missing count is never taken for 0. */
+/** Unknown if any part is unknown: a missing count is never treated as 0. */
 export function sumKnown(parts: readonly unknown[]): Count {
   let sum = 0
   for (const part of parts) {
@@ -62,7 +62,7 @@ export function addUsage(...usages: readonly TokenUsage[]): TokenUsage {
   return result
 }
 
-/** Adds what one model response has used. */
+/** Adds the token usage of one model response. */
 export function accumulateReportedUsage(modelUsage: object, previous: TokenUsage): TokenUsage {
   const sent = modelUsage as Record<string, unknown>
   const count = (value: unknown): Count => (isCount(value) ? value : null)

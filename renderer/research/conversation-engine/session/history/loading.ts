@@ -4,7 +4,7 @@ import { sentence } from '../../sentences'
 
 const MAX_ATTEMPTS = 3
 
-/** The session and its latest turns, both of the same revision of its path. */
+/** Loads the session and its latest turns at the same path revision. */
 export async function loadSessionPage(sessionId: string): Promise<{ snapshot: SessionSnapshot; page: TurnPage }> {
   for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
     const [snapshot, page] = await Promise.all([sessionsApi.snapshot(sessionId), sessionsApi.turns(sessionId)])

@@ -9,14 +9,14 @@ import {
 import { errorText, type SessionCore } from '../core'
 import type { SessionState } from '../state'
 
-/** The steps of finished runs are read on demand, page by page. */
+/** Loads the steps of finished runs on demand, page by page. */
 export function createProcessLoading(core: SessionCore) {
   const { state } = core
   const inFlight = new Set<string>()
   const askedFor = new Set<string>()
 
   core.onReset(() => askedFor.clear())
-  // An array is new after every change: the same run may be wanted again once another one is active.
+  // Returns a new array on every change, so the watcher also fires for the same run under another active run.
   watch(
     () => [runToLoad(state)],
     ([run]) => loadUnasked(run),
@@ -54,7 +54,7 @@ export function createProcessLoading(core: SessionCore) {
     state.runs = new Map(runs)
   }
 
-  /** Once for each run until another conversation is shown. */
+  /** Once per run and conversation. */
   function loadUnasked(run: ConversationRun | undefined): void {
     const { session } = state
     if (!run || !session || run.process_loading) return
@@ -70,7 +70,7 @@ export function createProcessLoading(core: SessionCore) {
 
 const DELIVERING = ['rpc_sent', 'consumed', 'resuming', 'uncertain']
 
-/** A run whose steps the user needs to see now: what led to a question, or to the run that goes on behind it. */
+/** A run whose steps must be shown now: those leading to a question, or to the run that continues after it. */
 function runToLoad({ session, runs, inputs }: SessionState): ConversationRun | undefined {
   if (!session) return undefined
   const active = runs.get(session.active_run_id ?? '')

@@ -4,7 +4,7 @@ import { isRunning, isSessionOperation, type SessionState } from '../state'
 
 type Held = Pick<SessionState, 'session' | 'messages' | 'runs'>
 
-/** Whether a snapshot tells of turns that are not held, so that it is not enough to go on with. */
+/** True when a snapshot refers to turns that are not loaded. */
 export function needsTurns(snapshot: SessionSnapshot, held: Held): boolean {
   const completed = snapshot.session.activity?.completion_seq ?? 0
   return (
@@ -15,7 +15,7 @@ export function needsTurns(snapshot: SessionSnapshot, held: Held): boolean {
   )
 }
 
-/** The service works on a turn whose user message the page does not show. */
+/** The service is running a turn whose user message is not loaded. */
 function isActiveRunUnseen({ session, queue, active_run: active }: SessionSnapshot, held: Held): boolean {
   const runId = active?.id || session.active_run_id || queue.active_run_id
   if (!runId || (runId !== session.active_run_id && runId !== queue.active_run_id)) return false

@@ -9,7 +9,7 @@ import {
 } from '@/renderer/research/foundation/records/conversation-run'
 import { errorText, type SessionCore, type TurnPageOptions } from '../core'
 
-/** The turns of the open session: what is held of them, and what is read on demand. */
+/** The open session's loaded turns and their paging. */
 export function createTurnPages(core: SessionCore) {
   const { state, turnWindow } = core
 
@@ -74,7 +74,7 @@ export function createTurnPages(core: SessionCore) {
   return { applyTurnPage, loadOlder, jumpLatest }
 }
 
-/** A page is applied together with all turns held: those that did not change are read once. */
+/** Each page is applied together with all loaded turns; unchanged turns are only processed once. */
 const runsOfTurn = new WeakMap<ConversationTurn, ConversationRun[]>()
 
 function runsOf(turn: ConversationTurn): ConversationRun[] {
@@ -86,7 +86,7 @@ function runsOf(turn: ConversationTurn): ConversationRun[] {
   return runs
 }
 
-/** Old runs have no timeline: it is made of their steps and of what the agent answered. */
+/** Legacy runs have no timeline, so it is built from their steps and answer. */
 function withTimeline(run: ConversationRun, turn: ConversationTurn): ConversationRun {
   if (run.timeline.length > 0 || run.message_boundaries) return run
   const steps = run.process.map((item, at): TimelineBlock => ({ ...item, seq: at + 1 }))

@@ -12,7 +12,7 @@ export interface TurnWindowState {
   /** Ascending. */
   turns: readonly ConversationTurn[]
   hasMore: boolean
-  /** Asks for the turns before the first one held. */
+  /** Cursor for the turns before the first loaded one. */
   nextCursor: string | null
   /** The window no longer ends at the latest turn. */
   hasNewer: boolean
@@ -29,13 +29,13 @@ const EMPTY: TurnWindowState = Object.freeze({
 const isSame = (a: TurnScope, b: TurnScope) =>
   a.userId === b.userId && a.sessionId === b.sessionId && a.pathRevision === b.pathRevision
 
-/** A bounded section of one session path's turns. Every operation that takes a page refuses one of another scope. */
+/** A bounded window of one session path's turns. Pages of another scope are rejected. */
 export class TurnHistoryWindow {
   private state = EMPTY
 
   constructor(private readonly maxTurns = 100) {}
 
-  /** True when the scope is another one: the window is empty then. */
+  /** True when the scope changed, which empties the window. */
   activate(userId: string, sessionId: string, pathRevision: string): boolean {
     const scope = { userId, sessionId, pathRevision }
     if (this.state.scope && isSame(this.state.scope, scope)) return false
@@ -65,7 +65,7 @@ export class TurnHistoryWindow {
   mergeLatest(scope: TurnScope, page: TurnPage): boolean {
     if (!this.takes(scope, page)) return false
     const { turns, hasNewer } = this.state
-    // The user reads older turns: these would not join them.
+    // The user is reading older turns, and these would leave a gap.
     if (hasNewer) return true
     const pageTurns = inOrder(page.turns)
     const leavesGap =
@@ -99,7 +99,7 @@ export class TurnHistoryWindow {
   }
 }
 
-/** Each turn once, as the last list has it. */
+/** Deduplicates turns; the last list wins. */
 function inOrder(...lists: (readonly ConversationTurn[])[]): ConversationTurn[] {
   const turns = [...new Map(lists.flat().map((turn) => [turn.id, turn])).values()]
   return turns.sort((a, b) => a.ordinal - b.ordinal || (a.id < b.id ? -1 : a.id > b.id ? 1 : 0))

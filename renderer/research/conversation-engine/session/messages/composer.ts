@@ -4,7 +4,7 @@ import { readComposerDraft, readDraftLink, updateComposerDraft, writeComposerDra
 import type { UploadScope } from '../contract'
 import type { ComposerPlace, SessionCore } from '../core'
 
-/** What the composer holds, and its copy that survives a reload. */
+/** The composer's content and its stored copy, which survives a reload. */
 export function createComposer(core: SessionCore) {
   const { state } = core
 
@@ -35,7 +35,7 @@ export function createComposer(core: SessionCore) {
     )
   }
 
-  /** The session that the current draft has become. */
+  /** The session created from the current draft. */
   function linkedSession(): string | undefined {
     const place = composerPlace()
     return place?.draftId ? readDraftLink(place.userId, place.draftId) : undefined
@@ -64,7 +64,7 @@ export function createComposer(core: SessionCore) {
     )
   }
 
-  /** Changes the unconfirmed messages of a place, whether the composer shows it or its record waits in the window. */
+  /** Updates the unconfirmed messages of a session or draft, whether it is open or only stored. */
   function changeSnapshots(
     place: ComposerPlace,
     change: (snapshots: readonly MessageSnapshot[]) => readonly MessageSnapshot[],

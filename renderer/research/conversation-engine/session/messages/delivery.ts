@@ -8,8 +8,8 @@ import { errorText, type ComposerPlace, type Delivery, type SessionCore } from '
 import { sentence } from '../../sentences'
 
 /**
- * Takes a message to the service. It waits among the snapshots of the place where it was written until the outcome is
- * known, wherever the page has gone meanwhile.
+ * Sends a message. Until the outcome is known it is kept as a snapshot of its session or draft, even if the user
+ * navigates away.
  */
 export function createDelivery(core: SessionCore) {
   const { state } = core
@@ -104,6 +104,6 @@ export function withSnapshot(
   return isHeld ? snapshots.map((held) => (isSame(held, snapshot) ? snapshot : held)) : [...snapshots, snapshot]
 }
 
-/** The service has certainly not taken the message; after any other failure it may have. */
+/** The service definitely rejected the message; after any other failure it may have accepted it. */
 const isDefinite = (error: unknown) =>
   error instanceof ApiError && error.status > 0 && error.status < 500 && error.status !== 408

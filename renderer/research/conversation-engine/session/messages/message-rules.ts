@@ -3,7 +3,7 @@ import { parseInlineReferences } from '../../references/message-references'
 import type { DerivedState, SessionState } from '../state'
 import { sentence } from '../../sentences'
 
-/** Why a text cannot be sent now, for the few texts that are commands. */
+/** Why a command cannot be sent right now; ordinary messages have no such limit. */
 export function refusalOf(
   text: string,
   state: SessionState,

@@ -2,7 +2,7 @@ import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-a
 import type { UserConfig } from '@/renderer/research/foundation/records/user'
 import { errorText, type SessionCore } from '../core'
 
-/** The user's model, thinking level and compaction threshold: shown at once, saved one after the other. */
+/** The user's model, thinking level and compaction threshold: shown optimistically, saved sequentially. */
 export function createModelConfig(core: SessionCore) {
   const { state } = core
   let chain = Promise.resolve()
@@ -48,12 +48,12 @@ export function createModelConfig(core: SessionCore) {
       }
     }
     const saving = chain.then(save)
-    // The caller hears of the failure; the next save goes on from here.
+    // The caller gets the rejection; the save queue must continue.
     chain = saving.catch(() => {})
     await saving
   }
 
-  /** The level as far as the model knows it. */
+  /** The level, if the model supports it. */
   function withValidLevel(config: UserConfig): UserConfig {
     const model = state.models.find(({ id }) => id === config.model_id)
     if (!model || model.thinking?.levels.includes(config.thinking_level ?? '')) return config

@@ -6,7 +6,7 @@ import { appendReferences } from '../../references/message-references'
 import type { SessionCore } from '../core'
 import { withSnapshot } from './delivery'
 
-/** Messages that wait: in the session's queue, or here for the user to decide. */
+/** Queued messages, and unsent ones awaiting the user's decision. */
 export function createQueue(core: SessionCore) {
   const { state } = core
 
@@ -19,7 +19,7 @@ export function createQueue(core: SessionCore) {
     const request = (state.stopRequest = { runId: null })
     const isAccepted = await core.operations.runBusyAction('stop', () => sessionsApi.abort(session.id))
     if (isCurrent() && state.stopRequest === request) {
-      // From here on the stop lasts until that run has ended.
+      // The stopping state now lasts until that run has ended.
       const runId = session.active_run_id
       state.stopRequest = isAccepted && runId ? { runId } : null
     }
@@ -77,7 +77,7 @@ export function createQueue(core: SessionCore) {
   }
 }
 
-/** Taken back from the queue, the message is one that was not sent. */
+/** Once removed from the queue, the message counts as unsent. */
 function snapshotOf(message: QueuedMessage): MessageSnapshot {
   const { id, text, workspace_references, asset_references, model_id, thinking_level, delivery_mode, created_at } =
     message

@@ -28,7 +28,7 @@ function refuse(reason: keyof typeof REFUSALS): never {
   throw new Error(useI18n().t(zhCN, zhCN, en))
 }
 
-/** Result pages send their failed runs here: the conversation is shown first, and nothing goes where the user did not ask. */
+/** Handles repair requests from result pages: opens the conversation first and never sends to a different one. */
 export function createRepair(core: SessionCore) {
   const { state, derived } = core
   const inFlight = new Set<string>()
@@ -66,7 +66,7 @@ export function createRepair(core: SessionCore) {
     }
   }
 
-  /** Holds while the user, the service and the conversation are those of the request. */
+  /** True while the user, service and conversation are unchanged. */
   function placeGuard(): () => boolean {
     const isCurrent = core.capture()
     const isSameAccount = core.captureAccount()

@@ -41,12 +41,12 @@ export function createResending(core: SessionCore) {
       void core.operations.loadSessions()
       return
     }
-    // The busy action belongs to the session that was left and says nothing here.
+    // The busy state belongs to the previous session and does not apply here.
     if (state.composerSessionId === target) state.error = sentence('targetNotOpen')
     throw new Error(sentence('targetNotOpen'))
   }
 
-  /** A retry is the same message again, so it keeps the references that the message had. */
+  /** A retry keeps the original message's references. */
   function configOf(message: ConversationMessage, text: string, isRetry: boolean): SendConfig {
     const { model_id, thinking_level } = state.config
     const { workspaceReferences, assetReferences } = collectReferences(text)

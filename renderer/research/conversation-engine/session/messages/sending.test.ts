@@ -47,7 +47,7 @@ async function mount(sessionId?: string) {
 const unsent = ({ snapshots }: ConversationSession) => snapshots.map(({ text, status }) => `${text} ${status}`)
 
 describe('a message', () => {
-  test('leaves the composer, waits among the snapshots and is followed once it is confirmed', async () => {
+  test('leaves the composer, is kept as a snapshot, and its run is followed once confirmed', async () => {
     const { session } = await mount('a')
     service.on(SEND, { run_id: 'r2' })
     const release = service.hold(SEND)
@@ -74,7 +74,7 @@ describe('a message', () => {
     ['too slow', 'uncertain', new Refusal(408)],
     ['broken', 'uncertain', new Refusal(500)],
     ['unreachable', 'uncertain', new TypeError('Failed to fetch')],
-  ])('that is %s is %s and goes again under its own request id, also after a reload', async (_, status, answer) => {
+  ])('that is %s is %s and is resent with the same request id, even after a reload', async (_, status, answer) => {
     const { session } = await mount('a')
     service.on(SEND, answer)
     session.draft = 'buy?'
@@ -94,27 +94,24 @@ describe('a message', () => {
     ['confirmed', 'b', {}, []],
     ['confirmed', 'a', {}, []],
     ['lost', 'b', new Refusal(502), ['buy? uncertain']],
-  ])(
-    'that is %s when the page has moved on to %s leaves its mark where it was written',
-    async (_, place, answer, left) => {
-      const { session } = await mount('a')
-      service.on(SEND, answer)
-      const release = service.hold(SEND)
-      session.draft = 'buy?'
-      const sent = session.submit()
-      await settle()
-      await session.open('b')
-      expect([unsent(session), session.busyAction]).toEqual([[], ''])
-      await session.open('a')
-      expect(unsent(session)).toEqual(['buy? uncertain'])
-      await session.open(place)
-      await release()
-      await sent
-      expect([unsent(session), session.error]).toEqual([[], ''])
-      await session.open('a')
-      expect(unsent(session)).toEqual(left)
-    },
-  )
+  ])('that is %s after the page moved on to %s is recorded where it was written', async (_, place, answer, left) => {
+    const { session } = await mount('a')
+    service.on(SEND, answer)
+    const release = service.hold(SEND)
+    session.draft = 'buy?'
+    const sent = session.submit()
+    await settle()
+    await session.open('b')
+    expect([unsent(session), session.busyAction]).toEqual([[], ''])
+    await session.open('a')
+    expect(unsent(session)).toEqual(['buy? uncertain'])
+    await session.open(place)
+    await release()
+    await sent
+    expect([unsent(session), session.error]).toEqual([[], ''])
+    await session.open('a')
+    expect(unsent(session)).toEqual(left)
+  })
 
   test('to a run that has ended is not sent to the next one', async () => {
     serve('a', { last_seq: 0 })
@@ -133,7 +130,7 @@ describe('a message', () => {
     ['/compact now', '请先完成当前对话并恢复上下文，再使用压缩命令。'],
     ['/create_skill', '请描述需求，再发送以创建个人技能'],
     ['[x](./Skills/YuneSkills/yune-skill-creator/SKILL.md "yune-ref:skill")', '请描述需求，再发送以创建个人技能'],
-  ])('%s needs more', async (text, error) => {
+  ])('%s is not sent as it is', async (text, error) => {
     const { session } = await mount()
     await session.submit('queue', null, { text })
     expect([session.error, service.count(START)]).toEqual([error, 0])
@@ -143,7 +140,7 @@ describe('a message', () => {
 describe('the model choice', () => {
   const choose = (session: ConversationSession) => session.setConfig({ thinking_level: 'max' })
 
-  test('is saved before a message leaves, and a text changed meanwhile stays', async () => {
+  test('is saved before a message is sent, and text edited meanwhile is kept', async () => {
     const { session } = await mount('a')
     service.on('PUT /user/config', undefined as never).on(SEND, {})
     const release = service.hold('PUT /user/config')
@@ -165,7 +162,7 @@ describe('the model choice', () => {
     expect(session.error).toBe('发送前输入内容已变化，请确认后重新发送。')
   })
 
-  test('that could not be saved goes back and holds the message', async () => {
+  test('is rolled back when saving fails, and the message is not sent', async () => {
     const { session } = await mount('a')
     service.on('PUT /user/config', new Refusal(500))
     await session.setConfig({ model_id: 'm2' })
@@ -257,7 +254,7 @@ describe('the first message of a new conversation', () => {
   })
 })
 
-describe('a message that waits in the queue', () => {
+describe('a queued message', () => {
   const waiting = {
     id: 'q1',
     text: 'later',
@@ -268,7 +265,7 @@ describe('a message that waits in the queue', () => {
   } as const
   const asset_references = [{ kind: 'factor', id: '12345678' }] as const
 
-  test('comes back into an empty composer, or else among the unsent', async () => {
+  test('returns to an empty composer, or else to the unsent messages', async () => {
     const { session } = await mount('a')
     service.on('DELETE /sessions/a/queue/q1', undefined as never).on('PUT /user/config', undefined as never)
     expect(await session.editQueued({ ...waiting, asset_references })).toBe(true)
@@ -293,7 +290,7 @@ test('a stop lasts until its run has ended', async () => {
   expect(session.stopping).toBe(false)
 })
 
-test('what the user told the running agent stands once in the conversation', async () => {
+test('a steering message appears once in the conversation', async () => {
   serve('a', { last_seq: 0 })
   const { session } = await mount('a')
   const steering = { type: 'steering_applied', seq: 1, text: 'faster' }
@@ -313,7 +310,7 @@ describe('sending an earlier message again', () => {
   const RESEND = 'POST /sessions/a/messages/u1/resend'
   const message = { id: 'u1', role: 'user', content: 'old' } as const
 
-  test('is the same request while the text is the same, whatever the model is by then', async () => {
+  test('reuses the request while the text is unchanged, even if the model changed', async () => {
     const { session } = await mount('a')
     service.on(RESEND, new Refusal(500))
     expect(await session.edit(message, 'new')).toBe(false)
@@ -325,7 +322,7 @@ describe('sending an earlier message again', () => {
     expect(service.isFollowed('r2')).toBe(true)
   })
 
-  test('can go on in another session', async () => {
+  test('can continue in another session', async () => {
     const { session, log } = await mount('a')
     service.on(RESEND, { target_session_id: 'b' })
     expect([await session.edit(message, 'new'), session.session?.id, log.at(-1)]).toEqual([true, 'b', 'to /chat/b'])
@@ -345,7 +342,7 @@ describe('a repair request', () => {
     ...{ isTransitioning: () => false, isOnChat: () => true, navigate: async (guard: () => boolean) => guard() },
   }
 
-  test('goes once, leaves the composer alone and repeats an uncertain attempt as it was', async () => {
+  test('is sent once, keeps the composer, and retries an uncertain attempt unchanged', async () => {
     const { session } = await mount('a')
     service.on('GET /sessions/a/user-inputs', { requests: [], blocked: false }).on(SEND, new Refusal(500))
     session.draft = 'mine'

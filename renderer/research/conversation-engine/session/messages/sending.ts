@@ -7,7 +7,7 @@ import type { SessionCore } from '../core'
 import { refusalOf } from './message-rules'
 import { sentence } from '../../sentences'
 
-/** Decides whether a message may go, and what it consists of. */
+/** Validates and assembles a message before it is sent. */
 export function createSending(core: SessionCore) {
   const { state, derived } = core
 
@@ -50,7 +50,7 @@ export function createSending(core: SessionCore) {
   const isTargetActive = ({ target_run_id: target }: MessageSnapshot) =>
     target !== undefined && target === state.session?.active_run_id
 
-  /** A message never leaves with a model that is still being saved, nor with a text that changed while it waited. */
+  /** Never send while the model is still being saved, or if the text changed during the wait. */
   async function isConfigReady(mode: DeliveryMode, { text, canSubmit }: SubmitOptions): Promise<boolean> {
     const isCurrent = core.capture()
     const edits = core.operations.draftEdits()

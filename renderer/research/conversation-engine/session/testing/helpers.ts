@@ -19,7 +19,7 @@ interface Request {
 
 type Responder = (request: Request) => unknown
 
-/** What the service answers instead of a record. */
+/** An error response of the fake service. */
 export class Refusal {
   constructor(
     readonly status: number,
@@ -27,7 +27,7 @@ export class Refusal {
   ) {}
 }
 
-/** The research service at the other end of `fetch`. Each answer is the test's and may be held back. */
+/** A fake research service behind `fetch`. Tests define each response and can delay it. */
 export class Service {
   readonly requests: Request[] = []
   private readonly responders = new Map<string, Responder>()
@@ -43,7 +43,7 @@ export class Service {
     this.responders.delete(route)
   }
 
-  /** Holds the next answers of a route back; the result lets them go. */
+  /** Delays a route's next responses until the returned function is called. */
   hold(route: string): () => Promise<void> {
     let release = () => {}
     const gate = new Promise<void>((open) => (release = open))
@@ -68,7 +68,7 @@ export class Service {
     return this.requests.findLast(({ method, path }) => `${method} ${path}` === route)
   }
 
-  /** Live output of a run that somebody follows. */
+  /** The event stream of a followed run. */
   async send(runId: string, ...events: Event[]): Promise<void> {
     const text = events.map((event) => `data: ${JSON.stringify(event)}\n\n`).join('')
     this.streams.get(runId)!.enqueue(new TextEncoder().encode(text))
@@ -103,7 +103,7 @@ export class Service {
   }
 }
 
-/** Lets everything that waits for no timer come to rest. */
+/** Flushes all pending work that does not wait for a timer. */
 export async function settle(milliseconds = 0): Promise<void> {
   for (let round = 0; round < 4; round++) {
     await vi.advanceTimersByTimeAsync(round === 0 ? milliseconds : 0)
@@ -153,7 +153,7 @@ export async function openWindow() {
   }
 }
 
-/** Mounts a page anew, with nothing in memory but what the window stored. */
+/** Remounts the page with only what was persisted in the window's storage. */
 export async function mountSession(userId = 'u1') {
   vi.resetModules()
   const { useConversationSession } = await import('../use-conversation-session')
