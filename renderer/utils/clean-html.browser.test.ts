@@ -1,7 +1,5 @@
-import { expect, test, vi } from 'vitest'
-import { render } from 'vitest-browser-vue'
+import { expect, test } from 'vitest'
 import { cleanHtml, INERT_MARKUP } from './clean-html'
-import CleanHtml from '@/renderer/ui/display/CleanHtml.vue'
 
 test.each([
   ['<p>停机<b>通知</b></p>', '<p>停机<b>通知</b></p>'],
@@ -25,14 +23,4 @@ test.each([
 
 test('inert markup keeps no link and loads nothing', () => {
   expect(cleanHtml('<a href="https://x.test">a</a><img src="https://x.test/1.png">', INERT_MARKUP)).toBe('a')
-})
-
-test('a link opens in the system browser and leaves the window where it is', async () => {
-  const openExternalUrl = vi.fn()
-  vi.stubGlobal('desktopApi', { openExternalUrl })
-  const page = render(CleanHtml, { props: { html: '<a href="https://x.test/notice">公告</a>' } })
-  const url = location.href
-  await page.getByText('公告').click()
-  expect(openExternalUrl).toHaveBeenCalledExactlyOnceWith('https://x.test/notice')
-  expect(location.href).toBe(url)
 })

@@ -24,7 +24,7 @@ beforeEach(() => {
   localStorage.setItem('userid', '7')
 })
 afterEach(() => {
-  page.unmount()
+  void page.unmount()
   vi.useRealTimers()
   localStorage.clear()
 })
