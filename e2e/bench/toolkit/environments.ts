@@ -9,9 +9,12 @@ import { findChromium } from '@/tools/find-chromium.js'
 import type { JourneyClient } from '../../client'
 import { launchClient, type LaunchOptions } from '../../harness'
 
+/** One build serves a whole scenario, even if a source file is saved meanwhile. */
+let built: Promise<void> | undefined
+
 /** Runs the production client against a simulator of its own. */
 export async function withClient(options: LaunchOptions, run: (client: JourneyClient) => Promise<void>): Promise<void> {
-  await buildStale()
+  await (built ??= buildStale())
   const client = await launchClient(options)
   try {
     await run(client)
