@@ -9,7 +9,9 @@ const BASE = '/velkoApi/yune/api/'
 const counts = { all: 5, stock: 2, hk: -1, extra: 9 }
 let server: Awaited<ReturnType<typeof startServer>>
 
-beforeAll(async () => (server = await startServer((_request, response) => sendJson(response, 200, { counts }))))
+beforeAll(
+  async () => (server = await startServer((_request, response) => sendJson(response, 200, { counts, session: {} }))),
+)
 afterAll(() => server.close())
 beforeEach(() => {
   stubPage({ token: 'secret' })
