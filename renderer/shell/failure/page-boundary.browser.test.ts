@@ -8,13 +8,13 @@ import PageBoundary from './PageBoundary.vue'
 const reportError = vi.fn()
 vi.stubGlobal('reportError', reportError)
 
-const fail = () => {
+const fail = (): never => {
   throw new TypeError('rows.map is not a function')
 }
 
 test.each([
   ['render', { render: fail }],
-  ['setup', { setup: fail, render: () => null }],
+  ['setup', { setup: fail, render: (): null => null }],
   ['load', async () => fail()],
 ])('a page that fails to %s offers a reload, and the next page shows again', async (_step, component) => {
   reportError.mockClear()

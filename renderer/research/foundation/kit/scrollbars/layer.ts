@@ -28,6 +28,7 @@ export function installOverlayScrollbars(root: HTMLElement): () => void {
 }
 
 function isInsideAny(element: Element, ancestors: Set<Element>): boolean {
+  if (ancestors.size === 0) return false
   for (let node: Element | null = element; node; node = node.parentElement) if (ancestors.has(node)) return true
   return false
 }
