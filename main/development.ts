@@ -9,3 +9,11 @@ export function developmentFrom(
   const devMode = !packaged && env.CORVANE_MODE === 'development'
   return { devMode, devServerUrl: (devMode && env.DEV_SERVER_URL?.trim().replace(/\/$/, '')) || undefined }
 }
+
+/** Lets the pages accept the one certificate of the simulated quote feeds. Never call it in a packaged client. */
+export function trustSimulator(
+  app: { setEngineSwitch(name: string, value: string): void },
+  env: Record<string, string | undefined>,
+): void {
+  if (env.CORVANE_TRUSTED_KEY) app.setEngineSwitch('ignore-certificate-errors-spki-list', env.CORVANE_TRUSTED_KEY)
+}

@@ -1,4 +1,5 @@
 export { portsFrom } from '@/common/ports'
+export { settingsFrom } from '@/common/settings'
 export { writeBackendPackage } from './backend/package'
 export { startBackend } from './backend/server'
 export { startSimulator } from './main'

@@ -5,20 +5,23 @@ import { loadSimulator } from './build.js'
 
 /**
  * Starts the simulated services in this process. If another run has them up already, the client uses those.
+ * Adds to `env` what the client needs to reach and trust the simulated quote feeds.
  * @param {NodeJS.ProcessEnv} env
  */
 export async function startSimulated(env, log = console.log) {
-  const { portsFrom, startSimulator } = await loadSimulator()
+  const { portsFrom, settingsFrom, startSimulator } = await loadSimulator()
   const simulator = await startSimulator({
     ports: portsFrom(env),
     packagesFolder: join(dist, 'packages'),
     stateFolder: join(homeFolder(env), 'simulator'),
+    pages: { folder: join(dist, 'renderer'), settings: settingsFrom(env) },
     log,
   }).catch((/** @type {{ code?: string, port?: number }} */ error) => {
     if (error.code !== 'EADDRINUSE') throw error
-    log(`Port ${error.port} is taken: using the services that run there.`)
-    return { close: async () => undefined }
+    log(`Port ${error.port} is taken: using the services that run there, without live quotes.`)
+    return { clientEnv: {}, close: async () => undefined }
   })
+  for (const [name, value] of Object.entries(simulator.clientEnv)) env[name] ??= value
   return simulator
 }
 

@@ -5,7 +5,7 @@ import { settingsFrom, type BuildInfo } from '@/common/settings'
 import { version } from '@/package.json'
 import { findChromium } from '@/tools/find-chromium.js'
 import { RELAUNCH_CODE } from '@/tools/relaunch-code.js'
-import { developmentFrom } from '../development'
+import { developmentFrom, trustSimulator } from '../development'
 import { createChromiumShell } from './chromium'
 import { windowList } from './chromium/open-windows'
 
@@ -37,5 +37,6 @@ export async function chromiumFromEnvironment(env: NodeJS.ProcessEnv) {
     onWindows: windowList(home, headless),
     end: (code, relaunch) => process.exit(relaunch ? RELAUNCH_CODE : code),
   })
+  trustSimulator(shell.app, env)
   return { shell, settings, buildInfo }
 }

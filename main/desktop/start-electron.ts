@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import { settingsFrom, type BuildInfo, type ClientSettings } from '@/common/settings'
 import { appId } from '@/electron-builder.json'
 import { systemClock } from '../clock'
-import { developmentFrom } from '../development'
+import { developmentFrom, trustSimulator } from '../development'
 import { startClient } from '../main'
 import { systemProcesses } from '../processes'
 import { logUncaughtErrors } from '../uncaught-errors'
@@ -28,6 +28,7 @@ const shell = createElectronShell({
   page: join(built, 'renderer', 'index.html'),
   preload: join(__dirname, 'preload.cjs'),
 })
+if (!app.isPackaged) trustSimulator(shell.app, env)
 logUncaughtErrors(shell.app.path('userData'))
 void startClient({ shell, settings, buildInfo, env, clock: systemClock, processes: systemProcesses })
 

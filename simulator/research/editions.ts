@@ -1,6 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import type { User } from '../users'
 import { homepageCards, type PromptCard } from './homepage-cards'
+import type { Market } from './market/market'
 
 export interface Edition {
   prefix: string
@@ -23,6 +24,7 @@ export interface Edition {
 /** What the routes of one edition know of their caller. */
 export interface ResearchContext {
   edition: Edition
+  market: Market
   userOf(request: FastifyRequest): User
 }
 

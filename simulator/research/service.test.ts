@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createSiteService } from '../site/service'
 import { DEMO_LOGIN, Users } from '../users'
-import type { RunPlan } from './live-runs'
+import type { RunPlan } from './runs/planned-runs'
 
 const users = new Users()
 const authorization = users.token(users.find(DEMO_LOGIN.countryCode, DEMO_LOGIN.phone)!)

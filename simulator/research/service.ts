@@ -1,19 +1,24 @@
 import type { FastifyInstance } from 'fastify'
 import type { Users } from '../users'
+import { registerLab } from './assets/register'
 import { Direction, type Instructions } from './chat/direction'
 import { registerChat } from './chat/register'
 import { registerConfiguration } from './configuration'
 import { EDITIONS, type ResearchContext } from './editions'
-import { LiveRuns, registerLiveRuns, type RunPlan } from './live-runs'
+import type { Market } from './market/market'
+import { registerMarket } from './market/routes'
 
 const OPEN_TO_EVERYONE = /\/yune\/api\/(?:capabilities$|public\/)/
 
 /** The research service stands below the web site's address, once for each edition of the client. */
-export async function registerResearchService(site: FastifyInstance, users: Users): Promise<void> {
+export async function registerResearchService(site: FastifyInstance, users: Users, market: Market): Promise<void> {
   for (const edition of EDITIONS) {
-    const runs = new LiveRuns()
     const direction = new Direction(edition.answer)
-    const context: ResearchContext = { edition, userOf: (request) => users.byToken(request.headers.authorization)! }
+    const context: ResearchContext = {
+      edition,
+      market,
+      userOf: (request) => users.byToken(request.headers.authorization)!,
+    }
     await site.register(
       async (api) => {
         api.addHook('preHandler', async (request, reply) => {
@@ -23,14 +28,11 @@ export async function registerResearchService(site: FastifyInstance, users: User
         })
         registerConfiguration(api, context)
         registerChat(api, context, direction)
-        registerLiveRuns(api, runs)
+        registerMarket(api, context)
+        registerLab(api, site, context)
       },
       { prefix: `${edition.prefix}/yune/api` },
     )
-    site.post(`/simulator/research/${edition.capabilities.edition}/runs`, async (request) => {
-      runs.plan(request.body as RunPlan)
-      return { code: 0 }
-    })
     site.post(`/simulator/research/${edition.capabilities.edition}/chat`, async (request) => {
       direction.follow(request.body as Instructions)
       return { code: 0 }

@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import { Market } from '../research/market/market'
 import { registerResearchService } from '../research/service'
 import { createService } from '../service'
 import type { Users } from '../users'
@@ -7,7 +8,7 @@ import { createNotices } from './notices'
 import { LIVE_CLI_GUIDE, protocolPage } from './pages'
 
 /** The product web site: notices to the user and the public pages that the client opens in the browser. */
-export async function createSiteService(users: Users): Promise<FastifyInstance> {
+export async function createSiteService(users: Users, market = new Market()): Promise<FastifyInstance> {
   const service = await createService()
   const notices = createNotices(Date.now())
 
@@ -51,6 +52,6 @@ export async function createSiteService(users: Users): Promise<FastifyInstance> 
   )
 
   registerSiteAccount(service, users)
-  await registerResearchService(service, users)
+  await registerResearchService(service, users, market)
   return service
 }

@@ -1,8 +1,8 @@
 import { PassThrough } from 'node:stream'
 
-type Value = Record<string, unknown>
+export type Value = Record<string, unknown>
 
-interface PatchOp {
+export interface PatchOp {
   op: 'set' | 'append'
   path: (string | number)[]
   value?: unknown
@@ -10,6 +10,10 @@ interface PatchOp {
   /** Filled in here. */
   offset?: number
 }
+
+/** Operations that set these members of the record, or of what lies at `path` in it. */
+export const setting = (members: Value, path: PatchOp['path'] = []): PatchOp[] =>
+  Object.entries(members).map(([name, value]) => ({ op: 'set', path: [...path, name], value }))
 
 /** One moment in the life of a run, `after` milliseconds from the one before. */
 export interface RunStep {
@@ -28,20 +32,20 @@ export interface RunStep {
   refuse?: number
 }
 
-/** A run whose record changes while others follow it. Its life begins with the first of them. */
+/** A run whose record changes while others follow it. A script of steps begins with the first of them. */
 export class LiveRun {
   /** What was sent, by the cursor that it led to. */
   private readonly history = [{ cursor: 'c0', text: '' }]
   private readonly followers = new Set<PassThrough>()
   private readonly refusals: number[] = []
   private hasStarted = false
-  private hasEnded = false
+  hasEnded = false
 
   constructor(
     private readonly kind: string,
     private readonly id: string,
     public value: Value,
-    private readonly steps: RunStep[],
+    private readonly steps: RunStep[] = [],
   ) {}
 
   /** The status of a connection that the script refuses. */
@@ -70,7 +74,7 @@ export class LiveRun {
     }
   }
 
-  private change({ reset, ops = [], result_versions: versions, terminal = false, lost = false }: RunStep): void {
+  change({ reset, ops = [], result_versions: versions, terminal = false, lost = false }: RunStep): void {
     const base_cursor = this.cursor
     const cursor = `c${this.history.length}`
     this.value = structuredClone(reset ?? this.value)
@@ -84,7 +88,7 @@ export class LiveRun {
     if (terminal) this.drop(false)
   }
 
-  private drop(isBroken: boolean): void {
+  drop(isBroken: boolean): void {
     for (const follower of this.followers) {
       if (!isBroken) follower.end()
       else follower.write('event: patch\ndata: {"protocol":2,"i', () => follower.destroy(new Error('The line broke')))
@@ -101,7 +105,7 @@ export class LiveRun {
   }
 
   private block(event: string, cursor: string, fields: object): string {
-    const data = { protocol: 2, id: this.id, kind: this.kind, cursor, ...fields }
+    const data = { protocol: 2, id: this.id, kind: this.kind, cursor, source_seq: Number(cursor.slice(1)), ...fields }
     return `event: ${event}\nid: ${cursor}\ndata: ${JSON.stringify(data)}\n\n`
   }
 }
