@@ -49,7 +49,7 @@ export async function startSimulator({
     { port: ports.storage, service: await createStorageService(packagesFolder) },
     { port: ports.account, service: await createAccountService(users, log) },
     { port: ports.site, service: site },
-    { port: ports.agent, service: await createAgentService() },
+    { port: ports.agent, service: await createAgentService(ports.backend) },
   ]
   const close = async () => {
     await Promise.all([feed.close(), ...services.map(({ service }) => service.close())])

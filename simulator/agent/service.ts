@@ -1,9 +1,57 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { OutgoingHttpHeaders } from 'node:http'
 import type { FastifyInstance } from 'fastify'
+import { drawChart } from '../research/samples/chart-image'
 import { createService } from '../service'
+import { CHART_PATH, replyTo, type StrategyContext } from './scripts'
 
-/** The local agent service; it only says that it is there. */
-export async function createAgentService(): Promise<FastifyInstance> {
+const PAUSE_MS = 35
+
+type ChatRoute = { Body: { workflow_live_trading_id?: string; chat_message?: string } }
+
+/** The local agent service. It streams scripted replies and stores finished exchanges in the trading backend. */
+export async function createAgentService(backendPort: number): Promise<FastifyInstance> {
   const service = await createService()
   service.get('/health', async () => ({ code: 0, message: 'ok' }))
+
+  service.get(CHART_PATH, async (_request, reply) => {
+    const spread = Array.from({ length: 60 }, (_, day) => Math.sin(day / 6) + Math.cos(day / 2.3) / 3)
+    return reply.type('image/png').send(drawChart([spread, spread.map(() => 0)]))
+  })
+
+  service.post<ChatRoute>('/api/workflow-live-trading/chat-stream', async ({ body }, reply) => {
+    const { workflow_live_trading_id: id, chat_message: message } = body
+    if (!id || !message?.trim()) return reply.code(400).send({ message: '缺少实盘标识或消息内容' })
+    if (message.includes('拒绝')) return reply.code(503).send({ message: '智能体正忙，请稍后再试' })
+    const agentUrl = `http://127.0.0.1:${backendPort}/internal/agents/${encodeURIComponent(id)}`
+    const strategy = (await (await fetch(agentUrl)).json()) as { message: string; data: StrategyContext | null }
+    if (!strategy.data) return reply.code(404).send({ message: strategy.message })
+
+    const { events, result, ending, pauseMs = PAUSE_MS } = replyTo(message, strategy.data)
+    const stream = reply.raw
+    stream.writeHead(200, {
+      ...(reply.getHeaders() as OutgoingHttpHeaders),
+      'content-type': 'text/event-stream; charset=utf-8',
+    })
+    reply.hijack()
+    for (const event of events) {
+      // A cancelled reply is not stored.
+      if (stream.destroyed) return
+      stream.write(`data: ${typeof event === 'string' ? event : JSON.stringify(event)}\n\n`)
+      await sleep(pauseMs)
+    }
+    if (ending === 'hang') return
+    const stored = !result || (await storeExchange(agentUrl, { message, ...result }))
+    if (ending === 'drop' || !stored) stream.destroy()
+    else stream.end()
+  })
   return service
+}
+
+function storeExchange(agentUrl: string, exchange: object): Promise<boolean> {
+  const request = { method: 'POST', headers: { 'content-type': 'application/json' }, body: JSON.stringify(exchange) }
+  return fetch(`${agentUrl}/chats`, request).then(
+    (response) => response.ok,
+    () => false,
+  )
 }

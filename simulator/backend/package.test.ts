@@ -84,9 +84,9 @@ async function call<T = unknown>(method: string, path: string, body?: unknown): 
     headers: body ? { 'content-type': 'application/json' } : {},
     body: body ? JSON.stringify(body) : undefined,
   })
-  const answer = (await response.json()) as { code: number; data: T }
-  expect(answer.code).toBe(0)
-  return answer.data
+  const envelope = (await response.json()) as { code: number; data: T }
+  expect(envelope.code).toBe(0)
+  return envelope.data
 }
 
 function freePort(): Promise<number> {

@@ -1,43 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import type { FastifyInstance } from 'fastify'
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { DEFAULT_PORTS } from '@/common/ports'
-import { createBackendService } from './server'
-import { advance } from './world/course'
-import { World } from './world/world'
+import { expect, test } from 'vitest'
+import { useBackend } from './testing/backend'
 
-let folder: string
-let now: number
-let world: World
-let service: FastifyInstance
+const { call, pass, world } = useBackend()
 
-beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'corvane-world-'))
-  now = new Date('2026-01-05T14:32:00').getTime()
-  world = new World(join(folder, 'velko_trading.db'), () => now)
-  service = await createBackendService(world, '1.0.0', DEFAULT_PORTS)
-})
-afterEach(async () => {
-  await service.close()
-  rmSync(folder, { recursive: true })
-})
-
-function pass(seconds: number): void {
-  for (let second = 0; second < seconds; second++) {
-    now += 1000
-    advance(world)
-  }
-}
-
-async function call(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: object) {
-  const headers = { 'x-velko-actor': 'HUMAN', 'x-velko-actor-id': 'DESKTOP_ACCOUNT_VIEW' }
-  const answer = await service.inject({ method, url: `/api/v1/${path}`, payload: body, headers })
-  return answer.json()
-}
-
-test('every endpoint tells the same money of an account, however the market moves', async () => {
+test('every endpoint reports the same money of an account, however the market moves', async () => {
+  const before = (await call('GET', 'accounts/getVelkoAccountList')).data[0].totalValue
   pass(90)
   const legacy = (await call('GET', 'accounts/getVelkoAccountList')).data
   const overview = (await call('GET', 'accountHierarchy/realAccounts/overview')).data.items
@@ -55,7 +22,7 @@ test('every endpoint tells the same money of an account, however the market move
     if (account.accountMode === 'PARTITIONED')
       expect(account.availableCash + internalEquity).toBeCloseTo(account.dynamicEquity, 2)
   }
-  expect(overview[0].dynamicEquity).not.toBe(12_160_245.43)
+  expect(overview[0].dynamicEquity).not.toBe(before)
 })
 
 test('an account lives from its creation through a refused and a good connection to its deletion', async () => {
@@ -88,7 +55,7 @@ test('an account lives from its creation through a refused and a good connection
 })
 
 test('a trade group is traded once when confirmed and never after its deadline', async () => {
-  const lots = () => world.state.positions.filter(({ unitId }) => unitId === 3005).map(({ quantity }) => quantity)
+  const lots = () => world().state.trades.filter(({ unitId }) => unitId === 3005).length
   const before = lots()
   pass(30)
   const [group] = (await call('GET', 'trade-groups/awaiting-confirmation')).data
@@ -104,7 +71,7 @@ test('a trade group is traded once when confirmed and never after its deadline',
   expect(lots()).toEqual(after)
 })
 
-test('an unknown order is settled once, by whoever saw its latest state', async () => {
+test('an unknown order is settled once, and only at its latest revision', async () => {
   const path = 'cli/accounts/5/reconciliations'
   const list = (await call('GET', path)).data
   const order = list.items.find((item: { can_reconcile: boolean }) => item.can_reconcile)

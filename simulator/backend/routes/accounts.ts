@@ -1,10 +1,10 @@
 import type { FastifyInstance } from 'fastify'
-import { ok, pageOf, until } from '../responses'
+import { ok, paged, waitUntil } from '../responses'
 import { createAccount, deleteAccount, updateAccount, type AccountForm } from '../world/accounts'
 import { BROKERS } from '../world/brokers'
-import { connect, counterRefusal, disconnect } from '../world/connections'
+import { connect, loginRefusal, disconnect } from '../world/connections'
 import { accountFigures } from '../world/money'
-import type { Account, CounterLogin } from '../world/state'
+import type { Account, BrokerLogin } from '../world/state'
 import { Refusal, type World } from '../world/world'
 
 interface AccountBody extends Omit<AccountForm, 'code' | 'name'> {
@@ -25,7 +25,7 @@ function statusOf({ connection }: Account): number {
 
 /** Futures accounts by their trading account number. */
 export function accountRoutes(service: FastifyInstance, world: World): void {
-  const line = (account: Account, limit?: number) =>
+  const logLines = (account: Account, limit?: number) =>
     world
       .logsOf(`account:${account.id}`)
       .slice(0, limit)
@@ -49,7 +49,7 @@ export function accountRoutes(service: FastifyInstance, world: World): void {
           addProfit: cumulativeProfit,
           availableFunds: availableCash,
           margin,
-          logs: line(account, 5),
+          logs: logLines(account, 5),
         }
       }),
     ),
@@ -71,8 +71,8 @@ export function accountRoutes(service: FastifyInstance, world: World): void {
   service.get<{ Querystring: { accountId: string; page?: string; pageSize?: string } }>(
     '/api/v1/accounts/getAccountLogs',
     async ({ query }) => {
-      const lines = line(world.accountByCode(query.accountId))
-      return ok({ items: pageOf(lines, query), total: lines.length })
+      const lines = logLines(world.accountByCode(query.accountId))
+      return ok(paged(lines, query))
     },
   )
 
@@ -88,7 +88,7 @@ export function accountRoutes(service: FastifyInstance, world: World): void {
 
   service.post<{ Body: AccountBody }>('/api/v1/accounts/testCTPConnection', async ({ body }) => {
     await new Promise((resolve) => setTimeout(resolve, 1200))
-    const refusal = counterRefusal(formOf(body) as CounterLogin)
+    const refusal = loginRefusal(formOf(body) as BrokerLogin)
     return ok({ success: !refusal }, refusal?.reason ?? '连接成功')
   })
 
@@ -99,13 +99,13 @@ export function accountRoutes(service: FastifyInstance, world: World): void {
     return ok()
   })
 
-  const asked = (code: string | undefined) => (code ? [world.accountByCode(code)] : world.state.accounts)
+  const selectedAccounts = (code: string | undefined) => (code ? [world.accountByCode(code)] : world.state.accounts)
 
   service.post<{ Body: { accountId?: string } }>('/api/v1/accounts/startAccountMonitor', async ({ body }) => {
-    const accounts = asked(body.accountId)
+    const accounts = selectedAccounts(body.accountId)
     accounts.forEach((account) => connect(world, account))
     const settled = ({ connection }: Account) => !['CONNECTING', 'SYNCING'].includes(connection.state)
-    await until(() => accounts.every(settled), 15_000)
+    await waitUntil(() => accounts.every(settled), 15_000)
     const failed = accounts.filter(({ connection }) => connection.state !== 'CONNECTED')
     const reasons = failed.slice(0, 3).map(({ name, connection }) => `${name}：${connection.error ?? '连接超时'}`)
     if (failed.length > 3) reasons.push(`共 ${failed.length} 个账号连接失败`)
@@ -114,7 +114,7 @@ export function accountRoutes(service: FastifyInstance, world: World): void {
   })
 
   service.post<{ Body: { accountId?: string } }>('/api/v1/accounts/stopAccountMonitor', async ({ body }) => {
-    asked(body.accountId).forEach((account) => disconnect(world, account))
+    selectedAccounts(body.accountId).forEach((account) => disconnect(world, account))
     return ok()
   })
 }

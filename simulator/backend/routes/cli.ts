@@ -2,9 +2,9 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { LiveCliQuery, LiveCliReconciliationList } from '@/common/live-cli'
 import { ok } from '../responses'
 import { instrumentOf } from '../world/instruments'
-import { positionFigures } from '../world/money'
-import { blockedReason, revisionOf, settleOrder, unknownOrders, type Verdict } from '../world/reconciliation'
-import type { Account, Order, OrderStatus, Trade } from '../world/state'
+import type { Order, OrderStatus, Trade } from '../world/records'
+import { blockedReason, revisionOf, settleOrder, unknownOrders, type Verdict } from '../world/unknown-orders'
+import type { Account } from '../world/state'
 import { timeText, tradingDay } from '../world/time'
 import { Refusal, type World } from '../world/world'
 
@@ -16,7 +16,7 @@ type Query = { Querystring: Partial<Record<keyof LiveCliQuery, string>> }
 
 const utcText = (time: number) => new Date(time).toISOString()
 
-/** What the CLI did on an account, for the human who looks at it in the client. */
+/** Positions, orders and trades of an account that is traded through the CLI. */
 export function cliRoutes(service: FastifyInstance, world: World): void {
   const accountOf = ({ params, headers }: FastifyRequest<Path>) => {
     if (headers['x-velko-actor'] !== 'HUMAN' || !headers['x-velko-actor-id']) throw new Refusal('缺少操作者标识', 403)
@@ -93,7 +93,7 @@ export function cliRoutes(service: FastifyInstance, world: World): void {
 
 const onDay = (time: number, day: string | undefined) => !day || tradingDay(time) === day.replaceAll('-', '')
 
-/** Rows after the one that the caller saw last. */
+/** The rows that follow `lastId`. */
 function cursorPage<T extends { id: string }>(all: T[], { count, lastId }: Query['Querystring']) {
   const start = lastId ? all.findIndex(({ id }) => id === lastId) + 1 : 0
   const rows = all.slice(start, start + Number(count ?? 20))
@@ -112,7 +112,7 @@ function positionRows(world: World, account: Account) {
     yd_position: position.quantity - position.openedToday,
     price: Number(position.averagePrice.toFixed(6)),
     margin: position.margin,
-    holding_pnl: positionFigures(world.state, position).floatingProfit,
+    holding_pnl: position.floatingProfit,
   }))
 }
 

@@ -4,13 +4,13 @@ import type { VersionRecord } from '@/common/updates'
 import { ok } from '../responses'
 import type { World } from '../world/world'
 
-/** What the client asks for itself: health, the release record, the CLI permission, telemetry. */
+/** Endpoints about the client itself: health, the release record, the CLI permission, telemetry. */
 export function clientRoutes(service: FastifyInstance, world: World, version: string, ports: Ports): void {
   service.get(BACKEND_HEALTH_PATH, async () => ok({ version }, 'ok'))
 
   service.get('/api/v1/version/latest', async () => {
     const storage = `http://127.0.0.1:${ports.storage}`
-    const nothingNewer: VersionRecord = {
+    const noUpdate: VersionRecord = {
       update_type: 'both',
       force_update: false,
       latest_client_version: '1.0.0',
@@ -26,7 +26,7 @@ export function clientRoutes(service: FastifyInstance, world: World, version: st
         linux: `${storage}/linux/velko_trading.zip`,
       },
     }
-    return ok({ ...nothingNewer, ...world.state.release })
+    return ok({ ...noUpdate, ...world.state.release })
   })
 
   service.get('/api/v1/clientFeatures/cli-entry', async ({ headers }, reply) => {

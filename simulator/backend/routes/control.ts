@@ -1,22 +1,32 @@
 import type { FastifyInstance } from 'fastify'
+import { fillAccounts, fillUnits } from '../demo/crowd'
+import { bookTrade } from '../demo/history'
 import { ok } from '../responses'
-import { fillAccounts } from '../world/crowd'
+import { raiseDifference } from '../world/differences'
+import { instructionFor } from '../world/positions'
+import type { Difference, Instruction, LogEntry } from '../world/records'
+import { recordSelfTrade } from '../world/risk'
 import { raiseSignal } from '../world/signals'
-import type { WorldState } from '../world/state'
+import type { Unit, WorldState } from '../world/state'
+import { proposeTradeGroup } from '../world/trade-groups'
 import type { World } from '../world/world'
 
 type Patch = { [Key in keyof WorldState]?: unknown }
 type Identified = { id: unknown }
+type UnitBody = { assetUnitId: number; count?: number; scope?: Difference['scope'] } & Partial<
+  Instruction & Pick<LogEntry, 'message' | 'level' | 'html'>
+>
 
-/** Levers for tests; the product's backend has none of these. */
+/** Control routes for journeys and benchmarks; the real backend has none of them. */
 export function controlRoutes(service: FastifyInstance, world: World): void {
   service.get('/simulator/world', async () => ok(world.state))
 
-  /** Lists take their records by id: known ones get the given fields, new ones are added. Other values are replaced. */
+  /** List records are merged by id and prices by symbol; other values are replaced. */
   service.post<{ Body: Patch }>('/simulator/world', async ({ body }) => {
     for (const [key, value] of Object.entries(body)) {
       const present: unknown = world.state[key as keyof WorldState]
       if (Array.isArray(present) && Array.isArray(value)) mergeRecords(present as Identified[], value as Identified[])
+      else if (key === 'prices') Object.assign(world.state.prices, value)
       else Object.assign(world.state, { [key]: value })
     }
     return ok()
@@ -31,8 +41,39 @@ export function controlRoutes(service: FastifyInstance, world: World): void {
     '/simulator/trade-groups',
     async ({ body }) => {
       const { productStrategyId, confirmSeconds = 90 } = body
-      return ok({ tradeGroupId: raiseSignal(world, world.strategy(productStrategyId), confirmSeconds * 1000).id })
+      return ok({ tradeGroupId: proposeTradeGroup(world, world.strategy(productStrategyId), confirmSeconds * 1000).id })
     },
+  )
+
+  service.post<{ Body: { count: number; positions?: number; realAccountId?: number } }>(
+    '/simulator/units',
+    async ({ body }) => {
+      fillUnits(world, world.account(body.realAccountId ?? 1), body.count, body.positions ?? 0)
+      return ok()
+    },
+  )
+
+  /** Runs `count` times on a unit and returns the last result. */
+  const unitRoute = (path: string, act: (unit: Unit, body: UnitBody, index: number) => unknown) =>
+    service.post<{ Body: UnitBody }>(`/simulator/${path}`, async ({ body }) => {
+      const unit = world.unit(body.assetUnitId)
+      return ok(Array.from({ length: body.count ?? 1 }, (_, index) => act(unit, body, index)).at(-1))
+    })
+  const instructionOf = (unit: Unit, body: UnitBody): Instruction => {
+    const { symbol = world.workflow(unit.workflowId).symbols[0], side = 'BUY', offset = 'OPEN', quantity = 1 } = body
+    return { symbol, side, offset, quantity }
+  }
+
+  unitRoute('signals', (unit, body) => raiseSignal(world, unit, [instructionOf(unit, body)])[0])
+  unitRoute('differences', (unit, body) => raiseDifference(world, unit, instructionOf(unit, body), body.scope))
+  unitRoute('self-trades', (unit, body) =>
+    recordSelfTrade(world, unit, { ...instructionOf(unit, body), manual: false, deferred: false }),
+  )
+  unitRoute('trades', (unit, body, index) =>
+    bookTrade(world, unit, instructionFor(instructionOf(unit, body).symbol, 'LONG', index % 2 ? -1 : 1)),
+  )
+  unitRoute('logs', ({ strategyId }, { message, level, html }, index) =>
+    world.log(`strategy:${strategyId}`, message ?? `批量日志 ${index + 1}`, level, { category: 'SIGNAL', html }),
   )
 }
 

@@ -10,7 +10,7 @@ import {
   type AccountForm,
 } from '../world/accounts'
 import { connect, disconnect } from '../world/connections'
-import { accountFigures, sum, unitFigures } from '../world/money'
+import { accountFigures } from '../world/money'
 import type { Account } from '../world/state'
 import { beijingText } from '../world/time'
 import { Refusal, type World } from '../world/world'
@@ -31,7 +31,7 @@ const formOf = ({ accountCode, accountName, ...body }: AccountBody): AccountForm
 
 type Path = { Params: { id: string } }
 
-/** The same accounts with their capital units: overview, connection, access mode, deletion and the internal ledger. */
+/** The same accounts with their capital units: overview, connection, access mode and deletion. */
 export function hierarchyRoutes(service: FastifyInstance, world: World): void {
   const accountOf = ({ params }: { params: { id: string } }) => world.account(Number(params.id))
 
@@ -95,10 +95,6 @@ export function hierarchyRoutes(service: FastifyInstance, world: World): void {
     deleteAccount(world, account)
     return ok(null, '期货账号已删除')
   })
-
-  service.get<Path>('/api/v1/accountingViews/realAccounts/:id/partitionOverview', async (request) =>
-    ok(partitionOf(world, accountOf(request))),
-  )
 }
 
 function overviewOf(world: World, account: Account) {
@@ -129,33 +125,5 @@ function overviewOf(world: World, account: Account) {
     brokerSnapshot: { available: connection.syncedAt !== undefined },
     latestSnapshotTime: connection.syncedAt ? beijingText(connection.syncedAt) : null,
     tradeDate: world.state.day,
-  }
-}
-
-function partitionOf(world: World, account: Account) {
-  const { internalEquity, netExposureRatio } = accountFigures(world.state, account)
-  const units = world.unitsOf(account).map((unit) => ({ unit, ...unitFigures(world.state, unit) }))
-  const availableCash = sum(units.map((unit) => unit.availableCash))
-  return {
-    summary: {
-      assetUnitCount: units.length,
-      internalEquity,
-      unitReservedCash: availableCash,
-      availableCash,
-      reserveBalance: account.cash,
-      occupiedMargin: sum(units.map(({ margin }) => margin)),
-      netExposureRatio: Math.abs(netExposureRatio),
-    },
-    assetUnits: units.map(({ unit, equity, availableCash: cash, margin, floatingProfit, ...figures }) => ({
-      assetUnitId: unit.id,
-      assetUnitName: unit.name,
-      equity,
-      availableCash: cash,
-      occupiedMargin: margin,
-      positionProfit: floatingProfit,
-      closeProfit: unit.closedToday,
-      cumulativeProfit: figures.cumulativeProfit,
-      netAssetValue: figures.netAssetValue,
-    })),
   }
 }

@@ -1,14 +1,14 @@
 import type { FastifyInstance } from 'fastify'
-import { ok, pageOf } from '../responses'
-import { dailyEquity, todaysEquity } from '../world/history'
-import { accountFigures, positionFigures } from '../world/money'
-import type { Order } from '../world/state'
-import { timeText } from '../world/time'
+import { ok, paged } from '../responses'
+import { accountFigures } from '../world/money'
+import { accountBook, dailySnapshots, equityCurve, statistics } from '../world/performance'
+import type { Order } from '../world/records'
+import { dayText, timeText } from '../world/time'
 import type { World } from '../world/world'
 
 const REPORTS = '/api/v1/accounts/accountReport'
 
-/** Order states as the counter numbers them. */
+/** Order states as the broker numbers them. */
 const STATUS_NUMBERS: Record<Order['status'], number> = {
   SUBMITTING: 0,
   SUBMITTED: 6,
@@ -27,16 +27,14 @@ type ByStrategy = {
 
 /** The trading account behind a live strategy: figures, positions, equity series, orders and trades. */
 export function reportRoutes(service: FastifyInstance, world: World): void {
-  const bookOf = ({ account }: { account: string }) => {
-    const found = world.accountByCode(account)
-    const figures = accountFigures(world.state, found)
-    const closedToday = world.unitsOf(found).reduce((total, unit) => total + unit.closedToday, 0)
-    return { account: found, figures, closedToday }
-  }
+  const bookOf = ({ account }: { account: string }) =>
+    accountBook(world.state, world.accountByCode(account), world.now())
 
   service.get<ByAccount>(`${REPORTS}/getVelkoProductAccountListByAccount`, async ({ query }) => {
-    const { account, figures, closedToday } = bookOf(query)
+    const account = world.accountByCode(query.account)
+    const figures = accountFigures(world.state, account)
     const { equity, cumulativeProfit } = figures
+    const performance = statistics(bookOf(query))
     const report = {
       totalValue: equity,
       margin: figures.margin,
@@ -44,14 +42,14 @@ export function reportRoutes(service: FastifyInstance, world: World): void {
       longMarketValue: figures.longValue,
       shortMarketValue: -figures.shortValue,
       availableFunds: figures.availableCash,
-      addNet: equity > cumulativeProfit ? equity / (equity - cumulativeProfit) : 1,
-      positionProfit: figures.floatingProfit,
-      closeProfit: closedToday,
-      maxDrawdown: 0.0612,
-      winRate: 0.543,
+      addNet: performance.latestNav,
+      positionProfit: figures.positionProfit,
+      closeProfit: figures.closeProfit,
+      maxDrawdown: Math.abs(performance.maxDrawdown),
+      winRate: performance.winRate,
       addProfit: cumulativeProfit,
-      historicalVolatility: 0.1285,
-      sharpeRatio: 1.86,
+      historicalVolatility: performance.historicalVolatility,
+      sharpeRatio: performance.todaySharpeRatio,
     }
     return ok({ items: world.unitsOf(account).map(({ strategyId }) => ({ productId: strategyId, ...report })) })
   })
@@ -59,11 +57,11 @@ export function reportRoutes(service: FastifyInstance, world: World): void {
   service.get<ByAccount>('/api/v1/accounts/getAccountPositionData', async ({ query }) =>
     ok(
       world.positionsOf(world.accountByCode(query.account)).map((position) => {
-        const { price, floatingProfit, marketValue } = positionFigures(world.state, position)
+        const { price, floatingProfit, marketValue } = position
         return {
           contractCode: position.symbol,
           direction: position.direction === 'LONG' ? 0 : 1,
-          firstCreate: position.openedAt,
+          firstCreate: timeText(position.openedAt),
           price: position.averagePrice,
           lastPrice: price,
           position: position.quantity,
@@ -76,14 +74,15 @@ export function reportRoutes(service: FastifyInstance, world: World): void {
   )
 
   service.get<ByAccount>(`${REPORTS}/getVelkoProductMinuteResultImg`, async ({ query }) => {
-    const { figures, closedToday } = bookOf(query)
-    const points = todaysEquity(world.now(), figures.equity, figures.floatingProfit + closedToday)
-    return ok(points.map(({ day, minute, equity }) => ({ date: compact(day), minute, totalValue: equity })))
+    const points = equityCurve(bookOf(query)).map(({ time, equity }) => {
+      const minute = Number(timeText(time).slice(11, 16).replace(':', ''))
+      return { date: compact(dayText(time)), minute, totalValue: equity }
+    })
+    return ok(points.filter(({ minute }, index) => minute !== points[index + 1]?.minute))
   })
 
   service.get<ByAccount>(`${REPORTS}/getVelkoProductDailyResultImg`, async ({ query }) => {
-    const { figures } = bookOf(query)
-    const points = dailyEquity(world.now(), figures.equity, figures.cumulativeProfit)
+    const points = dailySnapshots(bookOf(query))
     return ok(points.map(({ day, equity }) => ({ date: compact(day), totalValue: equity })))
   })
 
@@ -106,7 +105,7 @@ export function reportRoutes(service: FastifyInstance, world: World): void {
         datetime: timeText(order.createdAt),
         now_system_order: 1,
       }))
-    return ok(query.nowSystemOrder === '0' ? [] : pageOf(orders, query))
+    return ok(query.nowSystemOrder === '0' ? [] : paged(orders, query).items)
   })
 
   service.get<ByStrategy>('/api/v1/strategies/tradeList', async ({ query }) => {
@@ -125,7 +124,7 @@ export function reportRoutes(service: FastifyInstance, world: World): void {
         trade_time: timeText(trade.tradedAt),
         now_system_order: 1,
       }))
-    return ok(query.nowSystemOrder === '0' ? [] : pageOf(trades, query))
+    return ok(query.nowSystemOrder === '0' ? [] : paged(trades, query).items)
   })
 }
 

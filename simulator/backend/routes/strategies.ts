@@ -1,6 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { ok, until } from '../responses'
-import { awaitingSignals, settleSignal } from '../world/signals'
+import { ok, waitUntil } from '../responses'
 import type { Unit } from '../world/state'
 import {
   createStrategy,
@@ -10,6 +9,7 @@ import {
   updateStrategy,
   type StrategyForm,
 } from '../world/strategies'
+import { awaitingTradeGroups, decideTradeGroup } from '../world/trade-groups'
 import type { World } from '../world/world'
 
 interface RunBody {
@@ -50,19 +50,19 @@ export function strategyRoutes(service: FastifyInstance, world: World): void {
     return ok()
   })
 
-  const asked = (id: number | undefined) => (id ? [world.strategy(id)] : world.state.units)
+  const selectedUnits = (id: number | undefined) => (id ? [world.strategy(id)] : world.state.units)
 
   service.post<{ Body: RunBody }>('/api/v1/strategies/startTrade', async ({ body }) => {
-    const units = asked(body.productStrategyId)
+    const units = selectedUnits(body.productStrategyId)
     startStrategies(world, units, body.confirmWorkflowDrift === true)
-    await until(() => units.every(({ run }) => run !== 'STARTING'), 10_000)
+    await waitUntil(() => units.every(({ run }) => run !== 'STARTING'), 10_000)
     return ok()
   })
 
   service.post<{ Body: RunBody }>('/api/v1/strategies/stopTrade', async ({ body }) => {
-    const units = asked(body.productStrategyId)
+    const units = selectedUnits(body.productStrategyId)
     stopStrategies(world, units)
-    await until(() => units.every(({ run }) => run !== 'STOPPING'), 10_000)
+    await waitUntil(() => units.every(({ run }) => run !== 'STOPPING'), 10_000)
     return ok()
   })
 
@@ -87,7 +87,7 @@ export function strategyRoutes(service: FastifyInstance, world: World): void {
 
   service.get('/api/v1/trade-groups/awaiting-confirmation', async () =>
     ok(
-      awaitingSignals(world).flatMap((group) => {
+      awaitingTradeGroups(world).flatMap((group) => {
         const unit = world.state.units.find(({ id }) => id === group.unitId)
         const account = unit && world.account(unit.accountId)
         if (!unit || !account) return []
@@ -107,34 +107,53 @@ export function strategyRoutes(service: FastifyInstance, world: World): void {
 
   for (const decision of ['confirm', 'reject'] as const) {
     service.post<{ Params: { id: string } }>(`/api/v1/trade-groups/:id/${decision}`, async ({ params }) => {
-      settleSignal(world, params.id, decision === 'confirm')
+      decideTradeGroup(world, params.id, decision === 'confirm')
       return ok()
     })
   }
 
   service.post<{ Body: { productStrategyId: string } }>('/api/v1/factor/fill', async ({ body }) => {
     const unit = world.strategy(body.productStrategyId)
-    world.log(`strategy:${unit.strategyId}`, '因子数据回补任务已提交')
+    world.logUnit(unit, 'LIFECYCLE', '因子数据回补任务已提交')
     return ok()
   })
 
+  service.get('/api/v1/workflows/researchStrategyVersions', async () =>
+    ok(
+      world.state.workflows.flatMap(({ id, name, description, symbols, research }) => {
+        if (!research) return []
+        const names = { displayName: name, strategyName: name, strategyDesc: description, poolTxt: symbols.join('、') }
+        return {
+          strategyVersionId: id,
+          strategySource: 'RESEARCH_CHAT',
+          ...names,
+          ...research,
+          available: !research.unavailableReason,
+        }
+      }),
+    ),
+  )
+
   service.get('/api/v1/workflows/list', async () =>
     ok(
-      world.state.workflows.map(({ id, name, type, description }) => ({
-        id,
-        name,
-        workflowType: type,
-        workflowName: name,
-        strategyName: name,
-        strategyDesc: description,
-        workflowLiveTradingId: `wlt-${id}`,
-        productId: `p-${id}`,
-      })),
+      world.state.workflows
+        .filter(({ research }) => !research)
+        .map(({ id, name, type, description, symbols }) => ({
+          id,
+          name,
+          workflowType: type,
+          workflowName: name,
+          strategyName: name,
+          strategyDesc: description,
+          poolTxt: symbols.join('、'),
+          workflowLiveTradingId: `wlt-${id}`,
+          productId: Number(id.replace(/\D/g, '')),
+        })),
     ),
   )
 }
 
-function statusOf(world: World, { run, error, accountId }: Unit): number {
+export function strategyStatus(world: World, { run, error, accountId }: Unit): number {
   if (run === 'STOPPED') return error ? -1 : 0
   if (run === 'STARTING') return 2
   return world.account(accountId).connection.state === 'CONNECTED' ? 1 : 3
@@ -146,7 +165,7 @@ function strategyOf(world: World, unit: Unit) {
   return {
     id: unit.strategyId,
     name: unit.name,
-    status: statusOf(world, unit),
+    status: strategyStatus(world, unit),
     accountName: account.name,
     accountId: account.code,
     strategyId: workflow.id,

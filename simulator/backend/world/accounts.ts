@@ -1,9 +1,11 @@
 import { BROKERS } from './brokers'
-import { cents, unitFigures } from './money'
-import type { Account, Unit } from './state'
+import { unitFigures } from './money'
+import { cents } from './positions'
+import { DEFAULT_THRESHOLDS } from './risk'
+import type { Account, Unit, WorldState } from './state'
 import { Refusal, type World } from './world'
 
-/** The account form's fields, as both account interfaces hand them on. */
+/** The account form's fields, shared by both account APIs. */
 export interface AccountForm {
   code?: string
   name?: string
@@ -39,6 +41,7 @@ export function createAccount(world: World, form: AccountForm): Account {
     sharedCoordination: false,
     cash: 0,
     formerProfit: 0,
+    thresholds: { ...DEFAULT_THRESHOLDS },
   }
   accounts.push(account)
   world.log(`account:${account.id}`, '期货账号已创建')
@@ -48,7 +51,7 @@ export function createAccount(world: World, form: AccountForm): Account {
 export function updateAccount(world: World, account: Account, { code: _code, ...form }: AccountForm): void {
   const given = Object.entries(form).filter(([, value]) => value !== undefined)
   Object.assign(account, Object.fromEntries(given))
-  // A listed broker needs no authentication code of the user's.
+  // A listed broker supplies the authentication code itself.
   if (BROKERS.some(({ brokerId }) => brokerId === account.brokerId)) account.authCode = undefined
   world.log(`account:${account.id}`, '期货账号信息已修改')
 }
@@ -70,13 +73,32 @@ export function deleteCheck(world: World, account: Account) {
   return { canDelete: units === 0, requiresPositionConfirmation: positions > 0, blockers, warnings, checks }
 }
 
+/** The lists whose records belong to an account, a unit or both. */
+const OWNED_LISTS = [
+  'lots',
+  'orders',
+  'trades',
+  'signalLegs',
+  'tradeGroups',
+  'differences',
+  'hedges',
+  'monitorItems',
+  'riskEvents',
+  'issues',
+  'chats',
+] as const
+
+type Owned = { accountId?: number; unitId?: number; unitIds?: number[] }
+
+function removeRecords(state: WorldState, matches: (record: Owned) => boolean): void {
+  for (const key of OWNED_LISTS)
+    Object.assign(state, { [key]: (state[key] as Owned[]).filter((each) => !matches(each)) })
+}
+
 export function deleteAccount(world: World, account: Account): void {
   const { state } = world
-  const gone = ({ accountId }: { accountId: number }) => accountId !== account.id
   state.accounts = state.accounts.filter((other) => other !== account)
-  state.positions = state.positions.filter(gone)
-  state.orders = state.orders.filter(gone)
-  state.trades = state.trades.filter(gone)
+  removeRecords(state, ({ accountId }) => accountId === account.id)
   state.logs = state.logs.filter(({ subject }) => subject !== `account:${account.id}`)
 }
 
@@ -88,7 +110,6 @@ export function removeUnit(world: World, unit: Unit): void {
   account.cash = cents(account.cash + equity)
   account.formerProfit = cents(account.formerProfit + cumulativeProfit)
   state.units = state.units.filter((other) => other !== unit)
-  state.positions = state.positions.filter(({ unitId }) => unitId !== unit.id)
-  state.signals = state.signals.filter(({ unitId }) => unitId !== unit.id)
+  removeRecords(state, ({ unitId, unitIds = [] }) => unitId === unit.id || unitIds.includes(unit.id))
   state.logs = state.logs.filter(({ subject }) => subject !== `strategy:${unit.strategyId}`)
 }

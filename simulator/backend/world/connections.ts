@@ -1,4 +1,4 @@
-import type { Account, CounterLogin } from './state'
+import type { Account, BrokerLogin } from './state'
 import { timeText } from './time'
 import { Refusal, type World } from './world'
 
@@ -6,13 +6,13 @@ const LOGIN_MS = 1000
 const SYNC_MS = 1000
 const FIRST_FUNDS = 1_000_000
 
-interface CounterRefusal {
+interface LoginRefusal {
   reason: string
   unreachable?: boolean
 }
 
-/** What the counter says to a login; nothing when it lets the account in. */
-export function counterRefusal(login: CounterLogin): CounterRefusal | undefined {
+/** Why the broker refuses a login; undefined when it accepts it. */
+export function loginRefusal(login: BrokerLogin): LoginRefusal | undefined {
   const fronts = [login.tradeServerUrl, login.marketServerUrl]
   if (fronts.some((front) => !/^\w+:\/\/[^:/]+:\d+$/.test(front)))
     return { reason: '交易前置无法连接，请检查交易地址和行情地址', unreachable: true }
@@ -41,7 +41,7 @@ export function disconnect(world: World, account: Account): void {
   world.log(`account:${account.id}`, '已断开柜台连接', 2)
 }
 
-/** Carries every connection one step on when its time has come. */
+/** Moves each connection to its next state when that is due. */
 export function advanceConnections(world: World): void {
   const now = world.now()
   for (const account of world.state.accounts) {
@@ -55,7 +55,7 @@ export function advanceConnections(world: World): void {
 
 function finishLogin(world: World, account: Account): void {
   const { connection } = account
-  const refusal = counterRefusal(account)
+  const refusal = loginRefusal(account)
   connection.since = world.now()
   connection.state = refusal ? 'FAILED' : 'SYNCING'
   connection.error = refusal?.reason

@@ -1,102 +1,128 @@
-import { instrumentOf } from './instruments'
-import { cents } from './money'
-import type { Order, Position, Unit } from './state'
-import { timeText } from './time'
+import { directionOf, heldQuantity, unitLots } from './positions'
+import type { Instruction, Order, SignalLeg } from './records'
+import type { Unit } from './state'
 import type { World } from './world'
 
-/** Sends a market order of a unit to the counter, which fills it at once at the present price. */
-export function execute(world: World, unit: Unit, symbol: string, action: string, quantity: number): void {
-  const now = world.now()
-  const side: Order['side'] = action.startsWith('buy') ? 'BUY' : 'SELL'
-  const offset: Order['offset'] = action.endsWith('open') ? 'OPEN' : 'CLOSE'
-  const price = world.state.prices[symbol] ?? instrumentOf(symbol).price
-  const filled = offset === 'OPEN' ? quantity : close(world, unit, symbol, side, price, quantity)
-  if (offset === 'OPEN') open(world, unit, symbol, side, price, quantity)
+export const actionText = ({ side, offset }: Instruction) =>
+  (side === 'BUY' ? '买入' : '卖出') + (offset === 'OPEN' ? '开仓' : '平仓')
+
+export const instructionText = (instruction: Instruction) =>
+  `${instruction.symbol} ${actionText(instruction)} ${instruction.quantity} 手`
+
+export const positionChange = ({ offset, quantity }: Instruction) => (offset === 'OPEN' ? quantity : -quantity)
+
+export const heldFor = (world: World, unit: Unit, instruction: Instruction) =>
+  heldQuantity(unitLots(world.state, unit), instruction.symbol, directionOf(instruction))
+
+export function recordLeg(
+  world: World,
+  unit: Unit,
+  { symbol, side, offset, quantity }: Instruction,
+  method: SignalLeg['method'],
+  signalId = world.nextId(),
+): SignalLeg {
+  const instruction = { symbol, side, offset, quantity }
+  const reached = heldFor(world, unit, instruction)
+  const leg: SignalLeg = {
+    ...instruction,
+    id: world.nextId(),
+    signalId,
+    unitId: unit.id,
+    createdAt: world.now(),
+    method,
+    status: method === 'SIGNAL_ONLY' ? 'COMPLETED' : 'QUEUED',
+    target: Math.max(0, reached + positionChange(instruction)),
+    reached,
+  }
+  world.state.signalLegs.push(leg)
+  world.logUnit(unit, 'SIGNAL', `生成信号：${instructionText(leg)}，目标持仓 ${leg.target} 手`)
+  return leg
+}
+
+export function placeOrder(world: World, unit: Unit, leg: SignalLeg): Order {
+  const { symbol, side, offset, quantity } = leg
+  const number = world.nextId()
   const order: Order = {
-    id: `ord-${world.nextId()}`,
+    id: `ord-${number}`,
     accountId: unit.accountId,
     unitId: unit.id,
+    legId: leg.id,
     symbol,
     side,
     offset,
-    priceType: 'MARKET',
-    price,
+    priceType: leg.method === 'AUTO_EXECUTION' ? 'LIMIT' : 'MARKET',
+    price: world.state.prices[symbol],
     quantity,
-    filled,
-    status: filled > 0 ? 'FILLED' : 'REJECTED',
-    createdAt: now,
-    updatedAt: now,
-    brokerOrderId: String(80_000_000 + world.nextId()),
-    message: filled > 0 ? '全部成交' : '可平仓位不足',
+    filled: 0,
+    status: 'SUBMITTED',
+    createdAt: world.now(),
+    updatedAt: world.now(),
+    brokerOrderId: String(80_000_000 + number),
+    message: '已报入柜台',
   }
+  leg.status = 'TASK_CREATED'
   world.state.orders.push(order)
-  if (filled > 0) {
-    const { accountId, unitId } = order
-    const id = `trd-${world.nextId()}`
-    world.state.trades.push({
-      id,
-      orderId: order.id,
-      accountId,
-      unitId,
-      symbol,
-      side,
-      offset,
-      price,
-      quantity,
-      tradedAt: now,
-    })
-  }
-  world.log(
-    `strategy:${unit.strategyId}`,
-    `${symbol} ${quantity} 手委托${filled > 0 ? `已成交，价格 ${price}` : '被拒绝：可平仓位不足'}`,
-    filled > 0 ? 1 : 4,
-  )
+  return order
 }
 
-const held = (world: World, unit: Unit, symbol: string, direction: Position['direction']) =>
-  world.state.positions.find(
-    (position) => position.unitId === unit.id && position.symbol === symbol && position.direction === direction,
-  )
-
-function open(world: World, unit: Unit, symbol: string, side: Order['side'], price: number, quantity: number): void {
-  const { multiplier, marginRate } = instrumentOf(symbol)
-  const direction = side === 'BUY' ? 'LONG' : 'SHORT'
-  const margin = cents(price * multiplier * quantity * marginRate)
-  const position = held(world, unit, symbol, direction)
-  if (position) {
-    const lots = position.quantity + quantity
-    position.averagePrice = (position.averagePrice * position.quantity + price * quantity) / lots
-    position.quantity = lots
-    position.openedToday += quantity
-    position.margin = cents(position.margin + margin)
-    return
-  }
-  world.state.positions.push({
-    id: world.nextId(),
-    accountId: unit.accountId,
-    unitId: unit.id,
-    symbol,
-    direction,
-    quantity,
-    openedToday: quantity,
-    averagePrice: price,
-    margin,
-    openedAt: timeText(world.now()),
+/** Fills a unit's order at the present quote and books it. */
+export function fillOrder(world: World, order: Order): void {
+  const { state } = world
+  const unit = world.unit(order.unitId)
+  const leg = world.leg(order.legId)
+  if (leg.offset === 'CLOSE' && heldFor(world, unit, leg) < leg.quantity)
+    return endOrder(world, order, 'REJECTED', '可平仓位不足')
+  const { accountId, unitId, legId, symbol, side, offset, quantity } = order
+  const [now, price] = [world.now(), state.prices[symbol]]
+  const contract = { accountId, unitId, symbol, quantity }
+  if (offset === 'OPEN')
+    state.lots.push({ ...contract, id: world.nextId(), direction: directionOf(leg), openedAt: now, openPrice: price })
+  else closeLots(world, unit, leg, price)
+  const id = `trd-${world.nextId()}`
+  state.trades.push({
+    ...contract,
+    id,
+    orderId: order.id,
+    legId,
+    side,
+    offset,
+    price,
+    tradedAt: now,
+    internal: leg.internal,
   })
+  Object.assign(order, { status: 'FILLED', filled: quantity, updatedAt: now, message: '全部成交', fillsAt: undefined })
+  leg.status = 'FILLED'
+  leg.reached = heldFor(world, unit, leg)
+  world.logUnit(unit, 'ORDER', `${symbol} ${quantity} 手委托已成交，价格 ${price}`)
 }
 
-/** Answers the lots that were closed: a position that is too small closes nothing. */
-function close(world: World, unit: Unit, symbol: string, side: Order['side'], price: number, quantity: number): number {
-  const direction = side === 'SELL' ? 'LONG' : 'SHORT'
-  const position = held(world, unit, symbol, direction)
-  if (!position || position.quantity < quantity) return 0
-  const gain = (price - position.averagePrice) * quantity * instrumentOf(symbol).multiplier
-  const profit = cents(direction === 'LONG' ? gain : -gain)
-  unit.closedProfit = cents(unit.closedProfit + profit)
-  unit.closedToday = cents(unit.closedToday + profit)
-  position.margin = cents(position.margin * (1 - quantity / position.quantity))
-  position.quantity -= quantity
-  position.openedToday = Math.min(position.openedToday, position.quantity)
-  if (position.quantity === 0) world.state.positions = world.state.positions.filter((other) => other !== position)
-  return quantity
+export function endOrder(world: World, order: Order, status: 'CANCELLED' | 'REJECTED', reason: string): void {
+  const leg = world.leg(order.legId)
+  Object.assign(order, { status, message: reason, updatedAt: world.now(), fillsAt: undefined })
+  Object.assign(leg, { status, failureReason: reason })
+  const [outcome, level] = status === 'REJECTED' ? (['被拒绝', 4] as const) : (['已撤单', 2] as const)
+  world.logUnit(world.unit(order.unitId), 'ORDER', `${leg.symbol} ${leg.quantity} 手委托${outcome}：${reason}`, level)
+}
+
+/** First in, first out; a lot that is closed in part is split. */
+function closeLots(world: World, unit: Unit, leg: SignalLeg, closePrice: number): void {
+  const { lots } = world.state
+  let remaining = leg.quantity
+  for (const lot of unitLots(world.state, unit)) {
+    if (remaining === 0) return
+    if (lot.closedAt || lot.symbol !== leg.symbol || lot.direction !== directionOf(leg)) continue
+    const quantity = Math.min(remaining, lot.quantity)
+    if (quantity < lot.quantity)
+      lots.splice(lots.indexOf(lot) + 1, 0, { ...lot, id: world.nextId(), quantity: lot.quantity - quantity })
+    Object.assign(lot, { quantity, closePrice, closedAt: world.now() })
+    remaining -= quantity
+  }
+}
+
+export const workingOrders = (world: World, unit: Unit) =>
+  world.state.orders.filter(({ unitId, fillsAt }) => unitId === unit.id && fillsAt !== undefined)
+
+export function advanceOrders(world: World): void {
+  for (const order of world.state.orders)
+    if (order.fillsAt !== undefined && order.fillsAt <= world.now()) fillOrder(world, order)
 }

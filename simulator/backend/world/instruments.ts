@@ -18,7 +18,7 @@ const contract = (
   marginRate = 0.12,
 ): Instrument => ({ symbol, exchange, variety, multiplier, price, tick, marginRate })
 
-export const INSTRUMENTS: Instrument[] = [
+const MAIN_CONTRACTS: Instrument[] = [
   contract('CU2603', 'SHFE', '沪铜', 5, 101_240, 10),
   contract('AL2603', 'SHFE', '沪铝', 5, 24_185, 5),
   contract('ZN2603', 'SHFE', '沪锌', 5, 23_260, 5),
@@ -42,7 +42,20 @@ export const INSTRUMENTS: Instrument[] = [
   contract('IM2603', 'CFFEX', '中证1000股指', 200, 7482.4, 0.2),
 ]
 
-const bySymbol = new Map(INSTRUMENTS.map((instrument) => [instrument.symbol, instrument]))
+/** The twelve delivery months of the following year. */
+const farMonths = (main: Instrument): Instrument[] =>
+  Array.from({ length: 12 }, (_, index) => {
+    const month = `${main.exchange === 'CZCE' ? 7 : 27}${String(index + 1).padStart(2, '0')}`
+    return { ...main, symbol: main.symbol.replace(/\d+$/, month) }
+  })
+
+const bySymbol = new Map(
+  [...MAIN_CONTRACTS, ...MAIN_CONTRACTS.flatMap(farMonths)].map((instrument) => [instrument.symbol, instrument]),
+)
+
+export const INSTRUMENTS = [...bySymbol.values()]
+
+export const isListed = (symbol: string) => bySymbol.has(symbol)
 
 export function instrumentOf(symbol: string): Instrument {
   const instrument = bySymbol.get(symbol)
@@ -52,12 +65,8 @@ export function instrumentOf(symbol: string): Instrument {
 
 export const openingPrices = () => Object.fromEntries(INSTRUMENTS.map(({ symbol, price }) => [symbol, price]))
 
-/** One second of the market: every price goes up, down or stays, and is drawn back to where it began. */
-export function movePrices(prices: Record<string, number>): void {
-  for (const { symbol, price: home, tick } of INSTRUMENTS) {
-    const price = prices[symbol] ?? home
-    const step = Math.max(tick, home * 0.0001)
-    const next = price + Math.round((Math.random() - 0.5) * 3 + ((home - price) / step) * 0.05) * step
-    prices[symbol] = Number((Math.round(next / tick) * tick).toFixed(2))
-  }
+/** The fields by which responses name a contract. */
+export function contractFields(symbol: string) {
+  const { exchange, variety } = instrumentOf(symbol)
+  return { symbol, exchange, varietyName: variety }
 }

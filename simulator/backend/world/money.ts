@@ -1,102 +1,82 @@
-import { instrumentOf } from './instruments'
-import type { Account, Position, Unit, WorldState } from './state'
+import {
+  accountLots,
+  cents,
+  commissionFor,
+  gainOf,
+  lotCommission,
+  markPrice,
+  positionsIn,
+  sumOf,
+  todaysBasis,
+  unitLots,
+} from './positions'
+import type { Direction, Lot } from './records'
+import type { Account, Unit, WorldState } from './state'
+import { dayStart } from './time'
 
-export const cents = (amount: number) => Math.round(amount * 100) / 100
-export const sum = (amounts: number[]) => cents(amounts.reduce((total, amount) => total + amount, 0))
+export const ratio = (part: number, whole: number) => (whole > 0 ? part / whole : 0)
 
-export interface PositionFigures {
-  price: number
-  floatingProfit: number
-  marketValue: number
-}
+/** A lot's profit after commission: realised when closed, else floating. */
+export const netProfit = (state: WorldState, lot: Lot) =>
+  gainOf(lot, lot.openPrice, lot.closePrice ?? markPrice(state, lot)) - lotCommission(lot)
 
-export interface BookFigures {
-  equity: number
-  margin: number
-  floatingProfit: number
-  cumulativeProfit: number
-  longValue: number
-  shortValue: number
-}
-
-export interface UnitFigures extends BookFigures {
-  availableCash: number
-  netAssetValue: number
-}
-
-export interface AccountFigures extends BookFigures {
-  availableCash: number
-  /** What all capital units hold together. */
-  internalEquity: number
-  netExposureRatio: number
-}
-
-/** An account that lost its counter stays at the prices of that moment. */
-function priceFor(state: WorldState, account: Account, symbol: string): number {
-  return account.connection.prices?.[symbol] ?? state.prices[symbol] ?? instrumentOf(symbol).price
-}
-
-export function positionFigures(state: WorldState, position: Position): PositionFigures {
-  const account = state.accounts.find(({ id }) => id === position.accountId)
-  const price = account ? priceFor(state, account, position.symbol) : position.averagePrice
-  const size = position.quantity * instrumentOf(position.symbol).multiplier
-  const gain = (price - position.averagePrice) * size
+export function lotFigures(state: WorldState, lots: Lot[]) {
+  const today = dayStart(state.day)
+  const positions = positionsIn(state, lots)
+  const closedToday = lots.filter(({ closedAt = 0 }) => closedAt >= today)
+  const openedToday = lots.filter(({ openedAt }) => openedAt >= today)
+  const valueOf = (side: Direction) => sumOf(positions, (each) => (each.direction === side ? each.marketValue : 0))
+  const positionProfit = sumOf(positions, (position) => position.positionProfit)
+  const closeProfit = sumOf(closedToday, (lot) => gainOf(lot, todaysBasis(state, lot), lot.closePrice!))
   return {
-    price,
-    floatingProfit: cents(position.direction === 'LONG' ? gain : -gain),
-    marketValue: cents(price * size),
-  }
-}
-
-function bookFigures(state: WorldState, positions: Position[]) {
-  const figures = positions.map((position) => ({ ...position, ...positionFigures(state, position) }))
-  const valueOf = (direction: Position['direction']) =>
-    sum(figures.filter((position) => position.direction === direction).map(({ marketValue }) => marketValue))
-  return {
-    margin: sum(positions.map(({ margin }) => margin)),
-    floatingProfit: sum(figures.map(({ floatingProfit }) => floatingProfit)),
+    positions,
+    positionProfit,
+    closeProfit,
+    /** Before commission, as the client computes it between two reloads. */
+    todayProfit: cents(positionProfit + closeProfit),
+    commissionToday: cents(
+      sumOf(openedToday, (lot) => commissionFor(lot, lot.openPrice)) +
+        sumOf(closedToday, (lot) => commissionFor(lot, lot.closePrice!)),
+    ),
+    cumulativeProfit: sumOf(lots, (lot) => netProfit(state, lot)),
+    margin: sumOf(positions, ({ margin }) => margin),
     longValue: valueOf('LONG'),
     shortValue: valueOf('SHORT'),
   }
 }
 
-export function unitFigures(state: WorldState, unit: Unit): UnitFigures {
-  const book = bookFigures(
-    state,
-    state.positions.filter(({ unitId }) => unitId === unit.id),
-  )
-  const cumulativeProfit = cents(unit.closedProfit + book.floatingProfit)
-  const equity = cents(unit.allocatedCapital + cumulativeProfit)
+export function unitFigures(state: WorldState, unit: Unit) {
+  const figures = lotFigures(state, unitLots(state, unit))
+  const { capital, shares } = unit.funding.at(-1)!
+  const equity = cents(capital + figures.cumulativeProfit)
   return {
-    ...book,
+    ...figures,
+    capital,
+    shares,
     equity,
-    cumulativeProfit,
-    availableCash: cents(equity - book.margin),
-    netAssetValue: unit.allocatedCapital > 0 ? equity / unit.allocatedCapital : 1,
+    availableCash: cents(equity - figures.margin),
+    netAssetValue: shares > 0 ? equity / shares : 1,
   }
 }
 
-/** The one place where an account's money is worked out; every endpoint tells these figures. */
-export function accountFigures(state: WorldState, account: Account): AccountFigures {
-  const units = state.units.filter(({ accountId }) => accountId === account.id).map((unit) => unitFigures(state, unit))
-  const positions = state.positions.filter(({ accountId }) => accountId === account.id)
-  const book = bookFigures(state, positions)
-  const own = bookFigures(
+/** The only computation of an account's money; every endpoint reports these figures. */
+export function accountFigures(state: WorldState, account: Account) {
+  const lots = accountLots(state, account)
+  const figures = lotFigures(state, lots)
+  const direct = lotFigures(
     state,
-    positions.filter(({ unitId }) => unitId === undefined),
+    lots.filter(({ unitId }) => unitId === undefined),
   )
-  const internalEquity = sum(units.map((unit) => unit.equity))
-  const equity = cents(account.cash + own.floatingProfit + internalEquity)
-  const base = internalEquity || equity
+  const units = state.units.filter(({ accountId }) => accountId === account.id)
+  const internalEquity = sumOf(units, (unit) => unitFigures(state, unit).equity)
+  const unallocated = account.cash + direct.cumulativeProfit
+  const equity = cents(unallocated + internalEquity)
   return {
-    ...book,
+    ...figures,
     equity,
     internalEquity,
-    cumulativeProfit: sum([account.formerProfit, own.floatingProfit, ...units.map((unit) => unit.cumulativeProfit)]),
-    availableCash:
-      account.mode === 'DIRECT_CLI'
-        ? cents(equity - book.margin)
-        : cents(account.cash + own.floatingProfit - own.margin),
-    netExposureRatio: base ? (book.longValue - book.shortValue) / base : 0,
+    cumulativeProfit: cents(account.formerProfit + figures.cumulativeProfit),
+    availableCash: cents(account.mode === 'DIRECT_CLI' ? equity - figures.margin : unallocated - direct.margin),
+    netExposureRatio: ratio(figures.longValue - figures.shortValue, internalEquity || equity),
   }
 }

@@ -1,72 +1,101 @@
-import { execute } from './execution'
-import type { SignalGroup, Unit } from './state'
+import { endOrder, fillOrder, instructionText, placeOrder, recordLeg, workingOrders } from './execution'
+import { directionOf, instructionFor, positionsIn, unitLots } from './positions'
+import type { Instruction, SignalLeg } from './records'
+import { recordRiskEvent, recordSelfTrade, riskViolation } from './risk'
+import type { Unit } from './state'
 import { Refusal, type World } from './world'
 
-const FIRST_SIGNAL_MS = 20_000
-const NEXT_SIGNAL_MS = 240_000
-const CONFIRM_MS = 90_000
+const SIGNAL_INTERVAL_MS = 180_000
+const MAX_QUEUED_LEGS = 6
 
-const PROPOSALS: SignalGroup['orders'][] = [
-  [
-    { requestId: '1', symbol: 'AU2604', action: 'buy_open', amount: 1, remark: '金银比回落至均值下方，补回黄金多头' },
-    { requestId: '2', symbol: 'AG2604', action: 'sell_open', amount: 1, remark: '与黄金多头对冲' },
-  ],
-  [{ requestId: '1', symbol: 'AG2604', action: 'buy_close', amount: 1, remark: '白银空头部分止盈' }],
-  [
-    { requestId: '1', symbol: 'AU2604', action: 'sell_close', amount: 1, remark: '比价到达目标，兑现黄金多头' },
-    { requestId: '2', symbol: 'AG2604', action: 'buy_close', amount: 1 },
-  ],
-]
+const METHODS = {
+  auto_approved: 'AUTO_EXECUTION',
+  signal_only: 'SIGNAL_ONLY',
+  confirm_required: 'MANUAL_CONFIRM',
+} as const
 
-/** The agent of a strategy proposes trades that wait for the user until a deadline. */
-export function raiseSignal(world: World, unit: Unit, confirmMs = CONFIRM_MS): SignalGroup {
-  const now = world.now()
-  const number = world.nextId()
-  const group: SignalGroup = {
-    id: `tg-${number}`,
-    unitId: unit.id,
-    createdAt: now,
-    expiresAt: now + confirmMs,
-    orders: PROPOSALS[number % PROPOSALS.length],
+export const isPaused = (unit: Unit, symbol: string) => unit.paused.some((contract) => contract.symbol === symbol)
+
+export const legsOf = (world: World, unit: Unit) => world.state.signalLegs.filter(({ unitId }) => unitId === unit.id)
+export const queuedLegs = (world: World, unit: Unit) => legsOf(world, unit).filter(({ status }) => status === 'QUEUED')
+
+/** Runs a leg through the pre-trade checks and sends it to the broker. The outcome is on the leg. */
+export function executeLeg(world: World, unit: Unit, leg: SignalLeg, fillDelayMs = 0): SignalLeg {
+  const account = world.account(unit.accountId)
+  const violation = riskViolation(world, unit, leg)
+  const crossesOwnOrder = world
+    .unitsOf(account)
+    .flatMap((other) => workingOrders(world, other))
+    .some(({ symbol, side }) => symbol === leg.symbol && side !== leg.side)
+  const order = placeOrder(world, unit, leg)
+  if (account.connection.state !== 'CONNECTED') {
+    endOrder(world, order, 'REJECTED', '期货账号未连接')
+  } else if (violation) {
+    endOrder(world, order, 'REJECTED', violation)
+    recordRiskEvent(world, unit, { type: 'ORDER_REJECTED', content: `${instructionText(leg)}，${violation}` })
+  } else if (crossesOwnOrder) {
+    endOrder(world, order, 'REJECTED', '存在自成交风险')
+    recordSelfTrade(world, unit, { ...leg, manual: leg.method !== 'AUTO_EXECUTION', deferred: false })
+  } else if (fillDelayMs > 0) {
+    order.fillsAt = world.now() + fillDelayMs
+  } else {
+    fillOrder(world, order)
   }
-  world.state.signals.push(group)
-  world.log(`strategy:${unit.strategyId}`, `智能体提出 ${group.orders.length} 笔交易，等待确认`, 2)
-  return group
+  return leg
 }
 
-export function settleSignal(world: World, id: string, confirmed: boolean): void {
-  const { state } = world
-  const group = state.signals.find((signal) => signal.id === id)
-  if (!group || isExpired(group, world.now())) throw new Refusal('该交易组已失效或已处理')
-  state.signals = state.signals.filter((signal) => signal !== group)
-  const unit = state.units.find((candidate) => candidate.id === group.unitId)
-  if (!unit) throw new Refusal('实盘不存在')
-  world.log(`strategy:${unit.strategyId}`, confirmed ? '交易组已确认，开始报单' : '交易组已拒绝', confirmed ? 1 : 2)
-  if (confirmed) group.orders.forEach(({ symbol, action, amount }) => execute(world, unit, symbol, action, amount))
+/** The unit's trade mode decides whether a signal trades, waits for confirmation or is only recorded. */
+export function raiseSignal(world: World, unit: Unit, instructions = [nextInstruction(world, unit)]): SignalLeg[] {
+  const signalId = world.nextId()
+  return instructions.map((instruction) => {
+    const leg = recordLeg(world, unit, instruction, METHODS[unit.tradeMode], signalId)
+    if (isPaused(unit, leg.symbol))
+      return Object.assign(leg, { status: 'CANCELLED', failureReason: '该合约已暂停自动执行' })
+    return leg.method === 'AUTO_EXECUTION' ? executeLeg(world, unit, leg) : leg
+  })
 }
 
-const isExpired = ({ expiresAt }: SignalGroup, now: number) => expiresAt !== undefined && expiresAt <= now
+/** Every strategy adds to a position, then takes the addition off again. */
+function nextInstruction(world: World, unit: Unit): Instruction {
+  const positions = positionsIn(world.state, unitLots(world.state, unit))
+  const legs = legsOf(world, unit).filter(({ status }) => status === 'FILLED')
+  const last = legs.at(-1)
+  if (last?.method === 'AUTO_EXECUTION' && last.offset === 'OPEN' && last.reached > last.quantity)
+    return instructionFor(last.symbol, directionOf(last), -last.quantity)
+  if (positions.length === 0) return instructionFor(world.workflow(unit.workflowId).symbols[0], 'LONG', 1)
+  const { symbol, direction, quantity } = positions[Math.floor(legs.length / 2) % positions.length]
+  return instructionFor(symbol, direction, Math.ceil(quantity / 20))
+}
 
-export function awaitingSignals(world: World): SignalGroup[] {
-  return world.state.signals.filter((group) => !isExpired(group, world.now()))
+function waitingLegs(world: World, signalId: unknown): SignalLeg[] {
+  const legs = world.state.signalLegs.filter((leg) => leg.signalId === Number(signalId) && leg.status === 'QUEUED')
+  if (legs.length === 0) throw new Refusal('该信号已处理或已失效')
+  return legs
+}
+
+/** Confirms none unless all of them still wait. */
+export function confirmSignals(world: World, signalIds: unknown[]): void {
+  const legs = [...new Set(signalIds.map(Number))].flatMap((id) => waitingLegs(world, id))
+  for (const leg of legs) executeLeg(world, world.unit(leg.unitId), leg)
+  const failures = legs.filter(({ failureReason }) => failureReason)
+  if (failures.length > 0)
+    throw new Refusal(failures.map((leg) => `${instructionText(leg)}未能报单：${leg.failureReason}`).join('；'))
+}
+
+export function rejectSignal(world: World, signalId: unknown): void {
+  for (const leg of waitingLegs(world, signalId))
+    Object.assign(leg, { status: 'REJECTED', failureReason: '用户已拒绝' })
 }
 
 export function advanceSignals(world: World): void {
-  const { state } = world
   const now = world.now()
-  for (const group of state.signals.filter((signal) => isExpired(signal, now))) {
-    state.signals = state.signals.filter((signal) => signal !== group)
-    const unit = state.units.find((candidate) => candidate.id === group.unitId)
-    if (unit) world.log(`strategy:${unit.strategyId}`, '交易组未在规定时间内确认，已失效', 2)
-  }
-  for (const unit of state.units) {
-    if (unit.run !== 'RUNNING' || unit.tradeMode !== 'confirm_required') {
-      unit.nextSignalAt = undefined
-    } else if (unit.nextSignalAt === undefined) {
-      unit.nextSignalAt = now + FIRST_SIGNAL_MS
-    } else if (unit.nextSignalAt <= now) {
-      raiseSignal(world, unit)
-      unit.nextSignalAt = now + NEXT_SIGNAL_MS
-    }
+  for (const unit of world.state.units) {
+    if (unit.run !== 'RUNNING' || unit.preheating !== 'ready') continue
+    // The offset keeps the units from all trading in the same second.
+    const next = now + SIGNAL_INTERVAL_MS + (unit.id % 10) * 11_000
+    unit.nextSignalAt ??= next
+    if (unit.nextSignalAt > now) continue
+    unit.nextSignalAt = next
+    if (world.state.autoSignals && queuedLegs(world, unit).length < MAX_QUEUED_LEGS) raiseSignal(world, unit)
   }
 }

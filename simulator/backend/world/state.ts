@@ -1,6 +1,27 @@
+import type {
+  AgentChat,
+  Difference,
+  Direction,
+  Hedge,
+  LogEntry,
+  Lot,
+  MonitorItem,
+  Order,
+  ReconciliationIssue,
+  RiskEvent,
+  RuleSetting,
+  SignalLeg,
+  Thresholds,
+  Trade,
+  TradeGroup,
+} from './records'
+
+/** A state file of another format is replaced by a fresh demo. */
+export const STATE_FORMAT = 2
+
 export type ConnectionState = 'CONNECTED' | 'CONNECTING' | 'SYNCING' | 'DISCONNECTED' | 'FAILED'
 
-export interface CounterLogin {
+export interface BrokerLogin {
   code: string
   password: string
   productInfo: string
@@ -11,8 +32,8 @@ export interface CounterLogin {
   authCode?: string
 }
 
-/** A futures account at a broker's counter. */
-export interface Account extends CounterLogin {
+/** A futures account at a broker. */
+export interface Account extends BrokerLogin {
   id: number
   name: string
   companyName: string
@@ -25,9 +46,9 @@ export interface Account extends CounterLogin {
     unreachable?: boolean
     connectedAt?: string
     disconnectedAt?: string
-    /** The counter's last word on the account's funds; none before the first connection. */
+    /** Time of the last funds snapshot; absent before the first connection. */
     syncedAt?: number
-    /** Prices of that moment, which the money of a disconnected account stays at. */
+    /** Prices of the last snapshot, kept while the account is disconnected. */
     prices?: Record<string, number>
   }
   sharedCoordination: boolean
@@ -35,7 +56,15 @@ export interface Account extends CounterLogin {
   cash: number
   /** Profit of units that are gone and of the time before the units. */
   formerProfit: number
+  thresholds: Thresholds
   runtimeUnknown?: boolean
+}
+
+/** A unit's paid-in capital and its shares (equity ÷ NAV) from a time on. */
+export interface Funding {
+  at: number
+  capital: number
+  shares: number
 }
 
 /** A capital unit and the live strategy that runs on it: two views of one thing. */
@@ -52,110 +81,68 @@ export interface Unit {
   since: number
   error?: string
   preheating: 'preparing' | 'ready' | 'failed' | 'stale' | 'stopped'
-  allocatedCapital: number
-  closedProfit: number
-  closedToday: number
+  /** Makes the next start fail, either at once or while data is prepared. */
+  startFailure?: { stage: 'start' | 'preheating'; reason: string }
+  /** Oldest first, never empty. */
+  funding: Funding[]
+  /** NAV, drawdown and Sharpe ratio are measured from here. */
+  cycleStart: number
+  paused: { symbol: string; direction: Direction; target: number; pausedAt: number }[]
+  /** Only the rules that differ from the system defaults. */
+  rules: Record<string, RuleSetting>
+  thresholds: Thresholds
+  circuitBroken?: boolean
   nextSignalAt?: number
-}
-
-export interface Position {
-  id: number
-  accountId: number
-  /** None when the account is traded directly. */
-  unitId?: number
-  symbol: string
-  direction: 'LONG' | 'SHORT'
-  quantity: number
-  openedToday: number
-  averagePrice: number
-  margin: number
-  openedAt: string
-}
-
-export type OrderStatus =
-  'SUBMITTING' | 'SUBMITTED' | 'ACCEPTED' | 'PARTIALLY_FILLED' | 'FILLED' | 'CANCELLED' | 'REJECTED' | 'UNKNOWN'
-
-export interface Order {
-  id: string
-  accountId: number
-  /** None for an order of the CLI. */
-  unitId?: number
-  symbol: string
-  side: 'BUY' | 'SELL'
-  offset: 'OPEN' | 'CLOSE' | 'CLOSETODAY' | 'CLOSEYESTERDAY'
-  priceType: 'MARKET' | 'LIMIT'
-  price: number
-  quantity: number
-  filled: number
-  status: OrderStatus
-  /** Epoch milliseconds. */
-  createdAt: number
-  updatedAt: number
-  brokerOrderId?: string
-  message?: string
-  /** Its outcome was never learnt, and its trading day is over. */
-  historicalUnknown?: boolean
-  blockedReason?: string
-  reconciledBy?: string
-}
-
-export interface Trade {
-  id: string
-  orderId: string
-  accountId: number
-  unitId?: number
-  symbol: string
-  side: Order['side']
-  offset: Order['offset']
-  price: number
-  quantity: number
-  tradedAt: number
-}
-
-export interface SignalGroup {
-  id: string
-  unitId: number
-  createdAt: number
-  expiresAt?: number
-  orders: { requestId: string; symbol: string; action: string; amount: number; remark?: string }[]
+  nextTradeGroupAt?: number
 }
 
 export interface Workflow {
   id: string
   name: string
-  type: 'Agent' | '工作流' | 'factor'
+  type: 'Agent' | '工作流' | 'factor' | '投研对话'
   description: string
   revision: number
-}
-
-export type LogLevel = 1 | 2 | 3 | 4
-
-export interface LogEntry {
-  id: number
-  /** "account" with an account's id, "strategy" with a strategy's. */
-  subject: `account:${number}` | `strategy:${number}`
-  time: string
-  level: LogLevel
-  message: string
-  html?: boolean
+  /** The contracts that it trades. */
+  symbols: string[]
+  /** Set on a saved version of a research strategy, whose `id` is the version's id. */
+  research?: { strategyId: string; versionNumber: number; unavailableReason?: string }
 }
 
 /** Everything the backend keeps from one start to the next. */
 export interface WorldState {
+  format: number
+  createdAt: number
   lastId: number
   /** The trading day that "today" figures belong to, "YYYY-MM-DD". */
   day: string
+  /** False freezes the quotes. */
   marketOpen: boolean
+  /** False keeps running strategies from raising signals and writing routine log lines. */
+  autoSignals: boolean
+  /** How long the broker takes to fill a manual close. */
+  closeDelayMs: number
+  /** Resamples every equity curve to this many points. */
+  curvePoints?: number
   prices: Record<string, number>
   accounts: Account[]
   units: Unit[]
-  positions: Position[]
+  lots: Lot[]
   orders: Order[]
   trades: Trade[]
-  signals: SignalGroup[]
+  signalLegs: SignalLeg[]
+  tradeGroups: TradeGroup[]
+  differences: Difference[]
+  hedges: Hedge[]
+  monitorItems: MonitorItem[]
+  globalRules: Record<string, RuleSetting>
+  riskEvents: RiskEvent[]
+  issues: ReconciliationIssue[]
+  chats: AgentChat[]
+  /** URL and request id of the latest successful writes. */
+  handledRequests: string[]
   workflows: Workflow[]
   logs: LogEntry[]
   cliEntry: 'allowed' | 'denied' | 'unavailable'
-  /** Fields of the release record that differ from "nothing newer". */
+  /** Overrides of the release record, which by default offers no update. */
   release: Record<string, unknown>
 }

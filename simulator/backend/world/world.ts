@@ -1,10 +1,11 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { createDemoWorld } from './demo'
-import type { Account, LogEntry, LogLevel, Position, Unit, WorldState } from './state'
+import { accountLots, positionsIn, type Position } from './positions'
+import type { LogCategory, LogEntry, LogLevel } from './records'
+import { STATE_FORMAT, type Account, type Unit, type WorldState } from './state'
 import { timeText } from './time'
 
-/** Lines kept of one account or strategy. */
-const LOG_LIMIT = 400
+/** Log lines kept per account or strategy. */
+const LOG_LIMIT = 2500
 
 /** A request that cannot be carried out; the message is what the user reads. */
 export class Refusal extends Error {
@@ -15,21 +16,24 @@ export class Refusal extends Error {
   ) {
     super(message)
   }
+
+  /** A refusal that lists the checks that failed. */
+  static withChecks(message: string, checks: string[]): Refusal {
+    return new Refusal(message, 1, { checks: checks.map((text) => ({ message: text })) })
+  }
 }
 
 /** The state behind every endpoint, kept in one file. */
 export class World {
-  readonly state: WorldState
-
   constructor(
     private readonly file: string,
-    readonly now: () => number = Date.now,
-  ) {
-    this.state = { ...createDemoWorld(now()), ...readState(file) }
-  }
+    readonly state: WorldState,
+    readonly now: () => number,
+  ) {}
 
   save(): void {
-    // A program that is killed while it writes must find its old state again.
+    this.trimLogs()
+    // Write and rename, so that a kill in mid-write leaves the previous state intact.
     const fresh = `${this.file}.new`
     writeFileSync(fresh, JSON.stringify(this.state))
     renameSync(fresh, this.file)
@@ -60,6 +64,20 @@ export class World {
     )
   }
 
+  unit(id: unknown): Unit {
+    return found(
+      this.state.units.find((unit) => unit.id === Number(id)),
+      '资金单元不存在',
+    )
+  }
+
+  leg(id: unknown) {
+    return found(
+      this.state.signalLegs.findLast((leg) => leg.id === Number(id)),
+      '信号不存在',
+    )
+  }
+
   workflow(id: unknown) {
     return found(
       this.state.workflows.find((workflow) => workflow.id === String(id)),
@@ -71,15 +89,22 @@ export class World {
     return this.state.units.filter(({ accountId }) => accountId === id)
   }
 
-  positionsOf({ id }: Account): Position[] {
-    return this.state.positions.filter(({ accountId }) => accountId === id)
+  positionsOf(account: Account): Position[] {
+    return positionsIn(this.state, accountLots(this.state, account))
   }
 
-  log(subject: LogEntry['subject'], message: string, level: LogLevel = 1, html = false): void {
-    const { logs } = this.state
-    logs.push({ id: this.nextId(), subject, time: timeText(this.now()), level, message, html: html || undefined })
-    const kept = logs.filter((line) => line.subject === subject)
-    if (kept.length > LOG_LIMIT) logs.splice(logs.indexOf(kept[0]), 1)
+  log(subject: LogEntry['subject'], message: string, level: LogLevel = 1, extra?: Partial<LogEntry>): void {
+    this.state.logs.push({ id: this.nextId(), subject, time: timeText(this.now()), level, message, ...extra })
+  }
+
+  logUnit(unit: Unit, category: LogCategory, message: string, level: LogLevel = 1): void {
+    this.log(`strategy:${unit.strategyId}`, message, level, { category })
+  }
+
+  private trimLogs(): void {
+    const counts: Record<string, number> = {}
+    const isRecent = ({ subject }: LogEntry) => (counts[subject] = (counts[subject] ?? 0) + 1) <= LOG_LIMIT
+    this.state.logs = this.state.logs.reverse().filter(isRecent).reverse()
   }
 
   /** Newest first. */
@@ -88,18 +113,19 @@ export class World {
   }
 }
 
-function found<T>(record: T | undefined, message: string): T {
+export function found<T>(record: T | undefined, message: string): T {
   if (!record) throw new Refusal(message)
   return record
 }
 
-function readState(file: string): Partial<WorldState> {
+export function readState(file: string): WorldState | undefined {
   let text: string
   try {
     text = readFileSync(file, 'utf8')
   } catch {
     // The first start has no state yet.
-    return {}
+    return undefined
   }
-  return JSON.parse(text) as WorldState
+  const state = JSON.parse(text) as WorldState
+  return state.format === STATE_FORMAT ? state : undefined
 }

@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto'
-import type { Account, Order } from './state'
+import type { Order } from './records'
+import type { Account } from './state'
 import { Refusal, type World } from './world'
 
-/** Changes with every change of the order, so that nobody settles an order he has not seen. */
+/** Changes with every change of the order, so that a verdict on a stale copy is refused. */
 export const revisionOf = (order: Order) =>
   createHash('sha256').update(`${order.id}/${order.status}/${order.filled}/${order.updatedAt}`).digest('hex')
 
@@ -19,12 +20,12 @@ export function unknownOrders(world: World, account: Account): Order[] {
   return world.state.orders.filter((order) => order.accountId === account.id && order.status === 'UNKNOWN')
 }
 
-/** Why the order cannot be settled by hand now; nothing when it can. */
+/** Why the order cannot be settled by hand now; undefined when it can. */
 export function blockedReason({ blockedReason: reason, historicalUnknown }: Order): string | undefined {
   return reason ?? (historicalUnknown ? undefined : '当日订单请等待柜台回报，收盘后仍未知时再核验')
 }
 
-/** Records the final state that the user verified at the counter. The same request twice settles once. */
+/** Records the final state that the user verified with the broker. A repeated request id is the same write. */
 export function settleOrder(world: World, account: Account, orderId: string, verdict: Verdict): void {
   const order = world.state.orders.find(({ id, accountId }) => id === orderId && accountId === account.id)
   if (!order) throw new Refusal('订单不存在')

@@ -1,12 +1,11 @@
-import { instrumentOf } from './instruments'
-import type { Order, Trade } from './state'
-import { lastAt } from './time'
+import { instrumentOf } from '../world/instruments'
+import type { Order, Trade } from '../world/records'
+import { DAY_MS, isWeekend, lastAt } from '../world/time'
 
 const SYMBOLS = ['CU2603', 'AG2604', 'RB2605', 'M2605', 'IF2603', 'AU2604', 'TA605']
 const FORMER_DAYS = 5
-const DAY_MS = 86_400_000
 
-/** What became of a former day's order, by its place in the day. */
+/** Final statuses of a past day's orders, in order. */
 const OUTCOMES: Order['status'][] = [
   'FILLED',
   'FILLED',
@@ -21,7 +20,7 @@ const OUTCOMES: Order['status'][] = [
   'FILLED',
 ]
 
-/** Orders of the last hour, of which some are still on their way. */
+/** Orders of the last hour, some of them still working. */
 const LATEST_OUTCOMES: Order['status'][] = [
   'FILLED',
   'FILLED',
@@ -65,7 +64,7 @@ export function cliHistory(accountId: number, now: number): { orders: Order[]; t
 function formerOpenings(now: number): number[] {
   const openings: number[] = []
   for (let time = lastAt(now - DAY_MS, '09:02:10'); openings.length < FORMER_DAYS; time -= DAY_MS)
-    if (![0, 6].includes(new Date(time).getDay())) openings.unshift(time)
+    if (!isWeekend(time)) openings.unshift(time)
   return openings
 }
 
