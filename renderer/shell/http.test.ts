@@ -1,4 +1,4 @@
-import { createServer, type IncomingMessage, type Server } from 'node:http'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { inspect } from 'node:util'
 import { createPinia, setActivePinia } from 'pinia'
@@ -18,7 +18,8 @@ const servers = new Map<string, Server>()
 const seen: Seen[] = []
 /** "/…/status/401" responds with that status; "/…/hang" never responds. */
 function serve(name: string): Promise<number> {
-  const server = createServer(async (request, response) => {
+  const server = createServer((request, response) => void respond(request, response))
+  async function respond(request: IncomingMessage, response: ServerResponse) {
     let body = ''
     for await (const piece of request) body += piece
     seen.push({ at: name, url: request.url, headers: request.headers, body })
@@ -26,7 +27,7 @@ function serve(name: string): Promise<number> {
     const status = Number(/\/status\/(\d+)/.exec(request.url ?? '')?.[1] ?? 200)
     response.writeHead(status, { 'Content-Type': 'application/json', 'X-Name': name })
     response.end(JSON.stringify({ code: 0, message: name }))
-  })
+  }
   servers.set(name, server)
   return new Promise((ready) => server.listen(0, '127.0.0.1', () => ready((server.address() as AddressInfo).port)))
 }

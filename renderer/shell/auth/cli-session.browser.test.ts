@@ -47,7 +47,7 @@ test('the session follows the login while an authenticated route is open', async
   await vi.advanceTimersByTimeAsync(60_000)
   window.dispatchEvent(new Event('focus'))
   expect(posted()).toEqual([])
-  page.unmount()
+  await page.unmount()
 })
 
 test('it ends on leaving the authenticated routes, and a newer post aborts the one in flight', async () => {
@@ -61,7 +61,7 @@ test('it ends on leaving the authenticated routes, and a newer post aborts the o
 
   requiresAuth.value = true
   await vi.advanceTimersByTimeAsync(0)
-  page.unmount()
+  await page.unmount()
   expect(post.mock.lastCall?.[2]?.signal).toBeUndefined()
   expect(posted()).toEqual(['first', ''])
   await vi.advanceTimersByTimeAsync(60_000)

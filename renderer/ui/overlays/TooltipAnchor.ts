@@ -1,5 +1,5 @@
 import { injectTooltipRootContext } from 'reka-ui'
-import { defineComponent } from 'vue'
+import { defineComponent, type PropType } from 'vue'
 
 /** Registers an existing element as the trigger of the surrounding Reka tooltip. */
 export default defineComponent(
@@ -9,5 +9,7 @@ export default defineComponent(
     context.onTriggerChange(props.element)
     return () => null
   },
-  { props: ['id', 'element'] },
+  {
+    props: { id: { type: String, required: true }, element: { type: Object as PropType<HTMLElement>, required: true } },
+  },
 )

@@ -12,11 +12,11 @@ afterEach(() => void updateDialogState.mockClear())
 
 const calls = () => updateDialogState.mock.calls.map(([open]) => open)
 
-test('the title bar keeps its dialog colours until the last dialog has closed', () => {
+test('the title bar keeps its dialog colours until the last dialog has closed', async () => {
   const first = render(DialogLayout, { props: { title: '一' } })
   const second = render(DialogLayout, { props: { title: '二' } })
-  second.unmount()
-  first.unmount()
+  await second.unmount()
+  await first.unmount()
   expect(calls()).toEqual([true, true, true, false])
 })
 
@@ -69,17 +69,17 @@ test('the focus is trapped in the dialog, Escape closes it, and the focus is res
   expect(visited).toEqual(['first', '关闭弹窗', 'first', '关闭弹窗'])
   await userEvent.keyboard('{Escape}')
   expect(onDialogClose).toHaveBeenCalledTimes(1)
-  dialog.unmount()
+  await dialog.unmount()
   expect(document.activeElement).toBe(opener)
   opener.remove()
 })
 
-test('a dialog that opens below another does not take the focus', () => {
+test('a dialog that opens below another does not take the focus', async () => {
   render(DialogLayout, { props: { title: '风险告知', above: true } })
   const above = document.activeElement
   const below = render(DialogLayout, { props: { title: '交易确认' } })
   expect(document.activeElement).toBe(above)
-  below.unmount()
+  await below.unmount()
   expect(document.activeElement).toBe(above)
 })
 

@@ -105,7 +105,7 @@ test('the page under a dialog cannot be focused, a shell dialog above it can', a
   const client = render(DialogLayout, { slots: { default: () => h('input', { placeholder: '备注' }) } })
   await page.getByPlaceholder('备注').fill('稍后')
   await expect.element(page.getByPlaceholder('备注')).toHaveFocus()
-  client.unmount()
+  await client.unmount()
   expect(first.value).toBe(true)
 })
 
