@@ -67,7 +67,7 @@ const DOMESTIC: Record<AssetKind, Demo[]> = {
     strategy('能化近远月价差', '价格偏离 60 日均值时顺势建仓。', 'future', [3, 60, 5, 3], 2),
     strategy('北向资金行业轮动', '每周持有资金净流入居前的行业龙头。', 'stock', [5, 50, 30, 8], 4),
     strategy('贵金属波动率择时', '趋势向上时持有沪金和沪银，否则反手。', 'future', [15, 60, 3, 2], 3),
-    strategy('A 股 5 / 20 日均线差', '5 日均线高于 20 日均线时持有。', 'stock', [5, 20, 50, 12], 1),
+    strategy('A 股 5-20 日均线差', '5 日均线高于 20 日均线时持有。', 'stock', [5, 20, 50, 12], 1),
     failing(
       strategy('股债 ETF 风险平价', '按 60 日波动率的倒数分配股债权重。', 'etf', [20, 60, 3, 2], 1),
       "    raise ZeroDivisionError('float division by zero')",
