@@ -83,7 +83,7 @@ test('a stream that drops, repeats and skips still delivers every character once
     { at: 30, lose: true },
     { at: 41, drop: true, refuse: 503 },
   ]
-  await scriptAgent({ plays: [{ script: [{ say: text }], line }] })
+  await scriptAgent({ plays: [{ script: [{ say: text }], streamFaults: line }] })
   await startConversation('说一段长话')
   const shown = rounds().locator('.message-text')
   const seen = new Set<string>()

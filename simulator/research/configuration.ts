@@ -11,7 +11,7 @@ interface UserConfig {
   threshold_percent: number | null
 }
 
-/** What the start-up of the research app reads, and what the user may change of it. */
+/** Capabilities, models, landing cards and the user's settings. */
 export function registerConfiguration(api: FastifyInstance, { edition, userOf }: ResearchContext): void {
   const configs = new Map<number, UserConfig>()
   const configOf = (id: number): UserConfig => {

@@ -14,11 +14,13 @@ export interface Edition {
     currency: string
   }
   cards(locale: string): PromptCard[]
-  /** What the conversations of a new account are about. */
+  timezone: string
+  /** What the demo conversations are about. */
   subjects: string[]
+  englishSubjects: string[]
   questions: string[]
-  /** What the agent says to a question that it has no script for. */
-  answer(question: string): string
+  /** Code and name of the instruments in the sample files. */
+  instruments: [code: string, name: string][]
 }
 
 /** What the routes of one edition know of their caller. */
@@ -49,13 +51,15 @@ export const EDITIONS: Edition[] = [
       '昨夜行情小结',
       '波动率调仓试算',
     ],
-    answer: (question) => `关于“${question}”，先把范围定下来，结论才有用：
-
-- **标的**：具体的品种、合约或股票
-- **区间**：看最近几天，还是几年的规律
-- **用途**：了解行情，还是要形成可以回测的规则
-
-补充其中任意一项，我就可以取数并给出表格。`,
+    englishSubjects: [],
+    timezone: 'Asia/Shanghai',
+    instruments: [
+      ['510300', '沪深300ETF'],
+      ['510500', '中证500ETF'],
+      ['510050', '上证50ETF'],
+      ['159915', '创业板ETF'],
+      ['588000', '科创50ETF'],
+    ],
   },
   {
     prefix: '/zwkApi',
@@ -70,6 +74,14 @@ export const EDITIONS: Edition[] = [
     cards: (locale) => homepageCards('zwk', locale === 'en' ? 1 : 0),
     subjects: ['恆生指數', '港股通標的', '美股大型股', '半導體', '公用事業', '能源股', '高股息組合', '中小型股'],
     questions: ['近 20 日走勢', '動量因子表現', '均線策略回測', '財報前後波動', '昨夜行情摘要', '波動率調倉試算'],
-    answer: (question) => `關於「${question}」，請先補充標的與時間範圍，我會取得資料並以表格列出結果。`,
+    englishSubjects: ['Hang Seng Index', 'S&P 500', 'Nasdaq 100', 'Hong Kong dividend stocks'],
+    timezone: 'Asia/Hong_Kong',
+    instruments: [
+      ['02800', '盈富基金'],
+      ['02828', '恆生中國企業'],
+      ['03033', '恆生科技 ETF'],
+      ['SPY', '標普 500 ETF'],
+      ['QQQ', '納指 100 ETF'],
+    ],
   },
 ]

@@ -60,3 +60,11 @@ export const MODELS = [
 ]
 
 export const DEFAULT_MODEL_ID = MODELS[0].id
+export const CREDITS_PER_CURRENCY_UNIT = 10
+
+/** Base prices per million tokens. A model that shows no prices is billed like the default one. */
+export function pricingOf(modelId: string) {
+  const { display_pricing = MODELS[0].display_pricing! } = MODELS.find(({ id }) => id === modelId) ?? {}
+  const { input, output, cache_read, cache_write } = display_pricing
+  return { input, output, cache_read, cache_write }
+}

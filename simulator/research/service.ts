@@ -1,24 +1,36 @@
-import type { FastifyInstance } from 'fastify'
-import type { Users } from '../users'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { DEMO_LOGIN, type Users } from '../users'
+import { credits } from './account/amounts'
+import { registerAccountRoutes } from './account/routes'
 import { registerLab } from './assets/register'
-import { Direction, type Instructions } from './chat/direction'
+import { Refusal } from './chat/refusal'
 import { registerChat } from './chat/register'
 import { registerConfiguration } from './configuration'
+import { registerControls } from './controls'
 import { EDITIONS, type ResearchContext } from './editions'
 import type { Market } from './market/market'
 import { registerMarket } from './market/routes'
+import { UserDataStore } from './user-data'
+import { registerWorkspaceRoutes } from './workspace/routes'
 
 const OPEN_TO_EVERYONE = /\/yune\/api\/(?:capabilities$|public\/)/
 
-/** The research service stands below the web site's address, once for each edition of the client. */
-export async function registerResearchService(site: FastifyInstance, users: Users, market: Market): Promise<void> {
+/** A user's Credits in the edition with that URL prefix. */
+export type BalanceOf = (prefix: string, userId: number) => number
+
+/** Mounts the research service on the web site's server, once for each edition of the client. */
+export async function registerResearchService(site: FastifyInstance, users: Users, market: Market): Promise<BalanceOf> {
+  const stores = new Map<string, UserDataStore>()
+  const demoUser = users.find(DEMO_LOGIN.countryCode, DEMO_LOGIN.phone)!
   for (const edition of EDITIONS) {
-    const direction = new Direction(edition.answer)
     const context: ResearchContext = {
       edition,
       market,
       userOf: (request) => users.byToken(request.headers.authorization)!,
     }
+    const store = new UserDataStore(context)
+    stores.set(edition.prefix, store)
+    const dataOf = (request: FastifyRequest) => store.of(context.userOf(request).id)
     await site.register(
       async (api) => {
         api.addHook('preHandler', async (request, reply) => {
@@ -26,16 +38,21 @@ export async function registerResearchService(site: FastifyInstance, users: User
           if (OPEN_TO_EVERYONE.test(path) || users.byToken(request.headers.authorization)) return
           return reply.code(401).send({ error_code: 'authentication_required', detail: 'authentication required' })
         })
+        api.setErrorHandler<Error>((error, _request, reply) => {
+          if (!(error instanceof Refusal)) throw error
+          return reply.code(error.statusCode).send({ error_code: error.error_code, detail: error.detail })
+        })
         registerConfiguration(api, context)
-        registerChat(api, context, direction)
+        registerChat(api, dataOf)
+        registerWorkspaceRoutes(api, dataOf)
+        registerAccountRoutes(api, dataOf)
         registerMarket(api, context)
         registerLab(api, site, context)
       },
       { prefix: `${edition.prefix}/yune/api` },
     )
-    site.post(`/simulator/research/${edition.capabilities.edition}/chat`, async (request) => {
-      direction.follow(request.body as Instructions)
-      return { code: 0 }
-    })
+    const controlledUser = ({ headers }: FastifyRequest) => (users.byToken(headers.authorization) ?? demoUser).id
+    registerControls(site, `/simulator/research/${edition.capabilities.edition}`, store, controlledUser)
   }
+  return (prefix, userId) => Number(credits(stores.get(prefix)!.of(userId).ledger.balance))
 }

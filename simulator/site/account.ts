@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { BalanceOf } from '../research/service'
 import type { User, Users } from '../users'
 
 /** Each edition of the site has a success code of its own. */
@@ -8,7 +9,7 @@ const EDITIONS = [
 ]
 
 /** What the research app shows of the user's account. */
-export function registerSiteAccount(service: FastifyInstance, users: Users): void {
+export function registerSiteAccount(service: FastifyInstance, users: Users, balanceOf: BalanceOf): void {
   for (const { prefix, success } of EDITIONS) {
     const respondWith = (read: (user: User) => object) => async (request: FastifyRequest, reply: FastifyReply) => {
       const user = users.byToken(request.headers.authorization)
@@ -21,7 +22,7 @@ export function registerSiteAccount(service: FastifyInstance, users: Users): voi
     )
     service.get(
       `${prefix}/userWallet/myWallet`,
-      respondWith(() => ({ computingPower: 1284.5, bonus: 0 })),
+      respondWith(({ id }) => ({ computingPower: balanceOf(prefix, id), bonus: 0 })),
     )
     service.post(
       `${prefix}/user/language/update`,

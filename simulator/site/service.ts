@@ -51,7 +51,6 @@ export async function createSiteService(users: Users, market = new Market()): Pr
     reply.type('text/markdown; charset=utf-8').send(LIVE_CLI_GUIDE),
   )
 
-  registerSiteAccount(service, users)
-  await registerResearchService(service, users, market)
+  registerSiteAccount(service, users, await registerResearchService(service, users, market))
   return service
 }

@@ -2,9 +2,9 @@ import type { FastifyInstance } from 'fastify'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { createSiteService } from '../../site/service'
 import { DEMO_LOGIN, Users } from '../../users'
-import type { Instructions } from './direction'
+import type { AgentInstructions } from './agent-control'
 
-type Json = Record<string, any> // eslint-disable-line @typescript-eslint/no-explicit-any
+type Json = Record<string, any> // eslint-disable-streamFaults @typescript-eslint/no-explicit-any
 
 const users = new Users()
 const authorization = users.token(users.find(DEMO_LOGIN.countryCode, DEMO_LOGIN.phone)!)
@@ -16,7 +16,7 @@ beforeAll(async () => {
   site = await createSiteService(users)
   origin = await site.listen({ host: '127.0.0.1', port: 0 })
 })
-beforeEach(() => direct({ speed: 100 }))
+beforeEach(() => control({ speed: 100 }))
 afterAll(() => site.close())
 
 async function call(method: string, path: string, body?: object): Promise<Json> {
@@ -26,7 +26,8 @@ async function call(method: string, path: string, body?: object): Promise<Json> 
   return { status: response.status, ...(text && JSON.parse(text)) }
 }
 
-const direct = (instructions: Instructions) => call('POST', '../../../simulator/research/corvane/chat', instructions)
+const control = (instructions: AgentInstructions) =>
+  call('POST', '../../../simulator/research/corvane/chat', instructions)
 
 const question = (text: string, more = {}) => ({
   text,
@@ -40,10 +41,10 @@ const start = async (text: string) => {
   return { at: `sessions/${session.id}`, run: submission.run_id as string }
 }
 
-async function until(at: string, isSo: (snapshot: Json) => boolean): Promise<Json> {
+async function until(at: string, condition: (snapshot: Json) => boolean): Promise<Json> {
   for (;;) {
     const snapshot = await call('GET', at)
-    if (isSo(snapshot)) return snapshot
+    if (condition(snapshot)) return snapshot
     await new Promise((next) => setTimeout(next, 10))
   }
 }
@@ -64,8 +65,8 @@ async function listen(run: string, after: number) {
   return { status: response.status, events: events.filter(({ type }) => type !== 'stage') }
 }
 
-test('every read tells the same of a run, and its steps come on demand', async () => {
-  const { at, run } = await start('螺纹钢双均线策略回测')
+test('stream, turn page and costs agree on a run, and its steps load on demand', async () => {
+  const { at, run } = await start('螺纹钢所有步骤')
   expect((await call('GET', at)).active_run).toMatchObject({ id: run, status: 'running' })
   await until(at, isIdle)
 
@@ -73,30 +74,30 @@ test('every read tells the same of a run, and its steps come on demand', async (
   const written = events.filter(({ type }) => type === 'text_delta').map(({ delta }) => delta)
   const page = await call('GET', `${at}/turns?limit=20`)
   const [{ messages, runs }] = page.turns
-  const [answer] = runs[0].timeline
+  const answer = runs[0].timeline.at(-1)
   expect(runs[0]).toMatchObject({ status: 'completed', last_seq: events.length, process: [], process_has_more: true })
   expect(written.join('')).toContain(answer.content)
   expect(messages.map(({ role, content }: Json) => [role, content])).toEqual([
-    ['user', '螺纹钢双均线策略回测'],
+    ['user', '螺纹钢所有步骤'],
     ['assistant', answer.content],
   ])
 
   const steps = `${at}/turns/${run}/process?path_revision=${page.path_revision}`
-  const first = await call('GET', `${steps}&limit=4`)
-  const second = await call('GET', `${steps}&limit=4&cursor=${first.next_cursor}`)
+  const first = await call('GET', `${steps}&limit=10`)
+  const second = await call('GET', `${steps}&limit=10&cursor=${first.next_cursor}`)
   const ids = [first, second].flatMap(({ segments }) => segments[0].process.map(({ id }: Json) => id))
   expect([new Set(ids).size, second.has_more]).toEqual([runs[0].process_count, false])
   const [{ billing_complete, amount_compute }] = (await call('GET', `${at}/costs`)).runs
   expect([billing_complete, Number(amount_compute) > 0]).toEqual([true, true])
 })
 
-test('a line misbehaves as told', async () => {
-  const line = [
+test('an event stream fails as planned', async () => {
+  const streamFaults = [
     { at: 5, drop: 'broken' as const, refuse: 503 },
     { at: 9, repeat: 2 },
     { at: 12, lose: true },
   ]
-  await direct({ speed: 4, plays: [{ line }] })
+  await control({ speed: 4, plays: [{ streamFaults }] })
   const { run } = await start('断线')
   const numbers = async (after: number) => (await listen(run, after)).events.map(({ seq }) => seq)
   expect(await numbers(0)).toEqual([1, 2, 3, 4])
@@ -106,7 +107,7 @@ test('a line misbehaves as told', async () => {
   expect(await numbers(last - 2)).toEqual([last - 1, last])
 })
 
-test('a message whose answer was lost is not taken twice', async () => {
+test('a message whose response was lost is not accepted twice', async () => {
   const { at } = await start('你好')
   await until(at, isIdle)
   const path = '/velkoApi/yune/api/sessions'
@@ -119,8 +120,8 @@ test('a message whose answer was lost is not taken twice', async () => {
 })
 
 test('messages wait in the queue, one is steered, a stop holds the rest back', async () => {
-  await direct({ speed: 8 })
-  const { at, run } = await start('沪铜双均线策略回测')
+  await control({ speed: 8 })
+  const { at, run } = await start('沪铜波动率调仓')
   const again = question('第二个问题')
   await call('POST', `${at}/messages`, again)
   await call('POST', `${at}/messages`, again)
@@ -181,7 +182,7 @@ test('a failed question is tried again in its turn, a changed one takes its plac
   expect(after.turns.map(({ messages }: Json) => messages[0].content)).toEqual(['换个说法'])
 })
 
-test('a long conversation is read backwards and branched; a lost memory is restored', async () => {
+test('a long conversation is read backwards and branched; a lost context is restored', async () => {
   const [{ id }] = (await call('GET', 'sessions')).pinned_sessions
   const latest = await call('GET', `sessions/${id}/turns`)
   const older = await call('GET', `sessions/${id}/turns?before=${latest.turns[0].before_cursor}`)

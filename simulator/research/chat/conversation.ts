@@ -1,15 +1,15 @@
 import { randomUUID } from 'node:crypto'
-import type { AgentRun } from './agent-run'
+import type { AgentRun } from './runs/agent-run'
 import { missing } from './refusal'
-import type { UserInput } from './run-events'
-import { RuntimeSession } from './runtime-session'
-import { shorten } from './scripts'
+import type { UserInput } from './runs/run-events'
+import { RuntimeSession } from './runs/runtime-session'
+import { shorten } from './scripts/text'
 
 export interface MessageOptions {
   model_id: string
   thinking_level?: string | null
-  workspace_references?: object[]
-  asset_references?: object[]
+  workspace_references?: { kind: string; path: string }[]
+  asset_references?: { kind: string; id: string }[]
 }
 
 export type Question = MessageOptions & { text: string }
@@ -51,7 +51,7 @@ export interface ContextJob {
   status: 'running' | 'completed'
 }
 
-/** What one conversation holds. The agent changes it; every answer about it is made from here. */
+/** The state of one conversation. The agent changes it; the routes build their responses from it. */
 export class Conversation {
   readonly id: string = randomUUID()
   readonly runtime = new RuntimeSession(128_000)
@@ -63,14 +63,14 @@ export class Conversation {
   isPaused = false
   inputs: UserInput[] = []
   ratings = new Map<string, 'up' | 'down'>()
-  /** At work now: on a question or on a copy of this conversation. */
+  /** The run in progress: an answer, a clone or a fork. */
   active: AgentRun | null = null
   pathId = randomUUID()
   pathRevision = 1
   contextState: 'ready' | 'recovering' | 'recovery_required' = 'ready'
   contextRevision = 1
   contextJob: ContextJob | null = null
-  /** Until then nobody knows whether the last question can be changed. */
+  /** While false, it is unknown whether the last question can be edited. */
   isContextVerified = true
   private revision = 1
   private finishedTurns = 0
@@ -101,7 +101,7 @@ export class Conversation {
     this.touch()
   }
 
-  /** What the user wants to have heeded in the present run. */
+  /** Removes and returns the queued messages that steer the active run. */
   takeSteering(): QueuedMessage[] {
     const steering = this.queue.filter(({ delivery_mode }) => delivery_mode === 'steer')
     this.queue = this.queue.filter(({ delivery_mode }) => delivery_mode !== 'steer')
@@ -114,7 +114,7 @@ export class Conversation {
     this.contextRevision++
   }
 
-  /** Something that the conversation list shows has changed. */
+  /** Marks a change that the conversation list shows. */
   touch(at = new Date()): void {
     this.revision++
     this.updatedAt = at
@@ -132,7 +132,7 @@ export class Conversation {
     this.revision++
   }
 
-  /** The turns are no longer those that the client holds. */
+  /** Invalidates the turns that the client has loaded. */
   changePath(): void {
     this.pathId = randomUUID()
     this.pathRevision++

@@ -1,33 +1,27 @@
-import type { Edition } from '../editions'
-import { DEFAULT_MODEL_ID } from '../models'
-import { Conversation } from './conversation'
-import type { Reply } from './script'
-import { playFor } from './scripts'
-import { addPastTurn } from './turns'
+import type { UserData } from '../user-data'
+import { showcase } from './scripts/showcase'
 
 const HOUR_MS = 3_600_000
-/** More than the client keeps of a conversation. */
+/** More turns than the client keeps of a conversation. */
 const LONG = 130
 
 /** Enough for a second page of the list; the pinned one is long. */
-export function demoConversations({ subjects, questions, answer }: Edition): Conversation[] {
-  const titles = questions.flatMap((question) => subjects.map((subject) => ({ subject, question })))
-  return titles.map(({ subject, question }, at) => {
-    const conversation = new Conversation(`${subject}：${question}`)
-    const end = Date.now() - (at * 5 + 1) * HOUR_MS
+export function addDemoConversations(user: UserData): void {
+  const { subjects, questions, capabilities } = user.edition
+  const topics = questions.flatMap((question) => subjects.map((subject) => ({ subject, question })))
+  // Oldest first, so that a later turn's files replace an earlier one's.
+  for (const [at, { subject, question }] of [...topics.entries()].reverse()) {
     const isLong = at === 2
-    const count = isLong ? LONG : 1 + (at % 2)
-    for (let turn = 0; turn < count; turn++) {
-      const text = `${subject}${questions[(questions.indexOf(question) + turn) % questions.length]}？`
-      const { script } = playFor(text, answer)
-      const from = new Date(end - (count - turn) * 0.2 * HOUR_MS)
-      addPastTurn(conversation, text, script as Reply[], from, { model_id: DEFAULT_MODEL_ID })
-    }
+    const rounds = Array.from({ length: isLong ? LONG : 1 + (at % 2) }, (_, turn) => ({
+      text: `${subject}${questions[(questions.indexOf(question) + turn) % questions.length]}？`,
+      ...(at === 1 && turn === 1 && { billing: 'pending' as const }),
+    }))
+    const plan = (at === 0 && showcase(user)) || { title: `${subject}：${question}`, rounds }
+    const conversation = user.conversations.addFinished(plan.title, plan.rounds, Date.now() - (at * 5 + 1) * HOUR_MS)
     conversation.pinned = isLong
-    conversation.sourceChannel = at % 11 === 5 ? 'feishu' : null
+    conversation.sourceChannel = at % 11 === 5 && capabilities.edition === 'corvane' ? 'feishu' : null
     conversation.isContextVerified = false
-    // Nobody has seen the last answer of the second newest yet.
-    conversation.markSeen(at === 1 ? count - 1 : count)
-    return conversation
-  })
+    // The last answer of the second newest is unread.
+    conversation.markSeen(plan.rounds.length - (at === 1 ? 1 : 0))
+  }
 }

@@ -1,10 +1,11 @@
-/** A request that the service turns down; the code tells the client which sentence to show. */
+/** A request that the service rejects. The client picks its message by the code, or else by the detail. */
 export class Refusal extends Error {
   constructor(
     readonly statusCode: number,
-    readonly error_code: string,
+    readonly error_code: string | undefined,
+    readonly detail?: string,
   ) {
-    super(error_code)
+    super(error_code ?? detail)
   }
 }
 

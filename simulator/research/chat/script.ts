@@ -1,21 +1,25 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { drawChart } from './chart-image'
-import type { MessageBlock, Question, RunNews, ToolDetail } from './run-events'
-import type { RuntimeSession } from './runtime-session'
+import type { Workspace } from '../workspace/workspace'
+import { drawChart } from '../samples/chart-image'
+import { saveAsset, startJob, writeFile, writeSideFiles, type AssetSave, type JobStart } from './effects'
+import type { MessageBlock, Question, RunEventBody, ToolDetail } from './runs/run-events'
+import type { RuntimeSession } from './runs/runtime-session'
 
-/** What the agent does with a question, one reply of the model after the other. */
-export type Script = (Reply | ((heard: string[]) => Reply))[]
+/** The model's replies to one question. A function is called when its turn comes, with the user's latest choices. */
+export type Script = (Reply | ((choices: string[]) => Reply))[]
 
 /** The model thinks and writes; then it calls tools or asks the user. A reply that does neither is the answer. */
 export interface Reply {
   think?: string
   say?: string
+  /** Characters per text delta; 4 by default. A delta takes the same time whatever its size. */
+  chunk?: number
   tools?: ToolCall[]
   ask?: Ask
   /** The run fails in the middle of the text. */
   fail?: { error_code: string; user_message?: string }
-  /** In place of all that: shortens what the model has to read. */
-  compact?: boolean
+  /** Compacts the context and does nothing else; "auto" is a compaction that the user did not ask for. */
+  compact?: boolean | 'auto'
 }
 
 export interface ToolCall {
@@ -24,8 +28,15 @@ export interface ToolCall {
   output?: string
   ms?: number
   failed?: boolean
-  /** Curves of a picture that it makes. */
+  /** Curves of a picture that it returns. */
   chart?: number[][]
+  /** A workspace file, proposed while the tool runs and written when it ends, unless it fails. */
+  write?: { path: string; content: string }
+  /** Files that a command leaves behind; null deletes one. */
+  files?: Record<string, string | Buffer | null>
+  save?: AssetSave
+  /** Starts a backtest, an analysis or a tuning; the tool lasts until that has ended. */
+  job?: JobStart
 }
 
 export interface Ask {
@@ -35,38 +46,46 @@ export interface Ask {
   suspend?: boolean
 }
 
-export interface Moment {
-  /** Milliseconds after the one before. */
-  after: number
-  news: RunNews
+/** A wait, then an event. The generator's code after a beat runs only if the run was not stopped meanwhile. */
+export interface Beat {
+  /** Milliseconds after the previous beat. */
+  after?: number
+  until?: Promise<unknown>
+  body?: RunEventBody
   image?: { id: string; bytes: Buffer }
 }
 
-const LETTER_MS = 11
-/** Their effect on the workspace is tracked and reported apart. */
+export interface RunContext {
+  runId: string
+  runtime: RuntimeSession
+  workspace: Workspace
+  /** History is recorded whole, without deltas. */
+  isLive: boolean
+  /** The files that the run has written into its task folder so far. */
+  taskFiles: Set<string>
+}
+
+const DELTA_MS = 44
+/** Their effect on the workspace is tracked and reported by operation events. */
 const TRACKED_TOOLS = ['write', 'edit', 'bash']
 
-/** The reply as it is told, except for what the user is asked. History needs no small pieces. */
-export function* momentsOf(reply: Reply, runtime: RuntimeSession, inPieces = true): Generator<Moment> {
-  if (reply.compact) return yield* compact(runtime)
-  yield* speak(reply, runtime, inPieces)
-  for (const call of reply.fail ? [] : (reply.tools ?? [])) yield* useTool(call, runtime)
+/** The events of a reply, except for its question to the user. */
+export function* beatsOf(reply: Reply, context: RunContext): Generator<Beat> {
+  if (reply.compact) return yield* compact(context.runtime, reply.compact === 'auto')
+  yield* speak(reply, context)
+  for (const call of reply.fail ? [] : (reply.tools ?? [])) yield* useTool(call, context)
 }
 
-function* compact(runtime: RuntimeSession): Generator<Moment> {
+function* compact(runtime: RuntimeSession, isAutomatic: boolean): Generator<Beat> {
   const compaction_id = randomUUID()
   const duration_ms = 1600
-  yield { after: 100, news: { type: 'compaction_start', compaction_id, reason: 'manual' } }
+  yield { after: 100, body: { type: 'compaction_start', compaction_id, reason: isAutomatic ? 'threshold' : 'manual' } }
   runtime.compact()
-  yield { after: duration_ms, news: { type: 'compaction_end', compaction_id, status: 'completed', duration_ms } }
-  yield { after: 0, news: { type: 'command_result', command: 'compact' } }
+  yield { after: duration_ms, body: { type: 'compaction_end', compaction_id, status: 'completed', duration_ms } }
+  if (!isAutomatic) yield { body: { type: 'command_result', command: 'compact' } }
 }
 
-function* speak(
-  { think = '', say = '', tools, ask, fail }: Reply,
-  runtime: RuntimeSession,
-  inPieces: boolean,
-): Generator<Moment> {
+function* speak({ think = '', say = '', chunk = 4, tools, ask, fail }: Reply, context: RunContext): Generator<Beat> {
   const message_id = randomUUID()
   const texts = [
     { kind: 'thinking' as const, content: think },
@@ -74,42 +93,54 @@ function* speak(
   ].filter(({ content }) => content !== '')
   const blocks: MessageBlock[] = texts.map((block, content_index) => ({ ...block, content_index }))
 
-  yield { after: 600, news: { type: 'assistant_message_start' } }
+  yield { after: 600, body: { type: 'assistant_message_start' } }
   for (const { kind, content_index, content } of blocks) {
-    for (const delta of inPieces ? content.match(/[\s\S]{1,4}/gu)! : [content]) {
-      yield { after: LETTER_MS * delta.length, news: { type: `${kind}_delta`, message_id, content_index, delta } }
+    const deltas = content.match(new RegExp(`[\\s\\S]{1,${chunk}}`, 'gu'))!
+    for (const delta of context.isLive ? deltas : [content]) {
+      const after = DELTA_MS * (context.isLive ? 1 : deltas.length)
+      yield { after, body: { type: `${kind}_delta`, message_id, content_index, delta } }
     }
   }
   const stop_reason = fail ? 'error' : tools || ask ? 'toolUse' : 'stop'
-  yield { after: 0, news: { type: 'assistant_message_end', message_id, blocks, stop_reason } }
-  yield { after: 0, news: { type: 'usage', usage: runtime.respond(think + say) } }
+  yield { body: { type: 'assistant_message_end', message_id, blocks, stop_reason } }
+  yield { body: { type: 'usage', usage: context.runtime.respond(think + say) } }
 }
 
-function* useTool(call: ToolCall, runtime: RuntimeSession): Generator<Moment> {
+function* useTool(call: ToolCall, context: RunContext): Generator<Beat> {
   const { name, detail, output, ms: duration_ms = 900, failed: is_error = false, chart } = call
   const tool_call_id = randomUUID()
-  yield { after: 150, news: { type: 'tool_start', tool_call_id, name, detail } }
+  yield { after: 150, body: { type: 'tool_start', tool_call_id, name, detail: { ...detail, exitCode: undefined } } }
   const operation = { tool_call_id, tool: name, operation_id: randomUUID() }
   const isTracked = TRACKED_TOOLS.includes(name)
   if (isTracked) {
-    const fingerprint = sha256(JSON.stringify(detail))
-    yield { after: 0, news: { type: 'tool_operation_started', ...operation, fingerprint } }
-    yield {
-      after: duration_ms,
-      news: { type: 'tool_operation_finished', ...operation, success: !is_error, duration_ms },
-    }
+    yield { body: { type: 'tool_operation_started', ...operation, fingerprint: sha256(JSON.stringify(detail)) } }
   }
-  runtime.useTool(output ?? '')
+  const use = { tool_call_id, duration_ms, context }
+  if (call.write) yield* writeFile(call.write, is_error, use)
+  else if (call.save) yield* saveAsset(call.save, use)
+  else if (call.job) yield* startJob(call.job, use)
+  else if (name === 'bash' && output && context.isLive) yield* printLines(call, tool_call_id, duration_ms)
+  else yield { after: duration_ms }
+  if (call.files) yield* writeSideFiles(call.files, context)
+  if (isTracked) yield { body: { type: 'tool_operation_finished', ...operation, success: !is_error, duration_ms } }
+
+  context.runtime.useTool(output ?? '')
   const result = { ...detail, ...(output !== undefined && { output }) }
-  yield {
-    after: isTracked ? 0 : duration_ms,
-    news: { type: 'tool_end', tool_call_id, name, detail: result, is_error, duration_ms },
-  }
+  yield { body: { type: 'tool_end', tool_call_id, name, detail: result, is_error, duration_ms } }
   if (!chart) return
   const bytes = drawChart(chart)
   const id = sha256(bytes)
   const images = [{ content_index: 0, image_id: id, mime_type: 'image/png', size_bytes: bytes.length }]
-  yield { after: 0, news: { type: 'tool_images', tool_call_id, tool: name, images }, image: { id, bytes } }
+  yield { body: { type: 'tool_images', tool_call_id, tool: name, images }, image: { id, bytes } }
+}
+
+/** A running command has no exit code yet. */
+function* printLines({ name, detail, output = '' }: ToolCall, tool_call_id: string, ms: number): Generator<Beat> {
+  const lines = output.split('\n')
+  for (let count = 1; count <= lines.length; count++) {
+    const partial = { ...detail, exitCode: undefined, output: lines.slice(0, count).join('\n') }
+    yield { after: ms / lines.length, body: { type: 'tool_update', tool_call_id, name, detail: partial } }
+  }
 }
 
 const sha256 = (data: string | Buffer) => createHash('sha256').update(data).digest('hex')

@@ -1,45 +1,87 @@
-import type { LineTrouble } from '../run-line'
+import { billingDay } from '../../account/amounts'
+import { localeOf, translator } from '../../language'
+import type { UserData } from '../../user-data'
+import type { Conversation, Question } from '../conversation'
+import { BILLING_CASES, type BillingCase } from '../costs'
+import type { StreamFault } from '../runs/run-stream'
 import type { Script } from '../script'
-import { backtest, basis, chart, factor, news, prices } from './research'
-import { badLine, failure, lostContext, question, recovery } from './trials'
+import { analyseFactor, backtestStrategy, repair, tune } from './assets'
+import { createSchedule, createSkill, editFile, reviewFiles } from './files'
+import { basis, chart, clarify, factorStudy, news, prices, trendStudy } from './research'
+import { everyStep, failedWrite, hostile, longAnswer, manySteps, richAnswer } from './stress'
+import type { Task } from './task'
+import { shorten } from './text'
+import { brokenStream, failure, lostContext, question, recovery } from './trials'
 
-export interface Play {
+export interface Scenario {
   script: Script
-  /** When the question is tried again. */
+  /** Played when the question is retried. */
   retry?: Script
-  line?: LineTrouble[]
+  streamFaults?: StreamFault[]
+  billing?: BillingCase
 }
 
-const SUBJECTS = /螺纹钢|沪铜|豆粕|铁矿石|原油|沪金|玻璃|沪深 ?300|贵州茅台|ETF/
-
-/** The first words that a question holds decide what the agent does with it. */
-const PLAYS: [words: RegExp, play: (subject: string) => Play][] = [
-  [/提问|提問/, () => ({ script: question(false) })],
-  [/挂起|掛起/, () => ({ script: question(true) })],
+/** The first row whose words a question holds decides what the agent does. */
+const SCENARIOS: [words: RegExp, build: (task: Task) => Script | Scenario][] = [
+  [/提问|提問/, () => question(false)],
+  [/挂起|掛起/, () => question(true)],
+  [/写入失败/, failedWrite],
   [/失败|失敗/, () => ({ script: failure, retry: recovery })],
-  [/上下文丢失/, () => ({ script: lostContext })],
-  [/断线|斷線/, () => badLine],
-  [/画图|图表|曲线/, (subject) => ({ script: chart(subject) })],
-  [/因子|动量/, (subject) => ({ script: factor(subject) })],
-  [/回测|策略|均线|调仓/, (subject) => ({ script: backtest(subject) })],
-  [/新闻|要闻|消息|小结/, () => ({ script: news() })],
-  [/基差|价差/, (subject) => ({ script: basis(subject) })],
-  [/行情|走势|持仓|背离/, (subject) => ({ script: prices(subject) })],
+  [/上下文丢失/, () => lostContext],
+  [/断线|斷線/, () => brokenStream],
+  [/恶意|hostile/i, hostile],
+  [/长回答|long answer/i, longAnswer],
+  [/多步骤|many steps/i, manySteps],
+  [/所有步骤|every step/i, everyStep],
+  [/排版|markdown/i, richAnswer],
+  [/修复这个执行报错|修復這個執行錯誤|fix this execution error/i, repair],
+  [/调优|調優|\btun(e|ing)\b/i, tune],
+  [/每个工作日|每個工作日|every weekday/i, createSchedule],
+  [/创建技能|建立技能|create a skill/i, createSkill],
+  [/修改|改成|\bedit\b/i, editFile],
+  [/画图|图表|曲线|畫圖|圖表|曲線|\b(chart|plot)\b/i, chart],
+  [/因子|动量|動量|factor|momentum/i, (task) => (task.origin ? analyseFactor(task) : factorStudy(task))],
+  [/回测|策略|均线|回測|均線|backtest|strategy/i, (task) => (task.origin ? backtestStrategy(task) : trendStudy(task))],
+  [/调仓|調倉/, trendStudy],
+  [/新闻|要闻|消息|小结|新聞|要聞|摘要|news/i, news],
+  [/基差|价差/, basis],
+  [/行情|走势|持仓|背离|走勢|持倉|波動|price|trend|moves/i, prices],
 ]
 
-export function playFor(question: string, answer: (question: string) => string): Play {
-  const play = PLAYS.find(([words]) => words.test(question))?.[1]
-  return play ? play(question.match(SUBJECTS)?.[0] ?? '螺纹钢') : { script: [{ say: answer(shorten(question)) }] }
+/** With `past`, the scenario of a turn that was answered at that time. */
+export function scenarioFor(asked: Question, conversation: Conversation, user: UserData, past?: Date): Scenario {
+  const text = asked.text.replace(/\[(?:\\.|[^\]])*\]\([^)]*\)/g, '').trim()
+  const { capabilities, subjects, englishSubjects } = user.edition
+  const locale = localeOf(text, capabilities.locales)
+  const known = locale === 'en' ? englishSubjects : subjects
+  const mentions = (subject: string) => text.includes(subject.split(' ').slice(0, 2).join(' '))
+  const task: Task = {
+    text,
+    subject: known.find(mentions) ?? (/ETF/.test(text) ? 'ETF' : known[0]),
+    t: translator(locale),
+    paths: (asked.workspace_references ?? []).map(({ path }) => path),
+    assets: asked.asset_references ?? [],
+    user,
+    folder: (name) => `artifacts/${billingDay(past?.getTime() ?? Date.now())}/${name}`,
+    origin: past ? undefined : () => ({ session_id: conversation.id, chat_run_id: conversation.active!.id }),
+  }
+  const usesSkillCreator = task.paths.some((path) => path.includes('/yune-skill-creator/'))
+  const otherwise = task.paths.length > 0 ? reviewFiles : clarify
+  const build = usesSkillCreator ? createSkill : (SCENARIOS.find(([words]) => words.test(text))?.[1] ?? otherwise)
+  const built = build(task)
+  const billing = /billing:([a-z-]+)/.exec(text)?.[1] ?? ''
+  return {
+    ...(Array.isArray(built) ? { script: built } : built),
+    ...(Object.hasOwn(BILLING_CASES, billing) && { billing: billing as BillingCase }),
+  }
 }
 
-/** What the user added while the agent was at work. */
-export const acknowledge = (text: string): string => `收到补充：“${shorten(text)}”。后面按这一点调整。`
-
-/** A message in one line, without the addresses of its references. */
-export function shorten(text: string, length = 40): string {
-  const line = text
-    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
-    .replace(/\s+/g, ' ')
-    .trim()
-  return [...line].length > length ? `${[...line].slice(0, length).join('')}…` : line
+/** The reply to a steering message. */
+export function acknowledge(text: string, locales: string[]): string {
+  const quoted = shorten(text)
+  return translator(localeOf(text, locales))(
+    `收到补充：“${quoted}”。后面按这一点调整。`,
+    `收到補充：「${quoted}」。後面按這一點調整。`,
+    `Noted: "${quoted}". I will adjust the rest.`,
+  )
 }

@@ -1,5 +1,5 @@
-import type { Question } from '../run-events'
-import type { LineTrouble } from '../run-line'
+import type { Question } from '../runs/run-events'
+import type { StreamFault } from '../runs/run-stream'
 import type { Script } from '../script'
 
 const QUESTIONS: Question[] = [
@@ -26,7 +26,7 @@ const QUESTIONS: Question[] = [
   },
 ]
 
-/** The agent asks before it answers; `suspend` ends the run until then. */
+/** The agent asks before it answers; with `suspend` the run ends while it waits. */
 export const question = (suspend: boolean): Script => [
   {
     think: '区间和风险控制会明显影响结果，先向用户确认。',
@@ -60,8 +60,8 @@ export const recovery: Script = [
 
 export const lostContext: Script = [{ say: '继续之前的分析，', fail: { error_code: 'SESSION_CONTEXT_MISSING' } }]
 
-/** The line tears, repeats itself, skips an event, ends and is refused; the answer itself is complete. */
-export const badLine: { script: Script; line: LineTrouble[] } = {
+/** The stream breaks, repeats events, skips one, closes and is refused; the answer itself is complete. */
+export const brokenStream: { script: Script; streamFaults: StreamFault[] } = {
   script: [
     {
       say: `这段回答在传送途中会断开几次，但每个字都应该只出现一次：
@@ -71,7 +71,7 @@ ${Array.from({ length: 12 }, (_, at) => `${at + 1}. 第 ${at + 1} 行，前后�
 如果上面从 1 到 12 没有缺号，也没有重复，说明断线后接得完整。`,
     },
   ],
-  line: [
+  streamFaults: [
     { at: 12, drop: 'broken' },
     { at: 24, repeat: 6 },
     { at: 36, lose: true },

@@ -1,41 +1,41 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { Conversation, type Question } from './conversation'
-import { conflict, missing } from './refusal'
-import type { Answer } from './run-events'
-import { shorten } from './scripts'
-import { conversationOf, type DeskOf } from './session-routes'
+import { Conversation, type Question } from '../conversation'
+import { conflict, missing } from '../refusal'
+import type { Answer } from '../runs/run-events'
+import { shorten } from '../scripts/text'
+import { conversationOf, type StoreOf } from './session-routes'
 
 type Submission = Question & { request_id: string; delivery_mode?: 'queue' | 'steer' }
 
-/** All that the user does in a conversation. */
-export function registerMessageRoutes(api: FastifyInstance, deskOf: DeskOf): void {
+/** Sending, editing, queueing, stopping, rating, branching and answering in a conversation. */
+export function registerMessageRoutes(api: FastifyInstance, storeOf: StoreOf): void {
   const at = (request: FastifyRequest) => {
-    const desk = deskOf(request)
-    const conversation = conversationOf(desk, request)
+    const store = storeOf(request)
+    const conversation = conversationOf(store, request)
     const { message = '', input = '' } = request.params as { message?: string; input?: string }
-    return { desk, conversation, agent: desk.agentOf(conversation), message, input }
+    return { store, conversation, agent: store.agentOf(conversation), message, input }
   }
 
   api.post('/sessions/start', async (request) => {
-    const desk = deskOf(request)
+    const store = storeOf(request)
     const question = request.body as Submission
-    const started = desk.once(question, () => {
+    const started = store.once(question, () => {
       const conversation = new Conversation(shorten(question.text, 24))
-      desk.add(conversation)
-      return { conversation, submission: desk.agentOf(conversation).submit(question, 'queue') }
+      store.add(conversation)
+      return { conversation, submission: store.agentOf(conversation).submit(question, 'queue') }
     })
     return { session: started.conversation.summary(), submission: started.submission }
   })
   api.post('/sessions/:id/messages', async (request) => {
-    const { desk, agent } = at(request)
+    const { store, agent } = at(request)
     const question = request.body as Submission
-    return desk.once(question, () => agent.submit(question, question.delivery_mode ?? 'queue'))
+    return store.once(question, () => agent.submit(question, question.delivery_mode ?? 'queue'))
   })
   for (const action of ['resend', 'retry'] as const) {
     api.post(`/sessions/:id/messages/:message/${action}`, async (request) => {
-      const { desk, conversation, agent, message } = at(request)
+      const { store, conversation, agent, message } = at(request)
       const question = request.body as Submission
-      return desk.once(question, () => {
+      return store.once(question, () => {
         if (conversation.isBusy || conversation.queue.length > 0) throw conflict('session_busy')
         const isLast = conversation.lastQuestion?.id === message
         if (!isLast) throw conflict(action === 'retry' ? 'message_retry_not_latest' : 'message_not_latest')
@@ -79,15 +79,15 @@ export function registerMessageRoutes(api: FastifyInstance, deskOf: DeskOf): voi
     return reply.code(204).send()
   })
   api.post('/sessions/:id/operations', async (request) => {
-    const { desk, conversation, agent } = at(request)
+    const { store, conversation, agent } = at(request)
     const body = request.body as { request_id: string; action: 'clone' | 'fork'; through_turn_id?: string }
-    return desk.once(body, () => {
+    return store.once(body, () => {
       if (conversation.isBusy || conversation.queue.length > 0) throw conflict('session_busy')
       const { turns } = conversation
       if (turns.length === 0) throw conflict('session_clone_history_unavailable')
       const last = body.action === 'fork' ? turns.findIndex(({ id }) => id === body.through_turn_id) : turns.length - 1
       if (last < 0) throw conflict('session_fork_anchor_unavailable')
-      return agent.copy(body.action, turns.slice(0, last + 1), (copy) => desk.add(copy))
+      return agent.copy(body.action, turns.slice(0, last + 1), (copy) => store.add(copy))
     })
   })
 
@@ -96,11 +96,11 @@ export function registerMessageRoutes(api: FastifyInstance, deskOf: DeskOf): voi
     return { requests, blocked }
   })
   api.post('/sessions/:id/user-inputs/:input/answer', async (request) => {
-    const { desk, conversation, agent, input } = at(request)
+    const { store, conversation, agent, input } = at(request)
     const body = request.body as { request_id: string; version: number; answers: Record<string, Answer> }
-    return desk.once(body, () => {
+    return store.once(body, () => {
       checkInput(conversation, input, body.version)
-      return agent.hear(body.answers)
+      return agent.answerInput(body.answers)
     })
   })
 }

@@ -1,8 +1,8 @@
-import type { AgentRun } from './agent-run'
-import type { Conversation, Turn } from './conversation'
-import { processId } from './fold'
-import { conflict } from './refusal'
-import type { Block } from './run-record'
+import type { AgentRun } from '../runs/agent-run'
+import type { Conversation, Turn } from '../conversation'
+import { processId } from '../runs/apply-event'
+import { conflict } from '../refusal'
+import type { Block } from '../runs/run-record'
 
 /** The turns before the given one or, without it, the latest. */
 export function turnPage(conversation: Conversation, before: string | undefined, limit: number) {
@@ -42,7 +42,7 @@ function isShown({ record: { final_message_id: final } }: AgentRun, { kind, mess
   return kind === 'image' || (kind === 'text' && (!final || message_id === final))
 }
 
-/** Of a finished run only what counts as its answer; the way to it is read on demand. */
+/** A finished run carries only its answer; the client loads its steps on demand. */
 function shownRun(run: AgentRun) {
   const { record } = run
   const steps = { process_count: record.process.length, process_loaded: !run.isOver, process_has_more: false }
@@ -52,7 +52,7 @@ function shownRun(run: AgentRun) {
   return { ...record, ...steps, timeline, process: [], process_has_more: hasMore }
 }
 
-/** A part of what the agent did on the way to an answer, over all runs of the turn. */
+/** One page of the steps of a turn, over all its runs. */
 export function processPage(
   conversation: Conversation,
   turnId: string,

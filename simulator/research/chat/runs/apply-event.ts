@@ -1,12 +1,12 @@
 import type { RunEnd, RunEvent, UserInput } from './run-events'
 import { usageOf, type Block, type RunRecord, type TokenUsage } from './run-record'
 
-type Told<Type extends RunEvent['type']> = Extract<RunEvent, { type: Type }>
+type EventOf<Type extends RunEvent['type']> = Extract<RunEvent, { type: Type }>
 
 const elapsed = (from: string | undefined, to: string) => (from ? Date.parse(to) - Date.parse(from) : null)
 
-/** Keeps the record at what the run has told: whoever followed the events and whoever reads the record agree. */
-export function fold(run: RunRecord, event: RunEvent): void {
+/** Updates the record with one event, so that the event stream and the record always agree. */
+export function applyEvent(run: RunRecord, event: RunEvent): void {
   if (event.type === 'stage') {
     run.stage = event.stage
     return
@@ -28,6 +28,8 @@ export function fold(run: RunRecord, event: RunEvent): void {
       return takeStats(run, event)
     case 'tool_start':
       return addStep(run, event, { id: `tool:${event.tool_call_id}`, kind: 'tool', ...toolFields(event) })
+    case 'tool_update':
+      return change(run, `tool:${event.tool_call_id}`, { detail: event.detail })
     case 'tool_end':
       return endTool(run, event)
     case 'tool_operation_started':
@@ -93,7 +95,7 @@ function stageAfter(event: RunEvent): string | undefined {
   }
 }
 
-/** Adds to the timeline and, what is no text, to the list of steps. */
+/** Adds a block to the timeline and, unless it is text or an image, to the list of steps. */
 function addStep(run: RunRecord, { seq, at }: RunEvent, step: Partial<Block> & Pick<Block, 'id' | 'kind'>): void {
   const block: Block = { content: '', status: 'running', duration_ms: null, started_at: at, ...step, seq: seq! }
   run.timeline.push(block)
@@ -115,7 +117,7 @@ function change(run: RunRecord, id: string, fields: Partial<Block>): void {
 /** A thinking step has an id of its own in the list of steps. */
 export const processId = ({ id, kind, seq }: Block): string => (kind === 'thinking' ? `thinking-${seq}` : id)
 
-function write(run: RunRecord, event: Told<'thinking_delta' | 'text_delta'>): void {
+function write(run: RunRecord, event: EventOf<'thinking_delta' | 'text_delta'>): void {
   const kind = event.type === 'text_delta' ? 'text' : 'thinking'
   const { message_id, content_index, delta, at } = event
   const id = `${kind}:${message_id}:${content_index}`
@@ -129,7 +131,7 @@ function write(run: RunRecord, event: Told<'thinking_delta' | 'text_delta'>): vo
   addStep(run, event, { id, kind, content: delta, message_id, content_index })
 }
 
-function endMessage(run: RunRecord, { message_id, stop_reason, at }: Told<'assistant_message_end'>): void {
+function endMessage(run: RunRecord, { message_id, stop_reason, at }: EventOf<'assistant_message_end'>): void {
   const status = { error: 'failed', aborted: 'cancelled' }[stop_reason] ?? 'completed'
   for (const block of run.timeline.filter((candidate) => candidate.message_id === message_id)) {
     const duration_ms = elapsed(block.started_at, at)
@@ -137,15 +139,19 @@ function endMessage(run: RunRecord, { message_id, stop_reason, at }: Told<'assis
   }
 }
 
-const toolFields = ({ tool_call_id, name, detail }: Told<'tool_start' | 'tool_end'>) => ({ tool_call_id, name, detail })
+const toolFields = ({ tool_call_id, name, detail }: EventOf<'tool_start' | 'tool_end'>) => ({
+  tool_call_id,
+  name,
+  detail,
+})
 
-function endTool(run: RunRecord, event: Told<'tool_end'>): void {
+function endTool(run: RunRecord, event: EventOf<'tool_end'>): void {
   const { is_error, duration_ms, at: finished_at } = event
   const status = is_error ? 'failed' : 'completed'
   change(run, `tool:${event.tool_call_id}`, { ...toolFields(event), status, duration_ms, finished_at })
 }
 
-function addImages(run: RunRecord, event: Told<'tool_images'>): void {
+function addImages(run: RunRecord, event: EventOf<'tool_images'>): void {
   const { tool_call_id, tool: name } = event
   for (const image of event.images) {
     const { content_index } = image
@@ -163,7 +169,7 @@ function showQuestion(run: RunRecord, callId: string, input: UserInput): void {
   change(run, `tool:${callId}`, { status, detail, user_input_id: id })
 }
 
-function takeStats(run: RunRecord, { phase, stats }: Told<'session_stats'>): void {
+function takeStats(run: RunRecord, { phase, stats }: EventOf<'session_stats'>): void {
   const before = run.native_stats
   run.native_stats = stats
   run.stats_status = phase === 'final' ? 'available' : 'partial'
@@ -173,11 +179,11 @@ function takeStats(run: RunRecord, { phase, stats }: Told<'session_stats'>): voi
   if (phase === 'final') run.usage_source = 'pi_rpc'
 }
 
-function end(run: RunRecord, event: Told<RunEnd>): void {
+function end(run: RunRecord, event: EventOf<RunEnd>): void {
   const { type: status, at: finished_at, seq: _, user_message: error, ...ending } = event
   Object.assign(run, ending, { status, error, finished_at, duration_ms: elapsed(run.created_at, finished_at) })
   for (const block of run.timeline.filter((candidate) => candidate.status === 'running')) {
-    // Nobody knows how far a command came that was under way.
+    // The outcome of a command that was still executing is unknown.
     const isExecuting = block.execution_status === 'executing'
     const execution = isExecuting && { status: 'uncertain', execution_status: 'uncertain' }
     change(run, block.id, { status, finished_at, duration_ms: elapsed(block.started_at, finished_at), ...execution })

@@ -1,12 +1,12 @@
 import type { RuntimeStats, ToolDetail, ToolImage } from './run-events'
 
-/** All that the service can say of one run; each answer about the run shows this record or a part of it. */
+/** The full state of one run; every response about the run is this record or a part of it. */
 export interface RunRecord {
   id: string
-  /** The question's first run; later ones go on with the same answer. */
+  /** The first run of the turn; later runs continue the same answer. */
   root_turn_id: string
   status: string
-  /** Of the whole answer, where it differs from the run's own. */
+  /** The status of the whole turn, where it differs from the run's. */
   logical_status?: string
   created_at: string
   finished_at?: string
@@ -48,7 +48,7 @@ export interface ProcessItem {
 }
 
 export interface Block extends ProcessItem {
-  /** Of the event that began it. */
+  /** Sequence number of the event that started the block. */
   seq: number
   message_id?: string
   content_index?: number

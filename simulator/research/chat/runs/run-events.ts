@@ -1,7 +1,7 @@
-/** What a run tells of itself while it works. Every event but "stage" is numbered from 1. */
-export type RunEvent = RunNews & { seq?: number; at: string }
+/** An event of a run's stream. All but "stage" events are numbered from 1. */
+export type RunEvent = RunEventBody & { seq?: number; at: string }
 
-export type RunNews =
+export type RunEventBody =
   | { type: 'stage'; stage: { code: string; at: string } }
   | { type: 'started'; pi_reused: boolean }
   | { type: 'assistant_message_start' }
@@ -10,6 +10,7 @@ export type RunNews =
   | { type: 'usage'; usage: ModelUsage }
   | { type: 'session_stats'; phase: 'baseline' | 'final'; stats: RuntimeStats; collected_at: string }
   | { type: 'tool_start'; tool_call_id: string; name: string; detail: ToolDetail }
+  | { type: 'tool_update'; tool_call_id: string; name: string; detail: ToolDetail }
   | { type: 'tool_end'; tool_call_id: string; name: string; detail: ToolDetail; is_error: boolean; duration_ms: number }
   | { type: 'tool_operation_started'; tool_call_id: string; tool: string; operation_id: string; fingerprint: string }
   | {
@@ -21,6 +22,9 @@ export type RunNews =
       duration_ms: number
     }
   | { type: 'tool_images'; tool_call_id: string; tool: string; images: ToolImage[] }
+  | ({ type: 'resource_update'; tool_call_id: string } & ResourceUpdate)
+  | { type: 'task_update'; task: { run_id: string; files: { path: string }[]; [field: string]: unknown } }
+  | { type: 'workspace_changed'; paths: string[] }
   | { type: 'compaction_start'; compaction_id: string; reason: string }
   | { type: 'compaction_end'; compaction_id: string; status: string; duration_ms: number }
   | { type: 'command_result'; command: string; target_session_id?: string; outcome?: string; notice_code?: string }
@@ -46,6 +50,24 @@ export interface Ending {
   command?: string
   command_outcome?: string
   notice_code?: string
+}
+
+/** A file, a factor, a strategy, or the draft of one, as the workbench identifies it. */
+export interface Resource {
+  kind: string
+  id: string
+  path?: string
+  draft_id?: string
+  [field: string]: unknown
+}
+
+export interface ResourceUpdate {
+  resource: Resource
+  phase: 'generating' | 'proposed' | 'written' | 'saved' | 'failed'
+  content?: string
+  diff?: { oldText: string; newText: string }
+  etag?: string
+  error?: string
 }
 
 export interface MessageBlock {
@@ -75,7 +97,7 @@ export interface ModelUsage {
   totalTokens: number
 }
 
-/** Of the agent's runtime session, from its beginning. */
+/** Totals of the agent's runtime session. */
 export interface RuntimeStats {
   sessionId: string
   userMessages: number

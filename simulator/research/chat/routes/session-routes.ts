@@ -1,21 +1,22 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import type { Conversation } from './conversation'
-import { costsOf } from './costs'
-import type { Desk } from './desk'
+import type { Conversation } from '../conversation'
+import { costsOf } from '../costs'
+import type { ConversationStore } from '../conversation-store'
+import { resourcesOf } from '../resources'
 import { processPage, turnPage } from './pages'
 
-export type DeskOf = (request: FastifyRequest) => Desk
+export type StoreOf = (request: FastifyRequest) => ConversationStore
 
-export const conversationOf = (desk: Desk, request: FastifyRequest): Conversation =>
-  desk.conversation((request.params as { id: string }).id)
+export const conversationOf = (store: ConversationStore, request: FastifyRequest): Conversation =>
+  store.find((request.params as { id: string }).id)
 
-/** The conversation list, and what a conversation holds. */
-export function registerSessionRoutes(api: FastifyInstance, deskOf: DeskOf): void {
-  const find = (request: FastifyRequest) => conversationOf(deskOf(request), request)
+/** The conversation list and the reads of one conversation. */
+export function registerSessionRoutes(api: FastifyInstance, storeOf: StoreOf): void {
+  const find = (request: FastifyRequest) => conversationOf(storeOf(request), request)
 
   api.get('/sessions', async (request) => {
     const { limit = '30', cursor = '0', q = '' } = request.query as Record<string, string | undefined>
-    const found = deskOf(request).conversations.filter(({ title }) => title.toLowerCase().includes(q.toLowerCase()))
+    const found = storeOf(request).all.filter(({ title }) => title.toLowerCase().includes(q.toLowerCase()))
     const others = found.filter(({ pinned }) => !pinned)
     const end = Number(cursor) + Number(limit)
     const hasMore = end < others.length
@@ -29,7 +30,7 @@ export function registerSessionRoutes(api: FastifyInstance, deskOf: DeskOf): voi
   })
   api.post('/sessions/activity', async (request) => {
     const { session_ids: ids = [] } = request.body as { session_ids?: string[] }
-    const known = deskOf(request).conversations.filter(({ id }) => ids.includes(id))
+    const known = storeOf(request).all.filter(({ id }) => ids.includes(id))
     return { sessions: known.map((conversation) => ({ id: conversation.id, activity: conversation.activity() })) }
   })
   api.post('/sessions/:id/read', async (request) => {
@@ -43,7 +44,7 @@ export function registerSessionRoutes(api: FastifyInstance, deskOf: DeskOf): voi
     return Object.assign(conversation, { title, pinned }).summary()
   })
   api.delete('/sessions/:id', async (request, reply) => {
-    deskOf(request).remove(find(request))
+    storeOf(request).remove(find(request))
     return reply.code(204).send()
   })
 
@@ -67,11 +68,14 @@ export function registerSessionRoutes(api: FastifyInstance, deskOf: DeskOf): voi
     const { path_revision = '', cursor = '0', limit = '100' } = request.query as Record<string, string | undefined>
     return processPage(find(request), turn, path_revision, Number(cursor), Number(limit))
   })
-  api.get('/sessions/:id/costs', async (request) => costsOf(find(request)))
-  api.get('/sessions/:id/resources', async (request) => {
-    return { path_revision: String(find(request).pathRevision), resources: [], tasks: [] }
+  api.get('/sessions/:id/costs', async (request) => {
+    return costsOf(find(request), storeOf(request).user.edition.capabilities.currency)
   })
-  for (const jobs of ['factor-analyses', 'strategy-backtests']) {
-    api.get(`/sessions/:id/${jobs}`, async (request) => find(request) && { runs: [], tunings: [] })
+  api.get('/sessions/:id/resources', async (request) => resourcesOf(find(request), storeOf(request).user.workspace))
+  for (const [jobs, kind] of [
+    ['factor-analyses', 'factor'],
+    ['strategy-backtests', 'strategy'],
+  ] as const) {
+    api.get(`/sessions/:id/${jobs}`, async (request) => storeOf(request).user.library.jobsOf(find(request).id, kind))
   }
 }

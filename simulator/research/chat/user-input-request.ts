@@ -1,18 +1,18 @@
 import { randomUUID } from 'node:crypto'
-import type { AgentRun } from './agent-run'
+import type { AgentRun } from './runs/agent-run'
 import type { Conversation } from './conversation'
-import type { Answer, Question, UserInput, UserInputEvent } from './run-events'
+import type { Answer, Question, UserInput, UserInputEvent } from './runs/run-events'
 import type { Ask } from './script'
 
 const TOOL = 'ask_user'
 
-/** A question of the agent to the user, from the asking to the answer's arrival in a run. */
-export class Inquiry {
-  readonly answered: Promise<{ run: AgentRun; heard: string[] }>
+/** A question that the agent asks the user, until the answer is delivered to a run. */
+export class UserInputRequest {
+  readonly answered: Promise<{ run: AgentRun; choices: string[] }>
   private readonly callId = randomUUID()
   private readonly askedAt = Date.now()
   private input: UserInput
-  private resolve!: (answered: { run: AgentRun; heard: string[] }) => void
+  private resolve!: (answered: { run: AgentRun; choices: string[] }) => void
 
   constructor(
     private readonly conversation: Conversation,
@@ -35,7 +35,7 @@ export class Inquiry {
     }
     conversation.inputs.push(this.input)
     this.startTool(run)
-    this.tell(run, 'user_input_requested')
+    this.emit(run, 'user_input_requested')
   }
 
   get isOpen(): boolean {
@@ -44,34 +44,34 @@ export class Inquiry {
 
   /** The run is the one that asked or, when that has ended, the next of its turn. */
   answer(answers: Record<string, Answer>, run: AgentRun): UserInput {
-    const goesOn = run === this.run
-    this.change({ status: 'answered', answers, delivery_state: goesOn ? 'rpc_sent' : 'resuming' })
-    if (goesOn) this.tell(run, 'user_input_answered')
-    const heard = this.input.questions.map((question) => wordsOf(question, answers[question.id]))
-    this.resolve({ run, heard })
+    const isSameRun = run === this.run
+    this.change({ status: 'answered', answers, delivery_state: isSameRun ? 'rpc_sent' : 'resuming' })
+    if (isSameRun) this.emit(run, 'user_input_answered')
+    const choices = this.input.questions.map((question) => answerText(question, answers[question.id]))
+    this.resolve({ run, choices })
     return this.input
   }
 
   deliver(run: AgentRun): void {
     if (run !== this.run) this.startTool(run)
     this.change({ delivery_state: 'consumed' })
-    this.tell(run, 'user_input_delivered')
+    this.emit(run, 'user_input_delivered')
     const { callId: tool_call_id, askedAt } = this
     const duration_ms = Date.now() - askedAt
-    run.tell({ type: 'tool_end', tool_call_id, name: TOOL, detail: this.detail(), is_error: false, duration_ms })
+    run.emit({ type: 'tool_end', tool_call_id, name: TOOL, detail: this.detail(), is_error: false, duration_ms })
   }
 
   cancel(): void {
     this.change({ status: 'cancelled' })
-    if (!this.run.isOver) this.tell(this.run, 'user_input_cancelled')
+    if (!this.run.isOver) this.emit(this.run, 'user_input_cancelled')
   }
 
   private startTool(run: AgentRun): void {
-    run.tell({ type: 'tool_start', tool_call_id: this.callId, name: TOOL, detail: this.detail() })
+    run.emit({ type: 'tool_start', tool_call_id: this.callId, name: TOOL, detail: this.detail() })
   }
 
-  private tell(run: AgentRun, type: UserInputEvent): void {
-    run.tell({ type, user_input: this.input, tool_call_id: this.callId })
+  private emit(run: AgentRun, type: UserInputEvent): void {
+    run.emit({ type, user_input: this.input, tool_call_id: this.callId })
   }
 
   private detail() {
@@ -88,7 +88,7 @@ export class Inquiry {
   }
 }
 
-function wordsOf({ options }: Question, answer: Answer | undefined): string {
+function answerText({ options }: Question, answer: Answer | undefined): string {
   const chosen = options.filter(({ id }) => answer?.selected_option_ids.includes(id)).map(({ label }) => label)
   const words = [...chosen.map((label) => label.replace(/（推荐）$/, '')), answer?.custom_text].filter(Boolean)
   return words.join('、') || '由我来定'

@@ -6,11 +6,11 @@ const USD_PER_TOKEN = { input: 2.8e-7, cacheRead: 7e-8, output: 1.1e-6 }
 
 const tokensOf = (text: string) => Math.ceil(text.length * 0.7)
 
-/** What the agent's runtime counts over the runs of a conversation. */
+/** Message and token counts of the agent's runtime, over all runs of a conversation. */
 export class RuntimeSession {
   private readonly id = randomUUID()
   private context = PROMPT_TOKENS
-  /** Read by the model before, so cheaper. */
+  /** Tokens that the model has read before; they are billed at the cache price. */
   private cached = 0
   private cost = 0
   private readonly counts = { userMessages: 0, assistantMessages: 0, toolCalls: 0, toolResults: 0 }
@@ -18,7 +18,7 @@ export class RuntimeSession {
 
   constructor(private readonly contextWindow: number) {}
 
-  hear(text: string): void {
+  addUserMessage(text: string): void {
     this.counts.userMessages++
     this.context += tokensOf(text)
   }
