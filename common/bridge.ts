@@ -130,6 +130,8 @@ export interface BridgeEvents {
   'client-update-progress': ProgressReport
   'version-update-state': VersionUpdateState
   'uninstall-progress': ProgressReport
+  /** The setup program only. */
+  'install-progress': ProgressReport
 }
 
 export type InvokeChannel = keyof BridgeChannels

@@ -148,11 +148,16 @@ export class JourneyClient {
   private launch() {
     const { env, args } = this.setup
     rmSync(join(this.setup.home, 'windows.json'), { force: true })
-    const run = runClient({ env, args, stdio: ['pipe', 'pipe', 'pipe'] })
-    for (const stream of [run.process.stdout, run.process.stderr]) {
-      if (stream) createInterface({ input: stream }).on('line', (line) => this.output.push(line))
-    }
-    return run
+    return runClient({
+      env,
+      args,
+      stdio: ['pipe', 'pipe', 'pipe'],
+      onLaunch: ({ stdout, stderr }) => {
+        for (const stream of [stdout, stderr]) {
+          if (stream) createInterface({ input: stream }).on('line', (line) => this.output.push(line))
+        }
+      },
+    })
   }
 
   private listed(): { debugAddress: string; windows: OpenWindow[] } | undefined {

@@ -14,6 +14,7 @@ export interface Host {
   readonly buildInfo: BuildInfo
   readonly clock: Clock
   readonly processes: ProcessRunner
+  readonly env: Record<string, string | undefined>
   readonly state: ClientState
   /** A line in "startup-update.log" of the per-user folder "logs", and on the console. */
   logStartup(message: string, detail?: unknown): void
@@ -34,7 +35,13 @@ export interface ProcessOptions {
   env?: Record<string, string | undefined>
   /** Keeps running after the client exits. */
   detached?: boolean
+  /** For a program with windows of its own: Windows would start it with its first window hidden. */
+  visible?: boolean
+  /** Windows: passes the arguments without quoting. NSIS ignores a quoted "/D=" and installs into its default folder. */
+  verbatimArguments?: boolean
   collectOutput?: boolean
+  /** Output and errors are appended to this file. */
+  outputFile?: string
   /** The process is ended after this time. */
   timeoutMs?: number
   maxOutputBytes?: number
@@ -54,7 +61,7 @@ export interface RunningProcess {
 }
 
 export interface ProcessRunner {
-  /** Starts a program without a shell and without a window. */
+  /** Starts a program without a shell; `pid` is undefined when it could not be started. */
   start(command: string, args: readonly string[], options?: ProcessOptions): RunningProcess
 }
 
@@ -87,12 +94,10 @@ export interface ClientState extends Partial<Record<WindowSlot, DesktopWindow>> 
 }
 
 /** What an adapter's entry point passes to the client. */
-export interface HostDependencies extends Pick<Host, 'shell' | 'settings' | 'buildInfo' | 'clock' | 'processes'> {
-  env: Record<string, string | undefined>
-}
+export type HostDependencies = Omit<Host, 'state' | 'logStartup'>
 
-export function createHost({ env, ...dependencies }: HostDependencies): Host {
-  const { shell, clock } = dependencies
+export function createHost(dependencies: HostDependencies): Host {
+  const { shell, clock, env } = dependencies
   return {
     ...dependencies,
     logStartup: createStartupLog(shell.app.path('userData'), clock.now),

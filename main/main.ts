@@ -6,6 +6,7 @@ import { liveCliHandlers } from './bridge/live-cli'
 import { savedFileHandlers } from './bridge/saved-files'
 import { startupHandlers } from './bridge/startup'
 import { updateHandlers } from './bridge/updates'
+import { uninstallHandlers } from './bridge/uninstall'
 import { userRecordHandlers } from './bridge/user-records'
 import { createUserRecords } from './files/user-records'
 import { createHost, type HostDependencies } from './host'
@@ -18,6 +19,9 @@ import { prepareAndStart, refuseTranslocatedStart } from './startup/ready-sequen
 import { createSignOut } from './startup/sign-out'
 import { createSplash } from './startup/splash'
 import { createStartupFlow } from './startup/startup-flow'
+import { watchMacBundleRemoval } from './uninstall/mac/bundle-watch'
+import { installMacCleanupAgent } from './uninstall/mac/cleanup-agent'
+import { createUninstall } from './uninstall/uninstall'
 import { createUpdates } from './updates/updates'
 import { openTypedRoute, type DevTerminal } from './windows/dev-route'
 import { createDownloadWindow } from './windows/download-window'
@@ -66,6 +70,7 @@ export async function startClient(dependencies: HostDependencies, terminal?: Dev
       signOut,
     }),
     ...updateHandlers(state, updates),
+    ...uninstallHandlers(host, createUninstall(host, backend)),
     ...userRecordHandlers(records),
     ...savedFileHandlers(shell),
     ...liveCliHandlers(host),
@@ -88,4 +93,7 @@ export async function startClient(dependencies: HostDependencies, terminal?: Dev
   if (!(await splash.ensureSplashWindow()) || state.isQuitting) return
   state.trayIcon = createTray(host, () => void createUninstallConfirmWindow(host))
   await prepareAndStart(host, splash, install, runStartupFlow)
+  if (state.isQuitting) return
+  watchMacBundleRemoval(host, backend)
+  await installMacCleanupAgent(host)
 }

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { closeSync, openSync } from 'node:fs'
 import type { ProcessEnd, ProcessOptions, ProcessRunner, RunningProcess } from './host'
 
 export const systemProcesses: ProcessRunner = {
@@ -14,14 +15,17 @@ export const systemProcesses: ProcessRunner = {
 
 function launch(command: string, args: readonly string[], options: ProcessOptions): RunningProcess {
   const { cwd, env, detached = false, collectOutput, timeoutMs, maxOutputBytes = Infinity } = options
+  const output = options.outputFile ? openSync(options.outputFile, 'a') : collectOutput ? 'pipe' : 'ignore'
   const child = spawn(command, args, {
     cwd,
     env: { ...process.env, ...env },
     detached,
     timeout: timeoutMs,
-    windowsHide: true,
-    stdio: collectOutput ? ['ignore', 'pipe', 'pipe'] : 'ignore',
+    windowsHide: !options.visible,
+    ...(options.verbatimArguments && { windowsVerbatimArguments: true, argv0: `"${command}"` }),
+    stdio: ['ignore', output, output],
   })
+  if (typeof output === 'number') closeSync(output)
   const printed: Buffer[] = []
   const complaints: Buffer[] = []
   let bytes = 0

@@ -33,10 +33,14 @@ export async function buildStale(names = /** @type {Target[]} */ (Object.keys(TA
 async function buildClient() {
   const { bundle, bundleForElectron, bundlePageScripts } = await import('./bundle.js')
   const folder = join(dist, 'main')
+  const setup = join(dist, 'setup')
   await Promise.all([
     bundle('main/desktop/start-chromium.ts', join(folder, 'chromium.js'), { packages: 'external' }),
     bundlePageScripts(folder),
     bundleForElectron('main/desktop/start-electron.ts', folder),
+    bundle('main/setup/start-chromium.ts', join(setup, 'chromium.js'), { packages: 'external' }),
+    bundlePageScripts(setup, 'main/desktop/chromium/page/setup-bridge.ts'),
+    bundleForElectron('main/setup/start-electron.ts', setup, 'main/setup/preload.ts'),
   ])
 }
 
@@ -48,6 +52,9 @@ async function buildSimulator() {
     // The backend program is self-contained, because the client installs it elsewhere.
     bundle('simulator/backend/program.ts', program, { format: 'cjs', banner: { js: '#!/usr/bin/env node' } }),
   ])
+  const core = join(dist, 'simulator/core')
+  await bundle('simulator/storage/installer.cjs', join(core, 'Corvane-core-setup.exe'), { format: 'cjs' })
+  writeFileSync(join(core, 'package.json'), '{ "type": "commonjs" }\n')
   const { writeBackendPackage } = await loadSimulator()
   for (const platform of ['linux', 'macos', 'windows']) {
     const zip = join(dist, 'packages', platform, 'velko_trading.zip')

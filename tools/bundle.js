@@ -29,7 +29,7 @@ export async function bundle(entry, outfile, options = {}) {
  * The scripts that the Chromium adapter injects into its pages.
  * @param {string} folder
  */
-export async function bundlePageScripts(folder) {
+export async function bundlePageScripts(folder, bridge = 'main/desktop/chromium/page/bridge.ts') {
   /** @type {BuildOptions} */
   const options = {
     format: 'iife',
@@ -41,7 +41,7 @@ export async function bundlePageScripts(folder) {
   }
   await Promise.all([
     bundle('main/desktop/chromium/page/frame.ts', join(folder, 'page-frame.js'), options),
-    bundle('main/desktop/chromium/page/bridge.ts', join(folder, 'page-bridge.js'), options),
+    bundle(bridge, join(folder, 'page-bridge.js'), options),
   ])
 }
 
@@ -50,11 +50,11 @@ export async function bundlePageScripts(folder) {
  * @param {string} entry
  * @param {string} folder
  */
-export async function bundleForElectron(entry, folder) {
+export async function bundleForElectron(entry, folder, preload = 'main/desktop/electron/preload.ts') {
   /** @type {BuildOptions} */
   const options = { format: 'cjs', external: ['electron'] }
   await Promise.all([
     bundle(entry, join(folder, 'electron.cjs'), options),
-    bundle('main/desktop/electron/preload.ts', join(folder, 'preload.cjs'), options),
+    bundle(preload, join(folder, 'preload.cjs'), options),
   ])
 }

@@ -1,28 +1,49 @@
 import { spawn } from 'node:child_process'
+import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { dist, root } from './build-info.js'
+import { dist, homeFolder, root } from './build-info.js'
 import { RELAUNCH_CODE } from './relaunch-code.js'
 
 /** Command line of the built client in Node.js and Chromium. */
 export const chromiumClient = [process.execPath, join(dist, 'main/chromium.js')]
 
 /**
- * Starts the client, and restarts it whenever it asks. `ended` resolves to the last exit code.
- * @param {{ command?: string[], args?: string[], env?: NodeJS.ProcessEnv, stdio?: import('node:child_process').StdioOptions }} options
+ * Starts the client, and restarts it whenever it asks. `ended` resolves to the last exit code. With "--setup" the setup
+ * program runs first, and the client only if that launches it.
+ * @param {{ command?: string[], args?: string[], env?: NodeJS.ProcessEnv, stdio?: import('node:child_process').StdioOptions, onLaunch?: (child: import('node:child_process').ChildProcess) => void }} options
  */
-export function runClient({ command = chromiumClient, args = [], env = process.env, stdio = 'inherit' }) {
+export function runClient({ command = chromiumClient, args = [], env = process.env, stdio = 'inherit', onLaunch }) {
+  const launchMark = join(homeFolder(env), 'launched-by-setup')
+  let inSetup = args.includes('--setup')
+  if (inSetup) rmSync(launchMark, { force: true })
   const run = { process: launch(), ended: Promise.resolve(/** @type {number | null} */ (0)) }
   run.ended = waitForExit()
   return run
 
   function launch() {
-    return spawn(command[0], [...command.slice(1), ...args], { cwd: root, env, stdio })
+    const [program, ...entry] = command
+    const setupEntry = join(dist, 'setup', command === chromiumClient ? 'chromium.js' : 'electron.cjs')
+    const options = { cwd: root, env: { ...env, ...simulatorEnv(env) }, stdio }
+    const child = spawn(program, [...(inSetup ? [setupEntry] : entry), ...args], options)
+    onLaunch?.(child)
+    return child
   }
   async function waitForExit() {
     for (;;) {
       const code = await new Promise((resolve, reject) => run.process.once('exit', resolve).once('error', reject))
-      if (code !== RELAUNCH_CODE) return code
+      if (code !== RELAUNCH_CODE && !(inSetup && existsSync(launchMark))) return code
+      inSetup = false
       run.process = launch()
     }
   }
+}
+
+/**
+ * What the simulator's stand-ins need. Windows cannot run the installer's stand-in: it takes a real one from core/.
+ * @param {NodeJS.ProcessEnv} env
+ */
+function simulatorEnv(env) {
+  if (process.platform !== 'win32') return { CORVANE_CORE_FOLDER: join(dist, 'simulator/core') }
+  const starter = JSON.stringify(join(root, 'simulator/backend/windows-starter.cjs'))
+  return { NODE_OPTIONS: `${env.NODE_OPTIONS ?? ''} --require ${starter}` }
 }

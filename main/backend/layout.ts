@@ -29,6 +29,11 @@ export function userBackendRoot(shell: DesktopShell): string {
     : join(dirname(appData), 'Local', 'Corvane', 'backend')
 }
 
+/** Packages of the backend and of the client are downloaded here. */
+export function tempDownloadsFolder(shell: DesktopShell): string {
+  return join(shell.app.path('temp'), 'corvane_downloads')
+}
+
 function besideClient({ app, platform }: DesktopShell): string {
   // On macOS the program lies three folders deep in its bundle, and the backend is next to the bundle.
   return join(app.executablePath, platform === 'darwin' ? '../../../..' : '..', 'backend')

@@ -1,11 +1,17 @@
 import type { DesktopApi, EventChannel, InvokeChannel, SystemPlatform } from '@/common/bridge'
 
 /** How a page reaches the main process; each desktop adapter supplies its own. */
-export interface BridgeTransport {
-  invoke(channel: InvokeChannel, ...args: unknown[]): Promise<unknown>
+export interface BridgeTransport<Channel extends string = InvokeChannel> {
+  invoke(channel: Channel, ...args: unknown[]): Promise<unknown>
   /** Returns a function that removes the listener. */
   subscribe(channel: EventChannel, listener: (payload: unknown) => void): () => void
 }
+
+/** Builds a page's `desktopApi`; the client and the setup program each have their own. */
+export type BridgeFactory = (
+  transport: BridgeTransport<string>,
+  facts: { platform: SystemPlatform; isDev: boolean },
+) => object
 
 export function createDesktopApi(
   transport: BridgeTransport,

@@ -52,10 +52,13 @@ export function handleBridgeCalls(host: Host, handlers: BridgeHandlers): void {
   })
 }
 
+export function isFromClientPage(host: Host, caller: BridgeCaller): boolean {
+  return caller.window !== undefined && caller.isTopFrame && isClientPage(host, caller.frameUrl)
+}
+
 function acceptedCaller(host: Host, caller: BridgeCaller, channel: InvokeChannel): DesktopWindow {
   const rule = Object.hasOwn(SENDERS, channel) ? SENDERS[channel] : undefined
-  const ownPage = caller.window && caller.isTopFrame && isClientPage(host, caller.frameUrl)
-  if (!ownPage || (rule && rule.window(host.state) !== caller.window)) {
+  if (!isFromClientPage(host, caller) || (rule && rule.window(host.state) !== caller.window)) {
     throw new Error(rule?.refusal ?? '仅允许客户端自己的页面执行此操作')
   }
   return caller.window as DesktopWindow

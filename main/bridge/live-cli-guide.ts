@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SystemPlatform } from '@/common/bridge'
+import { powerShellLiteral, shellLiteral } from '../quoting'
 
 /** Lets the client's program run a script in place of opening the client. */
 const RUN_AS_SCRIPT = 'ELECTRON_RUN_AS_NODE'
@@ -41,17 +42,15 @@ export function buildLiveCliGuide(options: LiveCliGuideOptions): string {
 }
 
 function powerShellCommand(executable: string, launcher: string): string {
-  const quote = (text: string) => `'${text.replaceAll("'", "''")}'`
   return (
     `function ${COMMAND} { $savedSwitch = $env:${RUN_AS_SCRIPT}; $savedArguments = $env:${ARGUMENTS}; ` +
     `try { $env:${RUN_AS_SCRIPT} = '1'; ` +
     `$env:${ARGUMENTS} = ConvertTo-Json -InputObject @($args | ForEach-Object { [string]$_ }) -Compress; ` +
-    `& ${quote(executable)} ${quote(launcher)} | ForEach-Object { $_ } } ` +
+    `& ${powerShellLiteral(executable)} ${powerShellLiteral(launcher)} | ForEach-Object { $_ } } ` +
     `finally { $env:${RUN_AS_SCRIPT} = $savedSwitch; $env:${ARGUMENTS} = $savedArguments } }`
   )
 }
 
 function shellCommand(executable: string, launcher: string): string {
-  const quote = (text: string) => `'${text.replaceAll("'", `'"'"'`)}'`
-  return `${COMMAND}() { ${RUN_AS_SCRIPT}=1 ${quote(executable)} ${quote(launcher)} "$@"; }`
+  return `${COMMAND}() { ${RUN_AS_SCRIPT}=1 ${shellLiteral(executable)} ${shellLiteral(launcher)} "$@"; }`
 }

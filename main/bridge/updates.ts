@@ -14,5 +14,6 @@ export function updateHandlers(state: ClientState, updates: Updates): BridgeHand
         ? updates.continueRunningUpdate()
         : { continued: false, message: '请从当前更新窗口继续操作。' },
     'update-backend': (caller, url, version) => updates.updateBackend(caller, url, version),
+    'download-client-update': (_caller, macPackageUrl) => updates.downloadClientUpdate(macPackageUrl),
   }
 }

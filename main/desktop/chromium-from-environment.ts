@@ -10,20 +10,22 @@ import { createChromiumShell } from './chromium'
 import { windowList } from './chromium/open-windows'
 
 /** The Chromium desktop as the environment describes it, and what the client needs beside it. */
-export async function chromiumFromEnvironment(env: NodeJS.ProcessEnv) {
-  const built = dirname(dirname(fileURLToPath(import.meta.url)))
-  const read = (file: string) => readFileSync(join(built, file), 'utf8')
+export async function chromiumFromEnvironment(env: NodeJS.ProcessEnv, name?: string) {
+  const programFolder = dirname(fileURLToPath(import.meta.url))
+  const built = dirname(programFolder)
+  const read = (file: string) => readFileSync(join(programFolder, file), 'utf8')
   const executable = findChromium(env)
   if (!executable) throw new Error('Chromium was not found. Install it, or name its program in CORVANE_CHROMIUM.')
 
   const home = resolve(env.CORVANE_HOME || '.run/home')
   const headless = env.CORVANE_HEADLESS === '1'
   const settings = settingsFrom(env)
-  const buildInfo: BuildInfo = JSON.parse(read('build-info.json'))
+  const buildInfo: BuildInfo = JSON.parse(read('../build-info.json'))
   const shell = await createChromiumShell({
     executable,
     headless,
     home,
+    name,
     pagesFolder: join(built, 'renderer'),
     resourcesPath: resolve('resources'),
     version,
@@ -31,7 +33,7 @@ export async function chromiumFromEnvironment(env: NodeJS.ProcessEnv) {
     isDev: developmentFrom(env, false).devMode,
     settings,
     buildInfo,
-    scripts: { frame: read('main/page-frame.js'), bridge: read('main/page-bridge.js') },
+    scripts: { frame: read('page-frame.js'), bridge: read('page-bridge.js') },
     protectedStorage: env.CORVANE_PROTECTED_STORAGE !== 'off',
     print: console.log,
     onWindows: windowList(home, headless),

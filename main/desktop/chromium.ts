@@ -17,6 +17,8 @@ export interface ChromiumOptions {
   headless: boolean
   /** Replaces the user's home folder: everything the client stores is below it. */
   home: string
+  /** Names the per-user data folder; the client's by default. */
+  name?: string
   pagesFolder: string
   resourcesPath: string
   version: string
@@ -51,8 +53,10 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
   const folders = {
     home,
     appData: join(home, '.config'),
-    userData: join(home, '.config', 'Corvane'),
+    userData: join(home, '.config', options.name ?? 'Corvane'),
     downloads: join(home, 'Downloads'),
+    desktop: join(home, 'Desktop'),
+    documents: join(home, 'Documents'),
     temp: join(home, 'tmp'),
   }
   for (const folder of Object.values(folders)) mkdirSync(folder, { recursive: true })

@@ -18,6 +18,7 @@ import { openServicesToPages } from './electron/cross-origin'
 import { limitPermissions } from './electron/permissions'
 import { ElectronWindow } from './electron/window'
 import { EventSource } from './events'
+import type { InstallerFeed } from './installer-feed'
 import type { AppEvents, DesktopApp, DesktopShell, TrayOptions } from './shell'
 
 export interface ElectronOptions {
@@ -115,6 +116,7 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
     },
     showInFolder: (path) => system.showItemInFolder(path),
     moveToTrash: (path) => system.trashItem(path),
+    ...(process.platform === 'win32' && { openInstallerFeed }),
     handleCalls(handler) {
       ipcMain.handle(
         CALL,
@@ -150,6 +152,14 @@ function showNotification(title: string, body: string, onClick: () => void = () 
   notification.on('close', forget)
   notification.on('failed', forget)
   notification.show()
+}
+
+async function openInstallerFeed(url: string, isSafeUrl: (url: string) => boolean): Promise<InstallerFeed> {
+  // Loaded on demand: most runs never update.
+  const { NsisFeedUpdater } = await import('./electron/nsis-feed')
+  const updater = new NsisFeedUpdater({ provider: 'generic', url })
+  updater.netSession.webRequest.onBeforeRequest((request, proceed) => proceed({ cancel: !isSafeUrl(request.url) }))
+  return updater.asFeed()
 }
 
 function removeApplicationMenu(): void {

@@ -1,4 +1,5 @@
 import type { BridgeEvents, EventChannel, SystemPlatform } from '@/common/bridge'
+import type { InstallerFeed } from './installer-feed'
 
 /**
  * The one interface between the client and the operating system's windows. Adapters are thin: every decision lives in
@@ -31,6 +32,9 @@ export interface DesktopShell {
   showInFolder(path: string): void
   moveToTrash(path: string): Promise<void>
 
+  /** Exists only where the client can update itself with an installer. Follows only URLs that `isSafeUrl` accepts. */
+  openInstallerFeed?(url: string, isSafeUrl: (url: string) => boolean): Promise<InstallerFeed>
+
   /** Calls of `desktopApi`. A rejection's message reaches the page. */
   handleCalls(handler: (caller: BridgeCaller, channel: string, args: unknown[]) => Promise<unknown>): void
 }
@@ -46,7 +50,7 @@ export interface DesktopApp {
   /** URL of the built entry page, without a fragment. */
   readonly pagesUrl: string
   readonly componentVersions: { shell: string; engine: string; runtime: string }
-  path(name: 'userData' | 'appData' | 'temp' | 'home' | 'downloads'): string
+  path(name: 'userData' | 'appData' | 'temp' | 'home' | 'downloads' | 'desktop' | 'documents'): string
   setEngineSwitch(name: string, value: string): void
 
   /** False when another instance holds the lock; that instance gets "second-instance". */

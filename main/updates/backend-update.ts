@@ -19,16 +19,16 @@ export function createBackendUpdate(
   { backendPackage, backend, refusal, offeredRecord }: BackendUpdateDependencies,
 ) {
   const { shell, state, logStartup } = host
-  let job: Promise<void> | undefined
-  let failed = false
-  let updatedVersion: string | undefined
+  let backendUpdateJob: Promise<void> | undefined
+  let backendUpdateFailed = false
+  let updatedBackendVersion: string | undefined
 
-  function update(caller: DesktopWindow, url: unknown, version: unknown): Promise<void> {
-    if (job) return job
+  function updateBackendFromWindow(caller: DesktopWindow, url: unknown, version: unknown): Promise<void> {
+    if (backendUpdateJob) return backendUpdateJob
     const reason = refusal() ?? packageRefusal(url, version)
     if (reason) return Promise.reject(new Error(reason))
-    job = run(caller, url as string, version as string).finally(() => (job = undefined))
-    return job
+    backendUpdateJob = run(caller, url as string, version as string).finally(() => (backendUpdateJob = undefined))
+    return backendUpdateJob
   }
 
   /** A page names the package, but only the announced one is ever installed. */
@@ -49,12 +49,12 @@ export function createBackendUpdate(
       await backend.stopBackendService()
       if (state.isQuitting) return
       await backendPackage.updateBackendPackage(report, url, version)
-      updatedVersion = version.trim()
-      failed = false
+      updatedBackendVersion = version.trim()
+      backendUpdateFailed = false
       // The quit has stopped the backend already; it must not come back.
       if (!state.isQuitting) backend.startBackendService()
     } catch (error) {
-      failed = true
+      backendUpdateFailed = true
       console.error('[后端更新] 失败:', error)
       logStartup('本地服务更新失败', error)
       report({ phase: 'error', percent: 0, message: '本地服务更新未完成，请重试更新。详细原因已记录到日志。' })
@@ -63,13 +63,13 @@ export function createBackendUpdate(
   }
 
   return {
-    update,
+    updateBackendFromWindow,
     /** Waits for the running update, whatever its outcome. */
-    settled: async () => job?.catch(() => undefined),
-    isRunning: () => job !== undefined,
+    settled: async () => backendUpdateJob?.catch(() => undefined),
+    isRunning: () => backendUpdateJob !== undefined,
     /** The last update of this run failed. */
-    hasFailed: () => failed,
+    hasFailed: () => backendUpdateFailed,
     /** The version that an update of this run installed. */
-    updatedVersion: () => updatedVersion,
+    updatedBackendVersion: () => updatedBackendVersion,
   }
 }

@@ -27,6 +27,8 @@ export interface Updates {
   settled(): Promise<void>
   /** Updates the backend for the page of a window; rejects with the message to show. */
   updateBackend(caller: DesktopWindow, url: string, version: string): Promise<void>
+  /** Starts replacing the client itself; its outcome is reported on "client-update-progress". */
+  downloadClientUpdate(macPackageUrl?: string): Promise<void>
   /** Leaves the update window of the running client, when its update allows that. */
   continueRunningUpdate(): Promise<ContinueResult>
   /** Once the update window has closed, it may open by itself again today. */

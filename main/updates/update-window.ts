@@ -13,7 +13,7 @@ export interface UpdateWindowDependencies {
 export function createUpdateWindows(host: Host, deps: UpdateWindowDependencies) {
   const { shell, state } = host
 
-  function open(offer: OfferedVersion): void {
+  function createUpdateWindow(offer: OfferedVersion): void {
     if (state.isQuitting) return
     if (state.updateWindow) return state.updateWindow.focus()
     state.pendingUpdate = { ...offer, _fromMain: true }
@@ -40,7 +40,7 @@ export function createUpdateWindows(host: Host, deps: UpdateWindowDependencies) 
   }
 
   return {
-    open,
+    createUpdateWindow,
     /** Bypasses the continue rules. */
     close: () => state.updateWindow?.destroy(),
   }

@@ -1,6 +1,8 @@
 import type { BackendPackage, BackendSupervisor } from '../backend/contract'
 import type { Host } from '../host'
 import { createBackendUpdate } from './backend-update'
+import { createBackendPause } from './client/backend-pause'
+import { createClientUpdate } from './client/client-update'
 import { createContinueRules } from './continue-rules'
 import type { StartupPhaseAndOffer, Updates } from './contract'
 import { createPeriodicCheck } from './periodic-check'
@@ -18,16 +20,21 @@ export function createUpdates(
   let promptAgain = false
 
   const versions = createVersionCheck(host, backendPackage.readInstalledBackendVersion)
-  const backendUpdate = createBackendUpdate(host, {
-    backendPackage,
-    backend,
-    refusal: () => (rules.isContinuing() ? '正在恢复客户端，请稍候。' : undefined),
-    offeredRecord: () => (startup().phase === 'offered' ? startup().offer?.data : state.pendingUpdate),
-  })
+  const offeredRecord = () => (startup().phase === 'offered' ? startup().offer?.data : state.pendingUpdate)
+  /** The two updates and the return to the application exclude each other. */
+  const refusal = (): string | undefined => {
+    if (rules.isResuming()) return '正在恢复客户端，请稍候。'
+    if (backendUpdate.isRunning()) return '本地服务正在更新，请等待完成。'
+    return clientUpdate.isRunning() ? '客户端更新正在进行，请等待完成。' : undefined
+  }
+  const pause = createBackendPause(host, backend)
+  const clientUpdate = createClientUpdate(host, { pause, refusal, offeredRecord })
+  const backendUpdate = createBackendUpdate(host, { backendPackage, backend, refusal, offeredRecord })
   const windows = createUpdateWindows(host, {
-    async onCloseRequest() {
-      const { continued, message } = await rules.continueRunningUpdate()
-      if (!continued) logStartup(message ?? '更新窗口暂不能关闭')
+    onCloseRequest() {
+      void rules.continueRunningUpdate().then(({ continued, message }) => {
+        if (!continued) logStartup(message ?? '更新窗口暂不能关闭')
+      })
     },
     onClosed() {
       if (promptAgain) periodic.forgetPrompt()
@@ -35,14 +42,16 @@ export function createUpdates(
     },
   })
   const periodic = createPeriodicCheck(host, {
-    mayCheck: () => startup().phase === 'ready' && !backendUpdate.isRunning(),
+    mayCheck: () => startup().phase === 'ready' && !rules.isUpdating(),
     checkVersion: versions.checkVersion,
-    openUpdateWindow: ({ data }) => windows.open(data),
+    openUpdateWindow: ({ data }) => windows.createUpdateWindow(data),
   })
   const rules = createContinueRules(host, {
     backendPackage,
     backend,
     backendUpdate,
+    clientUpdate,
+    pause,
     closeUpdateWindow: windows.close,
     markPrompted: periodic.markPrompted,
   })
@@ -51,9 +60,10 @@ export function createUpdates(
     ...versions,
     canContinue: rules.canContinue,
     continueRunningUpdate: rules.continueRunningUpdate,
-    updateBackend: backendUpdate.update,
-    isUpdating: backendUpdate.isRunning,
-    settled: backendUpdate.settled,
+    updateBackend: backendUpdate.updateBackendFromWindow,
+    downloadClientUpdate: clientUpdate.download,
+    isUpdating: rules.isUpdating,
+    settled: async () => void (await Promise.all([backendUpdate.settled(), clientUpdate.settled()])),
     startPeriodicVersionCheck: periodic.start,
     promptAgainAfterClose: () => void (promptAgain = true),
 
@@ -66,7 +76,7 @@ export function createUpdates(
         const found = await versions.checkVersion()
         if (!found) return { hasUpdate: false, checkFailed: true }
         if (!found.hasUpdate) return { hasUpdate: false }
-        windows.open(found.data)
+        windows.createUpdateWindow(found.data)
         return { hasUpdate: true }
       }
       state.updateWindow.focus()

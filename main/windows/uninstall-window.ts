@@ -27,7 +27,8 @@ async function openUninstallWindow(host: Host, slot: UninstallSlot, route: strin
   state[slot] = window
   window.on('closed', () => {
     if (state[slot] === window) state[slot] = undefined
-    if (slot === 'uninstallProgressWindow' && state.isQuitting) host.shell.app.exit(0)
   })
-  await loadAndShow(host, window, route)
+  // A progress page that fails to load must not end the uninstall that the user has confirmed.
+  if (!(await loadAndShow(host, window, route)) || slot !== 'uninstallProgressWindow') return
+  window.on('closed', () => state.isQuitting && host.shell.app.exit(0))
 }

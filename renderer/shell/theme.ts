@@ -8,7 +8,8 @@ const theme = ref<Theme>('dark')
 function apply(value: Theme): void {
   theme.value = value
   document.documentElement.dataset.theme = value
-  globalThis.desktopApi?.setTitleBarTheme(value)
+  // The setup program's bridge lacks this method.
+  globalThis.desktopApi?.setTitleBarTheme?.(value)
 }
 
 export function applySavedTheme(): void {

@@ -121,3 +121,8 @@ function totalOf({ headers }: IncomingMessage, already: number): number {
   const rest = Number(headers['content-length'])
   return rest > 0 ? rest + already : 0
 }
+
+/** A download's progress on a scale from 0 to `most`. */
+export function downloadPercent(downloaded: number, total: number, most: number): number {
+  return total > 0 ? Math.min(most, Math.floor((downloaded / total) * most)) : 0
+}

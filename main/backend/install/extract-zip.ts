@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import type { SystemPlatform } from '@/common/bridge'
 import type { ProcessRunner } from '../../host'
+import { powerShellLiteral } from '../../quoting'
 import { runTool } from '../run-tool'
 
 const LIMITS = { timeoutMs: 600_000, maxOutputBytes: 64 * 1024 * 1024 }
@@ -28,9 +29,4 @@ export async function extractZip(
     const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script]
     await runTool(processes, 'powershell.exe', args, LIMITS)
   }
-}
-
-/** A PowerShell string literal in which nothing is expanded. */
-function powerShellLiteral(path: string): string {
-  return `'${path.replaceAll("'", "''")}'`
 }

@@ -23,12 +23,16 @@ export async function httpGetFollowRedirects(
 }
 
 /** HTTPS, or plain HTTP to this machine unless an HTTPS response redirected there. */
+export function isSafeDownloadUrl(link: string, from?: URL): boolean {
+  if (!URL.canParse(link, from?.href)) return false
+  const { protocol, hostname } = new URL(link, from)
+  const local = protocol === 'http:' && ['127.0.0.1', 'localhost', '[::1]'].includes(hostname)
+  return protocol === 'https:' || (local && from?.protocol !== 'https:')
+}
+
 export function safeDownloadUrl(link: string, from?: URL): URL {
-  const url = URL.canParse(link, from?.href) ? new URL(link, from) : undefined
-  if (url?.protocol === 'https:') return url
-  const local = url?.protocol === 'http:' && ['127.0.0.1', 'localhost', '[::1]'].includes(url.hostname)
-  if (url && local && from?.protocol !== 'https:') return url
-  throw new Error(`下载地址不安全，已取消下载: ${link}`)
+  if (!isSafeDownloadUrl(link, from)) throw new Error(`下载地址不安全，已取消下载: ${link}`)
+  return new URL(link, from)
 }
 
 function get(url: URL, headers: Record<string, string>, idleMs: number): Promise<IncomingMessage> {

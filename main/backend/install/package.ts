@@ -3,9 +3,9 @@ import { chmod, mkdtemp, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Host, ProcessRunner } from '../../host'
 import type { BackendPackage } from '../contract'
-import { downloadResumable } from './download'
+import { downloadPercent, downloadResumable } from './download'
 import { extractZip } from './extract-zip'
-import { executableIn, getBackendRoot } from '../layout'
+import { executableIn, getBackendRoot, tempDownloadsFolder } from '../layout'
 import {
   beginPackageMerge,
   isBackendInstalled,
@@ -45,7 +45,7 @@ export function createBackendPackage(host: Host): BackendPackage {
 
   async function runJob(job: PackageJob): Promise<void> {
     const root = getRoot()
-    const zip = join(shell.app.path('temp'), 'corvane_downloads', job.zipName)
+    const zip = join(tempDownloadsFolder(shell), job.zipName)
     await downloadResumable(job.url, zip, job.onDownload, { clock })
     job.onUnpack()
     const version = await mergePackage(job, zip, root)
@@ -95,7 +95,7 @@ export function createBackendPackage(host: Host): BackendPackage {
         zipName: 'velko_trading.zip',
         unpackPrefix: 'backend-install-',
         onDownload: (downloaded, total, speed) =>
-          step('downloading', share(downloaded, total, 88), '正在下载后端组件...', speed, downloaded, total),
+          step('downloading', downloadPercent(downloaded, total, 88), '正在下载后端组件...', speed, downloaded, total),
         onUnpack: () => step('extracting', 90, '正在解压后端组件，请耐心等待...'),
       })
       step('done', 100, '后端组件安装完成，正在启动...')
@@ -109,7 +109,8 @@ export function createBackendPackage(host: Host): BackendPackage {
         zipName: 'velko_trading_update.zip',
         unpackPrefix: 'backend-update-',
         expectedVersion: version,
-        onDownload: (downloaded, total) => step('downloading', share(downloaded, total, 60), '正在下载更新包...'),
+        onDownload: (downloaded, total) =>
+          step('downloading', downloadPercent(downloaded, total, 60), '正在下载更新包...'),
         onUnpack: () => step('extracting', 65, '正在解压更新包...'),
         onMerge: () => step('merging', 80, '正在更新文件（保护用户数据）...'),
       })
@@ -126,8 +127,4 @@ async function resignBackendBinary(processes: ProcessRunner, path: string): Prom
   } catch (error) {
     console.warn('[resign] 后端二进制 ad-hoc 重签失败（macOS 上可能导致启动被 SIGKILL）:', (error as Error).message)
   }
-}
-
-function share(downloaded: number, total: number, most: number): number {
-  return total > 0 ? Math.min(most, Math.floor((downloaded / total) * most)) : 0
 }

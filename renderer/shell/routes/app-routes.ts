@@ -6,7 +6,6 @@ type LazyPage = () => Promise<{ default: Component }>
 /** One component serves both routes. */
 const futuresPage: LazyPage = () => import('@/renderer/trading/futures/FutureAccountOrFirmofferListLayout.vue')
 const notBuilt: LazyPage = () => import('../NotBuiltPage.vue')
-const notBuiltWindow: LazyPage = () => import('@/renderer/host-pages/NotBuiltWindow.vue')
 
 const page = (name: string, title: string, component: LazyPage, requiresAuth = false): RouteRecordRaw => ({
   path: `/${name}`,
@@ -20,10 +19,10 @@ export const APP_ROUTES: RouteRecordRaw[] = [
   page('check-update', '检查更新', () => import('@/renderer/host-pages/CheckUpdatePage.vue')),
   { path: '/', name: 'homepage', redirect: { name: 'account-overview' }, meta: { title: '首页', requiresAuth: true } },
   page('download', '初始化', () => import('@/renderer/host-pages/DownloadPage.vue')),
-  page('uninstall-progress', '正在卸载', notBuiltWindow),
-  page('uninstall-confirm', '确认卸载', notBuiltWindow),
-  page('setup', '安装引导', notBuiltWindow),
-  page('setup-progress', '正在安装', notBuiltWindow),
+  page('uninstall-progress', '正在卸载', () => import('@/renderer/host-pages/uninstall/UninstallProgressPage.vue')),
+  page('uninstall-confirm', '确认卸载', () => import('@/renderer/host-pages/uninstall/UninstallConfirmPage.vue')),
+  page('setup', '安装引导', () => import('@/renderer/host-pages/setup/SetupPage.vue')),
+  page('setup-progress', '正在安装', () => import('@/renderer/host-pages/setup/SetupProgressPage.vue')),
   signedIn('future-account', '期货账号', futuresPage),
   signedIn('account-overview', '账户管理', () => import('@/renderer/trading/accounts/AccountOverviewPage.vue')),
   signedIn('account-partition', '账户分仓（新版）', notBuilt),

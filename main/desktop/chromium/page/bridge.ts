@@ -1,28 +1,5 @@
-import type { EventChannel } from '@/common/bridge'
 import { createDesktopApi } from '@/main/bridge/desktop-api'
-import { CALL_BINDING, DELIVER, type BridgeFacts } from '../page-facts'
-import { takeBinding, exposeToAdapter } from './bindings'
+import type { BridgeFacts } from '../page-facts'
+import { exposeBridge } from './expose-bridge'
 
-/** Puts `desktopApi` into the page. */
-export function install(facts: BridgeFacts): void {
-  const call = takeBinding<(channel: string, ...args: unknown[]) => Promise<unknown>>(CALL_BINDING)
-  const listeners = new Map<EventChannel, Set<(payload: unknown) => void>>()
-
-  exposeToAdapter(DELIVER, (channel: EventChannel, payload: unknown) => {
-    for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload)
-  })
-  const desktopApi = createDesktopApi(
-    {
-      // Typed arrays cross the binding, bare buffers do not.
-      invoke: (channel, ...args) =>
-        call(channel, ...args.map((value) => (value instanceof ArrayBuffer ? new Uint8Array(value) : value))),
-      subscribe(channel, listener) {
-        const known = listeners.get(channel) ?? new Set()
-        listeners.set(channel, known.add(listener))
-        return () => known.delete(listener)
-      },
-    },
-    facts,
-  )
-  Object.defineProperty(globalThis, 'desktopApi', { value: Object.freeze(desktopApi), enumerable: true })
-}
+export const install = (facts: BridgeFacts) => exposeBridge(createDesktopApi, facts)

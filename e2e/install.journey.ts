@@ -1,0 +1,104 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import type { JourneyClient } from './client'
+import { launchClient } from './harness'
+import { backendRoot, userData } from './prepared-home'
+
+let client: JourneyClient
+afterEach(async () => {
+  const problems = [...client.problems]
+  await client.quit()
+  expect(problems).toEqual([])
+})
+
+const backendResponds = () =>
+  fetch(`${client.services.backend}/api/v1/health`).then(
+    ({ ok }) => ok,
+    () => false,
+  )
+
+test('setup installs client and backend into the chosen folder and starts the client', async () => {
+  client = await launchClient({ args: ['--setup'] })
+  const page = await client.window('setup')
+  const field = page.getByLabel('安装位置')
+  const choose = async (folder: string) => {
+    const asked = () => client.output.filter((line) => line.startsWith('[folder]')).length
+    const before = asked()
+    await page.getByRole('button', { name: '选择目录' }).click()
+    await expect.poll(asked).toBe(before + 1)
+    client.command(`folder ${folder}`)
+  }
+  await choose('')
+  await expect.poll(() => field.inputValue()).toBe(join(client.home, 'Applications/Corvane'))
+  expect(await page.evaluate('typeof desktopApi.getAuthToken')).toBe('undefined')
+
+  const programs = join(client.home, '我的 程序')
+  mkdirSync(programs)
+  writeFileSync(join(programs, 'other.txt'), '')
+  await choose(programs)
+  await expect.poll(() => field.inputValue()).toBe(join(programs, 'Corvane'))
+
+  await page.getByRole('button', { name: '立即安装' }).click()
+  await page.getByRole('button', { name: '立即使用' }).click({ timeout: 60_000 })
+
+  // The backend is there already, so the client skips its download window.
+  await client.window('login')
+  expect(readFileSync(join(client.home, 'launched-by-setup'), 'utf8').trim()).toBe(
+    join(programs, 'Corvane/Corvane.exe'),
+  )
+  client.command('close')
+})
+
+test('a failing installer ends the setup with its exit code, and no backend is installed', async () => {
+  client = await launchClient({ args: ['--setup'], env: { CORVANE_INSTALLER_EXIT_CODE: '5' } })
+  const page = await client.window('setup')
+  await page.getByRole('button', { name: '立即安装' }).click()
+  await page.getByText('安装失败，退出码: 5').waitFor()
+  await page.getByRole('button', { name: '关闭' }).click({ noWaitAfter: true })
+  expect([await client.ended(), existsSync(backendRoot(client.home))]).toEqual([0, false])
+})
+
+test('a cancelled uninstall changes nothing; a confirmed one removes the backend, the login and the logs', async () => {
+  client = await launchClient({ loggedIn: true })
+  const main = await client.mainWindow()
+  await main.evaluate(`desktopApi.setClosePref('minimize').then(() => desktopApi.setRiskDisclosure({ 7: {} }))`)
+  await expect(main.evaluate('desktopApi.confirmUninstall()')).rejects.toThrow('请从卸载窗口重新操作。')
+
+  client.command('tray 卸载程序')
+  await (await client.window('uninstall-confirm')).getByRole('button', { name: '取消' }).click({ noWaitAfter: true })
+  await expect.poll(() => client.routes()).toEqual(['account-overview'])
+  expect(await backendResponds()).toBe(true)
+
+  client.command('tray 卸载程序')
+  await (
+    await client.window('uninstall-confirm')
+  )
+    .getByRole('button', { name: '确认卸载' })
+    .click({ noWaitAfter: true })
+  await (await client.window('uninstall-progress')).getByText('卸载完成').waitFor()
+  expect(await client.ended()).toBe(0)
+
+  expect([await backendResponds(), existsSync(backendRoot(client.home))]).toEqual([false, false])
+  // What remains belongs to the Chromium adapter.
+  expect(readdirSync(userData(client.home)).sort()).toEqual(['engine', 'pages-port', 'storage-key'])
+})
+
+test('a client update that fails says so and leaves a working client', async () => {
+  client = await launchClient({ loggedIn: true })
+  const main = await client.mainWindow()
+  const release = { update_type: 'client_only', latest_client_version: '1.1.0', release_date: '2999-01-01 00:00:00' }
+  await client.control('backend', 'world', { release })
+
+  await main.getByRole('button', { name: '设置' }).click()
+  await main.getByText('版本更新').click()
+  const update = await client.window('check-update')
+  await update.getByRole('button', { name: '立即更新' }).click()
+  await update.getByText('客户端更新未完成，请稍后重试。').waitFor()
+  const log = readFileSync(join(userData(client.home), 'logs/startup-update.log'), 'utf8')
+  expect(log).toContain('当前系统暂不支持客户端自动更新。')
+
+  await update.getByRole('button', { name: '暂不更新' }).click({ noWaitAfter: true })
+  await expect.poll(() => client.routes()).toEqual(['account-overview'])
+  expect(await backendResponds()).toBe(true)
+})

@@ -1,0 +1,44 @@
+import { app } from 'electron'
+import { mkdirSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { settingsFrom, type BuildInfo, type ClientSettings } from '@/common/settings'
+import { systemClock } from '../clock'
+import { developmentFrom } from '../development'
+import type { HostDependencies } from '../host'
+import { systemProcesses } from '../processes'
+import { logUncaughtErrors } from '../uncaught-errors'
+import { createElectronShell } from './electron'
+
+/** Runs the client or the setup program in Electron. */
+export function runInElectron(start: (dependencies: HostDependencies) => Promise<void>, appId: string, name: string) {
+  const { env } = process
+  const built = resolve(__dirname, '..')
+  const read = (file: string) => JSON.parse(readFileSync(join(built, file), 'utf8'))
+  // A packaged program keeps the URLs that it was built with.
+  const { settings, buildInfo }: { settings: ClientSettings; buildInfo: BuildInfo } = app.isPackaged
+    ? read('renderer/settings.json')
+    : { settings: settingsFrom(env), buildInfo: read('build-info.json') }
+  // Windows shows notifications only for programs with an application id.
+  app.setAppUserModelId(appId)
+  if (!app.isPackaged) keepFilesIn(resolve(env.CORVANE_HOME || '.run/home'), name)
+
+  const shell = createElectronShell({
+    settings,
+    isDev: developmentFrom(env, app.isPackaged).devMode,
+    resourcesPath: app.isPackaged ? process.resourcesPath : resolve(built, '..', 'resources'),
+    page: join(built, 'renderer', 'index.html'),
+    preload: join(__dirname, 'preload.cjs'),
+  })
+  logUncaughtErrors(shell.app.path('userData'))
+  void start({ shell, settings, buildInfo, env, clock: systemClock, processes: systemProcesses })
+}
+
+/** A development run, and above all its uninstall, must not touch the files of an installed client. */
+function keepFilesIn(home: string, name: string): void {
+  const appData = join(home, '.config')
+  const folders = { home, appData, userData: join(appData, name), temp: join(home, 'tmp') }
+  for (const [kind, folder] of Object.entries(folders)) {
+    mkdirSync(folder, { recursive: true })
+    app.setPath(kind, folder)
+  }
+}

@@ -1,0 +1,30 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { isAbsolute, join } from 'node:path'
+import type { Host } from '../host'
+
+export const clientExecutableIn = (folder: string) => join(folder, 'Corvane.exe')
+
+export function defaultInstallDir({ shell, env }: Host): string {
+  const home = shell.app.path('home')
+  if (shell.platform !== 'win32') return join(home, 'Applications', 'Corvane')
+  return join(env.LOCALAPPDATA || join(home, 'AppData', 'Local'), 'Programs', 'Corvane')
+}
+
+/** An uninstall deletes the whole install folder, so a folder that holds other files gets a subfolder. */
+export function ownFolderIn(chosen: string): string {
+  return holdsOtherFiles(chosen) ? join(chosen, 'Corvane') : chosen
+}
+
+function holdsOtherFiles(folder: string): boolean {
+  try {
+    return !existsSync(clientExecutableIn(folder)) && readdirSync(folder).length > 0
+  } catch {
+    // A folder that cannot be listed may hold anything, unless it does not exist yet.
+    return existsSync(folder)
+  }
+}
+
+/** The folder goes onto the installer's command line unquoted. */
+export function isValidInstallDir(folder: unknown): folder is string {
+  return typeof folder === 'string' && isAbsolute(folder) && !/["\p{Cc}]/u.test(folder)
+}

@@ -1,0 +1,80 @@
+import { win32 } from 'node:path'
+import { appId } from '@/electron-builder.json'
+import { buildWorkerScript } from './cleanup-scripts'
+import { cleanupFilesIn, type CleanupFiles } from './cleanup-files'
+
+const UNINSTALL_KEY = String.raw`HKCU:\Software\Microsoft\Windows\CurrentVersion\Uninstall`
+const MAX_RETRIES = 30
+
+/** The only registry keys that an uninstall may remove: those of this installer and of its predecessors. */
+export const UNINSTALL_REGISTRY_KEYS = [
+  ...[appId, 'client_corvane_1.0', 'setup_corvane_1.0', 'com.example.corvane-client'].map(
+    (name) => `${UNINSTALL_KEY}\\${name}`,
+  ),
+  String.raw`HKCU:\Software\Corvane`,
+]
+
+export interface UninstallCleanupRequest {
+  executable: string
+  backendRoot: string
+  userData: string
+  tempDownloads: string
+  /** The worker's own folder, outside everything that it deletes. */
+  workDir: string
+  parentPid: number
+  shortcuts: string[]
+  /** Folders that no target may be or contain. */
+  protectedRoots: string[]
+  registryKeys?: string[]
+  /** Deletion attempts per folder. */
+  retryCount?: number
+  notifyOnFailure?: boolean
+}
+
+export interface UninstallCleanupPlan extends CleanupFiles {
+  script: string
+}
+
+/** Validates everything that the worker would delete, and only then builds its script. */
+export function buildUninstallCleanupScript(request: UninstallCleanupRequest): UninstallCleanupPlan {
+  const { executable, backendRoot, userData, tempDownloads, workDir, parentPid, shortcuts, protectedRoots } = request
+  const { registryKeys = UNINSTALL_REGISTRY_KEYS, retryCount = MAX_RETRIES, notifyOnFailure = true } = request
+  const ensure = (holds: boolean, message: string) => {
+    if (!holds) throw new Error(message)
+  }
+
+  const isClient = win32.basename(executable).toLowerCase() === 'corvane.exe'
+  ensure(isClient && Number.isInteger(parentPid) && parentPid > 0, '无法确认客户端安装位置，已取消卸载')
+  const installFolder = win32.dirname(executable)
+  const folders = [backendRoot, userData, tempDownloads, installFolder]
+  ensure([executable, workDir, ...folders, ...shortcuts].every(win32.isAbsolute), '卸载目录必须是绝对路径')
+
+  const targets = folders
+    .map((folder) => win32.resolve(folder))
+    .filter((target, index, all) => all.findIndex((other) => comparable(other) === comparable(target)) === index)
+  const isSafe = (target: string) =>
+    win32.parse(target).root !== target && ![workDir, ...protectedRoots].some((kept) => isOrContains(target, kept))
+  ensure(targets.every(isSafe), '卸载目录校验失败，请重新安装客户端后再卸载')
+  ensure(
+    registryKeys.every((key) => UNINSTALL_REGISTRY_KEYS.includes(key)),
+    '卸载注册表范围不正确',
+  )
+  ensure(
+    shortcuts.every((shortcut) => /\.lnk$/i.test(shortcut)),
+    '卸载快捷方式范围不正确',
+  )
+  ensure(Number.isInteger(retryCount) && retryCount >= 1 && retryCount <= MAX_RETRIES, '卸载重试次数不正确')
+
+  const files = cleanupFilesIn(win32.resolve(workDir), win32.join)
+  const programFolders = [installFolder, backendRoot].map((folder) => win32.resolve(folder))
+  const job = { targets, programFolders, shortcuts, registryKeys, parentPid, retryCount, notifyOnFailure }
+  return { ...files, script: buildWorkerScript(files, job) }
+}
+
+function comparable(path: string): string {
+  return win32.resolve(path).toLowerCase()
+}
+
+function isOrContains(folder: string, path: string): boolean {
+  return `${comparable(path)}\\`.startsWith(`${comparable(folder)}\\`)
+}

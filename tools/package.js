@@ -1,0 +1,44 @@
+import './load-env.js'
+import { spawnSync } from 'node:child_process'
+import { readdirSync } from 'node:fs'
+import { root } from './build-info.js'
+import { buildStale } from './build.js'
+
+const BUILDER = ['--yes', 'electron-builder@26.18.1', '--publish', 'never']
+/** Without these a build falls back to the simulator's loopback URLs. */
+const REQUIRED_URLS = ['SITE_ORIGIN', 'ACCOUNT_SERVICE_ORIGIN', 'OBJECT_STORAGE_BASE_URL', 'DOMESTIC_QUOTE_FEED_URL']
+
+const missing = REQUIRED_URLS.filter((name) => !/^(http|ws)s?:\/\/./.test(process.env[name]?.trim() ?? ''))
+if (missing.length > 0) {
+  console.error(`A package needs the URLs of the real services. Set them in the environment or in .env:`)
+  for (const name of missing) console.error(`  ${name}`)
+  process.exit(1)
+}
+
+const args = process.argv.slice(2)
+// The settings are part of a package, and no source file shows that they changed.
+await buildStale(['client', 'pages'], true)
+
+if (args.includes('--setup')) {
+  // The setup program carries the client's installer.
+  const rest = ['--win', ...args.filter((argument) => argument !== '--setup')]
+  run('npx', [...BUILDER, ...rest])
+  run('npx', [...BUILDER, '--config', 'electron-builder.setup.json', ...rest])
+} else {
+  run('npx', [...BUILDER, ...args])
+}
+if (args.includes('--mac')) {
+  // A quarantined client sends its user to the command file beside the unpacked application.
+  const commands = readdirSync(`${root}/resources/mac`).map((name) => `resources/mac/${name}`)
+  run('zip', ['-j', 'release/Corvane.zip', ...commands])
+}
+
+/**
+ * @param {string} program
+ * @param {string[]} programArgs
+ */
+function run(program, programArgs) {
+  const shell = process.platform === 'win32' // npx is a script there.
+  const { status } = spawnSync(program, programArgs, { cwd: root, stdio: 'inherit', shell })
+  if (status !== 0) process.exit(status ?? 1)
+}
