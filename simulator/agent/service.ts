@@ -24,7 +24,9 @@ export async function createAgentService(backendPort: number): Promise<FastifyIn
     if (!id || !message?.trim()) return reply.code(400).send({ message: '缺少实盘标识或消息内容' })
     if (message.includes('拒绝')) return reply.code(503).send({ message: '智能体正忙，请稍后再试' })
     const agentUrl = `http://127.0.0.1:${backendPort}/internal/agents/${encodeURIComponent(id)}`
-    const strategy = (await (await fetch(agentUrl)).json()) as { message: string; data: StrategyContext | null }
+    const response = await fetch(agentUrl).catch(() => undefined)
+    if (!response) return reply.code(502).send({ message: '无法连接本地交易服务' })
+    const strategy = (await response.json()) as { message: string; data: StrategyContext | null }
     if (!strategy.data) return reply.code(404).send({ message: strategy.message })
 
     const { events, result, ending, pauseMs = PAUSE_MS } = replyTo(message, strategy.data)

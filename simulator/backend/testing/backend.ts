@@ -34,7 +34,7 @@ export function useBackend(startTime = '2026-01-05T14:32:00') {
     }
   }
 
-  /** A path without a leading slash lies under /api/v1/. */
+  /** A path without a leading slash is relative to /api/v1/. */
   async function call(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, payload?: object) {
     const headers = { 'x-velko-actor': 'HUMAN', 'x-velko-actor-id': 'DESKTOP_ACCOUNT_VIEW' }
     const response = await service.inject({

@@ -55,6 +55,12 @@ export function raiseSignal(world: World, unit: Unit, instructions = [nextInstru
   })
 }
 
+/** A running strategy without positions enters the market at once. */
+export function enterIfFlat(world: World, unit: Unit): void {
+  const isFlat = positionsIn(world.state, unitLots(world.state, unit)).length === 0
+  if (isFlat && unit.run === 'RUNNING' && unit.preheating === 'ready') raiseSignal(world, unit)
+}
+
 /** Every strategy adds to a position, then takes the addition off again. */
 function nextInstruction(world: World, unit: Unit): Instruction {
   const positions = positionsIn(world.state, unitLots(world.state, unit))

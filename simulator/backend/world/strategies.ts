@@ -1,6 +1,7 @@
 import { requireConnected } from './connections'
 import { unitFigures } from './money'
 import { cents, positionsIn, unitLots } from './positions'
+import { enterIfFlat } from './signals'
 import type { Unit } from './state'
 import { removeUnit } from './accounts'
 import { addUnit } from './units'
@@ -134,9 +135,8 @@ function finishPreheating(world: World, unit: Unit): void {
   unit.preheating = failsAt(world, unit, 'preheating') ? 'failed' : 'ready'
   if (unit.preheating === 'failed') return
   world.logUnit(unit, 'LIFECYCLE', '行情数据已就绪，开始监听信号')
-  // A strategy without positions enters the market at once.
-  const isFlat = unitFigures(world.state, unit).positions.length === 0
-  unit.nextSignalAt = isFlat ? world.now() : undefined
+  unit.nextSignalAt = undefined
+  enterIfFlat(world, unit)
 }
 
 function logRoutineLine(world: World, unit: Unit): void {

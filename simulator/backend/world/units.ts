@@ -3,7 +3,7 @@ import { accountFigures, unitFigures } from './money'
 import { cents, directionOf, heldQuantity, instructionFor, unitLots } from './positions'
 import type { Direction } from './records'
 import { DEFAULT_THRESHOLDS, recordRiskEvent } from './risk'
-import { executeLeg, isPaused, raiseSignal } from './signals'
+import { enterIfFlat, executeLeg, isPaused, raiseSignal } from './signals'
 import type { Account, Unit, Workflow } from './state'
 import { Refusal, type World } from './world'
 
@@ -60,11 +60,15 @@ export function requireAllocatable(world: World, account: Account, amount: numbe
 /** Positive amounts move from the account into the unit. Shares change hands at the NAV, which therefore stays. */
 export function transferCash(world: World, unit: Unit, amount: number): void {
   const account = world.account(unit.accountId)
-  const { capital, shares, netAssetValue, availableCash } = unitFigures(world.state, unit)
+  const { capital, equity, netAssetValue, availableCash } = unitFigures(world.state, unit)
   if (amount > 0) requireAllocatable(world, account, amount)
   else if (-amount > availableCash) throw new Refusal('资金单元可用资金不足')
   account.cash = cents(account.cash - amount)
-  unit.funding.push({ at: world.now(), capital: cents(capital + amount), shares: shares + amount / netAssetValue })
+  unit.funding.push({
+    at: world.now(),
+    capital: cents(capital + amount),
+    shares: cents(equity + amount) / (netAssetValue || 1),
+  })
   world.logUnit(unit, 'LIFECYCLE', `${amount > 0 ? '入金' : '出金'} ${Math.abs(amount).toFixed(2)} 元`)
 }
 
@@ -78,11 +82,12 @@ export function setTradeMode(
   if (tradeMode === unit.tradeMode) return
   world.logUnit(unit, 'TRADE_MODE', `下单方式由${MODE_LABELS[unit.tradeMode]}切换为${MODE_LABELS[tradeMode]}`)
   unit.tradeMode = tradeMode
-  const { capital, equity, positions } = unitFigures(world.state, unit)
-  if (positions.length === 0) unit.nextSignalAt = world.now()
-  if (!restartPerformance) return
-  unit.cycleStart = world.now()
-  unit.funding.push({ at: world.now(), capital, shares: equity })
+  if (restartPerformance) {
+    const { capital, equity } = unitFigures(world.state, unit)
+    unit.cycleStart = world.now()
+    unit.funding.push({ at: world.now(), capital, shares: equity })
+  }
+  enterIfFlat(world, unit)
 }
 
 export interface CloseRequest {
