@@ -1,0 +1,31 @@
+import { UnauthorizedError } from '../../foundation/errors/api-error'
+import { apiUrl } from '../../foundation/requests/api-url'
+import {
+  authHeaders,
+  emitAuthRequired,
+  errorFromResponse,
+  readJsonOrError,
+  safeFetch,
+} from '../../foundation/requests/core'
+
+const REQUEST_FAILED = '行情请求失败，请稍后重试。'
+
+/** Each market family sends at most this many requests at once. */
+export const MAX_IN_FLIGHT = 2
+
+export const marketHeaders = (): Headers => authHeaders({ Accept: 'application/json' })
+
+export const sendMarketRequest = (path: string, headers: Headers, signal?: AbortSignal): Promise<Response> =>
+  safeFetch(apiUrl(path), { credentials: 'same-origin', cache: 'no-store', headers, signal }, REQUEST_FAILED)
+
+export function rejectIfUnauthorized(response: Response, sentToken: string | null): void {
+  if (response.status !== 401) return
+  emitAuthRequired(sentToken)
+  throw new UnauthorizedError()
+}
+
+export async function readMarketJson(response: Response, sentToken: string | null): Promise<unknown> {
+  rejectIfUnauthorized(response, sentToken)
+  if (!response.ok) throw await errorFromResponse(response, { fallback: REQUEST_FAILED, allowBusinessDetail: false })
+  return readJsonOrError(response, REQUEST_FAILED)
+}
