@@ -1,0 +1,175 @@
+import { isRecord, numberOf, recordOf, textOf, unwrapItems, type Fields } from '../fields'
+import type * as Activity from './activity-records'
+import type * as Unit from './records'
+
+/**
+ * Makes a reader that converts the listed fields and passes all others on. "a|b" stores b as a when a is absent. A
+ * field that was not sent stays unset, so that the record can be laid over an older one.
+ */
+function reader<Shape>({ texts = '', numbers = '' }) {
+  const parse = (list: string, convert: (value: unknown) => unknown) =>
+    (list.match(/\S+/g) ?? []).map((entry) => ({ names: entry.split('|') as [string, ...string[]], convert }))
+  const rules = [...parse(texts, textOf), ...parse(numbers, numberOf)]
+
+  return (value: unknown): Shape => {
+    const record = { ...recordOf(value) }
+    for (const { names, convert } of rules) {
+      const present = names.find((name) => record[name] != null)
+      if (present) record[names[0]] = convert(record[present])
+      else if (names[0] in record) record[names[0]] = undefined
+    }
+    return record as Shape
+  }
+}
+
+const CONTRACT = 'symbol exchange varietyName'
+
+const readPreheating = reader<Unit.Preheating>({ texts: 'state message trade_date' })
+const readUnitFields = reader<Unit.AssetUnit>({
+  texts: `assetUnitName accountCode accountName updatedAt runtimeStatus runtimeError tradeMode workflowLiveTradingId
+    workflowId workflowName strategyName workflowType boundWorkflowType strategyStatus strategySource
+    sourceVersionId|strategyVersionId`,
+  numbers: 'assetUnitId realAccountId equity todayProfit positionProfit availableCash allocatedCapital strategyUnitId',
+})
+
+function readUnit(row: Fields): Unit.AssetUnit {
+  const unit = readUnitFields(row)
+  if ('preheating' in row) unit.preheating = isRecord(row.preheating) ? readPreheating(row.preheating) : undefined
+  return unit
+}
+
+/** A unit without an id is dropped: no request could name it. */
+export const readUnits = (data: unknown) =>
+  unwrapItems(data)
+    .map(readUnit)
+    .filter((unit) => unit.assetUnitId)
+
+export const readStrategyVersions = (data: unknown): Unit.ResearchStrategyVersion[] =>
+  unwrapItems(data).map((row) => ({ ...row, strategyVersionId: textOf(row.strategyVersionId) }))
+
+const readMetrics = reader<Unit.AccountMetrics>({
+  numbers: `equity todayProfit positionProfit availableCash occupiedMargin closeProfitToday|closeProfit
+    commissionToday|commission leverageRatio netAssetValue performanceNetAssetValue longMarketValue shortMarketValue
+    netExposureRatio holdingSymbolCount holdingContractCount pendingMismatchCount`,
+})
+const readPerformance = reader<Unit.UnitPerformance>({
+  numbers: `cumulativeProfit todayProfit latestNav cumulativeReturn maxDrawdown winRate dailyVolatility
+    todaySharpeRatio historicalVolatility|annualizedVolatility`,
+})
+const readBase = reader<Fields>({ numbers: 'performanceBaseEquity allocatedCapital performanceNetAssetValue' })
+const readCounts = reader<Fields>({ numbers: 'orderCount tradeCount signalCount' })
+const readGroup = reader<Fields>({ texts: 'updatedAt', numbers: 'totalQuantity performanceNetAssetValue' })
+const readItem = reader<Unit.ContributionItem>({
+  texts: 'symbol|contract exchange varietyName direction',
+  numbers: 'quantity quantityRatio realizedPnlToday profitContribution',
+})
+
+export function readDashboard(data: unknown): Unit.AssetUnitDashboard {
+  const dashboard = readGroup(data)
+  const contributions = readGroup(dashboard.profitContributions)
+  const distribution = readGroup(dashboard.positionDistribution)
+  return {
+    ...dashboard,
+    assetUnit: readBase(dashboard.assetUnit),
+    accountMetrics: readMetrics(dashboard.accountMetrics),
+    performance: readPerformance(dashboard.performance),
+    activityCounts: readCounts(dashboard.activityCounts),
+    profitContributions: {
+      ...contributions,
+      positiveItems: unwrapItems(contributions.positiveItems).map(readItem),
+      negativeItems: unwrapItems(contributions.negativeItems).map(readItem),
+    },
+    positionDistribution: { ...distribution, items: unwrapItems(distribution.items).map(readItem) },
+  }
+}
+
+const readCurvePoint = reader<Unit.EquityCurvePoint>({
+  texts: 'snapshotTime|tradeDate',
+  numbers: 'equity nav occupiedMargin marginRatio positionRatio positionRatioRate',
+})
+
+export function readEquityCurve(data: unknown): Unit.EquityCurve {
+  const points = unwrapItems(recordOf(data).points ?? data).map(readCurvePoint)
+  return { points, count: points.length }
+}
+
+export const readQuotes = (data: unknown): Unit.LiveTradingQuote[] =>
+  unwrapItems(data).map((row) => ({
+    symbol: textOf(row.symbol),
+    last: numberOf(row.last),
+    receivedAt: textOf(row.receivedAt) || `${textOf(row.date)} ${textOf(row.time)}`.trim(),
+  }))
+
+const readPositionFields = reader<Activity.UnitPosition>({
+  texts: `${CONTRACT} openTime`,
+  numbers: `averageOpenPrice previousSettlementPrice quantity currentPrice priceChangeRate floatingPnl positionPnl
+    marketValue contractMultiplier activeOrderQuantity`,
+})
+
+// Without this fallback a short position would be valued and closed as a long one.
+const readPosition = (row: Fields): Activity.UnitPosition => ({
+  ...readPositionFields(row),
+  direction: (textOf(row.direction) || textOf(row.positionSide)).toUpperCase(),
+})
+
+const readComparisonFields = reader<Activity.PositionComparison>({
+  texts: `${CONTRACT} recordId legId signalId direction strategyTargetText executionSource executionStatus pauseReason
+    note checkTime`,
+  numbers: `strategyTargetQuantity strategySignalQuantity accountNettingTargetNetQuantity accountNettingTargetQuantity
+    brokerActualNetQuantity brokerFilledQuantity pendingRepairQuantity unfinishedQuantity`,
+})
+
+const readComparison = (row: Fields): Activity.PositionComparison => ({
+  ...readComparisonFields(row),
+  signalIds: Array.isArray(row.signalIds) ? row.signalIds.map(textOf) : [],
+  failureReasons: unwrapItems(row.failureReasons).map(({ message }) => ({ message: textOf(message) })),
+  supplementAction: recordOf(row.supplementAction),
+  ignoreAction: recordOf(row.ignoreAction),
+})
+
+const readPaging = reader<Fields>({ numbers: 'page total totalPages|totalPage comparisonLineCount' })
+const readLocation = reader<Fields>({ texts: 'recordId' })
+
+export function readPositionsView(data: unknown): Activity.UnitPositionsView {
+  const view = recordOf(data)
+  return {
+    directionItems: unwrapItems(view.directionItems ?? data).map(readPosition),
+    comparisonItems: unwrapItems(view.comparisonItems).map(readComparison),
+    comparisonHistoryLoaded: view.comparisonHistoryLoaded !== false,
+    comparisonPagination: readPaging(view.comparisonPagination),
+    comparisonLocation: readLocation(view.comparisonLocation),
+    summary: readPaging(view.summary),
+  }
+}
+
+export const ACTIVITY_READERS: {
+  [Kind in keyof Activity.ActivityRows]: (row: unknown) => Activity.ActivityRows[Kind]
+} = {
+  orders: reader({
+    texts: `${CONTRACT} id brokerOrderId|orderId side offset status|statusText statusCode orderStatus priceType
+        detailStatus|detailStatusText createdAt`,
+    numbers: `limitPrice quantity|orderQuantity|totalQuantity filledQuantity|tradedQuantity|completedQuantity
+        cancelledQuantity|canceledQuantity activeQuantity`,
+  }),
+  trades: reader({
+    texts: `${CONTRACT} id tradeId displayOrderId tradeSourceText tradeSourceType side offset tradeTime`,
+    numbers: 'price commission quantity',
+  }),
+  signals: reader({
+    texts: `${CONTRACT} signalId|groupSignalId legId createdAt instructionText side offset orderMethod
+        statusText|displayStatus|status failureReason`,
+    numbers: `targetPositionChange requestedQuantity completedQuantity internalMatchedQuantity externalFilledQuantity
+        remainingQuantity`,
+  }),
+  logs: reader({ texts: 'id time category|level message|eventType' }),
+}
+
+export const readPausedContract = reader<Activity.PausedContract>({
+  texts: `${CONTRACT} pausedAt`,
+  numbers: 'assetUnitId activeOrderQuantity queuedSignalCount',
+})
+
+export function readActivityPage<Row>(data: unknown, readRow: (row: unknown) => Row): Activity.ActivityPage<Row> {
+  const { total, totalPages } = readPaging(data)
+  return { items: unwrapItems(data).map(readRow), total: numberOf(total) ?? 0, totalPages: numberOf(totalPages) }
+}

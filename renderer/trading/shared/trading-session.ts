@@ -1,0 +1,16 @@
+const at = (hours: number, minutes: number, seconds = 0) => hours * 3600 + minutes * 60 + seconds
+
+const WEEKDAY_SESSIONS = [
+  [at(8, 55), at(11, 30)],
+  [at(13, 0), at(15, 15)],
+  [at(20, 55), at(23, 59, 59)],
+] as const
+const NIGHT_SESSION_END = at(2, 30)
+
+/** Futures trading hours on the local clock, bounds included. A weekday's night session ends the next morning. */
+export function isTradingSession(time: Date): boolean {
+  const day = time.getDay()
+  const second = at(time.getHours(), time.getMinutes(), time.getSeconds())
+  if (day >= 2 && second <= NIGHT_SESSION_END) return true
+  return day >= 1 && day <= 5 && WEEKDAY_SESSIONS.some(([start, end]) => second >= start && second <= end)
+}
