@@ -1,4 +1,36 @@
-import { shallowReactive } from 'vue'
+import { inject, provide, shallowReactive, type InjectionKey } from 'vue'
+import type { InlineReference } from '@/renderer/research/conversation-engine/references/inline-reference'
+import type { ResearchActivity } from '@/renderer/research/conversation-view/activities/research-activities'
+import type { ToolPreview } from '@/renderer/research/conversation-view/steps/step-paths'
+import type { ResourceReference } from '@/renderer/research/foundation/records/resources'
+import type { AssetReference, WorkspaceReference } from '@/renderer/research/foundation/records/sessions'
+
+/** What the conversation, its panels and the composer ask of the workbench. Failures go to the page's notice. */
+export interface WorkbenchLink {
+  openFileInWorkbench(path: string): void
+  openAssetReference(reference: AssetReference): void
+  openInlineReference(reference: InlineReference): void
+  openToolPreviewInWorkbench(preview: ToolPreview): void
+  /** The research jobs of the open session. Reactive. */
+  readonly researchActivities: readonly ResearchActivity[]
+}
+
+const WORKBENCH_LINK: InjectionKey<WorkbenchLink> = Symbol('workbench-link')
+
+export const provideWorkbenchLink = (link: WorkbenchLink): void => provide(WORKBENCH_LINK, link)
+
+export const useWorkbenchLink = (): WorkbenchLink => inject(WORKBENCH_LINK)!
+
+/** The operations that the mounted workbench exposes. */
+export interface WorkbenchView {
+  /** `reveal` also selects a file in the workspace tree. */
+  openResource(descriptor: ResourceReference, reveal: boolean): unknown
+  openWorkspaceFile(path: string): unknown
+  openWorkspaceReference(reference: WorkspaceReference): unknown
+  openToolPreview(preview: ToolPreview): unknown
+  invalidateWorkspace(paths: readonly string[]): void
+  guardLeave(): Promise<boolean>
+}
 
 /** Workbench state that outlives its view. */
 export interface WorkbenchMemory {
@@ -20,6 +52,9 @@ export type WorkbenchState = ReturnType<typeof createWorkbenchState>
 export function createWorkbenchState() {
   const state = shallowReactive<WorkbenchMemory>({ ...closed(), width: 580, dismissedRuns: [] })
   return Object.assign(state, {
+    /** Set while the workbench is mounted. */
+    view: null as WorkbenchView | null,
+    show: () => void Object.assign(state, { open: true, mounted: true }),
     /** Called when leaving the conversation. */
     close: () => void Object.assign(state, closed()),
     capture: (): WorkbenchMemory => {
