@@ -1,0 +1,59 @@
+import { abortError, UnauthorizedError } from '../errors/api-error'
+import { normalizeWorkspaceError, workspaceResponseError } from '../errors/workspace-errors'
+import { apiUrl } from './api-url'
+import { authHeaders, emitAuthRequired, readToken } from './core'
+
+const JSON_BODY = { 'Content-Type': 'application/json' }
+
+/** With a `staleMessage`, an abort or a change of token wins over whatever the request itself came to. */
+async function send<T>(
+  path: string,
+  init: RequestInit,
+  read: (response: Response) => Promise<T>,
+  staleMessage?: string,
+): Promise<T> {
+  const token = readToken()
+  const check = () => {
+    if (staleMessage && (init.signal?.aborted || readToken() !== token)) throw abortError(staleMessage)
+  }
+  const fail = (failure: unknown): never => {
+    check()
+    throw normalizeWorkspaceError(failure)
+  }
+
+  const options: RequestInit = { ...init, credentials: 'same-origin', headers: authHeaders(init.headers) }
+  const response = await fetch(apiUrl(path), options).catch(fail)
+  check()
+  if (response.status === 401) {
+    emitAuthRequired(token)
+    throw new UnauthorizedError()
+  }
+  if (!response.ok) {
+    const error = await workspaceResponseError(response)
+    check()
+    throw error
+  }
+  const body = await read(response).catch(fail)
+  check()
+  return body
+}
+
+const readJson = async (response: Response): Promise<unknown> => (response.status === 204 ? undefined : response.json())
+
+export const workspaceRequest = (path: string, init: Omit<RequestInit, 'headers'> = {}): Promise<unknown> =>
+  send(path, { ...init, headers: JSON_BODY }, readJson, 'Authentication changed')
+
+export const fetchPreviewBytes = (kind: 'pdf' | 'docx', path: string, signal?: AbortSignal): Promise<ArrayBuffer> =>
+  send(
+    `workspace/files/preview/${kind}?path=${encodeURIComponent(path)}`,
+    { signal },
+    (response) => response.arrayBuffer(),
+    'Preview request is no longer active',
+  )
+
+export const downloadWorkspaceBlob = (paths: readonly string[], signal?: AbortSignal): Promise<Blob> =>
+  send(
+    'workspace/download',
+    { method: 'POST', body: JSON.stringify({ paths }), headers: JSON_BODY, signal },
+    (response) => response.blob(),
+  )
