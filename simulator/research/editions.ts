@@ -23,7 +23,7 @@ export interface Edition {
   instruments: [code: string, name: string][]
 }
 
-/** What the routes of one edition know of their caller. */
+/** What the routes of one edition share. */
 export interface ResearchContext {
   edition: Edition
   market: Market

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { missing, Refusal } from '../chat/refusal'
+import { missing, Refusal } from '../refusal'
 
 export const IM_PROVIDERS = ['feishu', 'dingtalk', 'weixin']
 export const VERIFY_CODE = '246810'

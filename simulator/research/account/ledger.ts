@@ -1,4 +1,4 @@
-import { missing } from '../chat/refusal'
+import { missing } from '../refusal'
 import { billingDay, credits, sum, unitsOf } from './amounts'
 
 /** The billing category and the notification category of each kind of charge. */

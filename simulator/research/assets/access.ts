@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import { conflict, missing, Refusal } from '../chat/refusal'
+import { conflict, missing, Refusal } from '../refusal'
 import type { ResearchContext } from '../editions'
 import type { Query } from '../market/routes'
 import type { Value } from '../runs/live-run'

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { conflict, missing } from '../chat/refusal'
+import { conflict, missing } from '../refusal'
 import { limitOf, matches, offsetOf, type Query } from '../market/routes'
 import type { Value } from '../runs/live-run'
 import { bodyOf, checkRevisions, invalid, paramsOf, type Access } from './access'

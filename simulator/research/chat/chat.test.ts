@@ -2,9 +2,8 @@ import type { FastifyInstance } from 'fastify'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { createSiteService } from '../../site/service'
 import { DEMO_LOGIN, Users } from '../../users'
+import type { Json } from '../testing/client'
 import type { AgentInstructions } from './agent-control'
-
-type Json = Record<string, any> // eslint-disable-streamFaults @typescript-eslint/no-explicit-any
 
 const users = new Users()
 const authorization = users.token(users.find(DEMO_LOGIN.countryCode, DEMO_LOGIN.phone)!)

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { AgentRun } from './runs/agent-run'
-import { missing } from './refusal'
+import { missing } from '../refusal'
 import type { UserInput } from './runs/run-events'
 import { RuntimeSession } from './runs/runtime-session'
 import { shorten } from './scripts/text'

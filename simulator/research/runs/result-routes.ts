@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { invalid, type Access } from '../assets/access'
-import { missing } from '../chat/refusal'
+import { missing } from '../refusal'
 import { findInstrument } from '../market/instruments'
 import { dailyBar } from '../market/klines'
 import type { Market } from '../market/market'

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { conflict, missing, Refusal } from '../chat/refusal'
+import { conflict, missing, Refusal } from '../refusal'
 import { isProtected, isReadOnly, isWithin, parentOf, validPath } from './paths'
 import type { Workspace } from './workspace'
 

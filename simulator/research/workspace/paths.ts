@@ -1,4 +1,4 @@
-import { Refusal } from '../chat/refusal'
+import { Refusal } from '../refusal'
 
 /** The absolute form in which tool steps name workspace files. */
 export const WORKSPACE_ROOT = '/home/yune/workspace'

@@ -1,4 +1,4 @@
-import { conflict, Refusal } from '../chat/refusal'
+import { conflict, Refusal } from '../refusal'
 import { readSlides } from './formats/documents'
 import { columnName, readDelimited, readWorkbook, type Cell, type Sheet } from './formats/sheets'
 import { extensionOf } from './paths'

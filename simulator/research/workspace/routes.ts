@@ -1,7 +1,7 @@
 import type { Readable } from 'node:stream'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { zipSync } from 'fflate'
-import { missing, Refusal } from '../chat/refusal'
+import { missing, Refusal } from '../refusal'
 import { idOf, queryOf, type DataOf } from '../requests'
 import type { Operation, SaveRequest } from './operations'
 import { parentOf, validPath } from './paths'

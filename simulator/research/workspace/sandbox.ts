@@ -1,6 +1,6 @@
 import { credits, SANDBOX_RATE } from '../account/amounts'
 import type { Charge, Ledger } from '../account/ledger'
-import { Refusal } from '../chat/refusal'
+import { Refusal } from '../refusal'
 import type { Workspace } from './workspace'
 
 const CONFIGURATION = { cpu_cores: 2, memory_bytes: 4 * 2 ** 30 }

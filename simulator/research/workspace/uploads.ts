@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { conflict, missing, Refusal } from '../chat/refusal'
+import { conflict, missing, Refusal } from '../refusal'
 import { isValidName } from './paths'
 import { contentOf, type Workspace } from './workspace'
 

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { conflict, missing, Refusal } from '../chat/refusal'
+import { conflict, missing, Refusal } from '../refusal'
 import type { Sheet } from './formats/sheets'
 import { extensionOf, isReadOnly, isWithin, nameOf, OFFICIAL_SKILLS, parentOf, SYSTEM_DIRECTORIES } from './paths'
 

@@ -1,4 +1,4 @@
-import { Refusal } from '../../chat/refusal'
+import { Refusal } from '../../refusal'
 import { DAY_MS } from '../amounts'
 
 const MONTHS = 'jan feb mar apr may jun jul aug sep oct nov dec'.split(' ')

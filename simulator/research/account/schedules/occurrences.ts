@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Conversation } from '../../chat/conversation'
-import { conflict, missing } from '../../chat/refusal'
+import { conflict, missing } from '../../refusal'
 import type { Channels } from '../channels'
 import type { Schedule } from './schedules'
 

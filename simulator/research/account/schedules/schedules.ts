@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { Refusal } from '../../chat/refusal'
+import { Refusal } from '../../refusal'
 import { IM_PROVIDERS } from '../channels'
 import { nextCronTimes, wallClockIn } from './cron'
 

@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { Conversation, type Question } from '../conversation'
-import { conflict, missing } from '../refusal'
+import { conflict, missing } from '../../refusal'
 import type { Answer } from '../runs/run-events'
 import { shorten } from '../scripts/text'
 import { conversationOf, type StoreOf } from './session-routes'

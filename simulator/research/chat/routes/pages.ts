@@ -1,7 +1,7 @@
 import type { AgentRun } from '../runs/agent-run'
 import type { Conversation, Turn } from '../conversation'
 import { processId } from '../runs/apply-event'
-import { conflict } from '../refusal'
+import { conflict } from '../../refusal'
 import type { Block } from '../runs/run-record'
 
 /** The turns before the given one or, without it, the latest. */

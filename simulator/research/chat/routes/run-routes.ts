@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { FastifyInstance } from 'fastify'
 import type { ContextJob } from '../conversation'
-import { conflict, missing } from '../refusal'
+import { conflict, missing } from '../../refusal'
 import { conversationOf, type StoreOf } from './session-routes'
 
 const JOB_MS = 1500

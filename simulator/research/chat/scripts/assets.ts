@@ -109,7 +109,10 @@ export function backtestStrategy(task: Task): Script {
   const market = marketOf(task)
   const existing = referredAsset(task)
   const work = new Work(task, existing)
-  const title = marketName(task, market) + t('双均线择时', '雙均線擇時', 'moving average timing')
+  const idea = /股息|dividend/.test(task.text)
+    ? t('高股息轮动', '高股息輪動', 'dividend rotation')
+    : t('双均线择时', '雙均線擇時', 'moving average timing')
+  const title = marketName(task, market) + idea
   const [script, report] = ['backtest.py', 'report.md'].map((name) => `${task.folder('dual-average')}/${name}`)
   const create = existing ? [] : [work.create('strategy', title, market, strategySource(market, [5, 20]))]
   return [
@@ -156,7 +159,8 @@ export function analyseFactor(task: Task): Script {
   const existing = referredAsset(task)
   const work = new Work(task, existing)
   const days = Number(/(\d+) ?(个交易日|個交易日|日|trading days|day)/.exec(task.text)?.[1] ?? 20)
-  const title = `${marketName(task, market).trim()} ${days}${t(' 日动量', ' 日動量', '-day momentum')}`
+  const momentum = `${marketName(task, market).trim()} ${days}${t(' 日动量', ' 日動量', '-day momentum')}`
+  const title = /价差/.test(task.text) ? '期货展期收益' : momentum
   const create = existing ? [] : [work.create('factor', title, market, factorSource(market, days, 'Momentum'))]
   return [
     {

@@ -1,4 +1,4 @@
-import { Refusal } from '../refusal'
+import { Refusal } from '../../refusal'
 import { extensionOf, isReadOnly } from '../../workspace/paths'
 import { skillText, trendScript } from '../../samples/texts'
 import type { Script } from '../script'

@@ -45,7 +45,7 @@ const SCENARIOS: [words: RegExp, build: (task: Task) => Script | Scenario][] = [
   [/调仓|調倉/, trendStudy],
   [/新闻|要闻|消息|小结|新聞|要聞|摘要|news/i, news],
   [/基差|价差/, basis],
-  [/行情|走势|持仓|背离|走勢|持倉|波動|price|trend|moves/i, prices],
+  [/行情|走势|涨跌|持仓|背离|走勢|漲跌|持倉|波動|price|trend|moves/i, prices],
 ]
 
 /** With `past`, the scenario of a turn that was answered at that time. */

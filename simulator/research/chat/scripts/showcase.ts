@@ -8,7 +8,7 @@ import { paragraphs } from './text'
 
 /** The conversation behind the newest strategy and the sample folder. A user without strategies has none. */
 export function showcase({ library, workspace, edition }: UserData) {
-  const strategy = library.assets('strategy').find(({ runs }) => runs.length > 0)
+  const strategy = library.assets('strategy').find(({ runs }) => runs[0]?.value.status === 'succeeded')
   if (!strategy) return undefined
   const t = translator(edition.capabilities.default_locale)
   const [run] = strategy.runs
@@ -43,9 +43,20 @@ export function showcase({ library, workspace, edition }: UserData) {
       ),
     },
   ]
+  const { curve } = run.value.performance_preview as { curve: { equity: number }[] }
+  const plot: Script = [
+    { tools: [bash('python -m research.plot', 'equity.png', { chart: [curve.map(({ equity }) => equity)] })] },
+    {
+      say: t(
+        '图已画好，是这次回测的账户净值。',
+        '圖已畫好，是這次回測的帳戶淨值。',
+        'This is the equity of that backtest.',
+      ),
+    },
+  ]
   const rounds = [
     { text: `${strategy.description}${t('帮我回测一下。', '幫我回測一下。', ' Please backtest it.')}`, script },
-    { text: t('再把 ETF 组合的净值曲线画出来。', '再把恆生指數的淨值曲線畫出來。', 'Now plot the equity curve.') },
+    { text: t('再把净值曲线画出来。', '再把淨值曲線畫出來。', 'Now plot the equity curve.'), script: plot },
   ]
   return { title: strategy.title, rounds }
 }

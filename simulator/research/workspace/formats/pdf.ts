@@ -32,7 +32,8 @@ export function writePdf(chapters: Chapter[], { locked = false } = {}): Buffer {
       ]
     }),
   ]
-  let body = '%PDF-1.4\n'
+  // The second line marks the file as binary.
+  let body = '%PDF-1.4\n%\xE2\xE3\xCF\xD3\n'
   let table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n`
   objects.forEach((object, index) => {
     table += `${String(body.length).padStart(10, '0')} 00000 n \n`

@@ -1,4 +1,4 @@
-import { Refusal } from '../../chat/refusal'
+import { Refusal } from '../../refusal'
 import {
   attribute,
   elements,

@@ -1,5 +1,5 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
-import { Refusal } from '../../chat/refusal'
+import { Refusal } from '../../refusal'
 
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
