@@ -1,0 +1,33 @@
+import { numberFormat } from '../records/formatters'
+import { asRecord, toFiniteNumber } from '../records/readers'
+import { MISSING, type Tone } from '../records/text'
+
+export interface MetricEntry {
+  key: string
+  label: string
+  help?: string
+  /** Display text. */
+  value: string
+  tone?: Tone
+}
+
+/** The source decides before the name: an alias in `metrics` beats the key in the preview. */
+export function metricValueOf(run: unknown, key: string, aliases: string[] = []): number | null {
+  const record = asRecord(run)
+  for (const source of [asRecord(record.metrics), asRecord(record.performance_preview), record]) {
+    for (const name of [key, ...aliases]) {
+      const value = toFiniteNumber(source[name])
+      if (value !== null) return value
+    }
+  }
+  return null
+}
+
+export const signTone = (value: number | null): Tone | undefined =>
+  value ? (value > 0 ? 'positive' : 'negative') : undefined
+
+export const formatRatio = (value: number | null, locale = 'zh-CN'): string =>
+  value === null ? MISSING : numberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 }).format(value)
+
+export const formatPercentRatio = (value: number | null, locale = 'zh-CN'): string =>
+  value === null ? MISSING : `${formatRatio(value * 100, locale)}%`

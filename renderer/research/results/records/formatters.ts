@@ -1,0 +1,32 @@
+import { toFiniteNumber } from './readers'
+import { MISSING } from './text'
+
+const formats = new Map<string, Intl.NumberFormat>()
+
+/** Cached, because creating a format costs far more than using it, and tables and axes format many values. */
+export function numberFormat(locale: string, options: Intl.NumberFormatOptions = {}): Intl.NumberFormat {
+  const key = locale + JSON.stringify(options)
+  if (!formats.has(key)) formats.set(key, new Intl.NumberFormat(locale, options))
+  return formats.get(key)!
+}
+
+export function formatNumber(
+  value: unknown,
+  { locale = 'zh-CN', digits = 2, percent = false }: { locale?: string; digits?: number; percent?: boolean } = {},
+): string {
+  const number = toFiniteNumber(value)
+  if (number === null) return MISSING
+  const format = numberFormat(locale, { maximumFractionDigits: digits })
+  return percent ? `${format.format(number * 100)}%` : format.format(number)
+}
+
+export function formatMoney(value: unknown, market = 'stock', locale = 'zh-CN', maxDigits = 2): string {
+  const amount = toFiniteNumber(value)
+  if (amount === null) return MISSING
+  return numberFormat(locale, {
+    style: 'currency',
+    currency: market === 'hk' ? 'HKD' : market === 'us' ? 'USD' : 'CNY',
+    minimumFractionDigits: 2,
+    maximumFractionDigits: Math.max(2, maxDigits),
+  }).format(amount)
+}
