@@ -30,7 +30,7 @@ export interface ContinueResult {
   message?: string
 }
 
-export interface UpdateDialogResult {
+export interface UpdateDialogAnswer {
   hasUpdate: boolean
   checkFailed?: true
 }
@@ -89,7 +89,7 @@ export interface BridgeChannels {
 
   'get-pending-update': () => OfferedVersion | null
   'get-version-update-state': () => VersionUpdateState
-  'open-update-dialog': () => UpdateDialogResult
+  'open-update-dialog': () => UpdateDialogAnswer
   'show-update-from-main': (record: VersionRecord) => void
   'continue-running-update': () => ContinueResult
   'update-backend': (url: string, version: string) => void

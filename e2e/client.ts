@@ -32,7 +32,7 @@ export class JourneyClient {
   private readonly watched = new WeakSet<Page>()
   private main: Page | undefined
   private run: ReturnType<typeof runClient>
-  private browser: { address: string; connection: Browser } | undefined
+  private browser: { url: string; connection: Browser } | undefined
 
   constructor(private readonly setup: ClientSetup) {
     this.home = setup.home
@@ -46,7 +46,7 @@ export class JourneyClient {
     while (Date.now() < end) {
       const listed = this.listed()
       const found = listed?.windows.find((window) => routeOf(window) === route)
-      const page = listed && found && (await this.page(listed.debugAddress, found.targetId))
+      const page = listed && found && (await this.page(listed.debugUrl, found.targetId))
       if (page) return this.watch(page)
       await sleep(50)
     }
@@ -160,7 +160,7 @@ export class JourneyClient {
     })
   }
 
-  private listed(): { debugAddress: string; windows: OpenWindow[] } | undefined {
+  private listed(): { debugUrl: string; windows: OpenWindow[] } | undefined {
     try {
       return JSON.parse(readFileSync(join(this.home, 'windows.json'), 'utf8'))
     } catch {
@@ -168,9 +168,9 @@ export class JourneyClient {
     }
   }
 
-  private async page(address: string, targetId: string): Promise<Page | undefined> {
-    if (this.browser?.address !== address) {
-      this.browser = { address, connection: await chromium.connectOverCDP(address) }
+  private async page(url: string, targetId: string): Promise<Page | undefined> {
+    if (this.browser?.url !== url) {
+      this.browser = { url, connection: await chromium.connectOverCDP(url) }
     }
     for (const page of this.browser.connection.contexts()[0].pages()) {
       if ((await targetOf(page)) === targetId) return page
@@ -179,8 +179,8 @@ export class JourneyClient {
   }
 }
 
-function routeOf({ address }: OpenWindow): string {
-  return address.startsWith('data:') ? 'splash' : (address.split('#/')[1] ?? address)
+function routeOf({ url }: OpenWindow): string {
+  return url.startsWith('data:') ? 'splash' : (url.split('#/')[1] ?? url)
 }
 
 async function targetOf(page: Page): Promise<string | undefined> {

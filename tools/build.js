@@ -10,7 +10,7 @@ const MODE = 'production'
 
 /** What is built, and from which sources. */
 const TARGETS = {
-  client: { from: ['main', 'common', 'tools', 'package.json'], build: buildClient },
+  client: { from: ['main', 'common', 'tools', 'package.json', 'electron-builder.json'], build: buildClient },
   simulator: { from: ['simulator', 'common', 'tools/build.js', 'package.json'], build: buildSimulator },
   pages: { from: ['renderer', 'common', 'tools', 'package.json', 'vite.config.ts'], build: buildPages },
 }

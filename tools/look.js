@@ -21,14 +21,14 @@ else if (values.login) await logIn()
 else for (const window of windows) await takeScreenshot(window)
 await browser.close()
 
-/** @returns {{ debugAddress: string, windows: OpenWindow[] }} */
+/** @returns {{ debugUrl: string, windows: OpenWindow[] }} */
 function readWindowList() {
   return JSON.parse(readFileSync(join(homeFolder(), 'windows.json'), 'utf8'))
 }
 
 async function connect() {
   try {
-    return await chromium.connectOverCDP(readWindowList().debugAddress)
+    return await chromium.connectOverCDP(readWindowList().debugUrl)
   } catch {
     // The window list is missing before the first start, and stale after a quit.
     return fail(

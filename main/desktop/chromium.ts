@@ -30,7 +30,7 @@ export interface ChromiumOptions {
   /** False simulates a machine without a keyring. */
   protectedStorage?: boolean
   print(line: string): void
-  onWindows?(windows: OpenWindow[], debugAddress: string): void
+  onWindows?(windows: OpenWindow[], debugUrl: string): void
   /** Ends the process once Chromium has closed. */
   end(code: number, relaunch: boolean): void
 }
@@ -39,7 +39,7 @@ export interface ChromiumOptions {
 export interface OpenWindow {
   id: number
   targetId: string
-  address: string
+  url: string
 }
 
 export interface ChromiumShell extends DesktopShell {
@@ -93,10 +93,10 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
 
   async function publishWindows(): Promise<void> {
     const change = ++changes
-    const { debugAddress } = await openBrowser()
+    const { debugUrl } = await openBrowser()
     const visible = [...open].filter((window) => window.isVisible())
     const windows = await Promise.all(visible.map((window) => window.describe()))
-    if (change === changes && !ending) options.onWindows?.(windows, debugAddress)
+    if (change === changes && !ending) options.onWindows?.(windows, debugUrl)
   }
 
   const app: DesktopApp = {
@@ -123,7 +123,8 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
       if (ending) return
       ending = true
       const closed = browser ? browser.then((running) => running.close()) : Promise.resolve()
-      closed.catch(() => undefined).then(() => options.end(code, relaunching))
+      // A browser that failed to start or to close must not keep the process alive.
+      void closed.catch(() => undefined).then(() => options.end(code, relaunching))
     },
     relaunch: () => void (relaunching = true),
   }

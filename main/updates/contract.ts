@@ -1,4 +1,4 @@
-import type { ContinueResult, UpdateDialogResult } from '@/common/bridge'
+import type { ContinueResult, UpdateDialogAnswer } from '@/common/bridge'
 import type { OfferedVersion, UpdatePlan, VersionUpdateState } from '@/common/updates'
 import type { DesktopWindow } from '../desktop/shell'
 
@@ -18,7 +18,7 @@ export interface Updates {
   /** Checks every few minutes from now on; later calls do nothing. */
   startPeriodicVersionCheck(): void
   /** Checks now and opens the update window when there is something to update. */
-  openUpdateDialog(): Promise<UpdateDialogResult>
+  openUpdateDialog(): Promise<UpdateDialogAnswer>
   /** Why the start may not continue past an offered update; undefined when it may. */
   canContinue(offer: VersionOffer): Promise<string | undefined>
   /** A backend or client update is running. */

@@ -160,9 +160,13 @@ export function createUpdatePage({
     state.continuing = true
     state.actionError = ''
     try {
-      if (fromStartup()) judge(await api!.continueStartupUpdate(), '暂时无法继续启动，请完成更新或重试。')
-      else if (fromMain()) judge(await api!.continueRunningUpdate(), '暂时无法返回客户端，请重试更新。')
-      else {
+      if (fromStartup()) {
+        if (!api) throw new Error('启动流程不可用')
+        showRefusal(await api.continueStartupUpdate(), '暂时无法继续启动，请完成更新或重试。')
+      } else if (fromMain()) {
+        if (!api) throw new Error('更新恢复流程不可用')
+        showRefusal(await api.continueRunningUpdate(), '暂时无法返回客户端，请重试更新。')
+      } else {
         await api?.setLoginWindowMode('login')
         await showLogin()
       }
@@ -173,7 +177,7 @@ export function createUpdatePage({
     }
   }
 
-  function judge({ continued, message }: ContinueResult, otherwise: string): void {
+  function showRefusal({ continued, message }: ContinueResult, otherwise: string): void {
     if (!continued) refuse(message || otherwise)
   }
 

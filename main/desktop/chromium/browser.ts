@@ -16,7 +16,7 @@ export interface BrowserOptions {
 /** The one Chromium process behind all windows. */
 export interface Browser {
   /** The DevTools endpoint through which other programs inspect the pages. */
-  readonly debugAddress: string
+  readonly debugUrl: string
   readonly version: string
   /** Browser-level session; reports every page that opens. */
   readonly control: CDPSession
@@ -53,7 +53,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
 
   let opened = 0
   return {
-    debugAddress: new URL(endpoint.replace(/^ws/, 'http')).origin,
+    debugUrl: new URL(endpoint.replace(/^ws/, 'http')).origin,
     version: connection.version(),
     control,
     async openPage({ width, height }) {

@@ -167,9 +167,9 @@ export class ChromiumWindow implements DesktopWindow {
   isDestroyed = (): boolean => this.destroyed
 
   /** This window's entry in the window list. */
-  async describe(): Promise<{ id: number; targetId: string; address: string }> {
+  async describe(): Promise<{ id: number; targetId: string; url: string }> {
     const { page, targetId } = await this.opened
-    return { id: this.id, targetId, address: page.url() }
+    return { id: this.id, targetId, url: page.url() }
   }
 
   private onLoaded(): void {
