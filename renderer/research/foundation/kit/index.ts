@@ -8,6 +8,7 @@ export { default as Tooltip } from './overlays/Tooltip'
 export { useDialogLayer, usePopupLayerStyle } from './overlays/use-dialog-layer'
 export { useDialogs, type DialogRequest, type DialogService } from './overlays/use-dialogs'
 export { overlayPortalTarget } from './overlays/overlay-root'
+export { useHoverPopover } from './overlays/use-hover-popover'
 
 export { default as FeedbackHost } from './notices/FeedbackHost.vue'
 export { default as FeedbackMessage } from './notices/FeedbackMessage.vue'
