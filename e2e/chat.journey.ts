@@ -85,7 +85,7 @@ test('a stream that drops, repeats and skips still delivers every character once
   ]
   await scriptAgent({ plays: [{ script: [{ say: text }], streamFaults: line }] })
   await startConversation('说一段长话')
-  const shown = rounds().locator('.message-text')
+  const shown = rounds().locator('.markdown-content')
   const seen = new Set<string>()
   await expect
     .poll(async () => {

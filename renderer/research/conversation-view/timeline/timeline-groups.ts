@@ -36,3 +36,14 @@ function inOrder(blocks: readonly TimelineBlock[], steering: readonly Conversati
   ]
   return items.sort((a, b) => a.at - b.at).map(({ item }) => item)
 }
+
+function isSameGroup(a: TimelineGroup, b: TimelineGroup): boolean {
+  if (a.id !== b.id) return false
+  if (a.kind === 'steering') return 'message' in b && a.message === b.message
+  if (a.kind !== 'actions') return 'block' in b && a.block === b.block
+  return 'blocks' in b && a.blocks.length === b.blocks.length && a.blocks.every((block, at) => block === b.blocks[at])
+}
+
+/** Keeps the objects of unchanged groups, so that a streamed event re-renders only the group that it changed. */
+export const reuseGroups = (groups: readonly TimelineGroup[], known: readonly TimelineGroup[] = []): TimelineGroup[] =>
+  groups.map((group, at) => (at < known.length && isSameGroup(group, known[at]) ? known[at] : group))

@@ -5,6 +5,7 @@ import {
   type TimelineBlock,
 } from '@/renderer/research/foundation/records/conversation-run'
 import { timeOf } from '@/renderer/research/conversation-engine/runs/values'
+import { collectImageSearchResults } from '../images/image-search'
 import { projectRunAnswer, type RunAnswerSplit } from './answer-split'
 import { buildTimelineGroups, type TimelineGroup } from './timeline-groups'
 
@@ -41,8 +42,15 @@ export function projectTimeline(input: TimelineInput) {
   const isWorking = isLive && !isWaiting && !input.userInputResuming
   const isHeld = input.userInputPending || input.userInputResuming || isWaiting
   const summary = isHeld ? '' : (split.finalSummary?.text ?? '')
+  const searchResults = collectImageSearchResults(run.timeline)
+  const isReplyMissing = !summary && previewImages.length === 0 && hasNoReply(run, split)
+  const isReplyFirst = isLive || searchResults.length + previewImages.length + summary.length + trailing.length === 0
 
   return {
+    regions: isReplyFirst ? ['reply', 'search', 'results'] : ['search', 'results', 'reply'],
+    searchResults,
+    previewImages,
+    needsResearchLinks: isReplyMissing || split.finalSummary?.source === 'fallback',
     isLive,
     isWorking,
     processGroups,
@@ -53,7 +61,7 @@ export function projectTimeline(input: TimelineInput) {
     copyText: summary || split.finalBlocks.map(({ content }) => content).join('\n\n'),
     hasPartialContent:
       run.status === 'failed' && process.some(({ kind, content }) => kind === 'text' && content !== ''),
-    isReplyMissing: !summary && previewImages.length === 0 && hasNoReply(run, split),
+    isReplyMissing,
     stage: isWaiting ? 'waiting_user_input' : isWorking ? shownStage(run, processGroups) : undefined,
   }
 }

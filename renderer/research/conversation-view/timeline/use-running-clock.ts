@@ -1,9 +1,7 @@
 import { onScopeDispose, shallowRef, watch, type Ref } from 'vue'
 
-const TICK_MS = 1000
-
-/** The current time, updated every second while active. */
-export function useRunningClock(isRunning: () => boolean): Readonly<Ref<number>> {
+/** The current time, updated at every tick while active. */
+export function useRunningClock(isRunning: () => boolean, tickMs = 1000): Readonly<Ref<number>> {
   const now = shallowRef(Date.now())
   let timer: ReturnType<typeof setInterval> | undefined
   watch(
@@ -11,7 +9,7 @@ export function useRunningClock(isRunning: () => boolean): Readonly<Ref<number>>
     (running) => {
       clearInterval(timer)
       now.value = Date.now()
-      if (running) timer = setInterval(() => (now.value = Date.now()), TICK_MS)
+      if (running) timer = setInterval(() => (now.value = Date.now()), tickMs)
     },
     { immediate: true },
   )

@@ -1,4 +1,5 @@
-import { isPlainObject, type PlainObject } from '../records/plain-object'
+import { isPlainObject } from '../records/plain-object'
+import type { SessionCosts } from '../records/costs'
 import type { PromptCard } from '../records/prompt-card'
 import type { SessionResources } from '../records/resources'
 import type {
@@ -203,7 +204,7 @@ const contextAndCosts = {
   sessionContextJob: (jobId: string, signal?: AbortSignal) =>
     expectRecord<ContextJob>(sessionsRequest(path`/session-context-jobs/${jobId}`, { signal })),
   sessionCosts: (sessionId: string, signal?: AbortSignal) =>
-    expectRecord<PlainObject>(sessionsRequest(path`/sessions/${sessionId}/costs`, { signal })),
+    expectLists<SessionCosts>(sessionsRequest(path`/sessions/${sessionId}/costs`, { signal }), 'runs'),
 }
 
 /** The account, its conversations and their runs. */

@@ -1,0 +1,3 @@
+import { defineAsyncComponent } from 'vue'
+
+export const LazyImagePreviewDialog = defineAsyncComponent(() => import('./ImagePreviewDialog.vue'))

@@ -1,0 +1,65 @@
+import { shallowReactive, shallowRef, watch } from 'vue'
+import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import { path } from '@/renderer/research/foundation/endpoints/endpoint-helpers'
+import type { ToolImage, ToolImageMarker } from '@/renderer/research/foundation/records/tool-images'
+import { apiUrl } from '@/renderer/research/foundation/requests/api-url'
+import { authHeaders, readToken, safeFetch } from '@/renderer/research/foundation/requests/core'
+
+const NATIVE_IMAGE_ERROR_TEXTS: Record<ToolImageMarker['error_code'], string> = {
+  native_image_invalid: '图片数据无效，无法展示。',
+  native_image_unsupported: '图片格式暂不支持。',
+  native_image_too_large: '图片过大，无法展示。',
+  native_image_save_failed: '图片保存失败，无法展示。',
+  native_image_limit_exceeded: '图片数量超出限制。',
+}
+const LOAD_FAILED = '图片加载失败'
+
+async function fetchImage(runId: string, imageId: string, signal: AbortSignal): Promise<Blob> {
+  const url = apiUrl(path`/runs/${runId}/images/${imageId}`)
+  const response = await safeFetch(url, { headers: authHeaders(), signal }, LOAD_FAILED)
+  if (!response.ok) throw new Error(LOAD_FAILED)
+  return response.blob()
+}
+
+/** Loads a tool's image into an object URL; an `img` could not send the token. */
+export function useToolImage(image: () => ToolImage | undefined, runId: () => string) {
+  const state = shallowReactive({ url: '', error: '', isEnlarged: false })
+  const retries = shallowRef(0)
+
+  function show(next: Partial<typeof state>): void {
+    if (state.url) URL.revokeObjectURL(state.url)
+    Object.assign(state, { url: '', error: '', isEnlarged: false }, next)
+  }
+
+  // A refresh of the run replaces its records, so the image is compared by value.
+  watch(
+    [() => JSON.stringify(image()), runId, retries],
+    async (_, __, onCleanup) => {
+      const request = new AbortController()
+      onCleanup(() => {
+        request.abort()
+        show({})
+      })
+      const source = image()
+      if (!source) return show({ error: '图片信息无效，无法展示。' })
+      if ('error_code' in source)
+        return show({ error: NATIVE_IMAGE_ERROR_TEXTS[source.error_code] ?? '图片无法展示。' })
+
+      const token = readToken()
+      const isCurrent = () => !request.signal.aborted && readToken() === token
+      try {
+        const blob = await fetchImage(runId(), source.image_id, request.signal)
+        if (isCurrent()) show({ url: URL.createObjectURL(blob) })
+      } catch (error) {
+        if (isCurrent()) show({ error: userErrorText(error, LOAD_FAILED) || LOAD_FAILED })
+      }
+    },
+    { immediate: true },
+  )
+
+  return {
+    state,
+    retry: () => void retries.value++,
+    markBroken: () => show({ error: '图片无法读取或解码，请重试。' }),
+  }
+}

@@ -1,0 +1,66 @@
+import { nextTick, shallowReactive, shallowRef } from 'vue'
+import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
+import { readToken } from '@/renderer/research/foundation/requests/core'
+
+const IMAGE_DATA_URL = /^data:image\/(?:png|jpeg|webp);base64,[a-z0-9+/]+={0,2}$/i
+
+export interface WorkspaceImage {
+  isLoading: boolean
+  /** Absent when the file could not be loaded or decoded. */
+  src?: string
+}
+
+export type WorkspaceImages = ReturnType<typeof useWorkspaceImages>
+
+/** The workspace images of one text. Each is fetched once and kept for as long as the text shows it. */
+export function useWorkspaceImages() {
+  const held = new Map<string, { image: WorkspaceImage; request: AbortController; users: number }>()
+  const enlarged = shallowRef<{ image: WorkspaceImage; alt: string } | null>(null)
+
+  async function load(path: string, image: WorkspaceImage, signal: AbortSignal): Promise<void> {
+    const token = readToken()
+    // A failure shows as an image without a source.
+    const preview = await workspaceApi.preview(path, 0, 1, undefined, signal).catch(() => undefined)
+    if (signal.aborted || readToken() !== token) return
+    const src = preview?.type === 'image' ? preview.data_url : undefined
+    Object.assign(image, {
+      isLoading: false,
+      src: typeof src === 'string' && IMAGE_DATA_URL.test(src) ? src : undefined,
+    })
+  }
+
+  function closeIfEnlarged(image: WorkspaceImage): void {
+    if (enlarged.value?.image === image) enlarged.value = null
+  }
+
+  function acquire(path: string, authToken: string | null) {
+    const key = `${path}\0${authToken}`
+    const entry = held.get(key) ?? {
+      image: shallowReactive<WorkspaceImage>({ isLoading: true }),
+      request: new AbortController(),
+      users: 0,
+    }
+    if (!held.has(key)) void load(path, entry.image, entry.request.signal)
+    held.set(key, entry)
+    entry.users++
+
+    function release(): void {
+      entry.users--
+      // The same update may mount the image again elsewhere in its block.
+      void nextTick(() => {
+        if (entry.users > 0) return
+        entry.request.abort()
+        held.delete(key)
+        closeIfEnlarged(entry.image)
+      })
+    }
+    return { image: entry.image, release }
+  }
+
+  function markBroken(image: WorkspaceImage): void {
+    image.src = undefined
+    closeIfEnlarged(image)
+  }
+
+  return { acquire, markBroken, enlarged }
+}
