@@ -5,6 +5,9 @@ import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { isDirectCli } from './account-state'
 import { useLedger } from './ledger/use-ledger'
+import { useNetting } from './netting/use-netting'
+import { usePerformance } from './performance/use-performance'
+import { useSelfTrades } from './self-trade/use-self-trades'
 import { POLL_MS, useAccountList } from './use-account-list'
 
 export const ACCOUNT_TABS = [
@@ -23,6 +26,11 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
   const { selectedAccount, selectedAccountId } = list
   const activeTab = ref<AccountTab>('account')
   const { ledger, load: loadLedger, clear: clearLedger } = useLedger()
+  const isOpen = (tab: AccountTab) =>
+    activeTab.value === tab && selectedAccount.value !== undefined && !isDirectCli(selectedAccount.value)
+  const netting = useNetting(selectedAccountId, () => isOpen('netting') && void loadActiveTab())
+  const selfTrades = useSelfTrades(selectedAccountId)
+  const performance = usePerformance(selectedAccountId, () => isOpen('performance'))
   const latestLoad = useLatest()
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
@@ -30,6 +38,7 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
   function clearTabData(): void {
     latestLoad.abort()
     clearLedger()
+    for (const tab of [netting, selfTrades, performance]) tab.clear()
   }
   watch(selectedAccountId, clearTabData, { flush: 'sync' })
 
@@ -43,6 +52,7 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
       return selectedAccountId.value !== account.realAccountId || (await refreshCliView()) !== false
     }
     if (activeTab.value === 'account') await loadLedger(account.realAccountId)
+    else await { netting, selfTrade: selfTrades, performance }[activeTab.value].load()
     return true
   }
 
@@ -82,10 +92,9 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
 
   const ledgerPoller = usePoller(
     async () => {
-      const account = selectedAccount.value
-      if (!account || isDirectCli(account) || activeTab.value !== 'account') return
+      if (!isOpen('account')) return
       // The next poll retries.
-      await loadLedger(account.realAccountId, POLL_LIMIT).catch(() => undefined)
+      await loadLedger(selectedAccountId.value!, POLL_LIMIT).catch(() => undefined)
     },
     POLL_MS,
     { pauseWhileHidden: true },
@@ -94,12 +103,16 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
   function startPolling(): void {
     list.startPolling()
     ledgerPoller.start()
+    performance.startPolling()
   }
 
   return {
     ...list,
     activeTab,
     ledger,
+    netting,
+    selfTrades,
+    performance,
     clearTabData,
     loadActiveTab,
     readAccounts,

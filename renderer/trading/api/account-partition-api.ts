@@ -70,6 +70,6 @@ export const accountPartitionApi = {
   /** Acknowledging an issue uses the verify endpoint. */
   acknowledgeIssue: verifyIssue,
 
-  resolveIssue: (realAccountId: number, issueId: number, handler: string, note: string) =>
+  resolveIssue: (realAccountId: number, issueId: number, handler: string, note?: string) =>
     httpPost(`${issueOf(realAccountId, issueId)}/resolve`, { handler, note }, { showLoading: '关闭异常中…' }),
 }

@@ -4,12 +4,13 @@ import type {
   NettingCalculation,
   NettingHistory,
   NettingHistoryDetail,
+  NettingParticipant,
   NettingSummary,
   PartitionOverview,
   PartitionProduct,
   ProductOverview,
 } from './accounting-records'
-import { isRecord, numberOf, recordOf, textOf, unwrapItems, withLists, withTexts } from './fields'
+import { isRecord, numberOf, reader, recordOf, textOf, unwrapItems, withLists, withTexts } from './fields'
 
 // Normalise the accounting views: every list is a list of records and every nested record exists.
 
@@ -32,8 +33,14 @@ export function readBrokerReconciliation(data: unknown): BrokerReconciliation {
 
 const textList = (value: unknown) => (Array.isArray(value) ? value.map(textOf).filter(Boolean) : [])
 
+const readBatchFields = reader<NettingHistory>({
+  texts: 'symbol exchange varietyName nettingTime resultStatus resultLabel unitDisplay',
+})
+const readParticipant = reader<NettingParticipant>({ texts: 'assetUnitName assetUnitCode symbol' })
+const readCalculation = reader<NettingCalculation>({ texts: 'targetVersion targetTime brokerSnapshotTime' })
+
 function readNettingHistory(data: unknown): NettingHistory {
-  const batch = recordOf<NettingHistory>(data)
+  const batch = readBatchFields(data)
   return {
     ...batch,
     participatingStrategies: unwrapItems(batch.participatingStrategies ?? batch.participants),
@@ -56,8 +63,8 @@ export function readNettingHistoryDetail(data: unknown): NettingHistoryDetail {
   const { history, participants, calculationProcess, availableActions } = recordOf(data)
   return {
     history: isRecord(history) ? readNettingHistory(history) : undefined,
-    participants: unwrapItems(participants),
-    calculationProcess: withLists<NettingCalculation>(calculationProcess, 'targetTerms'),
+    participants: unwrapItems(participants).map(readParticipant),
+    calculationProcess: readCalculation(withLists<NettingCalculation>(calculationProcess, 'targetTerms')),
     availableActions: recordOf(availableActions),
   }
 }

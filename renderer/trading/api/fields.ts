@@ -35,3 +35,39 @@ export function withTexts<Shape = Fields>(value: unknown, ...names: (keyof Shape
   const record = recordOf(value)
   return { ...record, ...Object.fromEntries(names.map((name) => [name, textOf(record[name])])) } as Shape
 }
+
+/**
+ * Makes a reader that converts the listed fields and passes all others on. "a|b" stores b as a when a is absent. A
+ * field that was not sent stays unset, so that the record can be laid over an older one.
+ */
+export function reader<Shape>({ texts = '', numbers = '' }) {
+  const parse = (list: string, convert: (value: unknown) => unknown) =>
+    (list.match(/\S+/g) ?? []).map((entry) => ({ names: entry.split('|') as [string, ...string[]], convert }))
+  const rules = [...parse(texts, textOf), ...parse(numbers, numberOf)]
+
+  return (value: unknown): Shape => {
+    const record = { ...recordOf(value) }
+    for (const { names, convert } of rules) {
+      const present = names.find((name) => record[name] != null)
+      if (present) record[names[0]] = convert(record[present])
+      else if (names[0] in record) record[names[0]] = undefined
+    }
+    return record as Shape
+  }
+}
+
+export interface ListPage<Row> {
+  rows: Row[]
+  total: number
+  /** At least 1. */
+  pageCount: number
+}
+
+/** One page of a list. Without `totalPages` the count follows from `pageSize`, or is 1 when that is not given. */
+export function readListPage<Row>(data: unknown, readRow: (row: Fields) => Row, pageSize = Infinity): ListPage<Row> {
+  const rows = unwrapItems(data).map(readRow)
+  const top = recordOf(data)
+  const count = (name: string) => numberOf(recordOf(top.pagination)[name]) ?? numberOf(top[name])
+  const total = count('total') ?? rows.length
+  return { rows, total, pageCount: Math.max(1, count('totalPages') ?? Math.ceil(total / pageSize)) }
+}

@@ -7,3 +7,13 @@ export function reportFailure(error: unknown, fallback: string): string {
   toast.error(message)
   return message
 }
+
+/** Resolves to the outcome of a load, or to false after reporting its failure. */
+export async function reported(load: Promise<boolean>, fallback: string): Promise<boolean> {
+  try {
+    return await load
+  } catch (error) {
+    reportFailure(error, fallback)
+    return false
+  }
+}

@@ -1,26 +1,6 @@
-import { isRecord, numberOf, recordOf, textOf, unwrapItems, type Fields } from '../fields'
+import { isRecord, numberOf, reader, recordOf, textOf, unwrapItems, type Fields } from '../fields'
 import type * as Activity from './activity-records'
 import type * as Unit from './records'
-
-/**
- * Makes a reader that converts the listed fields and passes all others on. "a|b" stores b as a when a is absent. A
- * field that was not sent stays unset, so that the record can be laid over an older one.
- */
-function reader<Shape>({ texts = '', numbers = '' }) {
-  const parse = (list: string, convert: (value: unknown) => unknown) =>
-    (list.match(/\S+/g) ?? []).map((entry) => ({ names: entry.split('|') as [string, ...string[]], convert }))
-  const rules = [...parse(texts, textOf), ...parse(numbers, numberOf)]
-
-  return (value: unknown): Shape => {
-    const record = { ...recordOf(value) }
-    for (const { names, convert } of rules) {
-      const present = names.find((name) => record[name] != null)
-      if (present) record[names[0]] = convert(record[present])
-      else if (names[0] in record) record[names[0]] = undefined
-    }
-    return record as Shape
-  }
-}
 
 const CONTRACT = 'symbol exchange varietyName'
 
@@ -146,7 +126,7 @@ export const ACTIVITY_READERS: {
   [Kind in keyof Activity.ActivityRows]: (row: unknown) => Activity.ActivityRows[Kind]
 } = {
   orders: reader({
-    texts: `${CONTRACT} id brokerOrderId|orderId side offset status|statusText statusCode orderStatus priceType
+    texts: `${CONTRACT} id brokerOrderId|orderId side offset status statusText statusCode orderStatus priceType
         detailStatus|detailStatusText createdAt`,
     numbers: `limitPrice quantity|orderQuantity|totalQuantity filledQuantity|tradedQuantity|completedQuantity
         cancelledQuantity|canceledQuantity activeQuantity`,
@@ -157,7 +137,7 @@ export const ACTIVITY_READERS: {
   }),
   signals: reader({
     texts: `${CONTRACT} signalId|groupSignalId legId createdAt instructionText side offset orderMethod
-        statusText|displayStatus|status failureReason`,
+        statusText|displayStatus status failureReason`,
     numbers: `targetPositionChange requestedQuantity completedQuantity internalMatchedQuantity externalFilledQuantity
         remainingQuantity`,
   }),

@@ -1,0 +1,70 @@
+import { ref, shallowRef } from 'vue'
+import { getUserId } from '@/renderer/shell/auth/session'
+import { accountPartitionApi as api } from '@/renderer/trading/api/account-partition-api'
+import type { NettingHistory, NettingHistoryDetail } from '@/renderer/trading/api/accounting-records'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { useLatest } from '@/renderer/utils/use-latest'
+import type { Netting } from './use-netting'
+
+const DECISIONS = {
+  repair: { send: api.repairNettingHistory, reason: '轧差汇总批量补差', done: '补差请求已提交', failed: '补差失败' },
+  ignore: { send: api.ignoreNettingHistory, reason: '本次轧差不再处理', done: '该批次已忽略', failed: '忽略失败' },
+}
+
+export type NettingDecision = keyof typeof DECISIONS
+
+export interface OpenBatch {
+  mode: 'view' | 'process'
+  batch: NettingHistory
+  detail: NettingHistoryDetail
+}
+
+/** The detail of one netting batch of one account, and the decision on it. */
+export function useNettingDetail(accountId: number, decisionIds: Netting['decisionIds'], onDecided: () => unknown) {
+  const opened = shallowRef<OpenBatch>()
+  const decisionInFlight = ref<NettingDecision>()
+  const latest = useLatest()
+
+  async function openNettingDetail(row: NettingHistory, mode: OpenBatch['mode']): Promise<void> {
+    if (!row.historyId) return
+    try {
+      const response = await latest(async (signal) =>
+        assertEnvelopeOk(await api.getNettingHistoryDetail(accountId, row.historyId, { signal }), '加载轧差明细失败'),
+      )
+      if (!response) return
+      const detail = response.data ?? {}
+      const batch = { ...(detail.history ?? row), historyId: detail.history?.historyId ?? row.historyId }
+      opened.value = { mode, batch, detail }
+    } catch (error) {
+      reportFailure(error, '加载轧差明细失败')
+    }
+  }
+
+  async function decideNetting(action: NettingDecision): Promise<void> {
+    if (!opened.value || decisionInFlight.value) return
+    const { historyId } = opened.value.batch
+    const { send, reason, done, failed } = DECISIONS[action]
+    decisionInFlight.value = action
+    try {
+      const response = await decisionIds[action].send([accountId, historyId], (requestId) =>
+        send(accountId, historyId, requestId, getUserId(), reason),
+      )
+      assertEnvelopeOk(response, failed)
+      opened.value = undefined
+      toast.success(done)
+      onDecided()
+    } catch (error) {
+      reportFailure(error, failed)
+    } finally {
+      decisionInFlight.value = undefined
+    }
+  }
+
+  function close(): void {
+    if (!decisionInFlight.value) opened.value = undefined
+  }
+
+  return { opened, decisionInFlight, openNettingDetail, decideNetting, close }
+}

@@ -1,0 +1,126 @@
+import { reactive, ref, watch, type Ref } from 'vue'
+import type { RequestOptions } from '@/renderer/shell/http'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import type { CurvePeriod } from '@/renderer/trading/api/live-trading/records'
+import { performanceReviewApi as api } from '@/renderer/trading/api/performance/performance-review-api'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
+import { isTradingSession } from '@/renderer/trading/shared/trading-session'
+import { useLatest } from '@/renderer/utils/use-latest'
+import { usePoller } from '@/renderer/utils/use-poller'
+import { POLL_MS } from '../use-account-list'
+import { withFreshMetrics, withFreshUnits } from './merge-metrics'
+
+export type PerformanceView = 'overview' | 'stages' | 'charts' | 'trades'
+export type Performance = ReturnType<typeof usePerformance>
+
+/** The performance tab's data. The sub-tab, the period and the search texts survive a change of account. */
+export function usePerformance(accountId: Ref<number | null>, isOpen: () => boolean) {
+  const subTab = ref<PerformanceView>('overview')
+  const period = ref<CurvePeriod>('1D')
+  const isPeriodChanging = ref(false)
+  const tradeKeyword = ref('')
+  const unitList = reactive({ keyword: '', page: 1 })
+
+  const requestCharts = (options: RequestOptions) =>
+    api.getChartAnalysis(accountId.value!, undefined, 'CONTRACT', options)
+  const requestStages = (options: RequestOptions) => api.getStageSummary(accountId.value!, undefined, options)
+
+  const overview = useRecord((options) => api.getOverview(accountId.value!, options, period.value), '加载绩效失败')
+  const charts = useRecord(requestCharts, '加载图表失败')
+  const stages = useRecord(requestStages, '加载阶段失败')
+  const trades = usePagedRecord((page, options) => {
+    const keyword = tradeKeyword.value.trim() || undefined
+    return api.getTradeReviews(accountId.value!, { keyword, status: 'ALL', page, pageSize: PAGE_SIZE }, options)
+  }, '加载复盘失败')
+  watch(tradeKeyword, trades.abort, { flush: 'sync' })
+
+  async function loadPerformance(): Promise<void> {
+    if (!overview.data.value && !(await overview.load())) return
+    if (subTab.value === 'overview' && !charts.data.value) await charts.load('加载贡献数据失败')
+    else if (subTab.value === 'charts') await Promise.all([charts.load(), stages.load()])
+    else if (subTab.value === 'trades') await trades.load()
+  }
+
+  async function changePerformancePeriod(chosen: CurvePeriod): Promise<void> {
+    if (chosen === period.value || isPeriodChanging.value) return
+    const before = period.value
+    period.value = chosen
+    isPeriodChanging.value = true
+    try {
+      await overview.load('切换绩效周期失败')
+    } catch (error) {
+      period.value = before
+      reportFailure(error, '切换绩效周期失败')
+    } finally {
+      isPeriodChanging.value = false
+    }
+  }
+
+  const latestPoll = useLatest()
+
+  /** The curve is never polled: it may hold thousands of points. */
+  async function pollFigures(signal: AbortSignal): Promise<void> {
+    const polled = subTab.value
+    const options = { signal, ...POLL_LIMIT }
+    const isCurrent = () => !signal.aborted && isOpen() && subTab.value === polled
+    const requestMetrics = () => api.getRealtimeMetrics(accountId.value!, options)
+
+    if (polled === 'charts') {
+      const [analysis, summary] = await Promise.all([requestCharts(options), requestStages(options)])
+      if (!isCurrent()) return
+      charts.data.value = assertEnvelopeOk(analysis, '刷新贡献数据失败').data
+      stages.data.value = assertEnvelopeOk(summary, '刷新阶段总结失败').data
+    } else if (polled === 'stages') {
+      const fresh = assertEnvelopeOk(await requestMetrics(), '刷新资金单元绩效失败').data!
+      if (isCurrent()) overview.data.value &&= withFreshUnits(overview.data.value, fresh)
+    } else {
+      const [metrics, analysis] = await Promise.all([requestMetrics(), requestCharts(options)])
+      if (signal.aborted) return
+      const fresh = assertEnvelopeOk(metrics, '刷新绩效失败').data!
+      charts.data.value = assertEnvelopeOk(analysis, '刷新贡献数据失败').data
+      overview.data.value &&= withFreshMetrics(overview.data.value, fresh)
+    }
+  }
+
+  const figuresPoller = usePoller(
+    async () => {
+      if (!isOpen() || subTab.value === 'trades' || !isTradingSession(new Date())) return
+      // The next poll retries.
+      await latestPoll(pollFigures).catch(() => undefined)
+    },
+    POLL_MS,
+    { pauseWhileHidden: true },
+  )
+  const tradesPoller = usePoller(() => isOpen() && subTab.value === 'trades' && trades.poll(), POLL_MS, {
+    pauseWhileHidden: true,
+  })
+
+  function startPolling(): void {
+    figuresPoller.start()
+    tradesPoller.start()
+  }
+
+  function clear(): void {
+    latestPoll.abort()
+    for (const record of [overview, charts, stages, trades]) record.clear()
+  }
+
+  return {
+    subTab,
+    period,
+    isPeriodChanging,
+    tradeKeyword,
+    unitList,
+    overview: overview.data,
+    charts: charts.data,
+    stages: stages.data,
+    trades,
+    load: loadPerformance,
+    changePerformancePeriod,
+    startPolling,
+    clear,
+  }
+}

@@ -1,0 +1,64 @@
+import { ref } from 'vue'
+import { getUserId } from '@/renderer/shell/auth/session'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import type { RiskRule } from '@/renderer/trading/api/risk/records'
+import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
+import { useRecord } from '@/renderer/trading/shared/records/use-record'
+import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
+import { toast } from '@/renderer/ui/overlays/toast'
+import {
+  builtInRulesOf,
+  editableRules,
+  FREQUENCY_RULE_KEYS,
+  shownValue,
+  storedValue,
+  type EditableRule,
+} from './catalogue'
+
+export type GlobalRules = ReturnType<typeof useGlobalRules>
+
+/** The dialog of the rules that hold for all accounts. It opens once they are read. */
+export function useGlobalRules() {
+  const stored = useRecord(riskAlertsApi.listGlobalRules, '加载全局规则失败')
+  const isOpen = ref(false)
+  const frequencyRules = ref<EditableRule[]>([])
+  const builtInRules = ref<RiskRule[]>([])
+
+  async function open(): Promise<void> {
+    if (!(await reported(stored.load(), '加载全局规则失败'))) return
+    const { rules, builtInRules: builtIn } = stored.data.value!
+    frequencyRules.value = editableRules(rules, FREQUENCY_RULE_KEYS)
+    builtInRules.value = builtInRulesOf([...builtIn, ...rules])
+    isOpen.value = true
+  }
+
+  async function save(rule: EditableRule): Promise<boolean> {
+    // Escape takes the focus from a half-typed field, which the browser reports as a commit.
+    if (!isOpen.value) return false
+    const value = storedValue(rule)
+    if (value === undefined) {
+      // Stored as 0, an empty field would block the orders of every account.
+      toast.warning('请输入有效数值')
+      rule.text = shownValue(rule)
+      return false
+    }
+    try {
+      assertEnvelopeOk(await riskAlertsApi.updateGlobalRule(rule.ruleKey, value, rule.enabled, getUserId()), '保存失败')
+      const isUntouched = storedValue(rule) === value
+      rule.ruleValue = value
+      if (isUntouched) rule.text = shownValue(rule)
+      toast.success('全局规则已保存')
+      return true
+    } catch (error) {
+      reportFailure(error, '保存全局规则失败')
+      return false
+    }
+  }
+
+  async function toggle(rule: EditableRule): Promise<void> {
+    rule.enabled = !rule.enabled
+    if (!(await save(rule))) rule.enabled = !rule.enabled
+  }
+
+  return { isOpen, frequencyRules, builtInRules, open, close: () => (isOpen.value = false), save, toggle }
+}

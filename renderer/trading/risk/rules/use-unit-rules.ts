@@ -1,0 +1,91 @@
+import { reactive, ref, shallowRef } from 'vue'
+import { getUserId } from '@/renderer/shell/auth/session'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
+import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
+import { useBusy } from '@/renderer/trading/shared/records/use-busy'
+import { useRecord } from '@/renderer/trading/shared/records/use-record'
+import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { describeRule, editableRules, storedValue, UNIT_RULE_KEYS, type EditableRule } from './catalogue'
+
+function unitOption(row: RiskConfiguration) {
+  const id = row.assetUnitId ?? row.objectId ?? row.scopeId ?? 0
+  const name = row.assetUnitName || row.strategyName || row.objectName || row.objectCode || `资金单元 ${id}`
+  return { id, name: row.accountCode ? `${name} · 期货账号 ${row.accountCode}` : name }
+}
+
+export type UnitRules = ReturnType<typeof useUnitRules>
+
+/** The dialog of each capital unit's limits. It reads them again after every attempt to save one. */
+export function useUnitRules() {
+  const units = shallowRef<ReturnType<typeof unitOption>[]>([])
+  /** Undefined while the dialog is closed. */
+  const unitId = ref<number>()
+  const rules = ref<EditableRule[]>([])
+  const savingKeys = reactive(new Set<string>())
+  const [isLoading, whileLoading] = useBusy()
+
+  const candidates = useRecord(
+    (options) => riskAlertsApi.listConfigurations(1, 200, '', options, 'ASSET_UNIT'),
+    '加载资金单元失败',
+  )
+  const stored = useRecord((options) => riskAlertsApi.getAssetUnitRules(unitId.value!, options), '加载资金单元规则失败')
+
+  async function load(): Promise<void> {
+    try {
+      if (await whileLoading(stored.load)) rules.value = editableRules(stored.data.value!, UNIT_RULE_KEYS)
+    } catch (error) {
+      rules.value = []
+      reportFailure(error, '加载资金单元规则失败')
+    }
+  }
+
+  async function choose(id: number): Promise<void> {
+    if (id === unitId.value) return
+    unitId.value = id
+    await load()
+  }
+
+  async function open(): Promise<void> {
+    if (!(await reported(candidates.load(), '加载资金单元失败'))) return
+    units.value = candidates.data.value!.rows.map(unitOption).filter(({ id }) => id > 0)
+    if (units.value[0]) await choose(units.value[0].id)
+    else toast.warning('暂无可配置的资金单元')
+  }
+
+  async function save(rule: EditableRule): Promise<void> {
+    if (unitId.value === undefined) return
+    const value = storedValue(rule) ?? 0
+    const isRatio = rule.unit === 'RATIO'
+    if (value <= 0 || !Number.isFinite(value) || (isRatio && value > 1)) {
+      toast.warning(isRatio ? '请输入大于 0 且不超过 100 的百分比' : '请输入大于 0 的有效数值')
+      return load()
+    }
+    savingKeys.add(rule.ruleKey)
+    try {
+      const request = riskAlertsApi.updateAssetUnitRule(unitId.value, rule.ruleKey, value, rule.enabled, getUserId())
+      assertEnvelopeOk(await request, '保存失败')
+      toast.success(`${describeRule(rule).label}已保存`)
+    } catch (error) {
+      reportFailure(error, '保存资金单元规则失败')
+    }
+    await load()
+    savingKeys.delete(rule.ruleKey)
+  }
+
+  async function toggle(rule: EditableRule): Promise<void> {
+    if (savingKeys.size) return
+    rule.enabled = !rule.enabled
+    await save(rule)
+  }
+
+  function close(): void {
+    if (savingKeys.size) return
+    stored.clear()
+    unitId.value = undefined
+    rules.value = []
+  }
+
+  return { units, unitId, rules, savingKeys, isLoading, open, choose, save, toggle, close }
+}

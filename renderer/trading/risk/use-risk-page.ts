@@ -1,0 +1,114 @@
+import { computed, reactive, ref } from 'vue'
+import { getUserId } from '@/renderer/shell/auth/session'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
+import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
+import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
+import { useBusy } from '@/renderer/trading/shared/records/use-busy'
+import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
+import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
+import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { configurationKey, emergencySentence, isAccountScope, scopeIdOf } from './risk-texts'
+
+/** The counters, thresholds and events of all accounts, and the emergency stop. Nothing here polls. */
+export function useRiskPage() {
+  const overview = useRecord((options) => riskAlertsApi.getAggregateOverview(undefined, options), '概览失败')
+  const configurations = usePagedRecord(
+    (page, options) => riskAlertsApi.listConfigurations(page, PAGE_SIZE, '', options, 'REAL_ACCOUNT'),
+    '配置失败',
+  )
+  const events = usePagedRecord(
+    (page, options) => riskAlertsApi.listAggregateEvents({ page, pageSize: PAGE_SIZE }, options),
+    '事件失败',
+  )
+  const [isLoading, whileLoading] = useBusy()
+
+  /** After a failed read the counters stay on screen, but the emergency stop must not rely on them. */
+  const isOverviewOutdated = ref(false)
+  const currentOverview = computed(() => (isOverviewOutdated.value ? undefined : overview.data.value))
+
+  async function loadOverview(): Promise<boolean> {
+    try {
+      if (!(await overview.load())) return false
+      isOverviewOutdated.value = false
+      return true
+    } catch (error) {
+      isOverviewOutdated.value = true
+      throw error
+    }
+  }
+
+  /** Each read applies by itself; only the first failure is reported. */
+  async function loadAll(...reads: Promise<boolean>[]): Promise<boolean> {
+    const all = Promise.all(reads).then((applied) => applied.every(Boolean))
+    return reported(all, '加载跨账号风控数据失败')
+  }
+
+  const load = () => whileLoading(() => loadAll(loadOverview(), configurations.load(), events.load()))
+
+  async function refresh(): Promise<void> {
+    if (await load()) toast.success('风控数据已刷新')
+  }
+
+  const toggling = reactive(new Set<string>())
+
+  async function toggle(row: RiskConfiguration): Promise<void> {
+    const key = configurationKey(row)
+    if (toggling.has(key)) return
+    toggling.add(key)
+    const configurationEnabled = !row.configurationEnabled
+    const send = isAccountScope(row)
+      ? riskAlertsApi.setAccountConfigurationStatus
+      : riskAlertsApi.setConfigurationStatus
+    try {
+      assertEnvelopeOk(await send(scopeIdOf(row), configurationEnabled, getUserId()), '更新配置状态失败')
+      const list = configurations.data.value!
+      const rows = list.rows.map((each) => (configurationKey(each) === key ? { ...each, configurationEnabled } : each))
+      configurations.data.value = { ...list, rows }
+      toast.success(configurationEnabled ? '风控配置已启用' : '风控配置已停用')
+      await loadOverview()
+    } catch (error) {
+      reportFailure(error, '更新风控配置状态失败')
+    } finally {
+      toggling.delete(key)
+    }
+  }
+
+  const isAskingToStop = ref(false)
+  const isStopping = ref(false)
+
+  async function stopAll(): Promise<void> {
+    if (isStopping.value) return
+    isStopping.value = true
+    try {
+      assertEnvelopeOk(await liveTradingApi.stopAllAccounts(getUserId()), '停止失败')
+      toast.success('全部策略停止任务已提交')
+      isAskingToStop.value = false
+      void loadAll(loadOverview())
+    } catch (error) {
+      reportFailure(error, '停止全部策略失败')
+    } finally {
+      isStopping.value = false
+    }
+  }
+
+  return {
+    overview: overview.data,
+    configurations,
+    events,
+    isLoading,
+    load,
+    refresh,
+    reloadThresholds: () => loadAll(loadOverview(), configurations.load()),
+    turnConfigurations: (page: number) => reported(configurations.load(page), '加载风控配置失败'),
+    turnEvents: (page: number) => reported(events.load(page), '加载风控事件失败'),
+    toggling,
+    toggle,
+    runningCount: computed(() => currentOverview.value?.runningStrategyCount),
+    stopSentence: computed(() => emergencySentence(currentOverview.value, configurations.rows.value)),
+    isAskingToStop,
+    isStopping,
+    stopAll,
+  }
+}

@@ -1,0 +1,54 @@
+import { reactive, ref } from 'vue'
+import { getUserId } from '@/renderer/shell/auth/session'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
+import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { configurationKey, isAccountScope, scopeIdOf } from './risk-texts'
+import { exact, fieldText } from './scaling'
+
+const isPercent = (text: string) => Number(text) > 0 && Number(text) <= 100
+const toRatio = (text: string) => exact(Number(text) / 100)
+
+/** The thresholds of one scope, as percent texts. The near-threshold ratio has no field and is sent back as it came. */
+export function useThresholdForm(row: RiskConfiguration, onSaved: () => void) {
+  const stored = {
+    scopeKey: configurationKey(row),
+    loss: fieldText((row.dailyLossLimit ?? 0.03) * 100),
+    margin: fieldText((row.marginRatioLimit ?? 0.6) * 100),
+    enabled: Boolean(row.configurationEnabled),
+  }
+  const form = reactive({ ...stored })
+  const isSaving = ref(false)
+
+  /** A new configuration offers one scope: its own. */
+  const chooseScope = () => Object.assign(form, stored, { enabled: true })
+
+  function problem(): string | undefined {
+    if (!Number.isFinite(scopeIdOf(row))) return '请选择适用范围'
+    if (!isPercent(form.loss)) return '单日止损线必须大于 0 且不超过 100%'
+    return isPercent(form.margin) ? undefined : '保证金占比上限必须大于 0 且不超过 100%'
+  }
+
+  async function save(): Promise<void> {
+    if (isSaving.value) return
+    const refusal = problem()
+    if (refusal) return void toast.warning(refusal)
+    const send = isAccountScope(row) ? riskAlertsApi.updateAccountThresholds : riskAlertsApi.updateThresholds
+    const near = Math.abs(row.nearThresholdRatio ?? 0.8)
+    isSaving.value = true
+    try {
+      const request = send(scopeIdOf(row), toRatio(form.loss), toRatio(form.margin), near, form.enabled, getUserId())
+      assertEnvelopeOk(await request, '保存失败')
+      toast.success(row.isNew ? '风控配置已新增' : '风控配置已保存')
+      onSaved()
+    } catch (error) {
+      reportFailure(error, '保存风控配置失败')
+    } finally {
+      isSaving.value = false
+    }
+  }
+
+  return { form, isSaving, chooseScope, save }
+}

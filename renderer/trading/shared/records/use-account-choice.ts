@@ -1,0 +1,24 @@
+import { computed, ref } from 'vue'
+import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
+import { useRecord } from './use-record'
+
+/** The account selector of a page that shows one futures account. */
+export function useAccountChoice(fallback: string) {
+  const accounts = useRecord(accountOverviewApi.getOverview, fallback)
+  const accountId = ref<number>()
+  const options = computed(() =>
+    (accounts.data.value ?? []).map(({ realAccountId, accountName, accountCode }) => ({
+      id: realAccountId,
+      name: `${accountName || '期货账号'} · ${accountCode}`,
+    })),
+  )
+
+  /** Selects the first account when the selected one is gone. Resolves to false when the response was stale. */
+  async function load(): Promise<boolean> {
+    if (!(await accounts.load())) return false
+    if (!options.value.some(({ id }) => id === accountId.value)) accountId.value = options.value[0]?.id
+    return true
+  }
+
+  return { accountId, options, load }
+}

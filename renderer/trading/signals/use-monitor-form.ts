@@ -1,0 +1,119 @@
+import { computed, reactive, ref } from 'vue'
+import { getUserId } from '@/renderer/shell/auth/session'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { numberOf, textOf } from '@/renderer/trading/api/fields'
+import type { MonitorItem } from '@/renderer/trading/api/signals/records'
+import { signalMonitorApi } from '@/renderer/trading/api/signals/signal-monitor-api'
+import { useBusy } from '@/renderer/trading/shared/records/use-busy'
+import { useRecord } from '@/renderer/trading/shared/records/use-record'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { LOT_TOLERANCE, upper } from '@/renderer/trading/shared/sheets/formats'
+import { toast } from '@/renderer/ui/overlays/toast'
+
+const keyOf = ({ symbol, exchange }: MonitorItem) => `${upper(symbol)}|${upper(exchange)}`
+
+function differenceTip(difference: number) {
+  if (Math.abs(difference) < LOT_TOLERANCE) {
+    return { isAligned: true, title: '目标与实际持仓已一致', text: '无需生成新的待执行信号' }
+  }
+  return {
+    isAligned: false,
+    title: `差值 ${Math.abs(difference)} 手`,
+    text: `添加后将进入「待执行」队列，需在信号监控确认${difference > 0 ? '增仓' : '减仓'}。`,
+  }
+}
+
+export type MonitorForm = ReturnType<typeof useMonitorForm>
+
+/** The dialog that adds a contract with a target position to a capital unit. */
+export function useMonitorForm(onAdded: () => unknown) {
+  /** The unit for which the dialog is open. */
+  const unitId = ref<number>()
+  const isSaving = ref(false)
+  const [isLoading, whileLoading] = useBusy()
+  const form = reactive({
+    source: 'known' as 'known' | 'manual',
+    knownKey: '',
+    symbol: '',
+    exchange: '',
+    direction: 'LONG' as 'LONG' | 'SHORT',
+    target: '0',
+  })
+
+  const stored = useRecord((options) => signalMonitorApi.listMonitorItems(unitId.value!, options), '加载监控项失败')
+  const items = computed(() => stored.data.value ?? [])
+  const knownContracts = computed(() =>
+    items.value
+      .filter((item) => item.symbol && item === items.value.find((other) => keyOf(other) === keyOf(item)))
+      .map((item) => ({ ...item, key: keyOf(item), symbol: upper(item.symbol), exchange: upper(item.exchange) })),
+  )
+  const known = computed(() =>
+    form.source === 'known' ? knownContracts.value.find(({ key }) => key === form.knownKey) : undefined,
+  )
+  const contract = computed(() =>
+    form.source === 'known'
+      ? { symbol: known.value?.symbol ?? '', exchange: known.value?.exchange ?? '' }
+      : { symbol: upper(form.symbol.trim()), exchange: upper(form.exchange.trim()) },
+  )
+
+  const actualPosition = computed(() => {
+    const isHeld = (item: MonitorItem) =>
+      keyOf(item) === keyOf(contract.value) && upper(item.positionDirection) === form.direction
+    const item = items.value.find(isHeld) ?? known.value
+    return (form.direction === 'LONG' ? item?.actualLongQty : item?.actualShortQty) ?? item?.actualPosition ?? 0
+  })
+
+  function chooseContract(key: string): void {
+    form.knownKey = key
+    if (known.value) form.target = String(actualPosition.value + 1)
+  }
+
+  async function open(assetUnitId: number): Promise<void> {
+    unitId.value = assetUnitId
+    try {
+      if (!(await whileLoading(stored.load))) return
+    } catch (error) {
+      reportFailure(error, '加载监控项失败')
+    }
+    form.source = knownContracts.value.length ? 'known' : 'manual'
+    chooseContract(knownContracts.value[0]?.key ?? '')
+  }
+
+  function close(): void {
+    unitId.value = undefined
+    stored.clear()
+  }
+
+  async function submit(): Promise<void> {
+    const { symbol, exchange } = contract.value
+    const targetPosition = numberOf(form.target) ?? NaN
+    if (unitId.value === undefined || !symbol || isSaving.value) return
+    if (!Number.isSafeInteger(targetPosition) || targetPosition < 0) {
+      return void toast.warning('目标持仓必须是不小于 0 的整数')
+    }
+    isSaving.value = true
+    try {
+      const response = await signalMonitorApi.createMonitorItem({
+        assetUnitId: unitId.value,
+        symbol,
+        exchange: exchange || undefined,
+        positionDirection: form.direction,
+        targetPosition,
+        operator: getUserId(),
+        remark: '信号监控页面新增监控项',
+      })
+      toast.success(textOf(assertEnvelopeOk(response, '新增监控项失败').message) || '监控项已保存')
+      close()
+      Object.assign(form, { symbol: '', exchange: '', target: '0' })
+      onAdded()
+    } catch (error) {
+      reportFailure(error, '新增监控项失败')
+    } finally {
+      isSaving.value = false
+    }
+  }
+
+  const tip = computed(() => differenceTip(Number(form.target) - actualPosition.value))
+  const state = { unitId, form, isLoading, isSaving, knownContracts, known, contract, actualPosition, tip }
+  return { ...state, open, close, chooseContract, submit }
+}
