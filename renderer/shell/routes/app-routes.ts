@@ -5,7 +5,6 @@ type LazyPage = () => Promise<{ default: Component }>
 
 /** One component serves both routes. */
 const futuresPage: LazyPage = () => import('@/renderer/trading/futures/FutureAccountOrFirmofferListLayout.vue')
-const notBuilt: LazyPage = () => import('../NotBuiltPage.vue')
 
 const page = (name: string, title: string, component: LazyPage, requiresAuth = false): RouteRecordRaw => ({
   path: `/${name}`,
@@ -30,7 +29,7 @@ export const APP_ROUTES: RouteRecordRaw[] = [
     '账户分仓（新版）',
     () => import('@/renderer/trading/partition/AccountPartitionPage.vue'),
   ),
-  signedIn('live-trading', '策略运行', notBuilt),
+  signedIn('live-trading', '策略运行', () => import('@/renderer/trading/cockpit/LiveTradingPage.vue')),
   signedIn('signal-monitor', '信号监控（新版）', () => import('@/renderer/trading/signals/SignalMonitorPage.vue')),
   signedIn(
     'performance-review',

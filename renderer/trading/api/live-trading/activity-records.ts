@@ -73,6 +73,7 @@ export interface AssetUnitOrder extends Contract {
   side?: string
   offset?: string
   status?: string
+  statusText?: string
   statusCode?: string
   orderStatus?: string
   limitPrice?: number
@@ -115,6 +116,7 @@ export interface TradeSignal extends Contract {
   externalFilledQuantity?: number
   remainingQuantity?: number
   orderMethod?: string
+  status?: string
   statusText?: string
   failureReason?: string
 }

@@ -1,0 +1,30 @@
+import type { AssetUnit, CashAdjustmentType } from '@/renderer/trading/api/live-trading/records'
+import { formatMoney } from '@/renderer/ui/format'
+import type { CockpitAccountOption } from '../units/unit-join'
+
+export const CASH_WORDS: Record<CashAdjustmentType, string> = { DEPOSIT: '入金', WITHDRAW: '出金' }
+
+export interface CashTransfer {
+  direction: CashAdjustmentType
+  unit: AssetUnit
+  account?: CockpitAccountOption
+}
+
+/** Undefined when the backend gives no figure. */
+export function cashTransferLimit({ direction, unit, account }: CashTransfer): number | undefined {
+  const cash = direction === 'DEPOSIT' ? account?.availableCash : unit.availableCash
+  return cash === undefined ? undefined : Math.max(0, cash)
+}
+
+export const depositBlocked = ({ direction, account }: CashTransfer) =>
+  direction === 'DEPOSIT' && account?.connected === false
+
+export function checkCashTransfer(transfer: CashTransfer, text: string): { amount: number } | { warning: string } {
+  if (depositBlocked(transfer)) return { warning: '请先到账户管理连接期货账号，连接并同步柜台资金后再入金' }
+  const digits = text.replaceAll(',', '').trim()
+  const amount = /^\d+(\.\d{1,2})?$/.test(digits) ? Number(digits) : NaN
+  if (!Number.isFinite(amount) || amount <= 0) return { warning: '请输入正确的正数金额，最多保留两位小数' }
+  const limit = cashTransferLimit(transfer)
+  if (limit === undefined || amount <= limit) return { amount }
+  return { warning: `${CASH_WORDS[transfer.direction]}金额不能超过当前可用上限 ${formatMoney(limit)}` }
+}

@@ -1,0 +1,94 @@
+import { getUserId } from '@/renderer/shell/auth/session'
+import { codeOf, isEnvelope } from '@/renderer/trading/api/envelope'
+import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
+import type { CashAdjustmentType, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
+import { toast } from '@/renderer/ui/overlays/toast'
+import type { CockpitUnit } from '../units/unit-join'
+import { CASH_WORDS, checkCashTransfer } from './cash-transfer'
+import { useUnitDialog, type CommandNeeds } from './use-unit-dialog'
+
+const NO_STRATEGY = '当前资产单元未匹配到实盘策略 ID'
+
+export function useTradeMode(needs: CommandNeeds) {
+  const { units } = needs
+  const dialog = useUnitDialog(needs)
+
+  async function applyTradeMode({ productStrategyId }: CockpitUnit, mode: UnitTradeMode): Promise<void> {
+    if (!productStrategyId) return toast.warning(NO_STRATEGY)
+    const request = async () => {
+      const response = await liveTradingApi.setTradeMode(productStrategyId, mode, getUserId())
+      if (isEnvelope(response) && codeOf(response) === 0) units.showTradeMode(productStrategyId, mode)
+      return response
+    }
+    await dialog.send(request, { done: '下单模式已切换', failed: '下单模式切换失败' })
+  }
+
+  /** Only the switch to automatic orders asks first. */
+  async function changeTradeMode(unit: CockpitUnit, mode: UnitTradeMode): Promise<void> {
+    if (mode === unit.tradeMode) return
+    if (mode === 'auto_approved' && unit.productStrategyId) dialog.open(unit)
+    else await applyTradeMode(unit, mode)
+  }
+
+  async function confirmAutoMode(): Promise<void> {
+    if (!dialog.unit.value) return
+    const unit = units.findUnit(dialog.unit.value.assetUnitId)
+    if (unit) return applyTradeMode(unit, 'auto_approved')
+    toast.warning('当前资金单元已不存在，请刷新后重试')
+    dialog.close()
+  }
+
+  return { ...dialog, changeTradeMode, confirmAutoMode }
+}
+
+export function useCashTransfer(needs: CommandNeeds) {
+  const dialog = useUnitDialog(needs)
+
+  async function submitCashTransfer(direction: CashAdjustmentType, text: string): Promise<void> {
+    const unit = dialog.unit.value
+    if (!unit) return
+    const checked = checkCashTransfer({ direction, unit, account: needs.units.accountOf(unit) }, text)
+    if ('warning' in checked) return toast.warning(checked.warning)
+    const word = CASH_WORDS[direction]
+    const body = { adjustmentType: direction, ...checked, operator: getUserId(), reason: `实盘列表页面${word}` }
+    await dialog.send(() => liveTradingApi.transferCash(unit.assetUnitId, body), {
+      done: `${word}完成`,
+      failed: '资金调整失败',
+    })
+  }
+
+  return { ...dialog, submitCashTransfer }
+}
+
+export function useRename(needs: CommandNeeds) {
+  const dialog = useUnitDialog(needs)
+
+  async function submitRename(text: string): Promise<void> {
+    const [unit, assetUnitName] = [dialog.unit.value, text.trim()]
+    if (!unit) return
+    if (!assetUnitName) return toast.warning('请输入资金单元名称')
+    if (assetUnitName === unit.assetUnitName) return dialog.close()
+    const body = { assetUnitName, modifyUser: getUserId(), remark: '策略运行页面修改资金单元名称' }
+    await dialog.send(() => liveTradingApi.updateAssetUnit(unit.assetUnitId, body), {
+      done: '资金单元名称已修改',
+      failed: '资金单元名称修改失败',
+    })
+  }
+
+  return { ...dialog, submitRename }
+}
+
+export function useDeletion(needs: CommandNeeds) {
+  const dialog = useUnitDialog(needs)
+
+  async function confirmDelete(): Promise<void> {
+    const unit = dialog.unit.value
+    if (!unit) return
+    await dialog.send(() => liveTradingApi.deleteAssetUnit(unit.assetUnitId, getUserId(), '实盘列表页面用户删除'), {
+      done: '资产单元已删除',
+      failed: '删除资产单元失败',
+    })
+  }
+
+  return { ...dialog, confirmDelete }
+}

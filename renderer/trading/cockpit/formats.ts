@@ -1,0 +1,28 @@
+import { formatCliNumber, formatDateTimeText, formatSignedAmount, profitTone } from '@/renderer/ui/format'
+
+/** Quantities and contributions closer to zero than this count as zero. */
+export const TOLERANCE = 1e-9
+
+export const upper = (text?: string) => (text ?? '').toUpperCase()
+
+/** Revaluation leaves rounding dust, which must not show as a green "-0.00". */
+const toCents = (value?: number) => (value !== undefined && Math.abs(value) < 0.005 ? 0 : value)
+
+/** A gain or loss: +1,234.50 and its colour. */
+export const profitFigure = (value?: number) => ({
+  text: formatSignedAmount(toCents(value)),
+  tone: profitTone(toCents(value)),
+})
+
+/** Grouped, with at most four decimals. */
+export const formatPrice = (value?: number) => formatCliNumber(value, 4)
+
+export const formatLots = (value?: number) => (value === undefined ? '—' : `${formatPrice(value)} 手`)
+
+export const formatMinute = (time?: string) => formatDateTimeText(time).slice(0, 16)
+
+const SIDE_WORDS: Record<string, string> = { LONG: '多', BUY: '多', SHORT: '空', SELL: '空' }
+
+export const sideWord = (direction?: string) => SIDE_WORDS[upper(direction)] ?? ''
+
+export const isShort = ({ direction }: { direction?: string }) => upper(direction) === 'SHORT'

@@ -1,0 +1,130 @@
+import type { UnitPosition } from '@/renderer/trading/api/live-trading/activity-records'
+import type {
+  AssetUnitDashboard,
+  EquityCurvePoint,
+  LiveTradingQuote,
+} from '@/renderer/trading/api/live-trading/records'
+import { formatDateTime } from '@/renderer/ui/format'
+import { upper } from '../formats'
+import { rebuildContributions, sumOf } from './contributions'
+
+const symbolOf = ({ symbol = '' }: { symbol?: string }) => symbol.trim()
+
+export const quotedSymbols = (positions: readonly UnitPosition[]) =>
+  [...new Set(positions.map(symbolOf))].filter(Boolean)
+
+export const latestQuoteTime = (quotes: readonly LiveTradingQuote[]) =>
+  quotes.reduce((latest, { receivedAt }) => (receivedAt > latest ? receivedAt : latest), '') ||
+  formatDateTime(new Date())
+
+function revaluePosition(position: UnitPosition, price = 0): UnitPosition {
+  const { averageOpenPrice = 0, quantity = 0, contractMultiplier = 0, currentPrice = 0, positionPnl = 0 } = position
+  if (price <= 0 || averageOpenPrice <= 0 || quantity <= 0 || contractMultiplier <= 0) return position
+  const gainSince = (from: number) => (position.direction === 'SHORT' ? from - price : price - from)
+  const size = quantity * contractMultiplier
+  return {
+    ...position,
+    currentPrice: price,
+    priceChangeRate: gainSince(averageOpenPrice) / averageOpenPrice,
+    // Only the backend knows which lots count from the settlement price, so today's profit moves by the price step.
+    positionPnl: positionPnl + (currentPrice > 0 ? gainSince(currentPrice) * size : 0),
+    floatingPnl: gainSince(averageOpenPrice) * size,
+    marketValue: price * size,
+  }
+}
+
+export function revaluePositions(positions: readonly UnitPosition[], quotes: readonly LiveTradingQuote[]) {
+  const prices = new Map(quotes.map((quote) => [upper(quote.symbol), quote.last]))
+  return positions.map((position) => revaluePosition(position, prices.get(upper(symbolOf(position)))))
+}
+
+const shareOf = (part: number, whole = 0) => (whole > 0 ? part / whole : 0)
+const plus = (value: number | undefined, change: number) => (value === undefined ? undefined : value + change)
+
+/** Carries the change of today's position profit into the figures. `positions` must be all of the unit's. */
+export function revalueDashboard(
+  dashboard: AssetUnitDashboard,
+  positions: readonly UnitPosition[],
+  updatedAt: string,
+  unitCapital?: number,
+): AssetUnitDashboard {
+  const { assetUnit, accountMetrics: before, performance } = dashboard
+  const positionProfit = sumOf(positions, ({ positionPnl }) => positionPnl)
+  const change = positionProfit - (before.positionProfit ?? 0)
+  const equity = (before.equity ?? 0) + change
+  const todayProfit = positionProfit + (before.closeProfitToday ?? 0)
+  const marketValueOf = (side: string) =>
+    sumOf(positions, ({ direction, marketValue = 0 }) => (direction === side ? Math.abs(marketValue) : 0))
+  const [long, short] = [marketValueOf('LONG'), marketValueOf('SHORT')]
+
+  const returnChange = shareOf(change, assetUnit.performanceBaseEquity)
+  const netAssetValue = (before.netAssetValue ?? 0) + shareOf(change, assetUnit.allocatedCapital ?? unitCapital)
+  const navBefore =
+    assetUnit.performanceNetAssetValue ??
+    dashboard.performanceNetAssetValue ??
+    before.performanceNetAssetValue ??
+    before.netAssetValue ??
+    0
+  const nav = navBefore + returnChange || netAssetValue
+
+  const figures = {
+    equity,
+    todayProfit,
+    positionProfit,
+    availableCash: equity - (before.occupiedMargin ?? 0),
+    netAssetValue,
+    performanceNetAssetValue: nav,
+    longMarketValue: long,
+    shortMarketValue: short,
+    grossExposure: long + short,
+    netExposure: long - short,
+    netExposureRatio: shareOf(Math.abs(long - short), equity),
+    leverageRatio: shareOf(long + short, equity),
+  }
+  return {
+    ...dashboard,
+    assetUnit: { ...assetUnit, ...figures, updatedAt },
+    accountMetrics: { ...before, ...figures },
+    performance: {
+      ...performance,
+      cumulativeProfit: plus(performance.cumulativeProfit, change),
+      cumulativeReturn: plus(performance.cumulativeReturn, returnChange),
+      todayProfit,
+      latestNav: nav,
+    },
+    performanceNetAssetValue: nav,
+    ...rebuildContributions(positions, dashboard, updatedAt),
+    updatedAt,
+  }
+}
+
+/** The backend's points, followed by one point with the dashboard's live figures. */
+export function appendRealtimeCurvePoint(points: readonly EquityCurvePoint[], dashboard: AssetUnitDashboard) {
+  const { equity = 0, occupiedMargin = 0 } = dashboard.accountMetrics
+  const stored = points.filter(({ realtime }) => !realtime)
+  const ratio = shareOf(occupiedMargin, equity)
+  const live: EquityCurvePoint = {
+    ...stored.at(-1),
+    snapshotId: 'realtime',
+    snapshotTime: dashboard.updatedAt,
+    equity,
+    nav: dashboard.performanceNetAssetValue,
+    occupiedMargin,
+    marginRatio: ratio,
+    positionRatio: ratio,
+    realtime: true,
+  }
+  return [...stored, live]
+}
+
+/** The curve covers one period only, so it can deepen the backend's drawdown but never lessen it. */
+export function updateMaxDrawdown(dashboard: AssetUnitDashboard, points: readonly EquityCurvePoint[]) {
+  let peak = 0
+  let maxDrawdown = Math.min(0, dashboard.performance.maxDrawdown ?? 0)
+  for (const { nav = 0 } of points) {
+    if (nav <= 0) continue
+    peak = Math.max(peak, nav)
+    maxDrawdown = Math.min(maxDrawdown, nav / peak - 1)
+  }
+  return { ...dashboard, performance: { ...dashboard.performance, maxDrawdown } }
+}

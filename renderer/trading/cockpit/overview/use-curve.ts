@@ -1,0 +1,74 @@
+import { ref, shallowRef, watch, type Ref } from 'vue'
+import { codeOf, isEnvelope } from '@/renderer/trading/api/envelope'
+import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
+import type { AssetUnitDashboard, CurvePeriod, EquityCurvePoint } from '@/renderer/trading/api/live-trading/records'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { isTradingSession } from '@/renderer/trading/shared/trading-session'
+import { useLatest } from '@/renderer/utils/use-latest'
+import { appendRealtimeCurvePoint, updateMaxDrawdown } from './mark-to-market'
+
+/** The least time between two background loads, and between two live points. */
+const CURVE_GAP_MS = 60_000
+
+export interface ShownCurve {
+  /** The period of these points; another one may be loading. */
+  period: CurvePeriod
+  points: EquityCurvePoint[]
+}
+
+/** The selected unit's equity curve. */
+export function useCurve(unitId: Readonly<Ref<number | null>>) {
+  const period = ref<CurvePeriod>('1D')
+  const curve = shallowRef<ShownCurve>()
+  const latest = useLatest()
+  let loadedAt = 0
+  let livePointAt = 0
+
+  function clear(): void {
+    latest.abort()
+    curve.value = undefined
+    loadedAt = 0
+  }
+  watch(unitId, clear, { flush: 'sync' })
+
+  const isDueSince = (time: number) => isTradingSession(new Date()) && Date.now() - time >= CURVE_GAP_MS
+
+  /** A refusal leaves no curve; a failed request rejects. */
+  async function reloadCurve(silent = false): Promise<void> {
+    const [id, wanted] = [unitId.value, period.value]
+    if (id === null) return
+    const response = await (silent ? latest.refresh : latest)((signal) =>
+      liveTradingApi.getEquityCurve(id, { period: wanted }, { signal, ...(silent && POLL_LIMIT) }),
+    )
+    if (response === undefined) return
+    const points = isEnvelope(response) && codeOf(response) === 0 ? response.data?.points : undefined
+    curve.value = points && { period: wanted, points }
+    loadedAt = Date.now()
+    livePointAt = 0
+  }
+
+  async function changeCurvePeriod(wanted: CurvePeriod): Promise<void> {
+    if (wanted === period.value) return
+    period.value = wanted
+    try {
+      await reloadCurve()
+    } catch (error) {
+      // The old points must not stand under the new period's name.
+      clear()
+      reportFailure(error, '加载周期曲线失败')
+    }
+  }
+
+  /** Adds the live point when it is due, and returns the dashboard with the drawdown that follows from it. */
+  function extend(dashboard: AssetUnitDashboard): AssetUnitDashboard {
+    if (!curve.value || !isDueSince(livePointAt)) return dashboard
+    livePointAt = Date.now()
+    curve.value = { ...curve.value, points: appendRealtimeCurvePoint(curve.value.points, dashboard) }
+    return updateMaxDrawdown(dashboard, curve.value.points)
+  }
+
+  return { period, curve, isDue: () => !loadedAt || isDueSince(loadedAt), reloadCurve, changeCurvePeriod, extend }
+}
+
+export type Curve = ReturnType<typeof useCurve>

@@ -1,0 +1,56 @@
+import type { PositionComparison, UnitPosition } from '@/renderer/trading/api/live-trading/activity-records'
+import type { Contract } from '@/renderer/trading/api/live-trading/records'
+import { formatDateTimeText, formatMoney, formatPercent, profitTone } from '@/renderer/ui/format'
+import { listColumns, type Cell } from '../activity/list-columns'
+import { formatLots, formatMinute, formatPrice, isShort, profitFigure } from '../formats'
+import * as texts from './comparison-texts'
+
+const INLINE_NOTE_LENGTH = 15
+
+const contractCell = ({ symbol, varietyName }: Contract): Cell => ({ text: symbol || '—', small: varietyName })
+
+const sideCell =
+  (long: string, short: string) =>
+  (row: { direction?: string }): Cell =>
+    isShort(row) ? { text: short, tone: 'fall' } : { text: long, tone: 'rise' }
+
+export const POSITION_COLUMNS = listColumns<UnitPosition>(
+  ['合约', 136, contractCell],
+  ['买卖', 42, sideCell('买', '卖')],
+  ['买入时间', 126, (row) => formatMinute(row.openTime)],
+  ['开仓均价', 100, (row) => formatPrice(row.averageOpenPrice), 'right'],
+  ['上一结算价', 84, (row) => formatPrice(row.previousSettlementPrice), 'right'],
+  ['持仓数量', 70, (row) => formatLots(row.quantity), 'right'],
+  ['当前价格', 80, (row) => formatPrice(row.currentPrice), 'right'],
+  ['涨跌幅', 74, ({ priceChangeRate: rate }) => ({ text: formatPercent(rate), tone: profitTone(rate) }), 'right'],
+  ['浮动盈亏', 106, (row) => profitFigure(row.floatingPnl), 'right'],
+  ['市值', 124, (row) => formatMoney(row.marketValue), 'right'],
+  ['操作', 62, undefined, 'right'],
+)
+
+const brokerCell = (line: PositionComparison): Cell => ({
+  text: texts.brokerText(line),
+  tone: texts.isPaperLine(line) ? 'paper' : undefined,
+})
+
+const pendingCell = (line: PositionComparison): Cell => ({
+  text: texts.pendingText(line),
+  tone: (line.pendingRepairQuantity ?? 0) > 0 ? 'attention' : undefined,
+})
+
+function noteCell(line: PositionComparison): Cell {
+  const text = texts.noteText(line)
+  return { text, wraps: true, dialogTitle: [...text].length > INLINE_NOTE_LENGTH ? '对账说明' : undefined }
+}
+
+export const COMPARISON_COLUMNS = listColumns<PositionComparison>(
+  ['合约', 136, contractCell],
+  ['方向', 42, sideCell('多', '空')],
+  ['本策略目标', 86, texts.strategyTargetText, 'right'],
+  ['账户轧差目标', 96, texts.nettingTargetText, 'right'],
+  ['柜台实际持仓', 134, brokerCell, 'right'],
+  ['待补差额', 102, pendingCell, 'right'],
+  ['对账时间', 150, (line) => formatDateTimeText(line.checkTime)],
+  ['备注', 90, noteCell],
+  ['操作', 168, undefined, 'right'],
+)

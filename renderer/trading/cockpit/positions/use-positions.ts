@@ -1,0 +1,105 @@
+import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
+import type {
+  PositionComparison,
+  UnitPosition,
+  UnitPositionsView,
+} from '@/renderer/trading/api/live-trading/activity-records'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import type { ActivityView } from '../activity/use-activity-view'
+
+export const POSITIONS_PAGE_SIZE = 10
+const LOAD_FAILED = '加载持仓失败'
+
+/** The selected unit's positions and their comparison with its signals. One request reads both. */
+export function usePositions(unitId: Readonly<Ref<number | null>>, view: ActivityView) {
+  const rows = shallowRef<UnitPosition[]>([])
+  /** The rows are all of the unit's positions, so that their sum may stand for the unit. */
+  const isComplete = ref(false)
+  const lines = shallowRef<PositionComparison[]>([])
+  const comparisonSize = shallowRef({ total: 0, pageCount: 1 })
+
+  // Each half of a response goes stale on its own: a poll for the positions must not drop a comparison in flight.
+  let positionsGeneration = 0
+  let comparisonGeneration = 0
+  let unitReads = new AbortController()
+
+  watch(
+    unitId,
+    () => {
+      unitReads.abort()
+      unitReads = new AbortController()
+      rows.value = []
+      isComplete.value = false
+      lines.value = []
+      comparisonSize.value = { total: 0, pageCount: 1 }
+    },
+    { flush: 'sync' },
+  )
+  onScopeDispose(() => unitReads.abort())
+
+  function showComparison(data: UnitPositionsView, wasLocating: boolean): void {
+    const { comparisonItems, comparisonLocation: found, comparisonPagination: paging, summary } = data
+    lines.value = comparisonItems
+    if (wasLocating && view.location.pendingHistoryId) {
+      const recordId = found.found === true ? (found.recordId ?? '') : ''
+      Object.assign(view.location, { pendingHistoryId: undefined, recordId, isDone: true })
+    }
+    const total = paging.total ?? summary.comparisonLineCount ?? comparisonItems.length
+    const pageCount = Math.max(1, paging.totalPages ?? Math.ceil(total / POSITIONS_PAGE_SIZE))
+    comparisonSize.value = { total, pageCount }
+    view.pages.comparison = Math.min(pageCount, Math.max(1, paging.page ?? view.pages.comparison))
+  }
+
+  /** Resolves to the positions read; to nothing when it was refused or the unit has changed. A failed request rejects. */
+  async function loadPositions(silent = false, withComparison = view.kind.value === 'comparison') {
+    const id = unitId.value
+    const { signal } = unitReads
+    if (id === null || signal.aborted) return undefined
+    const ownPositions = ++positionsGeneration
+    const ownComparison = withComparison ? ++comparisonGeneration : comparisonGeneration
+    const filters = view.activityFilters()
+    const paging = { page: view.pages.comparison, pageSize: POSITIONS_PAGE_SIZE }
+    const query = { ...filters, includeComparisonHistory: withComparison, ...paging }
+    const limit = silent && !withComparison && POLL_LIMIT
+
+    const response = await liveTradingApi.getPositions(id, query, { signal, ...limit }).catch((error: unknown) => {
+      if (!signal.aborted) throw error
+    })
+    if (signal.aborted || response === undefined) return undefined
+    let data: UnitPositionsView
+    try {
+      data = assertEnvelopeOk(response, LOAD_FAILED).data!
+    } catch (error) {
+      if (!silent) reportFailure(error, LOAD_FAILED)
+      return undefined
+    }
+
+    if (ownPositions === positionsGeneration) {
+      rows.value = data.directionItems
+      isComplete.value = !Object.values(filters).some(Boolean)
+    }
+    if (data.comparisonHistoryLoaded && ownComparison === comparisonGeneration) {
+      showComparison(data, !!filters.nettingHistoryId)
+    }
+    return data.directionItems
+  }
+
+  /** After a command. Its failure is reported apart: only the command's own response decides the outcome. */
+  async function reloadPositions(): Promise<void> {
+    await loadPositions().catch((error: unknown) => reportFailure(error, LOAD_FAILED))
+  }
+
+  /** Shows an unfiltered list that was read elsewhere. */
+  function showAll(positions: UnitPosition[]): void {
+    positionsGeneration++
+    rows.value = positions
+    isComplete.value = true
+  }
+
+  return { rows, isComplete, lines, comparisonSize, loadPositions, reloadPositions, showAll }
+}
+
+export type Positions = ReturnType<typeof usePositions>

@@ -1,0 +1,67 @@
+import type { ProductStrategy } from '@/renderer/trading/api/futures-records'
+import { textOf } from '@/renderer/trading/api/fields'
+import type { AssetUnit, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
+import type { AccountMode, RealAccount } from '@/renderer/trading/api/real-account'
+
+export interface CockpitAccountOption {
+  /** The selector's key. */
+  value: string
+  realAccountId: number
+  code: string
+  name: string
+  accountMode: AccountMode
+  /** What can still go into units. */
+  availableCash?: number
+  connected: boolean
+}
+
+/** A capital unit joined with its live strategy. */
+export interface CockpitUnit extends AssetUnit {
+  /** The id by which the strategy is started, stopped and switched between modes. */
+  productStrategyId: number | null
+  tradeMode: UnitTradeMode
+}
+
+export type BoundStrategy = Omit<ProductStrategy, 'tradeMode'> & { tradeMode?: string }
+
+export const TRADE_MODE_LABELS: Record<UnitTradeMode, string> = {
+  auto_approved: '全自动',
+  signal_only: '仅看信号',
+  confirm_required: '人工确认',
+}
+
+export const accountKey = (realAccountId: number) => `id:${realAccountId}`
+
+export const toAccountOptions = (accounts: readonly RealAccount[]): CockpitAccountOption[] =>
+  accounts
+    .filter(({ realAccountId, accountCode }) => realAccountId > 0 && accountCode)
+    .map((account) => ({
+      value: accountKey(account.realAccountId),
+      realAccountId: account.realAccountId,
+      code: account.accountCode,
+      name: account.accountName || account.accountCode,
+      accountMode: account.accountMode,
+      availableCash: account.availableCash === undefined ? undefined : Math.max(0, account.availableCash),
+      connected: account.connectionStatus === 'CONNECTED',
+    }))
+
+export const belongsTo = (unit: AssetUnit, account: CockpitAccountOption) =>
+  unit.realAccountId === account.realAccountId || unit.accountCode === account.code
+
+export function joinUnit(unit: AssetUnit, strategies: readonly BoundStrategy[]): CockpitUnit {
+  const strategy = strategies.find(
+    ({ id, workflowLiveTradingId }) =>
+      (unit.workflowLiveTradingId && workflowLiveTradingId === unit.workflowLiveTradingId) ||
+      Number(id) === (unit.strategyUnitId ?? 0),
+  )
+  const mode = strategy?.tradeMode || unit.tradeMode
+  return {
+    ...unit,
+    workflowId: unit.workflowId || textOf(strategy?.strategyId),
+    workflowName: unit.workflowName || textOf(strategy?.workflowName) || strategy?.strategyName,
+    workflowType: unit.workflowType || strategy?.workflowType,
+    productStrategyId: strategy ? Number(strategy.id) : null,
+    strategyStatus: textOf(strategy?.status) || unit.strategyStatus,
+    tradeMode: mode === 'signal_only' || mode === 'confirm_required' ? mode : 'auto_approved',
+  }
+}

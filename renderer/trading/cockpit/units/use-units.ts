@@ -1,0 +1,155 @@
+import { computed, ref, shallowRef } from 'vue'
+import { getUserId } from '@/renderer/shell/auth/session'
+import type { RequestOptions } from '@/renderer/shell/http'
+import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
+import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
+import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
+import type { AssetUnit, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { useLatest } from '@/renderer/utils/use-latest'
+import {
+  belongsTo,
+  joinUnit,
+  toAccountOptions,
+  type BoundStrategy,
+  type CockpitAccountOption,
+  type CockpitUnit,
+} from './unit-join'
+
+const LOAD_FAILED = '加载期货账号或资金单元失败'
+
+/** Without strategies the units stay unjoined, and commands refuse them until a later load. */
+const readStrategies = (options: RequestOptions): Promise<BoundStrategy[]> =>
+  liveTradingApi
+    .listStrategies(getUserId(), options)
+    .then((response) => assertEnvelopeOk(response, LOAD_FAILED).data ?? [])
+    .catch(() => [])
+
+/** The futures accounts, their capital units, and which of each is selected. */
+export function useUnits() {
+  const accounts = shallowRef<CockpitAccountOption[]>([])
+  const records = shallowRef<AssetUnit[]>([])
+  const strategies = shallowRef<BoundStrategy[]>([])
+  const selectedAccountKey = ref('')
+  const selectedUnitId = ref<number | null>(null)
+  const isLoading = ref(false)
+  const isLoaded = ref(false)
+  const failure = ref('')
+
+  // Derived, so that a refreshed unit's own mode never hides that of its strategy.
+  const units = computed(() => records.value.map((unit) => joinUnit(unit, strategies.value)))
+  const selectedAccount = computed(() => accounts.value.find(({ value }) => value === selectedAccountKey.value))
+  const accountUnits = computed(() => {
+    const account = selectedAccount.value
+    return account ? units.value.filter((unit) => belongsTo(unit, account)) : []
+  })
+  const findUnit = (id: number | null) => units.value.find(({ assetUnitId }) => assetUnitId === id)
+  const selectedUnit = computed(() => findUnit(selectedUnitId.value))
+
+  const loads = useLatest()
+  const refreshes = useLatest()
+  // The full load and the quick refresh both list the units; the one requested last wins.
+  let requestedList = 0
+  let shownList = 0
+
+  function showList(list: number, fresh: AssetUnit[]): void {
+    if (list < shownList) return
+    shownList = list
+    records.value = fresh
+  }
+
+  /** Falls back to the first account, and to the account's first unit. */
+  function repairSelection(): void {
+    if (!selectedAccount.value) selectedAccountKey.value = accounts.value[0]?.value ?? ''
+    if (accountUnits.value.some(({ assetUnitId }) => assetUnitId === selectedUnitId.value)) return
+    selectedUnitId.value = accountUnits.value[0]?.assetUnitId ?? null
+  }
+
+  /** Resolves to false when it failed. */
+  async function loadCockpit(silent = false): Promise<boolean> {
+    if (!silent) isLoading.value = true
+    const list = ++requestedList
+    try {
+      const loaded = await loads.refresh(async (signal) => {
+        const options = { signal, ...(silent && POLL_LIMIT) }
+        const [unitResponse, bound, accountResponse] = await Promise.all([
+          liveTradingApi.listAssetUnits(options),
+          readStrategies(options),
+          accountOverviewApi.getOverview(options),
+        ])
+        return {
+          units: assertEnvelopeOk(unitResponse, LOAD_FAILED).data ?? [],
+          accounts: assertEnvelopeOk(accountResponse, '加载期货账号失败').data ?? [],
+          bound,
+        }
+      })
+      if (!loaded) return true
+      accounts.value = toAccountOptions(loaded.accounts)
+      strategies.value = loaded.bound
+      showList(list, loaded.units)
+      repairSelection()
+      isLoaded.value = true
+      failure.value = ''
+      return true
+    } catch (error) {
+      if (!silent) toast.error((failure.value = describeRequestError(error, LOAD_FAILED)))
+      return false
+    } finally {
+      isLoading.value = false
+    }
+  }
+
+  async function refreshUnitList(): Promise<void> {
+    if (!isLoaded.value) return
+    const list = ++requestedList
+    const response = await refreshes
+      .refresh(async (signal) => assertEnvelopeOk(await liveTradingApi.listAssetUnits({ signal, ...POLL_LIMIT }), ''))
+      // The next tick tries again.
+      .catch(() => undefined)
+    if (!response?.data) return
+    const previous = new Map(records.value.map((unit) => [unit.assetUnitId, unit]))
+    showList(
+      list,
+      response.data.map((unit) => ({ ...previous.get(unit.assetUnitId), ...unit })),
+    )
+  }
+
+  function updateUnit(id: number, fields: Partial<AssetUnit>): void {
+    records.value = records.value.map((unit) => (unit.assetUnitId === id ? { ...unit, ...fields } : unit))
+  }
+
+  function showTradeMode(productStrategyId: number, tradeMode: UnitTradeMode): void {
+    // A load in flight still carries the old mode.
+    loads.abort()
+    strategies.value = strategies.value.map((strategy) =>
+      Number(strategy.id) === productStrategyId ? { ...strategy, tradeMode } : strategy,
+    )
+  }
+
+  return {
+    accounts,
+    units,
+    accountUnits,
+    selectedAccountKey,
+    selectedAccount,
+    selectedUnitId,
+    selectedUnit,
+    isLoading,
+    isLoaded,
+    failure,
+    findUnit,
+    /** The unit as it is listed now; the given record when it is no longer listed. */
+    current: (unit: CockpitUnit) => findUnit(unit.assetUnitId) ?? unit,
+    accountOf: (unit: AssetUnit) =>
+      accounts.value.find(({ realAccountId }) => realAccountId === unit.realAccountId) ??
+      accounts.value.find((account) => belongsTo(unit, account)),
+    repairSelection,
+    loadCockpit,
+    refreshUnitList,
+    updateUnit,
+    showTradeMode,
+  }
+}
+
+export type Units = ReturnType<typeof useUnits>

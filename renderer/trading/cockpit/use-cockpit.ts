@@ -1,0 +1,153 @@
+import { onScopeDispose, ref, shallowReactive, watch, type Ref } from 'vue'
+import type { CockpitEntry } from '@/renderer/trading/shared/cockpit-entry'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { usePoller } from '@/renderer/utils/use-poller'
+import { useActivity } from './activity/use-activity'
+import { useActivityView, type ActivityKind, type CockpitTab } from './activity/use-activity-view'
+import { useCurve } from './overview/use-curve'
+import { useDashboard } from './overview/use-dashboard'
+import { useDifferences } from './positions/use-differences'
+import { useManualClose } from './positions/use-manual-close'
+import { usePositions } from './positions/use-positions'
+import { accountKey } from './units/unit-join'
+import { useUnits } from './units/use-units'
+
+const REFRESH_MS = 1000
+const RELOAD_MS = 10_000
+
+/** Wires the cockpit's data together: what loads when, and what a change of selection resets. */
+export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
+  const units = useUnits()
+  const { selectedUnitId: unitId } = units
+  const view = useActivityView(unitId, entry)
+  const positions = usePositions(unitId, view)
+  const activity = useActivity(unitId, view, positions)
+  const curve = useCurve(unitId)
+  const { dashboard, loadDashboard, applyRealtimeQuotes } = useDashboard(units, positions, curve)
+  const contributionSide = ref<'positive' | 'negative'>('positive')
+
+  const actionKeys = shallowReactive(new Set<string>())
+  const differences = useDifferences(units, positions, actionKeys)
+  const manualClose = useManualClose({
+    unitId,
+    positions,
+    actionKeys,
+    onFlat: () => loadDashboard(true),
+    onResumed: () => view.kind.value === 'pausedContracts' && activity.loadActivity(),
+  })
+
+  // Commands outlive the page; with no unit selected, their follow-ups request nothing.
+  let isOpen = true
+  onScopeDispose(() => {
+    isOpen = false
+    unitId.value = null
+  })
+
+  /** The silent reload of the slow poller, and after a command. */
+  async function reload(): Promise<void> {
+    if (isOpen) await units.loadCockpit(true)
+    await loadDashboard(true)
+  }
+
+  // A unit that is selected for the user, as after a deletion, keeps the open list.
+  watch(unitId, () => {
+    if (view.tab.value !== 'overview') void activity.loadActivity()
+  })
+
+  function showFirstView(): void {
+    view.openTab('overview')
+    view.openKind('positions')
+    curve.period.value = '1D'
+    contributionSide.value = 'positive'
+    void loadDashboard()
+  }
+
+  function selectUnit(id: number): void {
+    if (id === unitId.value) return
+    unitId.value = id
+    showFirstView()
+  }
+
+  function selectAccount(key: string): void {
+    const before = unitId.value
+    units.selectedAccountKey.value = key
+    units.repairSelection()
+    if (unitId.value !== before) showFirstView()
+  }
+
+  /** Selects a unit together with its account. False when it is not listed. */
+  function revealUnit(id: number): boolean {
+    const unit = units.findUnit(id)
+    if (!unit) return false
+    unitId.value = id
+    units.selectedAccountKey.value = units.accountOf(unit)?.value ?? accountKey(unit.realAccountId ?? 0)
+    return true
+  }
+
+  function applyQueryEntry(): void {
+    const { assetUnitId, activity: wanted } = entry.value
+    if (assetUnitId && !revealUnit(assetUnitId)) toast.warning('未找到要处理的资产单元，请刷新后重试')
+    else if (wanted === 'comparison') view.openComparisonAt(entry.value)
+  }
+
+  function reloadList(): void {
+    activity.clear()
+    void activity.loadActivity()
+  }
+
+  const pollers = [
+    usePoller(units.refreshUnitList, REFRESH_MS, { pauseWhileHidden: true }),
+    usePoller(applyRealtimeQuotes, REFRESH_MS, { pauseWhileHidden: true }),
+    usePoller(reload, RELOAD_MS),
+  ]
+
+  async function enter(): Promise<void> {
+    // Before the first load, so that the page fills even if that one never ends.
+    for (const poller of pollers) poller.start()
+    await units.loadCockpit()
+    if (!isOpen) return
+    applyQueryEntry()
+    await loadDashboard()
+  }
+
+  async function refreshPage(): Promise<void> {
+    const results = [await units.loadCockpit(), await loadDashboard(), await activity.loadActivity()]
+    if (isOpen && results.every(Boolean)) toast.success('实盘驾驶舱数据已刷新')
+  }
+
+  async function showCreatedUnit(id?: number): Promise<void> {
+    await units.loadCockpit()
+    if (isOpen && id) revealUnit(id)
+    await loadDashboard()
+  }
+
+  return {
+    units,
+    view,
+    positions,
+    activity,
+    curve,
+    dashboard,
+    contributionSide,
+    actionKeys,
+    differences,
+    manualClose,
+    enter,
+    reload,
+    refreshPage,
+    loadDashboard,
+    selectUnit,
+    selectAccount,
+    showCreatedUnit,
+    chooseTab(tab: CockpitTab): void {
+      view.openTab(tab)
+      if (tab !== 'overview') reloadList()
+    },
+    chooseKind(kind: ActivityKind): void {
+      view.openKind(kind)
+      reloadList()
+    },
+  }
+}
+
+export type Cockpit = ReturnType<typeof useCockpit>
