@@ -8,4 +8,5 @@ const lazyPage = (loader: () => Promise<Component>): Component =>
 /** Each page is its own chunk and takes `ResearchPageProps`. */
 export const PAGE_TABLE: Partial<Record<ResearchPage, Component>> = {
   chat: lazyPage(() => import('../ConversationPage.vue')),
+  market: lazyPage(() => import('./MarketRoute.vue')),
 }

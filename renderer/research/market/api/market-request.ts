@@ -10,13 +10,18 @@ import {
 
 const REQUEST_FAILED = '行情请求失败，请稍后重试。'
 
+/** Without it, two responses that never end would block their queue for good. */
+const TIMEOUT_MS = 30_000
+
 /** Each market family sends at most this many requests at once. */
 export const MAX_IN_FLIGHT = 2
 
 export const marketHeaders = (): Headers => authHeaders({ Accept: 'application/json' })
 
-export const sendMarketRequest = (path: string, headers: Headers, signal?: AbortSignal): Promise<Response> =>
-  safeFetch(apiUrl(path), { credentials: 'same-origin', cache: 'no-store', headers, signal }, REQUEST_FAILED)
+export function sendMarketRequest(path: string, headers: Headers, abort?: AbortSignal): Promise<Response> {
+  const signal = AbortSignal.any([AbortSignal.timeout(TIMEOUT_MS), ...(abort ? [abort] : [])])
+  return safeFetch(apiUrl(path), { credentials: 'same-origin', cache: 'no-store', headers, signal }, REQUEST_FAILED)
+}
 
 export function rejectIfUnauthorized(response: Response, sentToken: string | null): void {
   if (response.status !== 401) return

@@ -1,0 +1,46 @@
+import type { KLineData, TooltipLegend } from 'klinecharts'
+import { isNumber, resolveBarTurnover, turnoverMultiplier, type Figure } from '../bars/bar-lists'
+import { DATE_AND_TIME, formatCompact, formatTime, instrumentTimeZone, sharesPerLot } from '../formats'
+import { AXIS_COLOR, marketColors, UNCHANGED_COLOR } from './chart-colors'
+import { pricePrecisionOf, type ChartInputs } from './chart-inputs'
+import { percentChange } from './intraday-axes'
+
+type LegendInputs = Pick<ChartInputs, 'market' | 'instrument' | 'period' | 'previousClose' | 'locale' | 'domestic'>
+
+const shown = (value: Figure, format: (value: number) => string) => (isNumber(value) ? format(value) : '—')
+
+export const formatBarTime = (timestamp: number, { market, instrument }: LegendInputs): string =>
+  formatTime(timestamp, { ...DATE_AND_TIME, timeZone: instrumentTimeZone(market, instrument) })
+
+export function candleLegend(bar: KLineData | null, previous: KLineData | null, inputs: LegendInputs): TooltipLegend[] {
+  const { market, domestic } = inputs
+  const row = (chinese: string, english: string, value: TooltipLegend['value']): TooltipLegend => ({
+    title: { text: `${inputs.locale === 'en' ? english : chinese} `, color: AXIS_COLOR },
+    value,
+  })
+  const price = (value: Figure) => shown(value, (figure) => figure.toFixed(pricePrecisionOf(market)))
+  const change = percentChange(bar?.close ?? NaN, inputs.period === 'intraday' ? inputs.previousClose : previous?.close)
+  const { up, down } = marketColors(market)
+  const turnover = bar && resolveBarTurnover(bar, turnoverMultiplier(market, inputs.instrument), domestic)
+  return [
+    row(
+      '时间',
+      'Time',
+      shown(bar?.timestamp, (time) => formatBarTime(time, inputs)),
+    ),
+    row('开', 'Open', price(bar?.open)),
+    row('高', 'High', price(bar?.high)),
+    row('低', 'Low', price(bar?.low)),
+    row('收', 'Close', price(bar?.close)),
+    row('涨跌幅', 'Change', {
+      text: shown(change, (percent) => `${percent > 0 ? '+' : ''}${percent.toFixed(2)}%`),
+      color: change === undefined ? UNCHANGED_COLOR : change >= 0 ? up : down,
+    }),
+    row(
+      domestic ? '成交量（手）' : '成交量（股）',
+      'Volume',
+      shown(bar?.volume, (volume) => formatCompact(volume / sharesPerLot(market))),
+    ),
+    row('成交额', 'Turnover', shown(turnover?.value, formatCompact)),
+  ]
+}

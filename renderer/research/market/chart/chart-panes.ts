@@ -1,0 +1,45 @@
+import type { Chart } from 'klinecharts'
+
+export const CANDLE_PANE = 'candle_pane'
+export const VOLUME_PANE = 'volume_pane'
+const TIME_AXIS_PANE = 'x_axis_pane'
+
+const MIN_CANDLE_HEIGHT = 120
+const MIN_SUB_HEIGHT = 64
+const MAX_SUB_HEIGHT = 160
+const SUB_PANES_SHARE = 0.45
+
+export const paneOf = (indicator: string, main = false): string =>
+  main ? CANDLE_PANE : indicator === 'VOL' ? VOLUME_PANE : `${indicator.toLowerCase()}_pane`
+
+/** With too many panes for its parent the host grows, and the parent scrolls. */
+export function layoutIndicatorPanes(chart: Chart, host: HTMLElement): void {
+  const available = (host.parentElement ?? host).clientHeight
+  if (available > 0) {
+    const panes = [chart.getPaneOptions() ?? []].flat().filter(({ id }) => id !== CANDLE_PANE && id !== TIME_AXIS_PANE)
+    const fixed = (chart.getSize(TIME_AXIS_PANE)?.height || 28) + panes.length * chart.getStyles().separator.size
+    const minimum = MIN_CANDLE_HEIGHT + MIN_SUB_HEIGHT * panes.length + fixed
+    const share = Math.floor(((Math.max(available, minimum) - fixed) * SUB_PANES_SHARE) / panes.length)
+    const height = Math.max(MIN_SUB_HEIGHT, Math.min(MAX_SUB_HEIGHT, share))
+    host.style.minHeight = `${minimum}px`
+    for (const { id } of panes) chart.setPaneOptions({ id, height, minHeight: MIN_SUB_HEIGHT })
+    chart.setPaneOptions({ id: CANDLE_PANE, minHeight: MIN_CANDLE_HEIGHT })
+  }
+  chart.resize()
+}
+
+/** Tells the page where its volume switch belongs: at the top right of the volume pane. */
+export function placeVolumeSwitch(chart: Chart, host: HTMLElement): void {
+  const style = host.closest<HTMLElement>('.market-chart-frame')?.style
+  style?.setProperty('--market-volume-top', `${(chart.getSize(VOLUME_PANE)?.top ?? 0) + 2}px`)
+  style?.setProperty('--market-volume-left', `${Math.max(8, host.clientWidth - 175)}px`)
+}
+
+export function fitWholeDay(chart: Chart, host: HTMLElement): void {
+  const count = chart.getDataList().length
+  if (!count) return
+  chart.setBarSpace(Math.max(0.1, Math.min(40, (host.clientWidth - 120) / (count + 1))))
+  chart.setMaxOffsetRightDistance(0)
+  chart.setOffsetRightDistance(0)
+  chart.scrollToRealTime(0)
+}

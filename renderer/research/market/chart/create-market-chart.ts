@@ -1,0 +1,136 @@
+import { useMutationObserver, useResizeObserver } from '@vueuse/core'
+import type { Chart, Crosshair, KLineData, NeighborData, Point } from 'klinecharts'
+import { onScopeDispose, shallowRef, watch } from 'vue'
+import {
+  candleChartLocale,
+  disposeCandleChart,
+  initCandleChart,
+  registerChartTextsZhTw,
+} from '../../foundation/charts/candle-chart'
+import { formatCompact, instrumentTimeZone } from '../formats'
+import { createChartCommands } from './chart-commands'
+import { chartPeriodOf, pricePrecisionOf, type ChartAction, type ChartInputs } from './chart-inputs'
+import { candleLegend, formatBarTime } from './chart-legend'
+import { CANDLE_PANE, fitWholeDay, layoutIndicatorPanes, placeVolumeSwitch } from './chart-panes'
+import { applyChartTheme, themeRootOf } from './chart-theme'
+import { applyChartIndicators } from './indicators/apply-indicators'
+import { registerMarketIndicators } from './indicators/templates'
+import { useChartBars, type ChartBarEvents } from './use-chart-bars'
+import { useNextFrame } from './use-next-frame'
+
+export interface MarketChartEvents extends Omit<ChartBarEvents, 'onRefill'> {
+  onOverlaySelection(selected: boolean): void
+}
+
+function initChart(host: HTMLElement, inputs: ChartInputs): Chart | null {
+  const { market, instrument, period } = inputs
+  const isIntraday = period === 'intraday'
+  registerChartTextsZhTw()
+  registerMarketIndicators(inputs.domestic)
+  const chart = initCandleChart(host, {
+    locale: candleChartLocale(inputs.locale),
+    timezone: instrumentTimeZone(market, instrument),
+    formatter: {
+      formatBigNumber: (value) => (Number.isFinite(Number(value)) ? formatCompact(Number(value)) : String(value)),
+    },
+    layout: {
+      barSpaceLimit: { min: isIntraday ? 0.1 : 2, max: 40 },
+      pane: { minHeight: 110 },
+      yAxis: { position: 'right' },
+    },
+  })
+  if (!chart) return null
+  // The host takes the focus and the keys; the library would put its own element first in the tab order.
+  chart.getDom()?.removeAttribute('tabindex')
+  chart.setSymbol({ ticker: instrument.symbol, pricePrecision: pricePrecisionOf(market), volumePrecision: 0 })
+  chart.setPeriod(chartPeriodOf(period))
+  if (!isIntraday) {
+    chart.setMaxOffsetRightDistance(200)
+    chart.setOffsetRightDistance(88)
+  }
+  chart.setStyles({
+    candle: {
+      type: isIntraday ? 'area' : 'candle_solid',
+      area: { smooth: false, point: { show: false, animation: false } },
+      tooltip: {
+        showRule: 'always',
+        showType: 'standard',
+        title: { show: false },
+        legend: { template: ({ current, prev }: NeighborData<KLineData | null>) => candleLegend(current, prev, inputs) },
+      },
+    },
+    indicator: { tooltip: { offsetRight: 120 } },
+    // The intraday view has a time label of its own.
+    crosshair: { vertical: { text: { show: !isIntraday } } },
+  })
+  return chart
+}
+
+function useCrosshairLabel(chart: Chart, inputs: ChartInputs) {
+  const label = shallowRef<{ x: number; text: string }>()
+  chart.subscribeAction('onCrosshairChange', (crosshair) => {
+    const { x } = (crosshair ?? {}) as Crosshair
+    const timestamp = x === undefined ? undefined : (chart.convertFromPixel([{ x }]) as Point[])[0]?.timestamp
+    const left = chart.getSize(CANDLE_PANE, 'main')?.left ?? 0
+    label.value = timestamp === undefined ? undefined : { x: left + x!, text: formatBarTime(timestamp, inputs) }
+  })
+  return label
+}
+
+/** Builds the chart of one instrument, period and locale. It follows its other inputs until the effect scope stops. */
+export function createMarketChart(host: HTMLElement, inputs: ChartInputs, events: MarketChartEvents) {
+  onScopeDispose(() => disposeCandleChart(host))
+  const chart = initChart(host, inputs)
+  if (!chart) return undefined
+  const isIntraday = inputs.period === 'intraday'
+  const runCommand = createChartCommands(chart, inputs, events.onOverlaySelection)
+  const placeSwitchNextFrame = useNextFrame(() => placeVolumeSwitch(chart, host))
+  let hasUserZoomed = false
+
+  const fitChart = () => {
+    layoutIndicatorPanes(chart, host)
+    placeSwitchNextFrame()
+    if (isIntraday && !hasUserZoomed) fitWholeDay(chart, host)
+  }
+
+  const applyTheme = () => applyChartTheme(chart, host, inputs.domestic)
+  applyTheme()
+  useMutationObserver(themeRootOf(host), applyTheme, { attributeFilter: ['data-theme'] })
+
+  const indicatorInputs = () =>
+    JSON.stringify([
+      inputs.mainIndicators,
+      inputs.subIndicators,
+      inputs.indicatorParams,
+      inputs.amountMode,
+      isIntraday && inputs.previousClose,
+    ])
+  watch(
+    indicatorInputs,
+    () => {
+      applyChartIndicators(chart, inputs)
+      fitChart()
+    },
+    { immediate: true },
+  )
+
+  const fitNextFrame = useNextFrame(fitChart)
+  const history = useChartBars(chart, inputs, { ...events, onRefill: () => isIntraday && fitNextFrame() })
+  useResizeObserver(host.parentElement ?? host, fitNextFrame)
+
+  return {
+    ...history,
+    chart,
+    fitChart,
+    crosshairLabel: useCrosshairLabel(chart, inputs),
+    markZoomed: () => void (hasUserZoomed = true),
+    zoom(factor: number): void {
+      hasUserZoomed = true
+      chart.zoomAtCoordinate(factor, { x: host.clientWidth / 2, y: host.clientHeight / 2 })
+    },
+    dispatch(action: ChartAction): void {
+      runCommand(action)
+      fitChart()
+    },
+  }
+}

@@ -1,0 +1,126 @@
+import type { Chart, IndicatorCreate } from 'klinecharts'
+import { turnoverMultiplier } from '../../bars/bar-lists'
+import { sharesPerLot } from '../../formats'
+import {
+  AXIS_COLOR,
+  DOMESTIC_SHADING,
+  INDICATOR_LINE_COLORS,
+  marketColors,
+  OVERSEAS_COLORS,
+  UNCHANGED_COLOR,
+} from '../chart-colors'
+import { pricePrecisionOf, type ChartInputs } from '../chart-inputs'
+import { CANDLE_PANE, paneOf, VOLUME_PANE } from '../chart-panes'
+import { applyIntradayPercentAxis } from '../intraday-axes'
+import { DEFAULT_INDICATOR_PARAMS, wholeBarCounts } from './indicator-options'
+import { canCalculateTail, withTailCalculation } from './tail-calculation'
+import { averagePriceFigure } from './templates'
+
+const AVERAGE_PRICE_LABELS = {
+  'zh-CN': { title: '均价: ', estimated: '均价（估算）' },
+  'zh-TW': { title: '均價: ', estimated: '均價（估算）' },
+  en: { title: 'AVP: ', estimated: 'AVP (estimated)' },
+}
+
+const INVISIBLE = '#00000000'
+
+/** The template that draws an indicator of the menus, and its pane. */
+export function locateIndicator(name: string, main: boolean | undefined, { market, amountMode }: ChartInputs) {
+  const volume = amountMode ? 'YUNE_AMOUNT' : sharesPerLot(market) > 1 ? 'YUNE_VOLUME_HANDS' : 'VOL'
+  return { name: name === 'AVP' ? 'YUNE_AVP' : name === 'VOL' ? volume : name, paneId: paneOf(name, main) }
+}
+
+const turnoverOptions = ({ market, instrument, domestic }: ChartInputs) => ({
+  multiplier: turnoverMultiplier(market, instrument),
+  estimate: domestic,
+})
+
+function volumePaneStyle(inputs: ChartInputs): Partial<IndicatorCreate> {
+  const { up, down } = marketColors(inputs.market)
+  const bars = [
+    {
+      style: 'fill' as const,
+      upColor: up,
+      downColor: down,
+      noChangeColor: inputs.domestic ? UNCHANGED_COLOR : AXIS_COLOR,
+    },
+  ]
+  if (!inputs.domestic) return { styles: { bars } }
+  const lines = INDICATOR_LINE_COLORS.slice(0, 3).map((color) => ({
+    color,
+    style: 'solid' as const,
+    size: 1,
+    smooth: false,
+    dashedValue: [2, 2],
+  }))
+  return { styles: { bars, lines }, extendData: { marketUp: up, marketDown: down, ...turnoverOptions(inputs) } }
+}
+
+function averagePriceStyle(inputs: ChartInputs): Partial<IndicatorCreate> {
+  if (!inputs.domestic) return {}
+  const labels = AVERAGE_PRICE_LABELS[inputs.locale]
+  return {
+    shortName: inputs.bars.some(({ turnover }) => turnover == null) ? labels.estimated : 'AVP',
+    figures: [averagePriceFigure('v', labels.title)],
+    extendData: turnoverOptions(inputs),
+  }
+}
+
+export function addIndicator(
+  chart: Chart,
+  name: string,
+  main: boolean | undefined,
+  params: number[] | undefined,
+  inputs: ChartInputs,
+): void {
+  const place = locateIndicator(name, main, inputs)
+  const style = name === 'VOL' ? volumePaneStyle(inputs) : name === 'AVP' ? averagePriceStyle(inputs) : {}
+  const calcParams = params && wholeBarCounts(name, params)
+  chart.createIndicator({ ...style, ...place, ...(calcParams && { calcParams }) }, main)
+  // Overseas volume bars stand on the pane's lower edge.
+  if (name === 'VOL' && !inputs.domestic) chart.overrideYAxis({ paneId: VOLUME_PANE, gap: { bottom: 0 } })
+
+  const [indicator] = chart.getIndicators(place)
+  if (indicator && canCalculateTail(place.name)) {
+    // Every template in use calculates synchronously.
+    const calculate = indicator.calc as Parameters<typeof withTailCalculation>[0]
+    chart.overrideIndicator({ ...place, calc: withTailCalculation(calculate) })
+  }
+}
+
+function addIntradayIndicators(chart: Chart, inputs: ChartInputs): void {
+  const { previousClose, domestic } = inputs
+  // With a comparison price the baseline indicator draws the line and its shading instead.
+  const area = previousClose
+    ? { lineColor: INVISIBLE, backgroundColor: INVISIBLE }
+    : { lineColor: '#4C9AFF', backgroundColor: '#4C9AFF18' }
+  chart.setStyles({ candle: { area } })
+  if (previousClose) {
+    const { up, down } = domestic ? DOMESTIC_SHADING : OVERSEAS_COLORS
+    const extendData = { comparisonPrice: previousClose, marketUp: up, marketDown: down }
+    chart.createIndicator({ name: 'YUNE_INTRADAY_BASELINE', paneId: CANDLE_PANE, extendData }, true)
+  }
+  const averagePrice = {
+    name: 'YUNE_INTRADAY_VWAP',
+    paneId: CANDLE_PANE,
+    shortName: domestic ? 'AVP' : 'VWAP',
+    figures: [averagePriceFigure('vwap', domestic ? '均价: ' : 'VWAP: ')],
+    extendData: turnoverOptions(inputs),
+  }
+  chart.createIndicator(averagePrice, true)
+  applyIntradayPercentAxis(chart, previousClose, pricePrecisionOf(inputs.market))
+}
+
+/** Replaces all indicators, in the order in which the user chose them. */
+export function applyChartIndicators(chart: Chart, inputs: ChartInputs): void {
+  const add = (name: string, main: boolean) =>
+    addIndicator(chart, name, main, inputs.indicatorParams[name] ?? DEFAULT_INDICATOR_PARAMS[name], inputs)
+  chart.removeIndicator()
+  if (inputs.period === 'intraday') {
+    addIntradayIndicators(chart, inputs)
+    add('VOL', false)
+    return
+  }
+  for (const name of inputs.mainIndicators) add(name, true)
+  for (const name of inputs.subIndicators) add(name, false)
+}

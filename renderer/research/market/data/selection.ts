@@ -1,0 +1,18 @@
+import { userErrorText } from '../../foundation/errors/user-text'
+import type { MarketInstrument, MarketKind, MarketPeriod } from '../api/records'
+
+/** What one load shows. It never changes: another selection gets a new load with state of its own. */
+export interface MarketSelection {
+  market: MarketKind
+  instrument: MarketInstrument
+  period: MarketPeriod
+  /** With an end date only history is shown: no feed and no refresh. */
+  endDate?: string
+  /** Aborted when the load is replaced. */
+  signal: AbortSignal
+}
+
+export const readErrorText = (error: unknown): string => userErrorText(error, '行情读取失败。')
+
+export const isFollowingMarket = ({ endDate, signal }: MarketSelection): boolean =>
+  !endDate && !signal.aborted && !document.hidden

@@ -1,0 +1,51 @@
+import { ref, shallowRef } from 'vue'
+import { useLatest } from '@/renderer/utils/use-latest'
+import { marketApiFor } from '../api/market-api'
+import { isDomesticMarket, type MarketContext, type MarketFundamentals, type MarketSnapshot } from '../api/records'
+import { readErrorText, type MarketSelection } from './selection'
+
+/** The snapshot, the context and the fundamentals, each read once and failing on its own. */
+export function useInstrumentDetails({ market, instrument: { symbol }, signal }: MarketSelection) {
+  const api = marketApiFor(market)
+  const snapshot = shallowRef<MarketSnapshot>()
+  const snapshotError = ref('')
+  const context = shallowRef<MarketContext>()
+  const contextError = ref('')
+  const contextLoading = ref(false)
+  const fundamentals = shallowRef<MarketFundamentals>()
+  const latestContext = useLatest()
+
+  async function readSnapshot(): Promise<void> {
+    try {
+      snapshot.value = await api.snapshot(market, symbol, signal)
+    } catch (error) {
+      snapshotError.value = readErrorText(error)
+    }
+  }
+
+  async function readContext(): Promise<void> {
+    contextLoading.value = true
+    contextError.value = ''
+    try {
+      const response = await latestContext((contextSignal) => api.context(market, symbol, contextSignal))
+      if (!response) return
+      context.value = response
+    } catch (error) {
+      contextError.value = readErrorText(error)
+    }
+    contextLoading.value = false
+  }
+
+  async function readFundamentals(): Promise<void> {
+    // They are an extra: without them the valuation tab stays empty.
+    fundamentals.value = await api.fundamentals(market, symbol, signal).catch(() => undefined)
+  }
+
+  function read(): void {
+    void readSnapshot()
+    void readContext()
+    if (!isDomesticMarket(market)) void readFundamentals()
+  }
+
+  return { snapshot, snapshotError, context, contextError, contextLoading, fundamentals, read, readContext }
+}

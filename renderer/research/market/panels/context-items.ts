@@ -1,0 +1,45 @@
+import type { MarketContextItem } from '../api/records'
+import { isNumber } from '../bars/bar-lists'
+import { formatCompact, formatNumber, labelIn, type Label } from '../formats'
+import { MARKET_CONTEXT_LABELS } from './labels'
+
+export const CONTEXT_TABS: Record<'shares' | 'futures', Record<string, Label>> = {
+  shares: { risks: ['风险', '風險', 'Risks'], events: ['事件', '事件', 'Events'], flows: ['资金', '資金', 'Flows'] },
+  futures: {
+    fundamentals: ['基本面', '基本面', 'Fundamentals'],
+    positions: ['持仓', '持倉', 'Positions'],
+    contracts: ['合约', '合約', 'Contracts'],
+  },
+}
+
+function withUnit(value: number, unit: MarketContextItem['value_unit']): string {
+  switch (unit) {
+    case 'ratio':
+      return `${formatNumber(value, { maximumFractionDigits: 2 })}%`
+    case 'days':
+      return `${formatNumber(value, { maximumFractionDigits: 0 })} 天`
+    case 'shares':
+      return `${formatCompact(value, 4)} 股`
+    case 'currency':
+      return `${formatCompact(value, 4)} CNY`
+    case 'quantity':
+      return formatCompact(value, 4)
+    default:
+      return formatNumber(value, { maximumFractionDigits: 4 })
+  }
+}
+
+export function describeContextItem({ key, value, value_unit, text, detail, date, ratio, change }: MarketContextItem) {
+  const details = [
+    isNumber(value) && text,
+    detail,
+    typeof date === 'string' && date.slice(0, 10),
+    ratio != null && `比例: ${ratio}%`,
+  ]
+  return {
+    label: labelIn(MARKET_CONTEXT_LABELS, key) ?? '其他资料',
+    value: isNumber(value) ? withUnit(value, value_unit) : text || '—',
+    change: isNumber(change) ? (change > 0 ? '+' : change < 0 ? '−' : '') + formatCompact(Math.abs(change)) : '',
+    detail: details.filter(Boolean).join(' · '),
+  }
+}

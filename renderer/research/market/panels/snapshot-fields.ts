@@ -1,0 +1,144 @@
+import type { MarketSnapshot } from '../api/records'
+import { isNumber, isPositive } from '../bars/bar-lists'
+import { formatCompact, formatNumber, labelIn } from '../formats'
+import { SNAPSHOT_FIELD_LABELS } from './labels'
+
+type Field = keyof MarketSnapshot
+
+export interface ShownField {
+  key: string
+  label: string
+  value: string
+  tone?: string
+}
+
+const FUTURES_FIELDS: Record<'primary' | 'further', Field[]> = {
+  primary: [
+    'open',
+    'high',
+    'low',
+    'prev_close',
+    'previous_settlement',
+    'settlement',
+    'amplitude',
+    'average_price',
+    'amount',
+    'volume',
+    'open_interest',
+    'open_interest_change',
+  ],
+  further: [
+    'change',
+    'change_pct',
+    'limit_up',
+    'limit_down',
+    'trading_code',
+    'contract_multiplier',
+    'trading_hours',
+    'has_night_session',
+  ],
+}
+
+const SHARES_FIELDS: typeof FUTURES_FIELDS = {
+  primary: [
+    'open',
+    'high',
+    'low',
+    'prev_close',
+    'average_price',
+    'amplitude',
+    'total_market_cap',
+    'float_market_cap',
+    'amount',
+    'volume_ratio',
+    'turnover',
+    'real_turnover_rate',
+  ],
+  further: [
+    'volume',
+    'limit_up',
+    'limit_down',
+    'ps_ttm',
+    'pe_ttm',
+    'pe_static',
+    'pb',
+    'float_shares',
+    'total_shares',
+    'free_float_shares',
+    'free_float_market_cap',
+    'eps_ttm',
+    'bps',
+    'roe_ttm',
+    'dividend_ttm',
+    'dividend_yield_ttm',
+  ],
+}
+
+const PRICE_FIELDS: Field[] = [
+  'last_price',
+  'open',
+  'high',
+  'low',
+  'prev_close',
+  'average_price',
+  'previous_settlement',
+  'settlement',
+  'change',
+  'limit_up',
+  'limit_down',
+]
+const PERCENT_FIELDS: Field[] = [
+  'amplitude',
+  'turnover',
+  'real_turnover_rate',
+  'roe_ttm',
+  'dividend_yield_ttm',
+  'change_pct',
+]
+
+const isChange = (field: Field) => field === 'change' || field === 'change_pct'
+
+function formatFigure(field: Field, value: number, market: string): string {
+  if (PRICE_FIELDS.includes(field)) {
+    const [minimumFractionDigits, maximumFractionDigits] =
+      market === 'stock' ? [2, 2] : market === 'etf' ? [3, 3] : [0, 3]
+    return formatNumber(value, { useGrouping: false, minimumFractionDigits, maximumFractionDigits })
+  }
+  return Math.abs(value) >= 10_000 ? formatCompact(value) : formatNumber(value, { maximumFractionDigits: 2 })
+}
+
+function formatField(field: Field, value: unknown, market: string): string {
+  if (typeof value === 'boolean') return value ? '是' : '否'
+  if (typeof value === 'string') return value
+  if (!isNumber(value)) return '—'
+  return (
+    (isChange(field) && value > 0 ? '+' : '') +
+    formatFigure(field, value, market) +
+    (PERCENT_FIELDS.includes(field) ? '%' : '')
+  )
+}
+
+function toneOf(field: Field, snapshot: MarketSnapshot, market: string): string | undefined {
+  const reference = market === 'future' ? snapshot.previous_settlement : snapshot.prev_close
+  const value = snapshot[field]
+  const isCompared = ['open', 'high', 'low'].includes(field) && isNumber(value) && isPositive(reference)
+  const direction = isChange(field) ? (snapshot.change ?? 0) : isCompared ? value - reference : 0
+  return direction > 0 ? 'domestic-up' : direction < 0 ? 'domestic-down' : undefined
+}
+
+export const snapshotField = (key: Field, snapshot: MarketSnapshot, market: string): ShownField => ({
+  key,
+  label: labelIn(SNAPSHOT_FIELD_LABELS, key) ?? key,
+  value: formatField(key, snapshot[key], market),
+  tone: toneOf(key, snapshot, market),
+})
+
+/** The first `count` primary fields always show; the details hold the other fields that have a value. */
+export function snapshotFields(snapshot: MarketSnapshot, market: string, count: number) {
+  const { primary, further } = market === 'future' ? FUTURES_FIELDS : SHARES_FIELDS
+  const show = (field: Field) => snapshotField(field, snapshot, market)
+  return {
+    primary: primary.slice(0, count).map(show),
+    details: [...primary.slice(count), ...further].filter((field) => snapshot[field] != null).map(show),
+  }
+}
