@@ -12,7 +12,7 @@ export async function saveDownload(
   if (!bridge) return downloadInBrowser(blob, fileName, page)
   // After an update the pages may be newer than the running main process.
   if (typeof bridge.saveYuneDownload !== 'function') throw new Error('请重启客户端后再下载文件。')
-  const bytes = await blob.arrayBuffer()
+  const bytes = new Uint8Array(await blob.arrayBuffer())
   signal?.throwIfAborted()
   try {
     await bridge.saveYuneDownload(fileName, bytes)

@@ -3,6 +3,7 @@ import type { RouteRecordRaw, Router } from 'vue-router'
 const LAYOUT_NAME = 'research-yune'
 
 const NextApp = () => import('@/renderer/research/app-shell/NextApp.vue')
+const PublicSharePage = () => import('@/renderer/research/results/share/PublicSharePage.vue')
 
 const screen = (path: string, name: string): RouteRecordRaw => ({ path, name, component: NextApp })
 const redirect = (path: string, name: string, to: string): RouteRecordRaw => ({ path, name, redirect: to })
@@ -46,7 +47,7 @@ export function registerResearchRoutes(router: Router): void {
       name: `research-public-${name}`,
       component: () => import('./YunePublicShareLayout.vue'),
       meta: shared,
-      children: [{ path: '', name, component: () => import('../NotBuiltPage.vue'), meta: shared }],
+      children: [{ path: '', name, component: PublicSharePage, meta: shared }],
     })
   }
 }

@@ -61,7 +61,11 @@ function metricRows(run: FactorAnalysis, drawdownFallback: 'target' | 'top'): Me
   return [
     ['total_return', ['因子收益', '因子收益', 'Factor return'], percent(merged.total_return, 2)],
     ['sharpe', ['夏普比率', '夏普比率', 'Sharpe ratio'], decimal(readOrTarget('sharpe', 'sharpeRatio'))],
-    ['annual_return', ['年化收益', '年化收益', 'Annualized return'], percent(readOrTarget('annual_return', 'annualizedReturn'), 2)],
+    [
+      'annual_return',
+      ['年化收益', '年化收益', 'Annualized return'],
+      percent(readOrTarget('annual_return', 'annualizedReturn'), 2),
+    ],
     run.market === 'future'
       ? ['max_drawdown', inPercentagePoints(drawdownLabel), formatPercentagePoints(drawdown)]
       : ['max_drawdown', drawdownLabel, percent(drawdown)],

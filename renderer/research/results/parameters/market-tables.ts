@@ -49,7 +49,9 @@ export const defaultBenchmark = (market: BenchmarkMarket): string =>
   BENCHMARK_INDEXES[market][isOverseasMarket(market) ? 0 : 1].symbol
 
 export function benchmarkLabel(symbol: string, locale = 'zh-CN'): string {
-  const index = Object.values(BENCHMARK_INDEXES).flat().find((index) => index.symbol === symbol)
+  const index = Object.values(BENCHMARK_INDEXES)
+    .flat()
+    .find((index) => index.symbol === symbol)
   return index ? textForLocale(index.label, locale) : symbol
 }
 

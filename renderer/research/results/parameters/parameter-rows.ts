@@ -125,7 +125,8 @@ export function factorParameterRows(run: RunBase, locale: string, t: Translate):
   if (isOverseasMarket(market) || !isBlank(params.stock_pool)) {
     rows.push([t(...PARAMETER_LABELS.stock_pool), stockUniverseText(run, locale, t)])
   }
-  if (!isOverseasMarket(market) && params.market_type) rows.push([t(...PARAMETER_LABELS.market_type), params.market_type])
+  if (!isOverseasMarket(market) && params.market_type)
+    rows.push([t(...PARAMETER_LABELS.market_type), params.market_type])
   return rows
 }
 
@@ -156,7 +157,10 @@ export function runIdentityRows(
   const time = (value: unknown) => formatServerDateTime(value, locale) ?? value
   const revision = (value: unknown) => (isBlank(value) ? undefined : `r${String(value)}`)
   const rows: ParameterRow[] = [
-    [kind === 'factor' ? t('分析编号', '分析編號', 'Analysis ID') : t('回测编号', '回測編號', 'Backtest ID'), runIdOf(run)],
+    [
+      kind === 'factor' ? t('分析编号', '分析編號', 'Analysis ID') : t('回测编号', '回測編號', 'Backtest ID'),
+      runIdOf(run),
+    ],
     [t('市场', '市場', 'Market'), marketLabel(run.market, t)],
     [t('创建时间', '建立時間', 'Created'), time(run.created_at)],
     [t('完成时间', '完成時間', 'Completed'), time(run.finished_at || run.completed_at || undefined)],
@@ -166,7 +170,10 @@ export function runIdentityRows(
   ]
   if (kind !== 'strategy') return rows
   const binding = run.factor_binding
-  rows.push([t('因子 ID', '因子 ID', 'Factor ID'), binding === null ? t('未绑定', '未綁定', 'None') : binding?.factor_id])
+  rows.push([
+    t('因子 ID', '因子 ID', 'Factor ID'),
+    binding === null ? t('未绑定', '未綁定', 'None') : binding?.factor_id,
+  ])
   if (!binding) return rows
   return [
     ...rows,

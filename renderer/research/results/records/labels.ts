@@ -21,9 +21,18 @@ export function runStatusLabel(status: unknown, locale = 'zh-CN'): string {
 }
 
 const POSITION_SIDES: [words: string[], label: TextTriple][] = [
-  [['long', '多', '多头', 'long_position'], ['多头', '多頭', 'Long']],
-  [['short', '空', '空头', 'short_position'], ['空头', '空頭', 'Short']],
-  [['mixed', '多空'], ['多空', '多空', 'Mixed']],
+  [
+    ['long', '多', '多头', 'long_position'],
+    ['多头', '多頭', 'Long'],
+  ],
+  [
+    ['short', '空', '空头', 'short_position'],
+    ['空头', '空頭', 'Short'],
+  ],
+  [
+    ['mixed', '多空'],
+    ['多空', '多空', 'Mixed'],
+  ],
 ]
 
 export function positionSideLabel(value: unknown, locale = 'zh-CN'): string {

@@ -18,10 +18,13 @@ interface ParsedLogLine {
 const isLevel = (text: string) => LOG_LEVELS.includes(text.toLowerCase())
 
 /** The platform's parser also takes "step 1" and "600102" for dates, which would cut them out of the message. */
-const isDate = (text: string) => /\d{4}\D|\D\d{4}/.test(text) && /\d[-/:]\d/.test(text) && !Number.isNaN(Date.parse(text))
+const isDate = (text: string) =>
+  /\d{4}\D|\D\d{4}/.test(text) && /\d[-/:]\d/.test(text) && !Number.isNaN(Date.parse(text))
 
 export function logLevelLabel(level: unknown): string {
-  const label = String(level ?? '').trim().toUpperCase()
+  const label = String(level ?? '')
+    .trim()
+    .toUpperCase()
   return label === 'WARNING' ? 'WARN' : label || MISSING
 }
 

@@ -1,0 +1,81 @@
+import { isPlainObject, type PlainObject } from '../records/plain-object'
+import type { ChartPreferences } from './preferences'
+
+/** A whole ECharts option. */
+export type ChartOption = PlainObject
+
+export const chartTextStyle = ({ fontFamily, fontScale }: ChartPreferences, size: number, color?: string) => ({
+  fontFamily,
+  fontSize: size * fontScale,
+  ...(color && { color }),
+})
+
+export function chartAxisStyle(preferences: ChartPreferences, size: number) {
+  const line = { lineStyle: { color: preferences.border } }
+  return {
+    axisLabel: chartTextStyle(preferences, size, preferences.mutedForeground),
+    ...(preferences.border && { axisLine: line, splitLine: line }),
+  }
+}
+
+/** An axis fitted to its data ends on odd values, which get neither a label nor a line. */
+export function chartValueAxisStyle(preferences: ChartPreferences, size: number) {
+  const style = chartAxisStyle(preferences, size)
+  return {
+    ...style,
+    axisLabel: { ...style.axisLabel, showMinLabel: false, showMaxLabel: false },
+    splitLine: { ...style.splitLine, showMinLine: false, showMaxLine: false },
+  }
+}
+
+export const chartTooltipStyle = (preferences: ChartPreferences, size = 12) => ({
+  textStyle: chartTextStyle(preferences, size, preferences.foreground),
+  ...(preferences.card && { backgroundColor: preferences.card }),
+  ...(preferences.border && { borderColor: preferences.border, borderWidth: 1 }),
+})
+
+export const chartGridInsets = (hasLongLabels: boolean) =>
+  hasLongLabels ? { left: 28, right: 56 } : { left: 20, right: 32 }
+
+/** The thin zoom bar under a plot. It has no handles of its own: `ChartZoomOverlay` draws them. */
+export const chartZoomSlider = ({ border }: ChartPreferences, insets: { left: number; right: number }) => ({
+  type: 'slider',
+  ...insets,
+  width: 'auto',
+  bottom: 0,
+  height: 8,
+  showDetail: false,
+  showDataShadow: false,
+  brushSelect: false,
+  borderColor: 'transparent',
+  borderRadius: 4,
+  handleSize: 0,
+  ...(border && { backgroundColor: 'rgba(128, 128, 128, 0.1)', fillerColor: border }),
+})
+
+function withAlpha(color: string, alphaByte: number): string {
+  if (/^#[\da-f]{6}$/i.test(color)) return color + alphaByte.toString(16).padStart(2, '0')
+  return color.replace(/^rgb\((.+)\)$/, `rgba($1, ${alphaByte / 255})`)
+}
+
+export const chartVerticalGradient = (color: string, topAlphaByte: number, bottomAlphaByte: number) => ({
+  type: 'linear',
+  x: 0,
+  y: 0,
+  x2: 0,
+  y2: 1,
+  colorStops: [
+    { offset: 0, color: withAlpha(color, topAlphaByte) },
+    { offset: 1, color: withAlpha(color, bottomAlphaByte) },
+  ],
+})
+
+export const chartAreaGradient = (color: string) => chartVerticalGradient(color, 0x24, 0x00)
+
+/** The number in a datum, which may be wrapped in a `{ value }` record or be the last element of an array. */
+export function chartValue(datum: unknown): number | null {
+  if (Array.isArray(datum)) return chartValue(datum.at(-1))
+  if (isPlainObject(datum)) return chartValue(datum.value)
+  const value = typeof datum === 'string' && datum.trim() !== '' ? Number(datum) : datum
+  return typeof value === 'number' && Number.isFinite(value) ? value : null
+}

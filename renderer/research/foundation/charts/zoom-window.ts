@@ -1,0 +1,39 @@
+import { isPlainObject, type PlainObject } from '../records/plain-object'
+
+/** In percent of the whole data range. */
+export type ZoomWindow = readonly [start: number, end: number]
+export type ZoomPart = 'window' | 'start' | 'end'
+
+export const FULL_WINDOW: ZoomWindow = [0, 100]
+
+const clampPercent = (value: number, max = 100) => Math.min(max, Math.max(0, value))
+
+export function normalizeWindow([start, end]: ZoomWindow): ZoomWindow {
+  const from = clampPercent(Number.isFinite(start) ? start : 0)
+  const to = clampPercent(Number.isFinite(end) ? end : 100)
+  return from > to ? [to, from] : [from, to]
+}
+
+/** Moves a handle, or the window's start with its span kept. A handle may pass the other one. */
+export function moveZoomPart([start, end]: ZoomWindow, part: ZoomPart, position: number): ZoomWindow {
+  if (part !== 'window') return normalizeWindow([position, part === 'start' ? end : start])
+  const span = end - start
+  const from = clampPercent(position, 100 - span)
+  return normalizeWindow([from, from + span])
+}
+
+/** Where a key moves a slider value; undefined for keys that a slider ignores. */
+export function positionAfterKey(value: number, { key, shiftKey }: { key: string; shiftKey: boolean }) {
+  if (key === 'Home') return 0
+  if (key === 'End') return 100
+  const step = shiftKey || key.startsWith('Page') ? 10 : 1
+  if (['ArrowLeft', 'ArrowDown', 'PageDown'].includes(key)) return value - step
+  return ['ArrowRight', 'ArrowUp', 'PageUp'].includes(key) ? value + step : undefined
+}
+
+/** The zoom components of an option, which may have a list, a single one or none. */
+export const zoomEntries = (option: PlainObject | undefined): PlainObject[] =>
+  [option?.dataZoom].flat().filter(isPlainObject)
+
+export const windowOfEntry = (entry: PlainObject | undefined): ZoomWindow | undefined =>
+  typeof entry?.start === 'number' && typeof entry.end === 'number' ? [entry.start, entry.end] : undefined

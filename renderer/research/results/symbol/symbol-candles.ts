@@ -1,0 +1,161 @@
+import { registerOverlay, type Chart, type Crosshair, type DeepPartial, type Styles } from 'klinecharts'
+import {
+  candleChartLocale,
+  disposeCandleChart,
+  initCandleChart,
+  registerChartTextsZhTw,
+} from '@/renderer/research/foundation/charts/candle-chart'
+import type { ChartPreferences } from '@/renderer/research/foundation/charts/preferences'
+import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
+import type { SymbolBar, TradeMarker } from '@/renderer/research/foundation/records/backtest-results'
+import { marketTimeZone } from '../records/market-time'
+import { candleColors, markerKey, tradeMarkerFigures, tradeMarkerPoints, type MarkerOverlayData } from './trade-markers'
+
+export const YUNE_BACKTEST_TRADE_MARKERS = 'yuneBacktestTradeMarkers'
+
+const CANDLE_PANE = 'candle_pane'
+const VOLUME_PANE = 'volume_pane'
+const BAR_SPACE = { min: 0.5, max: 32 }
+
+export interface TradeMarkerTooltip {
+  marker: TradeMarker
+  /** The pointer, relative to the host. */
+  x: number
+  y: number
+}
+
+interface CandleSettings {
+  market: string
+  symbol: string
+  bars: SymbolBar[]
+  locale: ResearchLocale
+  onZoom(): void
+  onHoverBar(bar: SymbolBar): void
+  onHoverMarker(tooltip: TradeMarkerTooltip | undefined): void
+}
+
+export const pricePrecision = (market: string): number => (market === 'us' ? 3 : 2)
+
+let isOverlayRegistered = false
+
+function registerTradeMarkerOverlay(): void {
+  if (isOverlayRegistered) return
+  isOverlayRegistered = true
+  registerOverlay<MarkerOverlayData>({
+    name: YUNE_BACKTEST_TRADE_MARKERS,
+    totalStep: 2,
+    needDefaultPointFigure: false,
+    needDefaultXAxisFigure: false,
+    needDefaultYAxisFigure: false,
+    createPointFigures: ({ coordinates, overlay }) => tradeMarkerFigures(coordinates, overlay.extendData),
+  })
+}
+
+function candleStyles({ mutedForeground, border, fontFamily }: ChartPreferences): DeepPartial<Styles> {
+  const { up, down, neutral } = candleColors()
+  const colors = { upColor: up, downColor: down, noChangeColor: neutral }
+  const line = { color: border || neutral }
+  const text = { color: mutedForeground || neutral, family: fontFamily, size: 11 }
+  const axis = { axisLine: line, tickLine: line, tickText: text }
+  return {
+    grid: { show: false },
+    xAxis: axis,
+    yAxis: axis,
+    separator: line,
+    candle: {
+      type: 'candle_solid',
+      bar: {
+        ...colors,
+        ...{ upBorderColor: up, downBorderColor: down, noChangeBorderColor: neutral },
+        ...{ upWickColor: up, downWickColor: down, noChangeWickColor: neutral },
+      },
+      priceMark: { last: colors, high: { color: text.color }, low: { color: text.color } },
+      tooltip: { showRule: 'none' },
+    },
+    indicator: {
+      bars: [colors],
+      lines: ['#FF9600', '#935EBD', '#2196F3'].map((color) => ({ color })),
+      tooltip: { offsetRight: 120, title: text, legend: text },
+    },
+  }
+}
+
+function addVolumePane(chart: Chart) {
+  chart.createIndicator({ name: 'VOL', paneId: VOLUME_PANE })
+  chart.overrideYAxis({ paneId: VOLUME_PANE, gap: { top: 0.2, bottom: 0 }, scrollZoomEnabled: false })
+  chart.setPaneOptions({ id: CANDLE_PANE, minHeight: 160 })
+  chart.setPaneOptions({ id: VOLUME_PANE, minHeight: 78, height: 92 })
+}
+
+/** A symbol's daily candles with a volume pane and trade markers. */
+export function createSymbolCandles(host: HTMLElement, settings: CandleSettings) {
+  const { market, symbol, bars, locale, onHoverMarker } = settings
+  registerChartTextsZhTw()
+  registerTradeMarkerOverlay()
+  const chart = initCandleChart(host, {
+    locale: candleChartLocale(locale),
+    timezone: marketTimeZone(market),
+    zoomAnchor: 'cursor',
+    layout: { barSpaceLimit: BAR_SPACE, pane: { minHeight: 90 }, yAxis: { position: 'right' } },
+  })
+  if (!chart) return undefined
+  chart.setSymbol({ ticker: symbol, pricePrecision: pricePrecision(market), volumePrecision: 0 })
+  chart.setPeriod({ type: 'day', span: 1 })
+  chart.setDataLoader({
+    getBars: ({ type, callback }) => callback(type === 'init' ? bars.map((bar) => ({ ...bar })) : [], false),
+  })
+  addVolumePane(chart)
+
+  const hideTooltip = () => onHoverMarker(undefined)
+  chart.subscribeAction('onScroll', hideTooltip)
+  chart.subscribeAction('onZoom', () => {
+    hideTooltip()
+    settings.onZoom()
+  })
+  chart.subscribeAction('onCrosshairChange', (crosshair) => {
+    const [point] = [chart.convertFromPixel([{ x: (crosshair as Crosshair).x }], { paneId: CANDLE_PANE })].flat()
+    if (point?.dataIndex !== undefined)
+      settings.onHoverBar(bars[Math.min(bars.length - 1, Math.max(0, point.dataIndex))])
+  })
+
+  return {
+    resize: () => chart.resize(),
+    setTheme: (preferences: ChartPreferences) => chart.setStyles(candleStyles(preferences)),
+
+    fitPeriod() {
+      const width = chart.getSize(CANDLE_PANE, 'main')?.width || host.clientWidth
+      if (width <= 0) return
+      const margin = Math.min(36, width / 10)
+      chart.setBarSpace(Math.min(BAR_SPACE.max, Math.max(BAR_SPACE.min, (width - 2 * margin) / (bars.length + 1))))
+      chart.setMaxOffsetRightDistance(margin)
+      chart.setOffsetRightDistance(margin)
+      chart.scrollToRealTime()
+    },
+
+    showMarkers(given: TradeMarker[]) {
+      hideTooltip()
+      chart.removeOverlay({ paneId: CANDLE_PANE, name: YUNE_BACKTEST_TRADE_MARKERS })
+      const points = tradeMarkerPoints(bars, given, market)
+      if (points.length === 0) return
+      const markers = points.map(({ marker }) => marker)
+      chart.createOverlay({
+        name: YUNE_BACKTEST_TRADE_MARKERS,
+        paneId: CANDLE_PANE,
+        lock: true,
+        points: points.map(({ timestamp, value }) => ({ timestamp, value })),
+        extendData: { markers, colors: candleColors() } satisfies MarkerOverlayData,
+        onMouseMove({ figure, x = 0, y = 0 }) {
+          const marker = markers.find((one, index) => markerKey(one, index) === figure?.key)
+          const pane = chart.getSize(CANDLE_PANE, 'main')
+          onHoverMarker(marker && { marker, x: x + (pane?.left ?? 0), y: y + (pane?.top ?? 0) })
+        },
+        onMouseLeave: hideTooltip,
+      })
+    },
+
+    dispose() {
+      for (const action of ['onScroll', 'onZoom', 'onCrosshairChange'] as const) chart.unsubscribeAction(action)
+      disposeCandleChart(host)
+    },
+  }
+}
