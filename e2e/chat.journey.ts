@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { DEMO_LOGIN } from '@/simulator/users'
 import type { JourneyClient } from './client'
 import { startJourney } from './journey'
+import { composerText } from './page'
 
 const API = '/velkoApi/yune/api'
 
@@ -16,12 +17,13 @@ beforeEach(async () => {
 
 const scriptAgent = (instructions: object) => client.control('site', 'research/corvane/chat', instructions)
 const composer = () => main.getByRole('textbox', { name: '消息内容' })
+const draft = () => composerText(main)
 const press = (name: string | RegExp) => main.getByRole('button', { name }).click()
 
 async function say(text: string): Promise<void> {
   await composer().fill(text)
   await composer().press('Enter')
-  await expect.poll(() => composer().inputValue()).toBe('')
+  await expect.poll(draft).toBe('')
 }
 
 async function startConversation(text: string): Promise<void> {
@@ -173,6 +175,6 @@ test('whoever signs in next sees nothing of the previous user', async () => {
     .getByRole('button', { name: /^打开会话/ })
     .first()
     .waitFor()
-  expect(await composer().inputValue()).toBe('')
+  expect(await draft()).toBe('')
   expect(await main.locator('body').innerText()).not.toContain('只给我看的问题')
 })

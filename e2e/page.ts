@@ -24,6 +24,12 @@ async function reloadWith(page: Page, stored: Record<string, string>): Promise<v
   await waitForApp(page)
 }
 
+/** What the research composer holds, without its placeholder; a reference chip reads as its label. */
+export async function composerText(page: Page): Promise<string> {
+  const editor = page.getByRole('textbox', { name: /^(消息内容|Message)$/ })
+  return (await editor.locator('.cm-placeholder').count()) > 0 ? '' : ((await editor.textContent()) ?? '')
+}
+
 export function waitForApp(page: Page): Promise<void> {
   return page.locator('#app > *').first().waitFor({ state: 'attached' })
 }

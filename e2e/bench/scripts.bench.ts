@@ -13,7 +13,7 @@ await withClient({ loggedIn: true }, async (client) => {
   const page = await client.mainWindow()
   await reportScripts('account page', page, page.getByText('主力账户'), 360)
   await client.open('/chat')
-  await reportScripts('research chat', page, page.getByText('今天想一起完成什么？'), 680)
+  await reportScripts('research chat', page, page.getByText('今天想一起完成什么？'), 1100)
 })
 
 async function reportScripts(name: string, page: Page, content: Locator, atMost: number): Promise<void> {

@@ -151,7 +151,7 @@ test.each([
 test('a rejected token signs the client out', async () => {
   responses['/models'] = () => new Response(null, { status: 401 })
   await openApp('/chat')
-  await expect.element(shown('登录已失效，请重新登录。')).toBeVisible()
+  await expect.element(shown('未登录')).toBeVisible()
   expect([logout.mock.calls.length, localStorage.length]).toEqual([1, 0])
 })
 

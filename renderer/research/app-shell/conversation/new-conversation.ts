@@ -9,6 +9,8 @@ export interface NewConversationOptions {
   page: ConversationPageState
   /** Null once the app is unmounted. */
   currentPage(): ResearchPage | null
+  /** The landing is already a new conversation. */
+  isOnLanding(): boolean
   /** True when the page is shown afterwards. */
   switchPage(page: ResearchPage): Promise<boolean>
   /** Asks the user about unsaved work. */
@@ -16,10 +18,6 @@ export interface NewConversationOptions {
   /** Clears the state of the previous conversation. */
   onLeave?(): void
 }
-
-/** Nothing has been sent yet, so there is no need for another new conversation. */
-const isUntouched = ({ composerSessionId, snapshots, loading }: ConversationSession) =>
-  composerSessionId === null && snapshots.length === 0 && !loading
 
 /** Starts a new conversation from any page. Further calls are ignored while one awaits confirmation. */
 export function createNewConversation(options: NewConversationOptions): () => Promise<void> {
@@ -38,7 +36,7 @@ export function createNewConversation(options: NewConversationOptions): () => Pr
   }
 
   return async () => {
-    if (currentPage() === 'chat' && isUntouched(conversation)) {
+    if (currentPage() === 'chat' && options.isOnLanding()) {
       // Prewarming only speeds up the first message, so a failure is ignored.
       sandboxApi.prewarm().catch(() => undefined)
       page.composer?.focus()

@@ -36,10 +36,15 @@ export const isOnItsWay = ({ status, delivery_state }: UserInputRequest): boolea
 
 /** The agent question shown above the composer: an open one first, then one whose answer is in delivery or failed. */
 export function shownUserInput(
-  { inputs, entries }: Pick<ConversationSession, 'inputs' | 'entries'>,
+  conversation: Pick<ConversationSession, 'inputs' | 'entries'>,
   isDismissed: (request: UserInputRequest) => boolean,
 ): UserInputRequest | undefined {
-  const turn = lastTurn(entries)
+  const { inputs } = conversation
+  // The entries change with every streamed delta, so they are read only for a failed delivery.
+  const isOfLastTurn = ({ root_turn_id }: UserInputRequest) => {
+    const turn = lastTurn(conversation.entries)
+    return turn !== undefined && root_turn_id === rootOf(turn)
+  }
   return (
     inputs.find(({ status }) => status === 'pending') ??
     inputs.find(isOnItsWay) ??
@@ -47,8 +52,7 @@ export function shownUserInput(
       (request) =>
         request.status === 'answered' &&
         request.delivery_state === 'failed' &&
-        turn !== undefined &&
-        request.root_turn_id === rootOf(turn) &&
+        isOfLastTurn(request) &&
         !isDismissed(request),
     )
   )

@@ -1,4 +1,5 @@
 import { shallowReactive, watch } from 'vue'
+import type { ComposerHandle } from '@/renderer/research/composer/contract'
 import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
 import type { ConversationMessage, QueuedMessage } from '@/renderer/research/foundation/records/sessions'
 import { appendReferences } from '@/renderer/research/conversation-engine/references/message-references'
@@ -8,11 +9,6 @@ import { useI18n } from '@/renderer/research/foundation/i18n'
 import { createInputFailures } from './rows/input-failures'
 import { useOutgoing } from './use-outgoing'
 import { canEditMessage, findResendMessage, isAtRest, isEditableInContext, lastTurn } from './page-rules'
-
-/** The view's viewport; only set while it is mounted. */
-export interface Focusable {
-  focus(): void
-}
 
 export interface ConversationPageOptions {
   conversation: ConversationSession
@@ -35,7 +31,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     notice: '',
     /** Set while the view is mounted. */
     viewport: null as HTMLElement | null,
-    composer: null as Focusable | null,
+    composer: null as ComposerHandle | null,
     /** Scroll position when the view was unmounted. */
     scrollTop: 0,
     /** The user has scrolled away from the bottom. */

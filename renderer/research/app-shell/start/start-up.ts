@@ -195,7 +195,7 @@ export function createStartUp(options: StartUpOptions) {
     void runStartUp()
   }
 
-  return Object.assign(state, { runStartUp, signOut, handleAuthStorageChange, stop })
+  return Object.assign(state, { runStartUp, signOut, handleAuthStorageChange, stop, generation: () => generation })
 }
 
 const KEPT = [

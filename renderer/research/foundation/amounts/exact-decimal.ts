@@ -58,6 +58,16 @@ export function addDecimalStrings(a: string, b: string): string {
   return writeDecimal({ coefficient: left + right, scale })
 }
 
+/** The exact product; null when an operand is invalid. Unlike amounts, prices may be numbers or begin with the point. */
+export function multiplyDecimal(a: unknown, b: unknown): string | null {
+  const [first, second] = [a, b].map((value) => {
+    const text = typeof value === 'number' || typeof value === 'string' ? String(value).trim() : ''
+    return readDecimal(text.replace(/^[+-]?(?=\.\d)/, (sign) => `${sign}0`))
+  })
+  if (!first || !second) return null
+  return writeDecimal({ coefficient: first.coefficient * second.coefficient, scale: first.scale + second.scale })
+}
+
 function checked(text: string): ExactDecimal {
   const decimal = readDecimal(text)
   if (!decimal) throw new RangeError(`Not a decimal: ${text}`)

@@ -16,6 +16,39 @@ export interface UserConfig {
   compaction?: CompactionSettings
 }
 
+/** Decimal values per million tokens. */
+export interface TokenPrices {
+  input?: string | number
+  output?: string | number
+  cache_read?: string | number
+}
+
+export interface TimeOfUsePricing {
+  timezone?: string
+  /** For example "request_completed". */
+  basis?: string
+  /** 1 is Monday. */
+  peak_weekdays?: readonly number[]
+  peak_windows?: readonly { start: string; end: string }[]
+  peak?: TokenPrices
+  off_peak?: TokenPrices
+}
+
+export interface ModelPricing extends TokenPrices {
+  cache_write?: string | number
+  cache_write_1h?: string | number | null
+  /** "included" when cache writes are not billed separately. */
+  cache_write_billing?: string
+  cache_write_ttl?: string
+  time_of_use?: TimeOfUsePricing | null
+  long_context?: {
+    input_threshold?: number
+    threshold_inclusive?: boolean | null
+    input_multiplier?: string | number
+    output_multiplier?: string | number
+  } | null
+}
+
 export interface ModelInfo {
   id: string
   name: string
@@ -26,7 +59,7 @@ export interface ModelInfo {
   input_modalities?: readonly string[]
   /** Absent for models without thinking. */
   thinking?: { levels: readonly string[]; default: string } | null
-  display_pricing?: object | null
+  display_pricing?: ModelPricing | null
   /** Credits per unit of the display price. */
   display_price_to_compute?: string | null
 }

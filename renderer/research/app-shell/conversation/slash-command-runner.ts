@@ -1,0 +1,38 @@
+import { referenceCount } from '@/renderer/research/composer/send-rules'
+import {
+  COMMAND_WITH_REFERENCES,
+  parseCloneCommand,
+  type SlashCommand,
+} from '@/renderer/research/composer/slash-commands'
+import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import type { ConversationPageState } from './use-conversation-page'
+
+export function createSlashCommandRunner(
+  conversation: ConversationSession,
+  page: ConversationPageState,
+  startNewConversation: () => Promise<void>,
+) {
+  const { t } = useI18n()
+
+  async function clone(): Promise<void> {
+    const { scopeKey } = page
+    const { draft } = conversation
+    const references = parseCloneCommand(draft)
+    const isAccepted = await conversation.operation('clone', undefined, undefined, references || undefined)
+    const isUntouched = page.scopeKey === scopeKey && conversation.draft === draft
+    if (isAccepted && isUntouched && references !== null) conversation.draft = references
+  }
+
+  const actions: Record<SlashCommand, () => Promise<unknown>> = {
+    '/new': startNewConversation,
+    '/clone': clone,
+    '/stop': () => conversation.stop(),
+    '/compact': () => conversation.submit('queue', null, { text: '/compact', preserveDraft: true }),
+  }
+
+  return function runSlashCommand(command: SlashCommand): void {
+    if (command !== '/clone' && referenceCount(conversation.draft) > 0) page.notice = t(...COMMAND_WITH_REFERENCES)
+    else void page.attempt(actions[command])
+  }
+}

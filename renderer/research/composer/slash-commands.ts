@@ -1,0 +1,62 @@
+import { parseInlineReferences } from '@/renderer/research/conversation-engine/references/message-references'
+import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
+
+export type SlashCommand = '/clone' | '/compact' | '/new' | '/stop'
+
+export const SLASH_COMMANDS: readonly { command: SlashCommand; label: TextTriple; description: TextTriple }[] = [
+  {
+    command: '/clone',
+    label: ['复制会话', '複製對話', 'Copy conversation'],
+    description: ['复制当前会话进度', '複製目前對話進度', 'Copy this conversation as it stands'],
+  },
+  {
+    command: '/compact',
+    label: ['压缩上下文', '壓縮上下文', 'Compact context'],
+    description: ['压缩当前会话上下文，保留摘要', '壓縮目前對話上下文，保留摘要', 'Replace the context with a summary'],
+  },
+  {
+    command: '/new',
+    label: ['新建会话', '新增對話', 'New conversation'],
+    description: ['新建一个空白会话', '新增一個空白對話', 'Start an empty conversation'],
+  },
+  {
+    command: '/stop',
+    label: ['停止运行', '停止執行', 'Stop run'],
+    description: ['停止当前运行', '停止目前的執行', 'Stop the current run'],
+  },
+]
+
+export const COMMAND_WITH_REFERENCES: TextTriple = [
+  '控制命令不能携带资源引用；引用和文字已保留，请先移除引用再执行命令。',
+  '控制命令不能附帶資源引用；引用與文字已保留，請先移除引用再執行命令。',
+  'Commands cannot carry references. Your text and references were kept; remove the references first.',
+]
+
+export interface CommandSituation {
+  disabled?: boolean
+  messageBlocked?: boolean
+  operationBusy?: boolean
+  hasSession?: boolean
+  busy?: boolean
+  contextMutationBlocked?: boolean
+  stopping?: boolean
+}
+
+export function isCommandAvailable(command: SlashCommand, situation: CommandSituation, hasModel: boolean): boolean {
+  const { disabled, messageBlocked, operationBusy, hasSession, busy, contextMutationBlocked, stopping } = situation
+  if (disabled || messageBlocked || operationBusy || !hasModel) return false
+  if (command === '/clone' || command === '/compact') return Boolean(hasSession) && !busy && !contextMutationBlocked
+  return command === '/new' || !stopping
+}
+
+/** The reference links after "/clone"; null when the text is not that command or holds anything else. */
+export function parseCloneCommand(text: string): string | null {
+  const start = text.trimStart()
+  if (!start.startsWith('/clone')) return null
+  const rest = start.slice('/clone'.length)
+  const withoutLinks = parseInlineReferences(rest).reduceRight(
+    (left, { from, to }) => left.slice(0, from) + left.slice(to),
+    rest,
+  )
+  return withoutLinks.trim() === '' ? rest.trim() : null
+}

@@ -1,0 +1,44 @@
+import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
+import { WorkspaceUploadError } from '@/renderer/research/foundation/endpoints/upload-client'
+import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import { currentLocale } from '@/renderer/research/foundation/messages/locale'
+import { uploadErrorText, uploadText } from '@/renderer/research/foundation/messages/upload-messages'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import type { UploadLimits } from '@/renderer/research/foundation/records/uploads'
+
+/** `referencesHeld` counts the message's references and pending uploads. */
+export function fitsLimits(files: readonly { size: number }[], referencesHeld: number, limits: UploadLimits): boolean {
+  return (
+    files.length <= limits.max_batch_files &&
+    files.every(({ size }) => size <= limits.max_file_bytes) &&
+    files.reduce((sum, { size }) => sum + size, 0) <= limits.max_batch_bytes &&
+    referencesHeld + files.length <= limits.max_references
+  )
+}
+
+export const newUploadDraft = ({ name, size, type }: File): UploadDraft => ({
+  request_id: randomUuid(),
+  name,
+  size,
+  media_type: type,
+  media_kind: type.startsWith('image/') ? 'image' : 'file',
+  status: 'preparing',
+  progress: 0,
+})
+
+export function pastedFiles({ files, items }: DataTransfer): File[] {
+  return files.length > 0 ? [...files] : [...items].flatMap((item) => item.getAsFile() ?? [])
+}
+
+export function formatFileSize(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`
+  const power = bytes < 1024 ** 2 ? 1 : bytes < 1024 ** 3 ? 2 : 3
+  const size = bytes / 1024 ** power
+  return `${size.toFixed(size < 10 ? 1 : 0)} ${['KB', 'MB', 'GB'][power - 1]}`
+}
+
+/** The upload client writes its errors in zh-CN, so they are looked up again by code. */
+export function uploadFailureText(error: unknown, fallback: string): string {
+  if (!(error instanceof WorkspaceUploadError)) return userErrorText(error, fallback)
+  return uploadErrorText(error.code, uploadText('uploadFailed', currentLocale()), currentLocale())
+}

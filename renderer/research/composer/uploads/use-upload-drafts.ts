@@ -1,0 +1,183 @@
+import { computed, onScopeDispose, reactive, shallowRef, watch } from 'vue'
+import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
+import type { PathReference } from '@/renderer/research/conversation-engine/references/inline-reference'
+import {
+  DEFAULT_UPLOAD_LIMITS,
+  deleteUpload,
+  fetchUploadLimits,
+} from '@/renderer/research/foundation/endpoints/upload-client'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import type { UploadLimits } from '@/renderer/research/foundation/records/uploads'
+import { useLatest } from '@/renderer/utils/use-latest'
+import { transferUpload } from './transfer-upload'
+import { fitsLimits, newUploadDraft, uploadFailureText } from './upload-rules'
+
+export interface UploadDraftOptions {
+  scopeKey(): string
+  /** The drafts that are stored for the current scope. */
+  stored(): readonly UploadDraft[] | undefined
+  isBlocked(): boolean
+  /** References in the message text. */
+  referenceCount(): number
+  onChange(drafts: readonly UploadDraft[]): void
+  onSaved(reference: PathReference): void
+  openPicker(): void
+  notify(text: string): void
+}
+
+export type UploadDrafts = ReturnType<typeof useUploadDrafts>
+
+const isPending = ({ status }: UploadDraft) => status !== 'ready'
+
+/** The files attached to a message, from their selection until the workspace has saved them. */
+export function useUploadDrafts(options: UploadDraftOptions) {
+  const { t } = useI18n()
+  const latest = useLatest()
+  const drafts = shallowRef(options.stored() ?? [])
+  const serviceLimits = shallowRef<UploadLimits>()
+  const files = new Map<string, File>()
+  const transfers = new Map<string, AbortController>()
+  let reselectTarget: UploadDraft | undefined
+
+  const limits = computed(() => serviceLimits.value ?? DEFAULT_UPLOAD_LIMITS)
+  const pending = computed(() => drafts.value.filter(isPending))
+  const isReady = computed(() => serviceLimits.value !== undefined && !options.isBlocked())
+
+  function setDrafts(next: readonly UploadDraft[]): void {
+    drafts.value = next
+    options.onChange(next)
+  }
+
+  const change = (id: string, patch: Partial<UploadDraft>) =>
+    setDrafts(drafts.value.map((draft) => (draft.request_id === id ? { ...draft, ...patch } : draft)))
+
+  async function run(id: string, file = files.get(id)): Promise<void> {
+    const draft = drafts.value.find(({ request_id }) => request_id === id)
+    if (!draft || transfers.has(id)) return
+    const controller = new AbortController()
+    const { signal } = controller
+    const update = (patch: Partial<UploadDraft>) => void (signal.aborted || change(id, patch))
+    transfers.set(id, controller)
+    try {
+      const result = await transferUpload({ draft, file, signal, update }, t)
+      update(result)
+      if (signal.aborted || !result.reference) return
+      files.delete(id)
+      options.onSaved({ kind: 'file', path: result.reference.path, label: draft.name })
+    } catch (error) {
+      update({ status: 'uncertain', error: uploadFailureText(error, t('上传失败', '上傳失敗', 'Upload failed')) })
+    } finally {
+      if (transfers.get(id) === controller) transfers.delete(id)
+    }
+  }
+
+  function upload(chosen: readonly File[]): void {
+    if (!isReady.value || chosen.length === 0) return
+    if (!fitsLimits(chosen, options.referenceCount() + pending.value.length, limits.value)) {
+      return options.notify(
+        t(
+          '文件数量、大小或引用数量超出当前上传限制',
+          '檔案數量、大小或引用數量超出目前的上傳限制',
+          'The number or size of the files, or the number of references, exceeds the upload limits',
+        ),
+      )
+    }
+    options.notify('')
+    const waiting = chosen.map(newUploadDraft)
+    waiting.forEach(({ request_id }, at) => files.set(request_id, chosen[at]))
+    setDrafts([...drafts.value, ...waiting])
+    const work = async () => {
+      // A draft that has lost its file was removed, or its composer has moved on.
+      for (let next = waiting.shift(); next; next = waiting.shift()) {
+        if (files.has(next.request_id)) await run(next.request_id)
+      }
+    }
+    for (let workers = Math.min(limits.value.max_parallel, chosen.length); workers > 0; workers--) void work()
+  }
+
+  /** File contents do not survive a reload, so only an upload that reached the service can go on by itself. */
+  function restore(): void {
+    const error = t(
+      '请重新选择原文件以继续上传。',
+      '請重新選擇原檔案以繼續上傳。',
+      'Select the file again to continue.',
+    )
+    for (const { request_id, upload_id } of pending.value) {
+      if (upload_id) void run(request_id)
+      else change(request_id, { status: 'reselect', error })
+    }
+  }
+
+  async function start(): Promise<void> {
+    restore()
+    try {
+      serviceLimits.value = await latest(fetchUploadLimits)
+    } catch (error) {
+      options.notify(
+        uploadFailureText(error, t('上传设置读取失败', '上傳設定讀取失敗', 'Could not read the upload settings')),
+      )
+    }
+  }
+
+  /** Opens the file picker, for new files or for the one that a draft has lost. */
+  function choose(target?: UploadDraft): void {
+    reselectTarget = target
+    options.openPicker()
+  }
+
+  function onChosen(chosen: readonly File[]): void {
+    const target = reselectTarget
+    reselectTarget = undefined
+    if (!target || chosen.length === 0) return upload(chosen)
+    const [file] = chosen
+    if (file.name !== target.name || file.size !== target.size) {
+      return options.notify(
+        t(
+          '请选择与原文件名称和大小相同的文件。',
+          '請選擇與原檔案名稱和大小相同的檔案。',
+          'Select the file with the same name and size as the original.',
+        ),
+      )
+    }
+    files.set(target.request_id, file)
+    void run(target.request_id)
+  }
+
+  function retry(draft: UploadDraft): void {
+    if (files.has(draft.request_id) || (draft.upload_id && draft.status !== 'reselect')) void run(draft.request_id)
+    else choose(draft)
+  }
+
+  async function remove({ request_id: id, upload_id }: UploadDraft): Promise<void> {
+    transfers.get(id)?.abort()
+    files.delete(id)
+    setDrafts(drafts.value.filter(({ request_id }) => request_id !== id))
+    try {
+      if (upload_id) await deleteUpload(upload_id)
+    } catch (error) {
+      options.notify(uploadFailureText(error, t('取消失败', '取消失敗', 'Could not cancel the upload')))
+    }
+  }
+
+  function abandon(): void {
+    for (const controller of transfers.values()) controller.abort()
+    transfers.clear()
+    files.clear()
+    reselectTarget = undefined
+  }
+
+  watch([options.scopeKey, options.stored], ([scopeKey, stored = []], [scopeBefore]) => {
+    if (scopeKey !== scopeBefore) {
+      abandon()
+      // Reporting an empty list here would erase the uploads that are stored for the new scope.
+      drafts.value = stored
+      restore()
+    } else if (stored.length === 0 && drafts.value.length > 0 && pending.value.length === 0) {
+      // The message with these files has been sent.
+      setDrafts([])
+    }
+  })
+  onScopeDispose(abandon)
+
+  return reactive({ drafts, pending, limits, isReady, start, upload, choose, onChosen, retry, remove })
+}
