@@ -1,6 +1,6 @@
 import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { addYearsToIsoDate } from './iso-dates'
-import { isBenchmarkSymbol, isForeignStockPool, isStockPool } from './market-tables'
+import { isBenchmarkSymbol, isForeignStockPool, isOverseasMarket, isStockPool } from './market-tables'
 import { checkPeriodDates, parameterIssue, rejectedValueIssue, type ParameterIssue } from './parameter-issues'
 import { hasOwnKey, integerOrNone, objectOrEmpty, parseNumericInput } from './parameter-values'
 
@@ -21,7 +21,6 @@ const BACKTEST_SPANS = [
 ]
 
 const marketMismatch = (field: string) => parameterIssue(field, '分析参数与市场不一致')
-const isOverseasMarket = (market?: string) => market === 'hk' || market === 'us'
 const exceedsYears = (start: string, end: string, years: number) => end > (addYearsToIsoDate(start, years) ?? end)
 
 /** Empty when the analysis may run. */

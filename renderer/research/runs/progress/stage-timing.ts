@@ -1,0 +1,44 @@
+import type { ResearchRun, StageTiming } from '@/renderer/research/foundation/records/runs'
+import { asRecord } from '@/renderer/research/results/records/readers'
+import { isCancelledStatus } from '../run/run-facts'
+
+export type StageState = 'pending' | 'active' | 'complete' | 'failed' | 'cancelled'
+
+export interface RunStage {
+  key: string
+  label: string
+  state: StageState
+  /** With Chinese units; see `localizeDurationUnits`. */
+  duration: string
+  isCurrent: boolean
+}
+
+/** NaN when the value is not a time, which `formatDuration` shows as a dash. */
+export const timeOf = (value: unknown): number => (typeof value === 'string' ? Date.parse(value) : NaN)
+
+export const isTime = (value: unknown): boolean => !Number.isNaN(timeOf(value))
+
+export const isLive = ({ status }: ResearchRun): boolean => status === 'queued' || status === 'running'
+
+export const timingOf = (run: ResearchRun, key: string): StageTiming => asRecord(run.progress?.stage_timings?.[key])
+
+export const elapsedOf = ({ elapsed_ms: ms }: StageTiming): number | undefined =>
+  typeof ms === 'number' && Number.isFinite(ms) && ms >= 0 ? ms : undefined
+
+export const reportedStageOf = ({ progress }: ResearchRun): string =>
+  typeof progress?.stage === 'string' ? progress.stage.trim() : ''
+
+/** The state of the stage that the run is in, or ended in. */
+export const currentStageState = ({ status }: ResearchRun): StageState =>
+  status === 'failed' ? 'failed' : isCancelledStatus(status) ? 'cancelled' : 'active'
+
+export function stateByPosition(run: ResearchRun, position: number, currentPosition: number): StageState {
+  if (run.status === 'succeeded' || position < currentPosition) return 'complete'
+  return position === currentPosition ? currentStageState(run) : 'pending'
+}
+
+export function percentOf({ status, progress }: ResearchRun): number | undefined {
+  if (status === 'succeeded') return 100
+  const percent = progress?.percent
+  return typeof percent === 'number' && Number.isFinite(percent) ? Math.min(100, Math.max(0, percent)) : undefined
+}

@@ -1,0 +1,82 @@
+import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
+import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
+import { signInIdentityKey } from '@/renderer/research/foundation/sign-in-identity'
+import { cloneJson, errorText } from '@/renderer/research/results/records/readers'
+import { runApiFor, type RunKind } from './run-api'
+
+interface Selection {
+  kind: RunKind
+  selectedRunId?: string
+  active: boolean
+}
+
+interface ShownRun {
+  run: Readonly<Ref<ResearchRun | undefined>>
+  loading: Readonly<Ref<boolean>>
+  merge(response: ResearchRun | undefined): void
+}
+
+/** The actions that the run panel carries out itself. `content` is the element whose width the report takes. */
+export function useRunActions(selection: Selection, shown: ShownRun, content: Readonly<Ref<HTMLElement | null>>) {
+  const cancelling = ref(false)
+  const exporting = ref(false)
+  const actionError = ref('')
+
+  /** Aborts exports and downloads when the panel is hidden or turns to another run. */
+  let work = new AbortController()
+  const panelSignal = shallowRef(work.signal)
+  watch([() => selection.selectedRunId, () => selection.active], () => {
+    work.abort()
+    work = new AbortController()
+    panelSignal.value = work.signal
+  })
+  onScopeDispose(() => work.abort())
+
+  watch(
+    () => selection.selectedRunId,
+    () => {
+      cancelling.value = false
+      actionError.value = ''
+    },
+  )
+
+  async function cancelSelectedRun(): Promise<void> {
+    const { kind, selectedRunId: runId } = selection
+    if (!shown.run.value || !runId || cancelling.value) return
+    cancelling.value = true
+    actionError.value = ''
+    try {
+      shown.merge(await runApiFor(kind).cancel(runId))
+    } catch (error) {
+      if (runId === selection.selectedRunId) actionError.value = errorText(error)
+    } finally {
+      if (runId === selection.selectedRunId) cancelling.value = false
+    }
+  }
+
+  async function exportRunPdf(): Promise<void> {
+    if (!shown.run.value || shown.loading.value || exporting.value) return
+    const { signal } = work
+    const request = {
+      kind: selection.kind,
+      runId: selection.selectedRunId ?? '',
+      run: cloneJson(shown.run.value),
+      capturedAt: Date.now(),
+      panel: content.value,
+      identityKey: signInIdentityKey(),
+      signal,
+    }
+    exporting.value = true
+    actionError.value = ''
+    try {
+      const { exportRunReport } = await import('../report/export-report')
+      await exportRunReport(request)
+    } catch (error) {
+      if (!signal.aborted) actionError.value = errorText(error)
+    } finally {
+      exporting.value = false
+    }
+  }
+
+  return { cancelling, exporting, actionError, panelSignal, cancelSelectedRun, exportRunPdf }
+}

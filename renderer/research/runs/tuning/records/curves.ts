@@ -1,0 +1,105 @@
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { TuningCandidate, TuningTask } from '@/renderer/research/foundation/records/tunings'
+import { asRecord, asRecordList, firstPresent, toFiniteNumber } from '@/renderer/research/results/records/readers'
+import { textForLocale } from '@/renderer/research/results/records/text'
+import { candidateColor, candidateId, candidateIndex, candidateState, researchCandidates } from './candidates'
+import { curveDateKey, normaliseCurveTimestamp } from './curve-times'
+import { parameterLabeller } from './factor-candidates'
+import { strategyPreviewOf } from './metrics'
+import type { CandidateView } from './strategy-candidates'
+
+const TIME_KEYS = ['ts', 't', 'date', 'datetime', 'trade_date', 'time']
+const EQUITY_KEYS = ['equity', 'total_value', 'value', 'net_value', 'balance']
+
+export interface CurvePoint {
+  /** Sorts as time. */
+  date: string
+  /** The return so far, as a ratio. */
+  value: number | null
+}
+
+export interface CandidateCurve {
+  id: string
+  index: number
+  label: string
+  color: string
+  baseline: boolean
+  points: CurvePoint[]
+}
+
+/** In time order; of two points with the same date the later one stays. */
+const inTimeOrder = <Point extends CurvePoint>(points: Point[]): Point[] =>
+  [...new Map(points.map((point) => [point.date, point])).values()].sort((a, b) => (a.date < b.date ? -1 : 1))
+
+const isDrawable = ({ points }: CandidateCurve) => points.filter(({ value }) => value !== null).length >= 2
+
+const numbered = (index: number, baseline: boolean, locale: string) =>
+  `#${index + 1}${baseline ? ` ${textForLocale(['基线', '基準', 'Baseline'], locale)}` : ''}`
+
+export function factorCandidateCurves(task: TuningTask, market = 'stock', locale = 'zh-CN'): CandidateCurve[] {
+  const parametersOf = parameterLabeller(task, market, locale)
+  return researchCandidates(task)
+    .filter((candidate) => candidateState(candidate) === 'succeeded' && candidateId(candidate))
+    .map((candidate) => {
+      const points = asRecordList(candidate.performance_preview?.curve).flatMap(({ t, v }) => {
+        const date = curveDateKey(t)
+        return date ? [{ date, value: toFiniteNumber(v) }] : []
+      })
+      const index = candidateIndex(candidate)
+      const baseline = candidate.baseline === true
+      const label = `${numbered(index, baseline, locale)} · ${parametersOf(candidate)}`
+      return {
+        id: candidateId(candidate),
+        index,
+        baseline,
+        label,
+        color: candidateColor(candidate),
+        points: inTimeOrder(points),
+      }
+    })
+    .filter(isDrawable)
+}
+
+export function strategyCurvePoints(candidate: TuningCandidate): unknown[] {
+  const { equity_curve, equity, curve, net_value_series } = asRecord(candidate.metrics)
+  return (
+    [strategyPreviewOf(candidate).curve, equity_curve, equity, curve, net_value_series, candidate.equity].find(
+      Array.isArray,
+    ) ?? []
+  )
+}
+
+function readStrategyPoint(point: PlainObject, market: string): (CurvePoint & { isEquity: boolean })[] {
+  const date = normaliseCurveTimestamp(firstPresent(point, TIME_KEYS), market)
+  const valueKey = 'v' in point && point.t != null ? 'v' : EQUITY_KEYS.find((key) => key in point)
+  return date && valueKey ? [{ date, value: toFiniteNumber(point[valueKey]), isEquity: valueKey !== 'v' }] : []
+}
+
+/** Equity figures become returns since the first of them. */
+function returnsOf(candidate: TuningCandidate, market: string): CurvePoint[] {
+  const points = inTimeOrder(
+    asRecordList(strategyCurvePoints(candidate)).flatMap((point) => readStrategyPoint(point, market)),
+  )
+  const base = points.find(({ isEquity, value }) => isEquity && value !== null)?.value ?? NaN
+  return points.map(({ date, value, isEquity }) => ({
+    date,
+    value: isEquity && value !== null ? toFiniteNumber((value - base) / base) : value,
+  }))
+}
+
+export const strategyCandidateCurves = (
+  views: readonly CandidateView[],
+  market = 'stock',
+  locale = 'zh-CN',
+): CandidateCurve[] =>
+  views
+    .filter(({ state }) => state === 'succeeded')
+    .map(({ candidate, id, index, baseline }) => ({
+      id,
+      index,
+      baseline,
+      label: numbered(index, baseline, locale),
+      color: candidateColor({ ...candidate, id, candidate_index: index }),
+      points: returnsOf(candidate, market),
+    }))
+    .filter(isDrawable)
