@@ -15,7 +15,13 @@ import {
   readStrategyVersions,
   readUnits,
 } from './live-trading/readers'
-import type { AfterCloseAction, CashAdjustmentType, CurvePeriod, UnitTradeMode } from './live-trading/records'
+import type {
+  AfterCloseAction,
+  CashAdjustmentType,
+  CurvePeriod,
+  StrategySource,
+  UnitTradeMode,
+} from './live-trading/records'
 
 const LIVE_TRADING = '/api/v1/liveTrading'
 const UNIT_RECORDS = '/api/v1/accountHierarchy/assetUnits'
@@ -42,6 +48,20 @@ export interface ClosePositionBody {
   quantity: number
   afterClose: AfterCloseAction
   targetVersion: unknown
+}
+
+/** Also carries the fields that bind a workflow or a research version. */
+export interface AssetUnitCreateRequest extends Fields {
+  modifyUser: string
+  realAccountId: number
+  assetUnitName: string
+  allocationMode: 'FIXED'
+  allocatedCapital: number
+  tradeMode: 'REAL_TRADING' | 'PAPER_TRADING'
+  riskAcknowledged: boolean
+  dailyLossLimit: number
+  marginRatioLimit: number
+  strategySource: StrategySource
 }
 
 /** Capital units and their live trading. Callers check for success code 0. */
@@ -116,7 +136,7 @@ export const liveTradingApi = {
     })
   },
 
-  createAssetUnitWithStrategy: (body: object) => httpPost(`${UNIT_RECORDS}/withStrategy`, body),
+  createAssetUnitWithStrategy: (body: AssetUnitCreateRequest) => httpPost(`${UNIT_RECORDS}/withStrategy`, body),
 
   transferCash: (
     assetUnitId: number,

@@ -128,6 +128,7 @@ export function strategyRoutes(service: FastifyInstance, world: World): void {
           strategySource: 'RESEARCH_CHAT',
           ...names,
           ...research,
+          version: research.versionNumber,
           available: !research.unavailableReason,
         }
       }),

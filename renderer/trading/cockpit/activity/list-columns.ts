@@ -5,7 +5,7 @@ export interface Cell {
   text: string
   /** Follows the text in small type. */
   small?: string
-  tone?: 'rise' | 'fall' | 'attention' | 'paper'
+  tone?: 'rise' | 'fall' | 'attention' | 'quiet' | 'paper'
   badge?: BadgeTone
   wraps?: boolean
   /** The text is behind a "查看" button, in a dialog of this title. */

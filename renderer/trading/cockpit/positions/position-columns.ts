@@ -35,7 +35,7 @@ const brokerCell = (line: PositionComparison): Cell => ({
 
 const pendingCell = (line: PositionComparison): Cell => ({
   text: texts.pendingText(line),
-  tone: (line.pendingRepairQuantity ?? 0) > 0 ? 'attention' : undefined,
+  tone: (line.pendingRepairQuantity ?? 0) > 0 ? 'attention' : 'quiet',
 })
 
 function noteCell(line: PositionComparison): Cell {

@@ -42,26 +42,33 @@ export const workflowIdOf = (record: Fields) => firstText(record, 'id', 'workflo
 export const unavailableReasonOf = (record: Fields) => firstText(record, 'unavailableReason') || '所选策略暂不支持'
 
 const VERSION_FIELDS = ['version', 'versionName', 'workflowVersion', 'strategyVersion']
-const versionLabel = (version: string) => (!version || /^v/i.test(version) ? version : `v${version}`)
+const strategyVersionLabel = (version: string) => (!version || /^v/i.test(version) ? version : `v${version}`)
 
 const blockedBy = (record: Fields) =>
   record.available === false ? firstText(record, 'unavailableReason') || '暂不支持' : undefined
 
-/** In the switch dialog: prefers the workflow's own name, and describes the contracts that it trades. */
-export function switchOption(record: Fields): StrategyOption {
-  const key = firstText(record, 'strategyVersionId', 'id', 'workflowId', 'strategyId')
+const strategyKeyOf = (record: Fields) => firstText(record, 'strategyVersionId', 'id', 'workflowId', 'strategyId')
+
+const strategyDisplayName = (record: Fields) =>
+  firstText(record, 'displayName', 'name', 'workflowName', 'strategyName') || `策略 ${strategyKeyOf(record)}`
+
+function strategyDescription(record: Fields): string {
   const description = firstText(record, 'description', 'strategyDesc', 'desc')
   const pool = firstText(record, 'poolTxt', 'symbolPool', 'productPool')
-  return {
-    key,
-    name: firstText(record, 'displayName', 'name', 'workflowName', 'strategyName') || `策略 ${key}`,
-    version: versionLabel(firstText(record, ...VERSION_FIELDS)),
-    description:
-      [description, pool && `品种 ${pool}`].filter(Boolean).join('\u3000·\u3000') || '切换后按该策略重新接收目标信号。',
-    blockedBy: blockedBy(record),
-    record,
-  }
+  return (
+    [description, pool && `品种 ${pool}`].filter(Boolean).join('\u3000·\u3000') || '切换后按该策略重新接收目标信号。'
+  )
 }
+
+/** In the switch dialog: prefers the workflow's own name, and describes the contracts that it trades. */
+export const switchOption = (record: Fields): StrategyOption => ({
+  key: strategyKeyOf(record),
+  name: strategyDisplayName(record),
+  version: strategyVersionLabel(firstText(record, ...VERSION_FIELDS)),
+  description: strategyDescription(record),
+  blockedBy: blockedBy(record),
+  record,
+})
 
 const WIZARD_KEY_FIELDS = ['strategyVersionId', 'id', 'strategyId', 'workflowId', 'workflowLiveTradingId']
 
@@ -71,7 +78,7 @@ export function wizardOption(record: Fields): StrategyOption {
   return {
     key,
     name: firstText(record, 'displayName', 'strategyName', 'workflowName', 'name') || `策略 ${key}`,
-    version: versionLabel(firstText(record, 'versionNumber', ...VERSION_FIELDS)),
+    version: strategyVersionLabel(firstText(record, 'versionNumber', ...VERSION_FIELDS)),
     description: firstText(record, 'strategyDesc', 'description', 'desc', 'poolTxt', 'workflowType') || '执行策略',
     blockedBy: blockedBy(record),
     record,
@@ -80,7 +87,7 @@ export function wizardOption(record: Fields): StrategyOption {
 
 /** The request fields that bind a research version. */
 export const researchBinding = (record: Fields) => ({
-  strategySource: 'RESEARCH_CHAT',
+  strategySource: 'RESEARCH_CHAT' as const,
   sourceVersionId: firstText(record, 'strategyVersionId'),
   sourceStrategyId: firstText(record, 'strategyId') || undefined,
 })

@@ -1,4 +1,5 @@
 import { numberOf } from '@/renderer/trading/api/fields'
+import type { AssetUnitCreateRequest } from '@/renderer/trading/api/live-trading-api'
 import type { AllocationOption } from '@/renderer/trading/api/real-account'
 import { formatAmount } from '@/renderer/ui/format'
 import {
@@ -74,7 +75,7 @@ export function formProblem(form: WizardForm): string | undefined {
 }
 
 const workflowBinding = ({ record, name }: StrategyOption) => ({
-  strategySource: 'WORKFLOW',
+  strategySource: 'WORKFLOW' as const,
   workflowId: workflowIdOf(record),
   workflowName: firstText(record, 'workflowName', 'name') || undefined,
   strategyName: name,
@@ -88,7 +89,8 @@ const workflowBinding = ({ record, name }: StrategyOption) => ({
 })
 
 /** For a form without a problem. */
-export function createRequest({ account, option, name, capital, kind, tradeMode }: WizardForm, modifyUser: string) {
+export function createRequest(form: WizardForm, modifyUser: string): AssetUnitCreateRequest {
+  const { account, option, name, capital, kind, tradeMode } = form
   const automatic = tradeMode === 'auto_approved'
   return {
     modifyUser,

@@ -1,0 +1,160 @@
+import { readFileSync } from 'node:fs'
+import { beforeEach, expect, test } from 'vitest'
+import type { Locator, Page } from 'playwright-core'
+import type { JourneyClient } from './client'
+import { startJourney } from './journey'
+
+let client: JourneyClient
+let page: Page
+beforeEach(async () => {
+  ;({ client, page } = await startJourney())
+  await client.control('backend', 'world', { autoSignals: false, marketOpen: false })
+})
+
+const press = (name: string | RegExp, within: Page | Locator = page) =>
+  within.getByRole('button', { name, exact: true }).click()
+const tab = (name: string | RegExp) => page.getByRole('tab', { name }).click()
+const see = (text: string | RegExp, within: Page | Locator = page) => within.getByText(text).first().waitFor()
+const card = (name: string) => page.getByRole('article', { name })
+const selected = () => page.getByRole('region', { name: '选中的资金单元' })
+const dialog = () => page.getByRole('dialog')
+const row = (text: string) => selected().getByRole('row').filter({ hasText: text }).first()
+const metric = (label: string) => page.getByRole('group', { name: `${label}说明` }).locator('.value')
+
+async function confirm(button = '确认'): Promise<void> {
+  await press(button, dialog())
+  await dialog().waitFor({ state: 'detached' })
+}
+
+function recordPosts(pathEnd: string): Record<string, unknown>[] {
+  const bodies: Record<string, unknown>[] = []
+  page.on('request', (request) => {
+    if (request.method() === 'POST' && request.url().endsWith(pathEnd)) bodies.push(request.postDataJSON())
+  })
+  return bodies
+}
+
+test('a unit is created, started, funded, made automatic, stopped, rebound and deleted', async () => {
+  const [starts, transfers] = [recordPosts('/startTrade'), recordPosts('/cashTransfer')]
+  await press('策略运行')
+  await card('沪铜趋势一号').waitFor()
+  await press('＋ 新建资金单元')
+  await page.getByRole('combobox', { name: '选择策略' }).click()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  expect(await page.getByRole('textbox', { name: '资金单元名称' }).inputValue()).toBe('沪铜双均线趋势')
+  await page.getByRole('spinbutton').fill('99000000')
+  await press('创建', dialog())
+  await see('分配资金不能超过可填资金')
+  await page.getByRole('spinbutton').fill('500000')
+  await confirm('创建')
+  await selected().getByRole('heading', { name: '沪铜双均线趋势' }).waitFor()
+
+  await selected().getByRole('button', { name: '启动' }).dblclick()
+  await see('策略已启动')
+  await see('运行中', selected())
+
+  await press('入金 / 出金')
+  await page.keyboard.type('20,000.5')
+  for (let repeat = 0; repeat < 5; repeat++) await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  await see('¥520,000.50', card('沪铜双均线趋势'))
+  expect([starts.length, transfers.length]).toEqual([1, 1])
+
+  await press('全自动')
+  await confirm()
+  await see('全自动', card('沪铜双均线趋势'))
+  await press('切换策略')
+  await see('运行中不能直接更换策略', dialog())
+  await press('确认', dialog())
+  await press('投研对话', dialog())
+  await page.getByRole('combobox', { name: '选择策略' }).click()
+  await page.getByRole('option', { name: /螺纹钢通道突破 v2/ }).click()
+  await see('已停止', selected())
+  await confirm('确认切换')
+  await see(/^螺纹钢通道突破/, selected())
+
+  await press('删除')
+  await confirm('确认删除')
+  await selected().getByRole('heading', { name: '沪铜趋势一号' }).waitFor()
+  await press('停止', card('黑色系套利'))
+  await confirm()
+  await see('已停止', card('黑色系套利'))
+})
+
+test('equity follows the quotes, a difference is supplemented, a contract closed and resumed, the log saved', async () => {
+  await client.control('backend', 'world', { prices: { CU2603: 100_000 } })
+  await press('策略运行')
+  const equity = async () => Number((await metric('资金单元权益').innerText()).replace(/[¥,]/g, ''))
+  await see('占用保证金')
+  await expect.poll(equity, { timeout: 20_000 }).toBeGreaterThan(0)
+  const before = await equity()
+  // Six lots of five tonnes. The dashboard is held back, so only the quotes can move the figure.
+  await client.setFaults('backend', [{ path: '/api/v1/liveTrading/assetUnits/3001/dashboard', status: 500 }])
+  await client.control('backend', 'world', { prices: { CU2603: 100_100 } })
+  await expect.poll(equity, { timeout: 20_000 }).toBeCloseTo(before + 3000)
+
+  const supplements = recordPosts('/supplement')
+  const path = '/api/v1/liveTrading/assetUnits/3001/positionComparisons/supplement'
+  await client.setFaults('backend', [{ path, hangUp: true, afterwards: true }])
+  await tab('交易')
+  await tab('信号与柜台持仓对账')
+  await press('补差 · 开多 2 手', row('AL2603'))
+  await press('确认', dialog())
+  await see('补差提交失败')
+  await client.setFaults('backend', [])
+  await confirm()
+  expect(supplements[1]).toEqual(supplements[0])
+  await press('忽略', row('需买入'))
+  await confirm()
+  await see('已忽略这条历史信号的未完成差额')
+
+  await tab('持仓明细')
+  await see('5 手', row('AL2603'))
+  await press('平仓', row('NI2603'))
+  await see('NI2603 · 空仓', dialog())
+  await page.getByRole('radio', { name: '平仓并暂停该合约自动执行' }).check()
+  await confirm('确认平仓并暂停')
+  await row('NI2603').waitFor({ state: 'detached' })
+  await tab('已暂停合约')
+  await press('恢复执行', row('NI2603'))
+  await see('暂无已暂停合约')
+
+  await tab('日志')
+  await press('下单日志')
+  const download = page.waitForEvent('download')
+  await press('⇩ 下载日志')
+  expect((await download).suggestedFilename()).toBe('live-trading-3001-logs.txt')
+  expect(readFileSync(await (await download).path(), 'utf8')).toContain('ORDER')
+})
+
+test('links open their unit and its netting line; malformed responses leave the page standing', async () => {
+  const { data } = await client.control<{ data: { id: number } }>('backend', 'differences', { assetUnitId: 3006 })
+  const query = `assetUnitId=3006&activity=comparison&source=netting-summary&nettingHistoryId=${data.id}`
+  await client.open(`/live-trading?${query}`)
+  await selected().getByRole('heading', { name: '豆菜粕价差' }).waitFor()
+  await see('商品对冲账户', page.getByRole('combobox', { name: '期货账户' }))
+  await see('已定位到轧差历史发生时的对账记录')
+  await see('需买入', selected().locator('tr.selected'))
+  await press('退出定位')
+  await expect.poll(() => page.url()).toMatch(/\?assetUnitId=3006&activity=comparison$/)
+
+  await press('账户管理')
+  await press('商品对冲账户')
+  await press('查看运行中的资金单元')
+  await selected().getByRole('heading', { name: '豆菜粕价差' }).waitFor()
+
+  const data3007 = '/api/v1/liveTrading/assetUnits/3007/'
+  await client.setFaults('backend', [
+    { path: `${data3007}orders`, status: 500 },
+    { path: data3007, body: { code: 0, data: { items: [null, { symbol: {} }], accountMetrics: null, points: 3 } } },
+  ])
+  await press('油脂跨品种轮动')
+  await see('暂无持仓分布数据')
+  expect(await metric('资金单元权益').innerText()).toBe('—')
+  await tab('交易')
+  await tab('成交记录')
+  await row('—').waitFor()
+  await tab('委托明细')
+  await selected().getByRole('alert').waitFor()
+})

@@ -1,0 +1,134 @@
+import { describe, expect, test, vi } from 'vitest'
+import { after, backend, later, ok, openCockpit } from '../testing/fake-cockpit'
+
+vi.mock('@/renderer/ui/overlays/toast', () => ({
+  toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
+}))
+vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
+vi.mock('@/renderer/shell/http', () => ({
+  httpClient: vi.fn(),
+  httpGet: vi.fn(),
+  httpPost: vi.fn(),
+  httpPut: vi.fn(),
+  httpDelete: vi.fn(),
+  isHttpRequestError: vi.fn(),
+}))
+
+describe('a start', () => {
+  test.each([
+    [{ runtimeStatus: 'running' }, '策略已启动'],
+    [{ runtimeError: '缺少行情' }, '缺少行情'],
+    [{}, '启动状态确认超时，请稍后刷新查看'],
+  ])("is decided by the unit's state %o, and is sent once", async (state, text) => {
+    const { run, unit } = await openCockpit()
+    run.toggleUnitRun(unit())
+    run.toggleUnitRun(unit())
+    await later(3000)
+    expect([backend.toasts, run.isBusy(unit())]).toEqual([[], true])
+    Object.assign(backend.units[0], state)
+    await later(28_000)
+    expect([backend.toasts, run.isBusy(unit())]).toEqual([[text], false])
+    expect(backend.sent('/startTrade')).toEqual([
+      { modifyUser: '7', productStrategyId: 11, confirmWorkflowDrift: false },
+    ])
+  })
+
+  test.each([
+    ['/strategies/list', { code: 1 }, '未匹配到实盘策略 ID'],
+    ['/overview', ok([{ id: 1, accountCode: 'A', accountMode: 'direct_cli' }]), '关闭 CLI'],
+  ])('is not sent when %s forbids it', async (path, body, text) => {
+    backend.routes[path] = () => body
+    const { run, unit } = await openCockpit()
+    await run.runStartStop('start', unit())
+    expect([backend.sent('/startTrade'), backend.toasts]).toEqual([[], [expect.stringContaining(text)]])
+  })
+
+  test('is no longer watched after the page was left', async () => {
+    const { run, unit, leave } = await openCockpit()
+    run.toggleUnitRun(unit())
+    await later(1500)
+    leave()
+    backend.requests = []
+    await later(40_000)
+    expect([backend.requests, backend.toasts]).toEqual([[], []])
+  })
+})
+
+test('signals-only applies at once, even when the reload fails; automatic orders ask first', async () => {
+  const { mode, unit } = await openCockpit()
+  backend.routes['/overview'] = () => ({ code: 1 })
+  await mode.changeTradeMode(unit(), 'signal_only')
+  expect(unit().tradeMode).toBe('signal_only')
+  await mode.changeTradeMode(unit(), 'auto_approved')
+  expect(backend.sent('/11/trade-mode')).toHaveLength(1)
+  await mode.confirmAutoMode()
+  expect(backend.sent('/11/trade-mode')).toMatchObject([
+    { tradeMode: 'signal_only', riskAcknowledged: false, performanceResetPolicy: undefined },
+    { tradeMode: 'auto_approved', riskAcknowledged: true, performanceResetPolicy: 'START_NEW_CYCLE' },
+  ])
+})
+
+describe('a cash transfer', () => {
+  test.each([
+    ...['100.555', '0', '-5', '1e2', '１００', '1，00'].map(
+      (text) => ['DEPOSIT', text, '请输入正确的正数金额，最多保留两位小数'] as const,
+    ),
+    ['DEPOSIT', '900.01', '入金金额不能超过当前可用上限 ¥900.00'] as const,
+    ['WITHDRAW', '401', '出金金额不能超过当前可用上限 ¥400.00'] as const,
+  ])('%s of %s is refused', async (direction, text, warning) => {
+    backend.units[0].availableCash = '400'
+    const { cash, unit } = await openCockpit()
+    cash.open(unit())
+    await cash.submitCashTransfer(direction, text)
+    expect([backend.toasts, backend.sent('/cashTransfer')]).toEqual([[warning], []])
+  })
+
+  test('goes once, to the unit of its dialog although a poll has selected another', async () => {
+    const { cash, unit } = await openCockpit()
+    cash.open(unit())
+    backend.units.shift()
+    await later(10_000)
+    expect(unit().assetUnitId).toBe(2)
+    backend.routes['/cashTransfer'] = () => after(100, ok())
+    for (const _press of [1, 2]) void cash.submitCashTransfer('WITHDRAW', ' 1,000.5 ')
+    await later(100)
+    expect(backend.sent('/1/cashTransfer')).toEqual([
+      { adjustmentType: 'WITHDRAW', amount: 1000.5, operator: '7', reason: '实盘列表页面出金' },
+    ])
+    expect([cash.unit.value, backend.toasts]).toEqual([undefined, ['出金完成']])
+  })
+})
+
+test('a refused deletion shows its checks and keeps the question open', async () => {
+  backend.routes['/assetUnits/1'] = () => ({
+    code: 1,
+    data: { checks: [{ message: '有持仓' }, { message: '有委托' }] },
+  })
+  const { deletion, unit } = await openCockpit()
+  deletion.open(unit())
+  await deletion.confirmDelete()
+  expect([backend.toasts, !!deletion.unit.value]).toEqual([['有持仓；有委托'], true])
+})
+
+test('a running unit switches only after a successful stop, and to a workflow by its own id', async () => {
+  backend.units[0].runtimeStatus = 'RUNNING'
+  backend.routes['/workflows/list'] = () =>
+    ok([
+      { id: 'w1', strategyVersionId: 'v9', name: '趋势' },
+      { id: 'w2', workflowType: 'Agent' },
+    ])
+  backend.routes['/stopTrade'] = () => ({ code: 1 })
+  const { strategySwitch: dialog, unit } = await openCockpit()
+  await dialog.openStrategySwitch(unit())
+  await dialog.confirmStopFirst()
+  expect([!!dialog.stopFirst.value, !!dialog.unit.value]).toEqual([true, false])
+
+  backend.routes['/stopTrade'] = () => ok()
+  await dialog.confirmStopFirst()
+  expect(dialog.options.value.map(({ key }) => key)).toEqual(['v9'])
+  dialog.pickedKey.value = 'v9'
+  await dialog.submitStrategySwitch()
+  expect(backend.sent('/assetUnits/1')).toMatchObject([
+    { strategySource: 'WORKFLOW', workflowId: 'w1', strategyName: '趋势' },
+  ])
+})

@@ -1,0 +1,132 @@
+import { describe, expect, test, vi } from 'vitest'
+import { backend, COPPER, later, NICKEL, noResponse, ok, openCockpit } from '../testing/fake-cockpit'
+
+vi.mock('@/renderer/ui/overlays/toast', () => ({
+  toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
+}))
+vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
+vi.mock('@/renderer/shell/http', () => ({
+  httpClient: vi.fn(),
+  httpGet: vi.fn(),
+  httpPost: vi.fn(),
+  httpPut: vi.fn(),
+  httpDelete: vi.fn(),
+  isHttpRequestError: vi.fn(),
+}))
+
+async function openComparison(line: object) {
+  backend.routes['/positions'] = () => ok({ comparisonItems: [{ recordId: 1, ...line }] })
+  const cockpit = await openCockpit({ activity: 'comparison' })
+  return { ...cockpit, line: () => cockpit.positions.lines.value[0] }
+}
+
+describe('a supplement', () => {
+  test('keeps its id until a response came, and a failed re-read invites no second order', async () => {
+    const supplementAction = { endpoint: '/api/v1/fix', quantity: 2, side: 'BUY' }
+    const { differences, line } = await openComparison({ canSupplement: true, supplementAction })
+    const announced = vi.fn()
+    window.addEventListener('velko:netting-summary-changed', announced)
+    backend.routes['/positions'] = noResponse
+    differences.requestSupplement(line())
+    for (const outcome of [noResponse, () => ({ code: 1 }), () => ok()]) {
+      expect(differences.supplementLine.value).toBeDefined()
+      backend.routes['/fix'] = outcome
+      await Promise.all([differences.confirmSupplement(), differences.confirmSupplement()])
+    }
+
+    const [lost, refused, accepted, ...more] = backend.sent('/fix')
+    expect([refused, more]).toEqual([lost, []])
+    expect(accepted.requestId).not.toBe(lost.requestId)
+    expect(accepted).toEqual({
+      assetUnitId: 1,
+      quantity: 2,
+      side: 'BUY',
+      operator: '7',
+      remark: '持仓信号对照人工补差',
+      requestId: expect.stringMatching(/^position-fix-1-./),
+    })
+    expect([differences.supplementLine.value, line().canSupplement]).toEqual([undefined, false])
+    expect(announced.mock.calls).toMatchObject([[{ detail: { realAccountId: 1 } }]])
+  })
+
+  test('is never posted outside the local backend', async () => {
+    const supplementAction = { endpoint: 'https://example.com/api/v1/fix' }
+    const { differences, line } = await openComparison({ canSupplement: true, supplementAction })
+    differences.requestSupplement(line())
+    expect(differences.supplementLine.value).toBeUndefined()
+  })
+})
+
+test.each([
+  [{ actionScope: 'netting_history', endpoint: '/api/v1/ignore', historyId: 3 }, '/api/v1/ignore', 1],
+  [{ actionScope: 'NETTING_HISTORY', endpoint: '/api/v1/ignore' }, '/api/v1/ignore', 0],
+  [{ signalId: 1, legId: 2, targetVersion: 0 }, '/1/positionComparisons/acknowledgeMismatch', 1],
+  [{ signalId: 1, legId: 2 }, '/acknowledgeMismatch', 0],
+])('ignoring %o posts to %s %i times', async (ignoreAction, path, times) => {
+  const { differences, line } = await openComparison({ canIgnore: true, ignoreAction })
+  differences.requestIgnore(line())
+  await differences.confirmIgnore()
+  expect(backend.sent(path)).toHaveLength(times)
+})
+
+describe('a manual close', () => {
+  async function closeNickel() {
+    const cockpit = await openCockpit()
+    const listed = cockpit.positions.rows.value[1]
+    backend.routes['/positions'] = () => ok([{ ...NICKEL, quantity: 4, targetVersion: 'v8' }])
+    await cockpit.manualClose.openClose(listed)
+    await cockpit.manualClose.submitClose('PAUSE')
+    vi.stubGlobal('document', { hidden: true })
+    return cockpit
+  }
+
+  test('sends the fresh position and follows it until it is flat', async () => {
+    const { positions } = await closeNickel()
+    expect(backend.sent('/close')).toMatchObject([
+      {
+        symbol: 'NI',
+        positionSide: 'SHORT',
+        quantity: 4,
+        targetVersion: 'v8',
+        afterClose: 'PAUSE',
+        priceType: 'MARKET',
+      },
+    ])
+    await later(2000)
+    backend.routes['/positions'] = () => ok([COPPER])
+    await later(1000)
+    expect(positions.rows.value).toMatchObject([{ symbol: 'CU' }])
+    backend.requests = []
+    await later(5000)
+    expect(backend.requests).toEqual([])
+  })
+
+  test.each([
+    ['warns after 30 reads', 1, ['平仓仍在处理中，持仓明细将继续按页面刷新周期更新']],
+    ['ends silently when another unit is selected', 2, []],
+  ])('that stays open %s', async (_case, selected, warnings) => {
+    const { selectUnit } = await closeNickel()
+    await later(28_000)
+    expect(backend.toasts).toHaveLength(1)
+    selectUnit(selected)
+    await later(5000)
+    expect(backend.toasts.slice(1)).toEqual(warnings)
+  })
+
+  test('of a position that is flat by now opens no dialog', async () => {
+    const { manualClose, positions } = await openCockpit()
+    backend.routes['/positions'] = () => ok([{ ...COPPER, quantity: 0 }])
+    await manualClose.openClose(positions.rows.value[0])
+    expect([manualClose.closing.value, backend.toasts]).toEqual([undefined, ['该方向已无可平持仓']])
+  })
+
+  test('that got no response is retried under the same id', async () => {
+    backend.routes['/close'] = noResponse
+    const { manualClose, positions } = await closeNickel()
+    await later()
+    await manualClose.openClose(positions.rows.value[0])
+    await manualClose.submitClose('PAUSE')
+    const [first, second] = backend.sent('/close')
+    expect(second).toEqual(first)
+  })
+})

@@ -1,0 +1,144 @@
+import { expect, test, vi } from 'vitest'
+import { after, backend, later, noResponse, ok, openCockpit } from './testing/fake-cockpit'
+
+vi.mock('@/renderer/ui/overlays/toast', () => ({
+  toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
+}))
+vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
+vi.mock('@/renderer/shell/http', () => ({
+  httpClient: vi.fn(),
+  httpGet: vi.fn(),
+  httpPost: vi.fn(),
+  httpPut: vi.fn(),
+  httpDelete: vi.fn(),
+  isHttpRequestError: vi.fn(),
+}))
+
+test("the strategy's mode still holds after the units were refreshed", async () => {
+  backend.units[0].tradeMode = 'signal_only'
+  const { unit } = await openCockpit()
+  await later(2000)
+  expect(unit()).toMatchObject({ tradeMode: 'auto_approved', productStrategyId: 11 })
+})
+
+test('quotes move the equity of dashboard, card and curve, but never from a filtered list', async () => {
+  const { dashboard, unit, curve, view, activity, positions } = await openCockpit()
+  const quote = (cu: number) => () =>
+    ok([
+      { symbol: 'CU', last: cu },
+      { symbol: 'NI', last: 100 },
+    ])
+  const equities = () =>
+    [dashboard.value?.accountMetrics, unit(), curve.curve.value?.points.at(-1)].map((one) => one?.equity)
+
+  // The long gains 2 × 5, and the short, known only by its positionSide, 1 × 5.
+  backend.routes['/quotes'] = quote(103)
+  await later(1000)
+  expect(equities()).toEqual([515, 515, 515])
+  backend.routes['/quotes'] = quote(104)
+  await later(1000)
+  expect(equities()).toEqual([520, 520, 515])
+
+  view.search.text = 'CU'
+  await activity.loadActivity()
+  backend.routes['/quotes'] = quote(110)
+  await later(1000)
+  expect(positions.rows.value).toMatchObject([{ currentPrice: 110 }])
+  expect(equities()).toEqual([520, 520, 515])
+})
+
+test("a newly selected unit shows none of the last one's figures, not even late ones", async () => {
+  const { dashboard, positions, curve, selectUnit, loadDashboard } = await openCockpit()
+  backend.routes['/1/dashboard'] = () => after(300, ok({ accountMetrics: { equity: 111 } }))
+  backend.routes['/2/dashboard'] = () => after(100, ok({ accountMetrics: { equity: 222 } }))
+  void loadDashboard()
+  selectUnit(2)
+  expect([dashboard.value, curve.curve.value, positions.rows.value]).toEqual([undefined, undefined, []])
+  await later(500)
+  expect(dashboard.value?.accountMetrics.equity).toBe(222)
+})
+
+test('a poll for the positions does not drop a comparison in flight, whose older positions are ignored', async () => {
+  const { positions, chooseKind, loadDashboard } = await openCockpit()
+  backend.routes['/positions'] = ({ includeComparisonHistory }) =>
+    includeComparisonHistory
+      ? after(300, ok({ directionItems: [{ symbol: 'OLD' }], comparisonItems: [{ recordId: 5 }] }))
+      : ok({ directionItems: [{ symbol: 'NEW' }], comparisonHistoryLoaded: false })
+  chooseKind('comparison')
+  await loadDashboard(true)
+  await later(300)
+  expect([positions.rows.value, positions.lines.value]).toMatchObject([[{ symbol: 'NEW' }], [{ recordId: '5' }]])
+})
+
+test('a netting link turns to the page of its line; a link to an unknown unit only warns', async () => {
+  backend.routes['/positions'] = ({ nettingHistoryId, page }) =>
+    ok({
+      comparisonLocation: { found: nettingHistoryId === 9, recordId: 44 },
+      comparisonPagination: { page: nettingHistoryId ? 3 : page, total: 25 },
+    })
+  const link = { assetUnitId: '2', activity: 'comparison', source: 'netting-summary', nettingHistoryId: '9' }
+  const { view, unit } = await openCockpit(link)
+  expect([unit().assetUnitId, view.kind.value, view.pages.comparison, view.location.recordId]).toEqual([
+    2,
+    'comparison',
+    3,
+    '44',
+  ])
+
+  const other = await openCockpit({ ...link, assetUnitId: '99' })
+  expect([other.view.tab.value, backend.toasts]).toEqual(['overview', ['未找到要处理的资产单元，请刷新后重试']])
+})
+
+test('the curve is polled once a minute, the quick pollers rest while hidden, and all stop with the page', async () => {
+  const { leave } = await openCockpit()
+  vi.stubGlobal('document', { hidden: true })
+  await later(60_000)
+  expect(['/quotes', '/dashboard', '/equityCurve'].map((path) => backend.sent(path).length)).toEqual([0, 7, 2])
+  leave()
+  backend.requests = []
+  await later(60_000)
+  expect(backend.requests).toEqual([])
+})
+
+test('a failed first load is reported once and heals by itself; a failed refresh claims no success', async () => {
+  const working = backend.routes['/overview']
+  backend.routes['/overview'] = () => ({ code: 1 })
+  const { dashboard, curve, refreshPage } = await openCockpit()
+  await later(10_000)
+  backend.routes['/overview'] = working
+  await later(10_000)
+  expect([backend.toasts, !!dashboard.value, !!curve.curve.value]).toEqual([['加载期货账号失败'], true, true])
+
+  backend.routes['/dashboard'] = () => ({ code: 1, message: '忙' })
+  await refreshPage()
+  expect(backend.toasts.at(-1)).toBe('忙')
+})
+
+test('the log is read with its filters, and the last page asked for wins', async () => {
+  const { activity, view, chooseTab } = await openCockpit()
+  backend.routes['/logs'] = ({ page }) =>
+    after(page === 2 ? 300 : 100, ok({ records: [{ eventType: page }], total: 41 }))
+  chooseTab('logs')
+  Object.assign(view.search, { category: 'SIGNAL', startDate: '2026-01-05', endDate: '2026-01-06' })
+  activity.turnTo('records', 2)
+  activity.turnTo('records', 3)
+  await later(400)
+  expect(activity.pageOf('logs')).toMatchObject({ rows: [{ message: '3' }], pageCount: 3 })
+  expect(backend.sent('/logs').at(-1)).toEqual({
+    page: 3,
+    pageSize: 20,
+    category: 'SIGNAL',
+    startTime: '2026-01-05 00:00:00',
+    endTime: '2026-01-06 23:59:59',
+  })
+})
+
+test.each([
+  ['an empty log', () => '', '暂无可下载日志'],
+  ['a refusal', () => ({ code: 1, message: '日志服务不可用' }), '日志服务不可用'],
+  ['no response', noResponse, '下载日志失败：本地服务没有响应'],
+])('the export of %s says so', async (_case, handler, text) => {
+  backend.routes['/download'] = handler
+  await (await openCockpit()).activity.exportUnitLogs()
+  expect(backend.toasts).toEqual([text])
+})
