@@ -103,26 +103,26 @@ export const TRADE_COLUMNS: TextColumn<TradeReview>[] = [
     text: (trade) => (isShort(trade) ? '空' : '多'),
     tone: (trade) => (isShort(trade) ? 'fall' : 'rise'),
   },
-  { head: '手数', align: 'right', width: '48px', text: (trade) => String(trade.quantity ?? '—') },
+  { head: '手数', align: 'right', width: '44px', text: (trade) => String(trade.quantity ?? '—') },
   {
     head: '开仓',
-    width: '144px',
+    width: '14.2%',
     text: (trade) => formatDateTimeText(trade.openTime),
     below: (trade) => trade.openTime && `@${trade.openPrice ?? '—'}`,
   },
   {
     head: '平仓',
-    width: '144px',
+    width: '14.2%',
     text: (trade) => (trade.closeTime ? formatDateTimeText(trade.closeTime) : '持仓中'),
     below: (trade) => trade.closeTime && `@${trade.closePrice ?? '—'}`,
   },
   profitColumn('单笔盈亏', resultOf, {
-    width: '12.5%',
+    width: '11.6%',
     text: (trade) =>
       formatSignedAmount(resultOf(trade)) + (trade.singleTradePnlSuffix || (isHolding(trade) ? '（浮）' : '')),
   }),
-  { head: '持仓时长', align: 'right', width: '9.5%', text: (trade) => trade.holdingDuration || '—' },
-  moneyColumn('手续费', (trade) => trade.commission, { width: '8%' }),
+  { head: '持仓时长', align: 'right', width: '9.4%', text: (trade) => trade.holdingDuration || '—' },
+  moneyColumn('手续费', (trade) => trade.commission, { width: '7.6%' }),
   {
     head: '滑点',
     align: 'right',

@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest'
+import type { Locator, Page } from 'playwright-core'
+import { startJourney } from './journey'
+
+const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true })
+const refresh = (page: Page) => page.getByRole('button', { name: /刷新/ }).click()
+
+test('a tightened rule intercepts an order; limits and thresholds are stored as typed', async () => {
+  const { client, page } = await startJourney({ route: '/risk-alerts' })
+  await client.control('backend', 'world', { autoSignals: false })
+  const dialog = page.getByRole('dialog')
+  async function commit(name: string, text: string, toast: string) {
+    await dialog.getByRole('spinbutton', { name }).fill(text)
+    await page.keyboard.press('Enter')
+    await page.getByText(toast).waitFor()
+  }
+
+  await button(page, '全局规则').click()
+  await commit('单笔委托手数上限', '', '请输入有效数值')
+  const quantity = dialog.getByRole('spinbutton', { name: '单笔委托手数上限' })
+  expect(await quantity.inputValue()).toBe('300')
+  await commit('单笔委托手数上限', '1', '全局规则已保存')
+  // Escape abandons a half-typed value.
+  await quantity.fill('50')
+  await page.keyboard.press('Escape')
+  await button(page, '全局规则').click()
+  expect(await quantity.inputValue()).toBe('1')
+
+  await client.setFaults('backend', [
+    { path: '/api/v1/riskAlerts', method: 'PUT', body: { code: 1, message: '规则已锁定' } },
+  ])
+  const toggle = dialog.getByRole('group', { name: '单笔委托手数上限' }).getByRole('switch')
+  await toggle.click()
+  await page.getByText('规则已锁定').waitFor()
+  expect(await toggle.isChecked()).toBe(true)
+  await client.setFaults('backend', [])
+  await page.keyboard.press('Escape')
+
+  await client.control('backend', 'signals', { assetUnitId: 3001, quantity: 2 })
+  await refresh(page)
+  await page.getByRole('row').filter({ hasText: '超过单笔委托手数上限 1 手' }).getByText('拒单').first().waitFor()
+
+  await button(page, '资金与持仓上限').click()
+  await commit('单合约净持仓市值上限', '60', '单合约净持仓市值上限已保存')
+  await dialog
+    .getByRole('group', { name: '单合约净持仓市值上限' })
+    .getByText('当前使用系统默认值')
+    .waitFor({ state: 'detached' })
+  expect(await dialog.getByRole('spinbutton', { name: '单合约净持仓市值上限' }).inputValue()).toBe('60')
+  await page.keyboard.press('Escape')
+
+  const account = page.getByRole('row').filter({ hasText: '88120037' })
+  await button(account, '编辑').click()
+  await commit('单日止损线', '4.35', '风控配置已保存')
+  await account.getByText('4.35%').waitFor()
+  await account.getByRole('switch').dblclick()
+  await account.getByText('已停用').waitFor()
+  expect(await account.getByRole('switch').isChecked()).toBe(false)
+
+  await button(page, '全局规则').click()
+  await button(dialog, '去看看 →').click()
+  await page.getByRole('columnheader', { name: '被拦的单' }).waitFor()
+})
+
+test('the emergency stop stops every strategy, even when the overview cannot be read', async () => {
+  const { client, page } = await startJourney({ route: '/risk-alerts' })
+  const stop = page.getByRole('button', { name: /一键急停/ })
+  await button(page, '一键急停（6）').click()
+  await page.getByText(/将立即急停 6 个运行中的策略（沪铜趋势一号、/).waitFor()
+  await button(page, '取消').click()
+
+  await client.setFaults('backend', [{ path: '/api/v1/riskAlerts/overview', status: 500, times: 1 }])
+  await refresh(page)
+  await button(page, '一键急停（—）').click()
+  await button(page.getByRole('dialog'), '确认').dblclick()
+  await page.getByText('全部策略停止任务已提交').waitFor()
+  await expect.poll(() => stop.innerText()).toContain('（0）')
+  expect(await stop.isDisabled()).toBe(true)
+})
+
+test('signals are confirmed one by one and as a batch; a new monitor item adds one', async () => {
+  const { client, page } = await startJourney({ route: '/signal-monitor' })
+  await client.control('backend', 'world', { autoSignals: false })
+  await page.getByRole('combobox', { name: '资产单元' }).click()
+  await page.getByRole('option', { name: '贵金属对冲' }).click()
+  await button(page, '批量确认待执行（3）').waitFor()
+
+  // The second click of a slow double click lands on the signal that has moved up.
+  await page
+    .getByRole('button', { name: /确认下单/ })
+    .first()
+    .click()
+  await button(page, '批量确认待执行（2）').click({ trial: true })
+  await page
+    .getByRole('button', { name: /确认下单/ })
+    .first()
+    .hover()
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+
+  await button(page, '批量确认待执行（2）').click()
+  await page.getByText('当前没有待人工确认的信号').waitFor()
+  await expect.poll(() => page.getByRole('group', { name: '已成交' }).innerText()).toContain('10')
+
+  await button(page, '+ 新增监控').click()
+  await page.getByRole('dialog').getByText('差值 1 手').waitFor()
+  await button(page, '添加监控项').click()
+  await button(page, '批量确认待执行（1）').waitFor()
+})

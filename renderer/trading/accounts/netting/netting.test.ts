@@ -1,0 +1,113 @@
+import { expect, test, vi } from 'vitest'
+import { ref } from 'vue'
+import {
+  cellsOf,
+  figuresOf,
+  ok,
+  onPage,
+  refused,
+  requests,
+  respond,
+  toasts,
+} from '@/renderer/trading/testing/fake-backend'
+import { readNettingSummary } from '@/renderer/trading/api/accounting-readers'
+import { readSelfTradeEvent } from '@/renderer/trading/api/signals/records'
+import { orderText, signalText } from '../self-trade/self-trade-texts'
+import { calculationSteps } from './detail-texts'
+import { participationText, PENDING_COLUMNS, positionText } from './netting-texts'
+import { useNetting } from './use-netting'
+import { useNettingDetail } from './use-netting-detail'
+
+const batchOf = (fields: object) => readNettingSummary({ pending: [{ historyId: 5, ...fields }] }).pending!.items![0]!
+
+test('each figure shows its own field', () => {
+  const batch = batchOf({
+    targetNetQuantity: 1,
+    brokerNetQuantity: -2,
+    difference: '3',
+    managedNetQuantity: -4,
+    resultStatus: 'aligned',
+  })
+  expect(cellsOf(PENDING_COLUMNS, batch)).toBe(
+    '合约 — | 对账时间 — | 最新目标净仓 净多 1 手 | 柜台真实仓 净空 2 手 | 仓差 / 待执行 需买入 3 手 | 状态 已对齐',
+  )
+  const targetTerms = [7, 0, -1].map((netQuantity) => ({ netQuantity }))
+  const calculation = {
+    targetTerms,
+    targetNetQuantity: 6,
+    differenceBeforeActiveOrders: 10,
+    pendingExecutionNetQuantity: -8,
+  }
+  const steps = calculationSteps(calculation, batch)
+  expect(figuresOf(steps.map(({ label, value }) => ({ label, text: value })))).toBe(
+    '最新目标净仓 T 净多 6 手 | 系统所属实际净仓 M 净空 4 手 | 目标未完成量 D = T − M +10 手 | 待执行净额 E -8 手 | 账号层净执行 卖出 8 手',
+  )
+  expect([steps[0]?.note, steps[2]?.note]).toEqual(['+7 +0 -1 = +6', '6 − (-4)'])
+})
+
+test.each([
+  [{ participatingAssetUnitCount: 0, participatingStrategyCount: 9, unitLabels: ['甲'] }, '0 个资金单元 · 9 个策略'],
+  [{ participants: [{ assetUnitId: 1 }, { assetUnitId: '1' }, { assetUnitId: 0 }] }, '1 个资金单元 · 3 个策略'],
+  [{ participants: [{}], unitLabels: ['甲', '乙'], participantDisplay: ['a', 'b', 'c'] }, '2 个资金单元 · 3 个策略'],
+  [{ participatingStrategies: [{}, {}], unitLabels: null }, '2 个资金单元 · 2 个策略'],
+])('the participation of %j', (fields, text) => expect(participationText(batchOf(fields))).toBe(text))
+
+test.each([
+  [{ brokerPositionDisplay: '甲', brokerDisplay: '乙' }, '甲'],
+  [{ brokerDisplay: '乙', brokerLongQuantity: 1 }, '乙'],
+  [{ brokerLongQuantity: 3, brokerShortQuantity: -2 }, '多头净3/空头净2'],
+  [{ brokerShortQuantity: 2, brokerNetQuantity: 5 }, '净空2'],
+  [{ brokerNetQuantity: '4' }, '净多4'],
+  [{ targetNetQuantity: 4 }, '净仓0'],
+])("the broker's position of %j", (fields, text) => expect(positionText(batchOf(fields), 'broker')).toBe(text))
+
+test.each([
+  [{ tradeSource: 'ui_manual', signalDisplay: ' 买开 CU 2手 ' }, '手动 买 0手', '买开 CU 2 手'],
+  [
+    {
+      symbol: 'CU',
+      assetUnit: { assetUnitName: '甲' },
+      interceptedOrder: { side: 'sell', offset: 'close', quantity: 3 },
+    },
+    '甲 卖CU 3手',
+    '卖出平仓 CU · 3 手',
+  ],
+])('the intercepted order %j', (fields, order, signal) => {
+  const event = readSelfTradeEvent(fields)
+  expect([orderText(event), signalText(event)]).toEqual([order, signal])
+})
+
+test('a repair keeps its request id until a response has come, also when the dialog is opened again', async () => {
+  const netting = onPage(() => useNetting(ref(1), () => undefined))
+  const onDecided = vi.fn()
+  for (const outcome of [() => Promise.reject(new Error('断网')), () => refused(), () => ok(null)]) {
+    respond('/5/repair', outcome)
+    const detail = onPage(() => useNettingDetail(1, netting.decisionIds, onDecided))
+    await detail.openNettingDetail({ historyId: 5 }, 'process')
+    await Promise.all([detail.decideNetting('repair'), detail.decideNetting('ignore')])
+    expect(detail.opened.value === undefined).toBe(onDecided.mock.calls.length === 1)
+  }
+  const ids = requests.filter(({ method }) => method === 'POST').map(({ sent }) => sent.requestId)
+  expect(ids).toEqual([
+    expect.stringMatching(/^netting-repair-\d+-\w+$/),
+    ids[0],
+    expect.not.stringMatching(String(ids[0])),
+  ])
+  expect(toasts).toEqual(['error: 断网', 'error: 补差失败', 'success: 补差请求已提交'])
+})
+
+test('the history opens on the last seven local days, and another account starts on the first pages', async () => {
+  vi.stubEnv('TZ', 'Asia/Shanghai')
+  vi.setSystemTime(new Date(2026, 2, 3, 0, 30))
+  const accountId = ref(1)
+  const netting = onPage(() => useNetting(accountId, () => undefined))
+  Object.assign(netting.filter, { keyword: ' cu ', startDate: '2025-01-01' })
+  netting.prepareHistory()
+  vi.unstubAllEnvs()
+  netting.pages.pending = 3
+  accountId.value = 2
+  await netting.load()
+  expect(requests.map(({ sent }) => sent)).toMatchObject([
+    { keyword: 'cu', startDate: '2026-02-24', endDate: '2026-03-03', pendingPage: 1 },
+  ])
+})

@@ -1,0 +1,128 @@
+import { expect, test, vi } from 'vitest'
+import { ref } from 'vue'
+import {
+  after,
+  cellsOf,
+  figuresOf,
+  later,
+  ok,
+  onPage,
+  refused,
+  respond,
+  takeRequests,
+  toasts,
+} from '@/renderer/trading/testing/fake-backend'
+import { readRealAccount } from '@/renderer/trading/api/real-account'
+import { STAGE_COLUMNS, summaryRow, TRADE_COLUMNS, UNIT_COLUMNS } from './performance-columns'
+import { contributionBars, gainBars, metricCards, riskReturnRows } from './performance-figures'
+import { usePerformance, type PerformanceView } from './use-performance'
+
+test('each figure shows its own field', () => {
+  const returns = { todayProfit: -2, maxDrawdown: -0.03, cumulativeReturn: 0.05, todaySharpeRatio: 6, winRate: 0.07 }
+  const metrics = { ...returns, accountTotalEquity: 1, availableCash: 4 }
+  const account = readRealAccount({ dynamicEquity: 8, availableCash: 9 })
+  const stage = {
+    period: 'WEEK',
+    profit: 1,
+    returnRate: 0.02,
+    tradeCount: 3,
+    winRate: 0.04,
+    maxDrawdown: -0.05,
+    commission: 6,
+  }
+  const trade = { quantity: 1, floatingPnl: 2, realizedPnl: 3, netPnl: 4, commission: 5, slippageTicks: 0 }
+  expect([
+    figuresOf([...metricCards(metrics, account), ...riskReturnRows(metrics)]),
+    figuresOf(metricCards({}, account)),
+    cellsOf(UNIT_COLUMNS, { ...returns, workflowType: 'agent_flow' }),
+    summaryRow([{ mode: 'paper' }, { tradeMode: 'signal_only' }, {}], metrics).workflowName,
+    cellsOf(STAGE_COLUMNS, stage),
+    cellsOf(TRADE_COLUMNS.slice(3), { ...trade, status: 'HOLDING' }),
+    [trade, { ...trade, singleTradePnl: 7 }].map((row) => cellsOf(TRADE_COLUMNS.slice(6, 7), row)).join(),
+  ]).toEqual([
+    '账户总权益 ¥1.00 | 今日盈亏 -¥2.00 | 历史最大回撤 -3.00% | 可用资金 ¥4.00 | 累计收益 +5.00% | 日夏普 6.00 | 历史胜率 +7.00%',
+    '账户总权益 ¥8.00 | 今日盈亏 — | 历史最大回撤 — | 可用资金 ¥9.00',
+    '来源 智能体 | 今日收益 -2.00 | 累计收益 +5.00% | 历史最大回撤 -3.00% | 日夏普 6.00 | 历史胜率 +7.00%',
+    '3 单元 · 剔除仅信号后 1 单元计入',
+    '区间 本周 | 盈亏 +1.00 | 收益率 +2.00% | 交易笔数 3 | 胜率 +4.00% | 最大回撤 -5.00% | 手续费 ¥6.00',
+    '手数 1 | 开仓 — | 平仓 持仓中 | 单笔盈亏 +2.00（浮） | 持仓时长 — | 手续费 ¥5.00 | 滑点 0跳 | 状态 持仓',
+    '单笔盈亏 +3.00,单笔盈亏 +7.00',
+  ])
+  const contributions = [-200, 100, 1].map((netContribution) => ({ netContribution }))
+  const sizes = [gainBars, contributionBars].map((bars) => bars(contributions).map(({ size }) => size))
+  expect(sizes).toEqual([
+    [50, 1],
+    [40, 6, 80],
+  ])
+})
+
+/** Opens a sub-tab on a Monday; from then on the backend has fresh figures. */
+async function open(view: PerformanceView, time = '10:00') {
+  vi.setSystemTime(new Date('2026-01-05T' + time))
+  const assetUnits = [
+    { assetUnitId: 7, todayProfit: 1, winRate: 0.5 },
+    { assetUnitId: 8, todayProfit: 2 },
+  ]
+  respond('/overview', () =>
+    ok({ metrics: { todayProfit: 1, winRate: 0.6 }, equityCurve: { points: [{ equity: 1 }] }, assetUnits }),
+  )
+  const performance = onPage(() => usePerformance(ref(1), () => true))
+  performance.subTab.value = view
+  await performance.load()
+  performance.startPolling()
+  takeRequests()
+  const freshUnits = [{ assetUnitId: '7', todayProfit: 9 }, { assetUnitId: 99 }]
+  respond('/realtimeMetrics', () => ok({ metrics: { todayProfit: 5 }, equityCurve: null, assetUnits: freshUnits }))
+  respond('/chartAnalysis', () => ok({ contributionPriceTime: 'fresh' }))
+  return performance
+}
+
+test.each([
+  ['overview', ['realtimeMetrics', 'chartAnalysis'], 5, [1, 2], 'fresh'],
+  ['stages', ['realtimeMetrics'], 5, [9, 2], undefined],
+  ['charts', ['chartAnalysis', 'stageSummary'], 1, [1, 2], 'fresh'],
+  ['trades', ['tradeReviews'], 1, [1, 2], undefined],
+] as const)(
+  'a poll on "%s" reads %j and merges only its share',
+  async (view, reads, todayProfit, unitProfits, charted) => {
+    const { overview, charts } = await open(view)
+    const curve = overview.value!.equityCurve
+    await later(1000)
+    const { metrics, assetUnits, equityCurve } = overview.value!
+    expect([takeRequests(), metrics, charts.value?.contributionPriceTime]).toEqual([
+      reads,
+      { todayProfit, winRate: 0.6 },
+      charted,
+    ])
+    expect([assetUnits.map((unit) => unit.todayProfit), assetUnits[0]?.winRate]).toEqual([unitProfits, 0.5])
+    expect(equityCurve).toBe(curve)
+  },
+)
+
+test('after the close only the trades are polled', async () => {
+  const { subTab } = await open('overview', '15:20')
+  await later(2000)
+  subTab.value = 'trades'
+  await later(2000)
+  expect(takeRequests()).toEqual(['tradeReviews', 'tradeReviews'])
+})
+
+test('a poll changes nothing when half of it is refused or the account has changed', async () => {
+  const { overview, charts, clear } = await open('overview')
+  respond('/chartAnalysis', () => refused())
+  await later(1000)
+  expect([overview.value?.metrics.todayProfit, toasts]).toEqual([1, []])
+  respond('/chartAnalysis', () => after(500, ok({})))
+  await later(1000)
+  clear()
+  await later(500)
+  expect([overview.value, charts.value]).toEqual([undefined, undefined])
+})
+
+test('a failed change of period goes back, and no other starts meanwhile', async () => {
+  const { period, overview, changePerformancePeriod } = await open('stages')
+  respond('/overview', () => after(100, refused()))
+  await Promise.all([changePerformancePeriod('1W'), changePerformancePeriod('1M'), later(100)])
+  expect([takeRequests(), period.value, toasts]).toEqual([['overview'], '1D', ['error: 切换绩效周期失败']])
+  expect(overview.value?.equityCurve.points).toHaveLength(1)
+})

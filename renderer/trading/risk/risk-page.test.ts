@@ -1,0 +1,93 @@
+import { expect, test, vi } from 'vitest'
+import {
+  after,
+  cellsOf,
+  figuresOf,
+  later,
+  ok,
+  onPage,
+  refused,
+  respond,
+  toasts,
+  writes,
+} from '@/renderer/trading/testing/fake-backend'
+import { readConfiguration, readRiskOverview } from '@/renderer/trading/api/risk/records'
+import { CONFIGURATION_COLUMNS, eventHandling, eventType, riskCounters, scopeName } from './risk-texts'
+import { useRiskPage } from './use-risk-page'
+import { useThresholdForm } from './use-threshold-form'
+
+const account = { scopeType: 'REAL_ACCOUNT', objectId: 9, realAccountId: 4, configurationEnabled: true } as const
+
+test('each figure shows its own field', () => {
+  const counts = { stoppedStrategyCount: 1, nearThresholdCount: '2', todayInterceptCount: 3, pendingDifferenceCount: 4 }
+  expect(figuresOf(riskCounters(readRiskOverview(counts)))).toBe(
+    '已停止策略 1 | 临近阈值 2 | 今日拦截 3 | 待处理差值 4',
+  )
+  const row = readConfiguration({ ...account, dailyLossLimit: '-0.125', marginRatioLimit: 1, accountName: '主力 88' })
+  expect(cellsOf(CONFIGURATION_COLUMNS, row)).toBe('单日止损线 12.5% | 保证金上限 100%')
+  expect(['88', '99'].map((accountCode) => scopeName({ ...row, accountCode }))).toEqual(['主力 88', '主力 88 · 99'])
+})
+
+test.each([
+  [{ eventType: 'self_trade_difference' }, '差值', '待放行'],
+  [{ eventCategory: 'INVARIANT', handlingStatus: 'resolved' }, '差值', '已处理'],
+  [{ eventType: 'SELF_TRADE_REJECT', decision: 'reject' }, '拦截', '已拦下'],
+  [{ eventType: 'ORDER_REJECTED', severity: 'WARNING', decision: 'REJECT' }, '拒单', '拒单'],
+  [{ severity: 'WARNING', handlingStatus: 'ACKNOWLEDGED', decision: 'REJECT' }, '预警', '待处理'],
+  [{ severity: 'CRITICAL', handlingStatus: 'PENDING' }, '急停', '待确认'],
+  [{}, '拦截', '已记录'],
+])('the event %o is "%s", "%s"', (event, type, handling) => {
+  expect([eventType(event), eventHandling(event).text]).toEqual([type, handling])
+})
+
+test('reads that succeed apply beside failed ones, and the emergency stop no longer trusts an old zero', async () => {
+  const page = onPage(useRiskPage)
+  respond('/overview', () => ok({ runningStrategyCount: 0, stoppedStrategyCount: 5 }))
+  await page.load()
+  expect(page.runningCount.value).toBe(0)
+
+  respond('/overview', () => refused())
+  respond('/events', () => refused('第二个失败'))
+  respond('/configurations', () => after(100, ok({ records: [account] })))
+  await Promise.all([page.refresh(), later(100)])
+  expect(toasts).toEqual(['error: 概览失败'])
+  expect([page.configurations.total.value, page.overview.value?.stoppedStrategyCount]).toEqual([1, 5])
+  expect([page.runningCount.value, page.stopSentence.value]).toEqual([undefined, expect.stringContaining('全部运行中')])
+})
+
+test('a toggle is sent once and changes the row only when it is accepted', async () => {
+  const page = onPage(useRiskPage)
+  respond('/configurations', () => ok([account]))
+  await page.load()
+  const isEnabled = () => page.configurations.rows.value[0]?.configurationEnabled
+  await Promise.all([page.toggle(account), page.toggle(account)])
+  expect(writes()).toEqual([
+    ['/api/v1/riskAlerts/realAccounts/4/configurationStatus', { enabled: false, operator: '7' }],
+  ])
+  expect(isEnabled()).toBe(false)
+  respond('/configurationStatus', () => refused())
+  await page.toggle(page.configurations.rows.value[0]!)
+  expect([isEnabled(), toasts.at(-1)]).toEqual([false, 'error: 更新配置状态失败'])
+})
+
+test('thresholds are edited as percents and sent as exact fractions', async () => {
+  const onSaved = vi.fn()
+  const { form, save } = useThresholdForm({ ...account, dailyLossLimit: 0.07, nearThresholdRatio: -0.7 }, onSaved)
+  expect([form.loss, form.margin]).toEqual(['7', '60'])
+  for (const [loss, margin] of [
+    ['', '60'],
+    ['1', '100.1'],
+    ['1.1', '100'],
+  ]) {
+    Object.assign(form, { loss, margin })
+    await save()
+  }
+  expect(toasts).toEqual([
+    'warning: 单日止损线必须大于 0 且不超过 100%',
+    'warning: 保证金占比上限必须大于 0 且不超过 100%',
+    'success: 风控配置已保存',
+  ])
+  const body = { dailyLossLimit: 0.011, marginRatioLimit: 1, nearThresholdRatio: 0.7, enabled: true, operator: '7' }
+  expect(writes()).toEqual([['/api/v1/riskAlerts/realAccounts/4/thresholds', body]])
+  expect(onSaved).toHaveBeenCalledOnce()
+})

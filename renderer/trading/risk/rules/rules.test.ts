@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import {
+  after,
+  later,
+  ok,
+  onPage,
+  refused,
+  respond,
+  takeRequests,
+  toasts,
+  writes,
+} from '@/renderer/trading/testing/fake-backend'
+import { useGlobalRules } from './use-global-rules'
+import { useUnitRules } from './use-unit-rules'
+
+const rule = (ruleKey: string, unit: string, ruleValue: number) => ({ ruleKey, unit, ruleValue, enabled: true })
+const sentValues = () => writes().map(([, body]) => (body as { ruleValue: number }).ruleValue)
+
+async function openGlobalRules() {
+  const guard = rule('SELF_TRADE_GUARD', 'BOOLEAN', 1)
+  const hidden = rule('NON_TRADING_TIME_GUARD_ENABLED', 'BOOLEAN', 1)
+  const items = [
+    rule('MAX_ORDER_QUANTITY', 'LOT', 300),
+    guard,
+    hidden,
+    rule('DAILY_ORDER_COUNT_LIMIT', 'COUNT_PER_DAY', 5),
+  ]
+  respond('/globalRules', () => ok({ items, builtInRules: [guard, hidden] }))
+  const dialog = onPage(useGlobalRules)
+  await dialog.open()
+  return { ...dialog, quantity: dialog.frequencyRules.value[1]! }
+}
+
+test('an empty global field is refused and restored, also by the toggle; a typed 0 is stored', async () => {
+  const { frequencyRules, builtInRules, quantity, save, toggle } = await openGlobalRules()
+  expect([frequencyRules.value.map(({ text }) => text), builtInRules.value.length]).toEqual([['5', '300'], 1])
+  for (const commit of [save, toggle]) {
+    quantity.text = ''
+    await commit(quantity)
+    expect(quantity).toMatchObject({ text: '300', enabled: true })
+  }
+  quantity.text = '0'
+  await save(quantity)
+  expect(sentValues()).toEqual([0])
+})
+
+test('a refused global toggle rolls back and keeps the typed value', async () => {
+  const { quantity, toggle } = await openGlobalRules()
+  respond('/MAX_ORDER_QUANTITY', () => refused())
+  quantity.text = '12'
+  await toggle(quantity)
+  expect([quantity.enabled, quantity.text, toasts]).toEqual([true, '12', ['error: 保存失败']])
+})
+
+async function openUnitRules() {
+  respond('/configurations', () =>
+    ok([{ objectName: '无编号' }, { assetUnitId: 1 }, { scopeId: '2' }, { objectId: 3 }]),
+  )
+  respond('/1/rules', () =>
+    ok([
+      rule('ACCOUNT_DAILY_LOSS_AMOUNT_LIMIT', 'CNY', 900),
+      rule('SINGLE_SYMBOL_POSITION_MARKET_VALUE_LIMIT', 'CNY', 500_000),
+      rule('ASSET_UNIT_MARGIN_RATIO_LIMIT', 'RATIO', 0.5),
+      rule('CONTINUOUS_BLOCK_OPEN_LOSS_RATIO', 'RATIO', 0.07),
+    ]),
+  )
+  const dialog = onPage(useUnitRules)
+  await dialog.open()
+  return { ...dialog, texts: () => dialog.rules.value.map(({ text }) => text) }
+}
+
+test.each([
+  [0, '0.05', [0.0005]],
+  [0, '100', [1]],
+  [0, '150', []],
+  [1, '60', [600_000]],
+  [2, '-3', [3]],
+  [2, '0', []],
+  [2, '', []],
+])('unit rule %i with the text "%s" sends %j and is read again', async (index, text, sent) => {
+  const { rules, save, texts } = await openUnitRules()
+  takeRequests()
+  await save(Object.assign(rules.value[index]!, { text }))
+  expect([sentValues(), takeRequests().at(-1), texts()]).toEqual([sent, 'rules', ['7', '50', '900']])
+})
+
+test('the unit dialog stays open during a save, and shows the unit chosen last', async () => {
+  const { rules, unitId, toggle, close, choose, texts } = await openUnitRules()
+  respond('_LOSS_RATIO', () => after(100, refused()))
+  void toggle(rules.value[0]!)
+  close()
+  await later(100)
+  expect([unitId.value, rules.value[0]?.enabled]).toEqual([1, true])
+
+  respond('/2/rules', () => after(100, ok([rule('ACCOUNT_MARGIN_RATIO_LIMIT', 'RATIO', 0.2)])))
+  respond('/3/rules', () => ok([rule('ACCOUNT_MARGIN_RATIO_LIMIT', 'RATIO', 0.3)]))
+  await Promise.all([choose(2), choose(3), later(100)])
+  expect(texts()).toEqual(['30'])
+})

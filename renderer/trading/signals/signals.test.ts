@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest'
+import {
+  after,
+  cellsOf,
+  figuresOf,
+  later,
+  leavePage,
+  ok,
+  onPage,
+  refused,
+  respond,
+  takeRequests,
+  toasts,
+  writes,
+} from '@/renderer/trading/testing/fake-backend'
+import { readHedge, readPendingLeg } from '@/renderer/trading/api/signals/records'
+import { hedgeTexts, PENDING_COLUMNS, signalCounters } from './signal-texts'
+import { useMonitorForm } from './use-monitor-form'
+import { useSignalMonitor } from './use-signal-monitor'
+
+async function openMonitor(units = [{ assetUnitId: 1 }, { assetUnitId: 2 }]) {
+  respond('/assetUnits', () => ok(units))
+  const monitor = onPage(useSignalMonitor)
+  await monitor.start()
+  takeRequests()
+  return monitor
+}
+
+test('each figure shows its own field', () => {
+  const summary = {
+    todaySignalCount: 1001,
+    completedSignalLegCount: 2,
+    pendingConfirmationCount: 3,
+    selfTradeBlockedCount: 4,
+    internalHedgeSavingsToday: 5,
+  }
+  expect(figuresOf(signalCounters(summary))).toBe(
+    '今日信号 1,001 | 已成交 2 | 待人工确认 3 | 自成交拦截 4 | 内部对冲节省（今日） ¥5.00',
+  )
+  const leg = readPendingLeg({
+    symbol: 'AU',
+    direction: 'short',
+    targetPosition: '6',
+    actualPosition: 8,
+    difference: -2,
+  })
+  expect(cellsOf(PENDING_COLUMNS, leg)).toBe(
+    '标的 AU | 方向 卖 | 目标持仓 6 手 | 实际持仓 8 手 | 差值 差 2 手 | 状态 待人工确认',
+  )
+  const hedge = { mechanism: 'INTERNAL_MATCH', symbol: 'CU', exchange: 'SHFE', quantity: 2, price: 1200.5, sell: null }
+  const benefit = { savingsAvailable: false, estimatedTotalBenefit: 9 }
+  expect(hedgeTexts(readHedge({ ...hedge, buy: { assetUnitName: '甲' }, benefit }))).toMatchObject({
+    sentence: '甲 买入，与 卖方单元 卖出形成反向需求，系统在内部撮合。',
+    trade: 'CU SHFE · 2 手 · 1,200.5',
+    benefit: '节省金额暂不可计算',
+  })
+})
+
+test('the poll is silent, asks for units until there are some, reads only the open tab and ends with the page', async () => {
+  const monitor = await openMonitor([])
+  respond('/assetUnits', () => ok([{ assetUnitId: 5 }]))
+  await later(10_000)
+  expect([takeRequests(), monitor.unitId.value]).toEqual([['assetUnits', 'overview', 'pending'], 5])
+  await monitor.switchTab('hedges')
+  takeRequests()
+  respond('/overview', () => refused())
+  await later(10_000)
+  leavePage()
+  await later(30_000)
+  expect([takeRequests(), toasts]).toEqual([['overview', 'crossStrategyHedges'], []])
+})
+
+test.each([
+  ['unit', (monitor: Awaited<ReturnType<typeof openMonitor>>) => monitor.chooseUnit(2), [21]],
+  ['page', (monitor: Awaited<ReturnType<typeof openMonitor>>) => monitor.turn(2), [12]],
+  ['tab', (monitor: Awaited<ReturnType<typeof openMonitor>>) => monitor.switchTab('hedges'), [11]],
+])('a slow poll is dropped after a change of %s', async (_name, change, signalIds) => {
+  const current = (sent: Record<string, unknown>) =>
+    ok({ items: [{ signalId: Number(sent.assetUnitId) * 10 + Number(sent.page) }], totalPages: 2 })
+  respond('/pending', current)
+  const monitor = await openMonitor()
+  respond('/pending', () => after(500, ok([{ signalId: 99 }])))
+  await later(10_000)
+  respond('/pending', current)
+  await change(monitor)
+  await later(500)
+  expect(monitor.batchIds.value).toEqual(signalIds)
+})
+
+test('a batch names each signal once, is sent once, and is not offered again when the reload fails', async () => {
+  respond('/pending', () => ok([{ signalId: 8 }, { signalId: '8' }, { signalId: 0 }, { signalId: 3 }]))
+  const monitor = await openMonitor()
+  respond('/pending', () => refused())
+  await Promise.all([monitor.confirmBatch(), monitor.confirmBatch(), monitor.confirmOne(8)])
+  expect(writes()).toEqual([
+    ['/api/v1/signalMonitor/batchConfirm', { signalIds: [8, 3], operator: '7', note: '批量确认待执行信号' }],
+  ])
+  expect([toasts, monitor.batchIds.value]).toEqual([['success: 批量确认完成', 'error: 加载待执行信号失败'], []])
+})
+
+test('the monitor dialog proposes one lot more than is held, and forgets the contracts of another unit', async () => {
+  const items = [
+    { symbol: 'ag2608', exchange: 'shfe', direction: 'short', actualPosition: 2 },
+    { symbol: 'AG2608', exchange: 'SHFE', positionDirection: 'LONG', actualLongQty: 5, actualPosition: 9 },
+    { exchange: 'DCE' },
+  ]
+  respond('/monitorItems', () => ok(items))
+  const { form, knownContracts, actualPosition, tip, open, close, submit } = onPage(() =>
+    useMonitorForm(() => undefined),
+  )
+  await open(1)
+  expect([knownContracts.value.map(({ key }) => key), form.target]).toEqual([['AG2608|SHFE'], '6'])
+  form.direction = 'SHORT'
+  expect([actualPosition.value, tip.value.title]).toEqual([2, '差值 4 手'])
+  close()
+
+  respond('/monitorItems', ({ symbol }) => (symbol ? ok(null) : refused()))
+  await open(2)
+  expect([form.source, knownContracts.value]).toEqual(['manual', []])
+  for (const target of ['', '1.5', '3']) {
+    Object.assign(form, { symbol: ' rb2605 ', target })
+    await submit()
+  }
+  const body = { assetUnitId: 2, symbol: 'RB2605', positionDirection: 'SHORT', targetPosition: 3, operator: '7' }
+  expect(writes()).toEqual([['/api/v1/signalMonitor/monitorItems', { ...body, remark: '信号监控页面新增监控项' }]])
+})

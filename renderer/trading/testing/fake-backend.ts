@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, vi } from 'vitest'
+import { effectScope, type EffectScope } from 'vue'
+import type { Figure, TextColumn } from '../shared/sheets/text-columns'
+
+// Import this module before the code under test: it replaces the HTTP client, the toasts and the clock.
+
+export interface SentRequest {
+  method: string
+  url: string
+  /** The query of a read, the body of a write. */
+  sent: Record<string, unknown>
+}
+
+type Responder = (sent: SentRequest['sent'], url: string) => unknown
+
+const state = vi.hoisted(() => ({
+  requests: [] as SentRequest[],
+  toasts: [] as string[],
+  routes: new Map<string, Responder>(),
+}))
+export const { requests, toasts } = state
+
+vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
+vi.mock('@/renderer/ui/overlays/toast', () => {
+  const note = (kind: string) => (text: string) => void state.toasts.push(`${kind}: ${text}`)
+  return { toast: { success: note('success'), warning: note('warning'), error: note('error') } }
+})
+vi.mock('@/renderer/shell/http', () => {
+  const request =
+    (method: string) =>
+    async (url: string, sent: SentRequest['sent'] = {}) => {
+      state.requests.push({ method, url, sent })
+      const responder = [...state.routes].find(([end]) => url.endsWith(end))?.[1]
+      return responder ? responder(sent, url) : { code: 0, data: null }
+    }
+  return {
+    httpGet: request('GET'),
+    httpPost: request('POST'),
+    httpPut: request('PUT'),
+    isHttpRequestError: () => false,
+  }
+})
+
+/** Responds to URLs that end like this. Any other request succeeds without data. */
+export const respond = (end: string, responder: Responder) => void state.routes.set(end, responder)
+export const ok = (data: unknown) => ({ code: 0, data })
+export const refused = (message = '') => ({ code: 1, message })
+export const after = <Body>(ms: number, body: Body) => new Promise<Body>((resolve) => setTimeout(resolve, ms, body))
+export const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+
+export const writes = () => requests.filter(({ method }) => method !== 'GET').map(({ url, sent }) => [url, sent])
+
+/** The last path segments of the requests since the previous call. */
+export const takeRequests = () => requests.splice(0).map(({ url }) => url.split('/').at(-1))
+
+let scope: EffectScope
+/** Runs a composable as a page would; `leavePage` unmounts it. */
+export const onPage = <Result>(use: () => Result) => scope.run(use)!
+export const leavePage = () => scope.stop()
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('document', { hidden: false })
+  requests.length = toasts.length = 0
+  state.routes.clear()
+  scope = effectScope()
+})
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** What a row or a strip of figures shows, as "label text | label text". */
+export const cellsOf = <Row>(columns: readonly TextColumn<Row>[], row: Row) =>
+  figuresOf(columns.filter((column) => column.text).map((column) => ({ label: column.head, text: column.text!(row) })))
+export const figuresOf = (figures: readonly Figure[]) =>
+  figures.map(({ label, text }) => `${label} ${text}`).join(' | ')
