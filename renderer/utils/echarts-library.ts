@@ -1,4 +1,9 @@
+let core: typeof import('./echarts-core') | undefined
+let extension: object | undefined
+
+/** Once loaded, resolves within the current task: a repeated `import()` would delay every redraw. */
 export async function loadECharts({ threeDimensional = false } = {}) {
-  const [library] = await Promise.all([import('./echarts-core'), threeDimensional && import('./echarts-3d')])
-  return library
+  core ??= await import('./echarts-core')
+  if (threeDimensional) extension ??= await import('./echarts-3d')
+  return core
 }

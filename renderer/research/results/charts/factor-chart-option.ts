@@ -9,6 +9,7 @@ import {
   chartValueAxisStyle,
   chartVerticalGradient,
   chartZoomSlider,
+  NON_OVERLAPPING_LABELS,
 } from '@/renderer/research/foundation/charts/chart-style'
 import { readChartPreferences, type ChartPreferences } from '@/renderer/research/foundation/charts/preferences'
 import { categoryText, dateLabelFilter, dateOrCategoryText } from './date-axis'
@@ -125,9 +126,9 @@ export function factorChartOption(input: FactorChartInput, preferences = readCha
       boundaryGap: !CUMULATIVE_KEYS.includes(chart.key),
       axisLabel: {
         ...axisStyle.axisLabel,
-        hideOverlap: true,
+        ...NON_OVERLAPPING_LABELS,
         ...(zoomable && { showMinLabel: true, showMaxLabel: true }),
-        ...(dated && { interval: 'auto', alignMinLabel: 'left', alignMaxLabel: 'right' }),
+        ...(dated && { interval: 'auto' }),
         formatter: repeatsDates ? dateLabelFilter(categories) : labelOf,
       },
       axisPointer: { label: { formatter: ({ value }: { value: unknown }) => labelOf(value) } },

@@ -5,6 +5,7 @@ import {
   chartTooltipStyle,
   chartValueAxisStyle,
   chartZoomSlider,
+  NON_OVERLAPPING_LABELS,
   type ChartOption,
 } from '@/renderer/research/foundation/charts/chart-style'
 import type { ChartPreferences } from '@/renderer/research/foundation/charts/preferences'
@@ -109,7 +110,7 @@ function timeAxis({ run, record, axisRecord, tickCount, preferences, locale }: E
     axisLabel: {
       ...style.axisLabel,
       customValues: ticks,
-      hideOverlap: true,
+      ...NON_OVERLAPPING_LABELS,
       showMinLabel: true,
       showMaxLabel: true,
       alignMinLabel: 'left',

@@ -15,6 +15,9 @@ export const GROUP_3D_PALETTE = ['#E06A82', '#5BD0A0', '#5BA9F6', '#F5D74E', '#7
 
 const percent = (value: unknown) => formatDecimal(value, { percent: true })
 
+/** The lowest value would be drawn over the first date. */
+const valueLabel = (value: number, index: number) => (index === 0 ? '' : percent(value))
+
 /** Worded more tightly than the legends and the group table, to fit along the depth axis. */
 export function chartGroupLabel(name: unknown, index: number, t: Translate): string {
   const number = name ? groupNumberOf(name) : index + 1
@@ -84,7 +87,7 @@ export function groupReturns3dOption(
       type: 'category',
       data: chart.series.map(({ name }, index) => chartGroupLabel(name, index, t)),
     },
-    zAxis3D: { ...axis({ formatter: percent }), type: 'value', axisPointer: { label: { formatter: percent } } },
+    zAxis3D: { ...axis({ formatter: valueLabel }), type: 'value', axisPointer: { label: { formatter: percent } } },
     series: [
       {
         type: 'bar3D',
