@@ -65,7 +65,11 @@ function fontStyles(family: string): DeepPartial<Styles> {
     // The last-price mark lies on a light candle colour in both themes.
     candle: {
       tooltip: { legend: font },
-      priceMark: { high: { textFamily: family }, low: { textFamily: family }, last: { text: { family, color: '#101013' } } },
+      priceMark: {
+        high: { textFamily: family },
+        low: { textFamily: family },
+        last: { text: { family, color: '#101013' } },
+      },
     },
     indicator: { tooltip: { title: font, legend: font } },
     crosshair: { horizontal: { text: font }, vertical: { text: font } },

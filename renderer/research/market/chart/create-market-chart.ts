@@ -22,6 +22,11 @@ export interface MarketChartEvents extends Omit<ChartBarEvents, 'onRefill'> {
   onOverlaySelection(selected: boolean): void
 }
 
+/** Room above a pane's values, as a share of their range, so that its legend stays readable. */
+const LEGEND_GAP = 0.4
+const LEGEND_SPACING = { marginLeft: 8, marginRight: 2, marginTop: 3, marginBottom: 3 }
+const HALF_TIME_LABEL_WIDTH = 30
+
 function initChart(host: HTMLElement, inputs: ChartInputs): Chart | null {
   const { market, instrument, period } = inputs
   const isIntraday = period === 'intraday'
@@ -36,7 +41,7 @@ function initChart(host: HTMLElement, inputs: ChartInputs): Chart | null {
     layout: {
       barSpaceLimit: { min: isIntraday ? 0.1 : 2, max: 40 },
       pane: { minHeight: 110 },
-      yAxis: { position: 'right' },
+      yAxis: { position: 'right', gap: { top: LEGEND_GAP } },
     },
   })
   if (!chart) return null
@@ -56,12 +61,26 @@ function initChart(host: HTMLElement, inputs: ChartInputs): Chart | null {
         showRule: 'always',
         showType: 'standard',
         title: { show: false },
-        legend: { template: ({ current, prev }: NeighborData<KLineData | null>) => candleLegend(current, prev, inputs) },
+        legend: {
+          ...LEGEND_SPACING,
+          template: ({ current, prev }: NeighborData<KLineData | null>) => candleLegend(current, prev, inputs),
+        },
       },
     },
-    indicator: { tooltip: { offsetRight: 120 } },
+    indicator: {
+      tooltip: {
+        offsetRight: 120,
+        title: { ...LEGEND_SPACING, size: 11 },
+        legend: { ...LEGEND_SPACING, size: 11, defaultValue: '—' },
+      },
+    },
     // The intraday view has a time label of its own.
     crosshair: { vertical: { text: { show: !isIntraday } } },
+  })
+  // A label at either end of the time axis would be cut off.
+  chart.overrideXAxis({
+    createTicks: ({ defaultTicks, bounding }) =>
+      defaultTicks.filter(({ coord }) => Math.min(coord, bounding.width - coord) >= HALF_TIME_LABEL_WIDTH),
   })
   return chart
 }

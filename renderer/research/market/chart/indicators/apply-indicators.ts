@@ -77,8 +77,8 @@ export function addIndicator(
   const style = name === 'VOL' ? volumePaneStyle(inputs) : name === 'AVP' ? averagePriceStyle(inputs) : {}
   const calcParams = params && wholeBarCounts(name, params)
   chart.createIndicator({ ...style, ...place, ...(calcParams && { calcParams }) }, main)
-  // Overseas volume bars stand on the pane's lower edge.
-  if (name === 'VOL' && !inputs.domestic) chart.overrideYAxis({ paneId: VOLUME_PANE, gap: { bottom: 0 } })
+  // Volume bars stand on the pane's lower edge.
+  if (name === 'VOL') chart.overrideYAxis({ paneId: VOLUME_PANE, gap: { bottom: 0 } })
 
   const [indicator] = chart.getIndicators(place)
   if (indicator && canCalculateTail(place.name)) {

@@ -80,6 +80,8 @@ function volumeTemplate(
     series: 'volume',
     calcParams,
     shouldFormatBigNumber: true,
+    // Bars that do not start at zero cannot be compared by their height.
+    minValue: 0,
     figures: figuresOf(calcParams),
     regenerateFigures: figuresOf,
     calc,
@@ -125,12 +127,9 @@ const DOMESTIC_TEMPLATES = [
 ]
 
 const OVERSEAS_TEMPLATES = [
-  {
-    ...volumeTemplate('YUNE_AMOUNT', 'Amount', overseasAmountFigures, (bars, { calcParams }) =>
-      computeTurnoverAverages(bars, calcParams),
-    ),
-    minValue: 0,
-  },
+  volumeTemplate('YUNE_AMOUNT', 'Amount', overseasAmountFigures, (bars, { calcParams }) =>
+    computeTurnoverAverages(bars, calcParams),
+  ),
   averagePriceTemplate('YUNE_AVP', 'AVP', 'vwap', (bars) => computeCumulativeVwap(bars)),
   averagePriceTemplate('YUNE_INTRADAY_VWAP', 'VWAP', 'vwap', (bars) => computeCumulativeVwap(bars)),
   baselineTemplate('#777'),

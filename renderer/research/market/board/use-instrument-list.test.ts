@@ -1,0 +1,49 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { domesticMarketApi } from '../api/market-api'
+import { useInstrumentList } from './use-instrument-list'
+
+const instruments = vi.spyOn(domesticMarketApi, 'instruments')
+const pageOf = (...symbols: string[]) => ({ items: symbols.map((symbol) => ({ symbol })), has_more: true })
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => vi.useRealTimers())
+
+async function start(symbol = '') {
+  const list = effectScope().run(() =>
+    useInstrumentList({ market: 'stock', symbol, instrument: undefined }, () => true),
+  )!
+  await vi.advanceTimersByTimeAsync(200)
+  return list
+}
+
+test('pages continue at the list length without repeats, and a search moves the selection', async () => {
+  instruments
+    .mockResolvedValueOnce(pageOf('A', 'B'))
+    .mockResolvedValueOnce(pageOf('B', 'C'))
+    .mockResolvedValueOnce(pageOf('C'))
+  const list = await start()
+  list.loadMore()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(instruments.mock.lastCall?.[2]).toBe(2)
+  expect([list.instruments, list.selected]).toEqual([pageOf('A', 'B', 'C').items, { symbol: 'A' }])
+  list.search('C')
+  await vi.advanceTimersByTimeAsync(200)
+  expect(list.selected).toEqual({ symbol: 'C' })
+})
+
+test('a linked symbol that the list lacks is looked up', async () => {
+  instruments.mockResolvedValueOnce(pageOf('A'))
+  vi.spyOn(domesticMarketApi, 'context').mockResolvedValueOnce({ symbol: 'X', name: '', currency: 'CNY', sections: [] })
+  expect((await start('X')).selected).toMatchObject({ symbol: 'X', name: 'X', currency: 'CNY' })
+})
+
+test('a slow page of the previous market is not shown under the new one', async () => {
+  instruments
+    .mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 500, pageOf('A'))))
+    .mockRejectedValueOnce('broken')
+  const list = await start()
+  list.selectMarket('future')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(list).toMatchObject({ instruments: [], selected: undefined, error: '标的列表读取失败。', loading: false })
+})

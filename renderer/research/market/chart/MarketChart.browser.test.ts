@@ -1,0 +1,134 @@
+import { getSupportedOverlays } from 'klinecharts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { h, shallowReactive } from 'vue'
+import { initCandleChart } from '../../foundation/charts/candle-chart'
+import { renderInResearch } from '../../foundation/kit/testing/helpers'
+import { domesticMarketApi } from '../api/market-api'
+import type { MarketBar } from '../api/records'
+import { DAY, MINUTE } from '../feeds/market-time'
+import { at, bar, wavyBars } from '../testing/fixtures'
+import { DRAWING_TOOLS } from '../toolbar/drawing-tools'
+import type { MarketChartProps } from './chart-inputs'
+import { MAIN_INDICATOR_OPTIONS, SUB_INDICATOR_OPTIONS } from './indicators/indicator-options'
+import MarketChart from './MarketChart.vue'
+import MarketChartBoundary from './MarketChartBoundary.vue'
+
+afterEach(() => vi.restoreAllMocks())
+
+const days = (count: number) => wavyBars(count, at('00:00'), DAY)
+
+async function frames(): Promise<void> {
+  for (let frame = 0; frame < 4; frame++) await new Promise(requestAnimationFrame)
+}
+
+async function showChart(inputs: Partial<MarketChartProps>) {
+  const props = shallowReactive<MarketChartProps>({
+    market: 'stock',
+    instrument: { symbol: 'A' },
+    period: '1d',
+    bars: days(160),
+    domestic: true,
+    ...inputs,
+  })
+  const onHistory = (older: MarketBar[]) => (props.bars = [...older, ...props.bars])
+  const chart = () => h(MarketChart, { ...props, onHistory })
+  await renderInResearch(() => () => h('div', { style: 'width: 800px; height: 600px' }, h(MarketChartBoundary, chart)))
+  await frames()
+  const host = document.querySelector<HTMLElement>('.market-chart-canvas')
+  return { props, chart: (host && initCandleChart(host))! }
+}
+
+test('history is paged in and older bars are corrected without moving the view', async () => {
+  const all = days(560)
+  const klines = vi.spyOn(domesticMarketApi, 'klines')
+  klines
+    .mockResolvedValueOnce({ bars: [], has_more: true, next_before: 5 })
+    .mockResolvedValueOnce({ bars: all.slice(0, 410), has_more: false })
+  const { chart, props } = await showChart({ bars: all.slice(400), hasMore: true, nextBefore: 5 })
+  const watchedX = () => chart.convertToPixel({ timestamp: all[420].timestamp })
+
+  chart.scrollToDataIndex(40)
+  await frames()
+  const place = watchedX()
+  await page.getByRole('button', { name: '历史分页游标无效 · 重试' }).click()
+  await expect.poll(() => chart.getDataList().length).toBe(560)
+  expect([props.bars.length, watchedX()]).toEqual([560, place])
+
+  props.bars = props.bars.map((old, index) => (index === 500 ? { ...old, volume: 1 } : old))
+  await frames()
+  expect([chart.getDataList()[500].volume, watchedX()]).toEqual([1, place])
+  expect(klines).toHaveBeenCalledTimes(2)
+})
+
+test('after ticks every indicator equals its calculation over all bars', async () => {
+  const bars = days(1500)
+  const { chart, props } = await showChart({
+    bars,
+    mainIndicators: MAIN_INDICATOR_OPTIONS,
+    subIndicators: SUB_INDICATOR_OPTIONS,
+    indicatorParams: { MA: [2.5] },
+  })
+  const list = chart.getDataList()
+  props.bars = [
+    ...bars.slice(0, -1),
+    { ...bars.at(-1)!, close: 49 },
+    bar(at('00:00') + DAY, 51, { volume: 700, turnover: 35_000 }),
+  ]
+  await frames()
+  expect(chart.getDataList()).toBe(list)
+  const lastRows = () =>
+    chart.getIndicators().map(({ name, result }) => ({ name, rows: result.slice(1499) as Record<string, number>[] }))
+  const afterTicks = lastRows()
+  expect(afterTicks).toHaveLength(27)
+
+  chart.resetData()
+  await frames()
+  lastRows().forEach(({ name, rows }, position) => {
+    expect(Object.keys(rows[1]), name).not.toEqual([])
+    const close = rows.map((row) =>
+      Object.fromEntries(Object.entries(row).map(([key, value]) => [key, expect.closeTo(value, 3)])),
+    )
+    expect(afterTicks[position].rows, name).toEqual(close)
+  })
+  expect(getSupportedOverlays()).toEqual(expect.arrayContaining(Object.keys(DRAWING_TOOLS)))
+})
+
+test('panes follow the order of choosing and share the height; the theme restyles the same chart', async () => {
+  const { chart, props } = await showChart({})
+  props.subIndicators = ['MACD', 'KDJ', 'VOL']
+  document.querySelector<HTMLElement>('.yune-next-root')!.dataset.theme = 'light'
+  await frames()
+  const panes = ['macd_pane', 'kdj_pane', 'volume_pane'].map((id) => chart.getSize(id)!)
+  expect(panes.map(({ top, height }) => [top - panes[0].top, height])).toEqual([
+    [0, 85],
+    [86, 85],
+    [172, 85],
+  ])
+  expect(chart.getStyles().yAxis.tickText.color).toBe('#666')
+})
+
+test('the intraday view fits the day and centres both axes on the previous close, while there is one', async () => {
+  const { chart, props } = await showChart({
+    period: 'intraday',
+    bars: wavyBars(240, at('15:00'), MINUTE),
+    previousClose: 47.3,
+  })
+  const [price, percent] = chart.getYAxes({ paneId: 'candle_pane' })
+  expect(chart.getVisibleRange()).toMatchObject({ from: 0, to: 240 })
+  expect((price.getRange().from + price.getRange().to) / 2).toBeCloseTo(47.3)
+  expect(percent.getRange().displayTo).toBeCloseTo((price.getRange().to / 47.3 - 1) * 100)
+  expect(price.getTicks().map(({ text }) => text)).toContain('47.30')
+
+  props.previousClose = null
+  await frames()
+  expect(chart.getYAxes({ paneId: 'candle_pane' })).toHaveLength(1)
+  expect(chart.getIndicators().map(({ name }) => name)).toEqual(['YUNE_INTRADAY_VWAP', 'YUNE_VOLUME_HANDS'])
+  expect(chart.getStyles().candle.area.lineColor).toBe('#4C9AFF')
+})
+
+test('a chart that fails to start is replaced by a message', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await showChart({ bars: [null, null] as never })
+  await expect.element(page.getByText('图表暂时无法初始化，行情摘要仍可用。')).toBeVisible()
+})

@@ -1,0 +1,118 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, ref, shallowRef, type EffectScope } from 'vue'
+import { stubPage } from '../../foundation/testing/helpers'
+import type { MarketInstrument, MarketKind } from '../api/records'
+import { openDomesticQuoteStream } from '../feeds/domestic-stream'
+import { subscribeOverseasQuote } from '../feeds/overseas-feed'
+import { at, bar, quote } from '../testing/fixtures'
+import { useMarketData } from './use-market-data'
+
+vi.mock('../feeds/domestic-stream')
+vi.mock('../feeds/overseas-feed')
+
+let scope: EffectScope
+let page: ReturnType<typeof stubPage>
+let requests: string[]
+let failing: string | undefined
+const closeFeed = vi.fn()
+const wait = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds)
+const takeRequests = () =>
+  requests
+    .splice(0)
+    .map((path) => path.split('?')[0])
+    .sort()
+const feed = () => vi.mocked(openDomesticQuoteStream).mock.lastCall![0]
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: at('09:31:30') })
+  vi.resetAllMocks()
+  page = stubPage()
+  scope = effectScope()
+  requests = []
+  failing = undefined
+  vi.mocked(openDomesticQuoteStream).mockReturnValue(closeFeed)
+  vi.mocked(subscribeOverseasQuote).mockReturnValue(closeFeed)
+  vi.stubGlobal('requestAnimationFrame', () => 1)
+  vi.stubGlobal('cancelAnimationFrame', () => {})
+  vi.stubGlobal('fetch', async (url: string) => {
+    const path = url.split('/market/')[1]
+    requests.push(path)
+    if (path.includes('symbol=SLOW')) await new Promise((resolve) => setTimeout(resolve, 500))
+    const stamp = path.startsWith('intraday') ? at('09:31') : at('00:00')
+    const body = { trading_date: '2024-05-06', prev_close: 8, name: path.split('symbol=')[1], bars: [bar(stamp, 10)] }
+    return Response.json(body, { status: failing && path.startsWith(failing) ? 500 : 200 })
+  })
+})
+
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+})
+
+async function start(market: MarketKind, { symbol = 'A', endDate = '' } = {}) {
+  const instrument = shallowRef<MarketInstrument>({ symbol })
+  const data = scope.run(() => useMarketData(market, instrument, '1d', ref(endDate)))!
+  await wait()
+  return { data, instrument }
+}
+
+test('a tick moves the bar and the snapshot, and turns stale after 15 s', async () => {
+  const { data } = await start('stock')
+  feed().onQuote(quote(at('09:31:30'), 12))
+  expect([data.bars.value.at(-1)?.close, data.snapshot.value?.change, data.stale.value]).toEqual([12, 4, false])
+  await wait(16_000)
+  expect([data.bars.value.at(-1)?.close, data.stale.value]).toEqual([12, true])
+})
+
+test('only a reconnect catches up; a hidden or closed page neither listens nor polls', async () => {
+  await start('stock')
+  takeRequests()
+  feed().onConnect!()
+  await wait()
+  expect(takeRequests()).toEqual([])
+  feed().onConnect!()
+  await wait()
+  expect(takeRequests()).toEqual(['close-quote', 'intraday', 'klines/updates'])
+
+  const setHidden = (hidden: boolean) =>
+    Object.assign(page.document, { hidden }).dispatchEvent(new Event('visibilitychange'))
+  setHidden(true)
+  await wait(30_000)
+  expect([takeRequests(), closeFeed.mock.calls.length]).toEqual([[], 1])
+  setHidden(false)
+  await wait()
+  expect(takeRequests()).toEqual(['intraday', 'klines/updates'])
+  scope.stop()
+  expect([vi.getTimerCount(), closeFeed.mock.calls.length]).toEqual([0, 2])
+})
+
+test('a late response of the previous instrument changes nothing, and a new name does not reload', async () => {
+  const { data, instrument } = await start('hk', { symbol: 'SLOW' })
+  instrument.value = { symbol: 'B' }
+  await wait(1000)
+  expect([data.snapshot.value?.name, data.error.value, data.loading.value]).toEqual(['B', '', false])
+  takeRequests()
+  instrument.value = { symbol: 'B', name: 'Renamed' }
+  await wait()
+  expect(takeRequests()).toEqual([])
+})
+
+test('overseas daily bars are read again every 30 s, or at once after a failure', async () => {
+  failing = 'klines'
+  const { data } = await start('hk')
+  expect(data.error.value).toBe('行情请求失败，请稍后重试。')
+  failing = undefined
+  await wait(10_000)
+  expect([data.error.value, data.bars.value.length]).toEqual(['', 1])
+  takeRequests()
+  await wait(30_000)
+  expect(takeRequests()).toEqual(['intraday', 'intraday', 'intraday', 'klines'])
+})
+
+test('with an end date there is only history', async () => {
+  await start('stock', { endDate: '2024-01-31' })
+  await wait(30_000)
+  expect(requests[0]).toContain('end_date=2024-01-31')
+  expect(takeRequests()).toEqual(['context', 'klines', 'snapshot'])
+  expect(openDomesticQuoteStream).not.toHaveBeenCalled()
+})
