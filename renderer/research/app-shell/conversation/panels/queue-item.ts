@@ -1,15 +1,17 @@
 import type { QueuedMessage, SessionQueue } from '@/renderer/research/foundation/records/sessions'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
 import { runErrorMessage } from '@/renderer/research/foundation/messages/lookups'
 
-const STATUS_TEXTS: Record<string, string> = {
-  dispatching: '发送中',
-  delivering: '投递中',
-  accepted: '已接收',
-  uncertain: '状态待确认',
-  rejected: '已拒绝',
-  applied: '已插入',
-  dispatched: '已派发',
-  cancelled: '已取消',
+const STATUS_TEXTS: Record<string, TextTriple> = {
+  dispatching: ['发送中', '傳送中', 'Sending'],
+  delivering: ['投递中', '投遞中', 'Delivering'],
+  accepted: ['已接收', '已接收', 'Accepted'],
+  uncertain: ['状态待确认', '狀態待確認', 'Unconfirmed'],
+  rejected: ['已拒绝', '已拒絕', 'Rejected'],
+  applied: ['已插入', '已插入', 'Inserted'],
+  dispatched: ['已派发', '已派發', 'Dispatched'],
+  cancelled: ['已取消', '已取消', 'Cancelled'],
 }
 
 export interface QueueItem {
@@ -27,17 +29,27 @@ export interface QueueItem {
 
 /** Label and actions of one queued message. */
 export function queueItem(message: QueuedMessage, { active_run_id }: SessionQueue): QueueItem {
+  const { t } = useI18n()
   const { status, error_code, delivery_mode, source } = message
   const isScheduled = source === 'schedule'
   return {
     message,
     refusal: status === 'rejected' && error_code ? runErrorMessage(error_code) : undefined,
-    status: status === 'pending' ? undefined : Object.hasOwn(STATUS_TEXTS, status) ? STATUS_TEXTS[status] : status,
+    status:
+      status === 'pending' ? undefined : Object.hasOwn(STATUS_TEXTS, status) ? t(...STATUS_TEXTS[status]) : status,
     statusHint:
       error_code === 'session_path_changed'
-        ? '会话路径已变化，请取消此条后重新发送'
+        ? t(
+            '会话路径已变化，请取消此条后重新发送',
+            '對話路徑已變更，請取消此則後重新傳送',
+            'The conversation has changed. Cancel this message and send it again',
+          )
         : status === 'uncertain'
-          ? '服务端状态尚未确认，请等待队列轮询结果'
+          ? t(
+              '服务端状态尚未确认，请等待队列轮询结果',
+              '伺服器狀態尚未確認，請等待佇列更新',
+              'The server has not confirmed it yet. Wait for the queue to update',
+            )
           : undefined,
     isOpen: status === 'pending' || status === 'rejected',
     canSteer: status === 'pending' && delivery_mode === 'queue' && !isScheduled && Boolean(active_run_id),

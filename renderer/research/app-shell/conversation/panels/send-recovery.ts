@@ -1,4 +1,5 @@
 import type { MessageSnapshot } from '@/renderer/research/conversation-engine/session/contract'
+import { useI18n } from '@/renderer/research/foundation/i18n'
 
 export interface RecoverySituation {
   /** Restoring a message would overwrite the composer's content. */
@@ -11,22 +12,45 @@ export interface RecoverySituation {
 
 /** What the user can do with a message that the service has not confirmed. */
 export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituation) {
+  const { t } = useI18n()
   const { hasDraft, sending, draftStart, currentRunId } = situation
   const { delivery_mode, target_run_id } = snapshot
   const isTargetGone = delivery_mode === 'steer' && (!target_run_id || target_run_id !== currentRunId)
   return {
-    heading: snapshot.status === 'uncertain' ? '发送状态待确认' : '消息发送失败',
+    heading:
+      snapshot.status === 'uncertain'
+        ? t('发送状态待确认', '傳送狀態待確認', 'Sending not confirmed')
+        : t('消息发送失败', '訊息傳送失敗', 'Message not sent'),
     explanation: isTargetGone
-      ? '原目标运行已结束或已切换，请核对会话后恢复原文另发。'
-      : snapshot.error || '原消息仍保存在本会话中。',
-    retry: isTargetGone ? '目标运行已结束' : '重试原发送',
+      ? t(
+          '原目标运行已结束或已切换，请核对会话后恢复原文另发。',
+          '原目標執行已結束或已切換，請核對對話後恢復原文另行傳送。',
+          'The run it was meant for has ended. Check the conversation, then restore the text and send it again.',
+        )
+      : snapshot.error ||
+        t('原消息仍保存在本会话中。', '原訊息仍保存在此對話中。', 'The message is still kept in this conversation.'),
+    retry: isTargetGone
+      ? t('目标运行已结束', '目標執行已結束', 'Its run has ended')
+      : t('重试原发送', '重試原傳送', 'Retry sending'),
     canRetry: !sending && !isTargetGone,
-    restore: draftStart ? '首发待确认' : isTargetGone ? '恢复原文另发' : '恢复到输入框',
+    restore: draftStart
+      ? t('首发待确认', '首則訊息待確認', 'First message unconfirmed')
+      : isTargetGone
+        ? t('恢复原文另发', '恢復原文另行傳送', 'Restore to send again')
+        : t('恢复到输入框', '恢復至輸入框', 'Restore to composer'),
     canRestore: !hasDraft && !sending && !draftStart,
     restoreHint: draftStart
-      ? '首发状态未确认，请重试原发送或新建会话另发'
+      ? t(
+          '首发状态未确认，请重试原发送或新建会话另发',
+          '首則訊息狀態未確認，請重試原傳送或新增對話另行傳送',
+          'The first message is unconfirmed. Retry it, or send it in a new conversation',
+        )
       : hasDraft
-        ? '输入框已有新内容，请先处理后再恢复'
+        ? t(
+            '输入框已有新内容，请先处理后再恢复',
+            '輸入框已有新內容，請先處理後再恢復',
+            'The composer is not empty. Send or clear it first',
+          )
         : undefined,
   }
 }

@@ -1,0 +1,152 @@
+import '@/renderer/styles/index.css'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-vue'
+import { h, shallowReactive, shallowRef } from 'vue'
+import { serializeInlineReference } from '@/renderer/research/conversation-engine/references/inline-reference'
+import type { UserConfig } from '@/renderer/research/foundation/records/user'
+import ChatComposer from './ChatComposer.vue'
+import type { ComposerHandle, ComposerProps } from './contract'
+
+const link = (path: string) => serializeInlineReference({ kind: 'file', path, label: path })
+const editor = page.getByRole('textbox')
+const chips = () => document.querySelectorAll('.inline-reference-chip').length
+
+let responses: Record<string, (query: string | null) => unknown>
+beforeEach(() => {
+  responses = {}
+  vi.stubGlobal('fetch', async (url: string) => {
+    const { pathname, searchParams } = new URL(url, location.href)
+    const body = await responses[pathname.replace(/^.*\/api\//, '')]?.(searchParams.get('q'))
+    return body instanceof Response ? body : Response.json(body ?? {})
+  })
+})
+afterEach(() => void vi.unstubAllGlobals())
+
+function mount(given: Partial<ComposerProps> = {}) {
+  const sent: string[] = []
+  const handle = shallowRef<ComposerHandle>()
+  const props: ComposerProps = shallowReactive({
+    ...{ value: '', scopeKey: 'one', models: [{ id: 'm', name: 'M' }], config: { model_id: 'm' } },
+    onChange: (text: string) => void (props.value = text),
+    onSubmit: () => void sent.push(props.value),
+    ...given,
+  })
+  render(() =>
+    h('div', { class: 'yune-next-root', style: 'padding-top: 400px' }, [
+      h(ChatComposer, { ...props, ref: handle }),
+      h('div', { id: 'yune-next-overlay-root' }),
+    ]),
+  )
+  return { props, sent, handle }
+}
+
+const dispatch = (event: Event) => editor.element().dispatchEvent(event)
+const pressEnter = (init: KeyboardEventInit) =>
+  dispatch(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true, ...init }))
+const compose = (type: 'start' | 'end') => dispatch(new CompositionEvent(`composition${type}`, { bubbles: true }))
+
+test('a chip is one character under the caret, backspace, undo and paste', async () => {
+  const { props, handle, sent } = mount({ value: `a${link('x.md')}` })
+  handle.value!.focus()
+  await userEvent.keyboard('{ArrowLeft}-{ArrowRight}{Backspace}')
+  expect([props.value, chips()]).toEqual(['a-', 0])
+  await userEvent.keyboard('{Control>}z{/Control}')
+  expect(props.value).toBe(`a-${link('x.md')}`)
+
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', link('y.md'))
+  dispatch(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await expect.poll(chips).toBe(2)
+  const remove = page.getByRole('button', { name: '移除引用 x.md' }).element() as HTMLElement
+  remove.focus()
+  await userEvent.keyboard('{Enter}')
+  expect([props.value, sent]).toEqual([`a-${link('y.md')}`, []])
+})
+
+test('Enter sends, but not while held, composing or confirming a candidate', async () => {
+  const { sent, props, handle } = mount({ value: 'hi' })
+  handle.value!.focus()
+  pressEnter({ repeat: true })
+  pressEnter({ keyCode: 229 })
+  compose('start')
+  pressEnter({})
+  compose('end')
+  expect([sent, props.value]).toEqual([[], 'hi'])
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}x{Enter}')
+  expect(sent).toEqual(['hi\nx'])
+})
+
+test('a file that is saved during a composition is attached when the composition ends', async () => {
+  responses['workspace/uploads'] = () => ({ id: 'u', status: 'ready', reference: { kind: 'file', path: 'a.csv' } })
+  const onUploadsChange = vi.fn<NonNullable<ComposerProps['onUploadsChange']>>()
+  const { props, handle } = mount({ uploadScope: { userId: 1, sessionId: 's', draftId: null }, onUploadsChange })
+  await expect.poll(() => handle.value!.uploadLimitsReady).toBe(true)
+  compose('start')
+  handle.value!.upload([new File(['x'], 'a.csv')])
+  await expect.poll(() => onUploadsChange.mock.lastCall?.[1][0].status).toBe('ready')
+  expect(props.value).toBe('')
+  compose('end')
+  await expect.poll(() => props.value).toBe(link('a.csv'))
+})
+
+test('a stale search is ignored, and one failed search leaves the results of the other', async () => {
+  let finishStale: ((body: unknown) => void) | undefined
+  const found = (name: string) => ({ entries: [{ name, path: name, type: 'file' }] })
+  responses['workspace/search'] = (query) =>
+    query === 'a' ? new Promise((done) => (finishStale = done)) : found('ab.png')
+  responses['asset-references/search'] = () => new Response('', { status: 502 })
+  const { props, sent } = mount()
+  await editor.click()
+  await userEvent.keyboard('@a')
+  await expect.poll(() => finishStale).toBeDefined()
+  await userEvent.keyboard('{Enter}b')
+  await expect.element(page.getByText('搜索失败：工作区暂不可用')).toBeVisible()
+  finishStale!(found('stale.md'))
+  await userEvent.keyboard('{Enter}')
+  expect(props.value).toBe(link('ab.png'))
+
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('当前模型仅支持文本')).toBeVisible()
+  expect(sent).toEqual([])
+})
+
+test('Enter on a skill sends it at once; Tab takes the example prompt', async () => {
+  const path = 'Skills/CustomSkills/recap/SKILL.md'
+  responses['workspace/skills/search'] = () => ({ items: [{ source: 'personal_skill', path, name: 'Other' }] })
+  const { props, sent } = mount({ cards: [{ id: 'c', type: 'fetch', title: '', description: '', prompt: 'Try me' }] })
+  await editor.click()
+  await userEvent.keyboard('{Tab} /rec')
+  await expect.element(page.getByRole('option', { name: /recap/ })).toBeVisible()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => sent).toEqual([`Try me ${serializeInlineReference({ kind: 'skill', path, label: 'recap' })}`])
+  expect(props.value).toBe(sent[0])
+})
+
+test('the model, the effort and the threshold reach the configuration; a failed save shows the saved value again', async () => {
+  const compaction = { uses_default: true, threshold_percent: 80, default_threshold_percent: 80 }
+  const onConfig = vi.fn(async ({ compaction }: Partial<UserConfig>) => {
+    if (compaction) throw new Error('保存失败了')
+  })
+  const thinking = { levels: ['low', 'high'], default: 'low' }
+  const models = [
+    { id: 'm', name: 'M', thinking },
+    { id: 'n', name: 'N' },
+  ]
+  mount({ models, config: { model_id: 'm', compaction }, onConfig })
+  await page.getByRole('button', { name: '选择模型与思考强度' }).click()
+  await expect.element(page.getByRole('radio', { name: 'M' })).toHaveFocus()
+  await page.getByRole('radio', { name: 'N' }).click()
+  await page.getByRole('radio', { name: '高' }).click()
+  await expect.element(page.getByRole('button', { name: '选择模型与思考强度' })).toHaveFocus()
+  await userEvent.keyboard('{Tab}')
+  await expect.element(page.getByRole('slider')).toBeVisible()
+  await userEvent.keyboard('{Tab}{ArrowLeft}')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('保存失败了')
+  await expect.element(page.getByRole('slider')).toHaveValue('80')
+  expect(onConfig.mock.calls.flat()).toEqual([
+    { model_id: 'n' },
+    { thinking_level: 'high' },
+    { compaction: { ...compaction, uses_default: false, threshold_percent: 79 } },
+  ])
+})

@@ -1,0 +1,83 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick, reactive } from 'vue'
+import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
+import * as client from '@/renderer/research/foundation/endpoints/upload-client'
+import type { WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
+import { useUploadDrafts } from './use-upload-drafts'
+
+vi.mock('@/renderer/research/foundation/endpoints/upload-client', { spy: true })
+
+/** Content transfers in flight, by file name, which is also the upload's id. */
+const transfers = new Map<string, { finish(record: WorkspaceUpload): void; abort: () => void }>()
+const ready = (id: string): WorkspaceUpload => ({ id, status: 'ready', reference: { kind: 'file', path: `up/${id}` } })
+const settle = () => vi.advanceTimersByTimeAsync(0)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  transfers.clear()
+  vi.mocked(client.fetchUploadLimits).mockResolvedValue(client.DEFAULT_UPLOAD_LIMITS)
+  vi.mocked(client.createUpload).mockImplementation(async ({ name }) => ({ id: name, status: 'pending' }))
+  vi.mocked(client.deleteUpload).mockResolvedValue(null)
+  vi.mocked(client.uploadFileContent).mockImplementation(
+    (id, _file, _onProgress, onRequest) =>
+      new Promise((finish) => {
+        const transfer = { finish, abort: vi.fn() }
+        transfers.set(id, transfer)
+        onRequest?.(transfer as unknown as XMLHttpRequest)
+      }),
+  )
+})
+afterEach(() => void vi.useRealTimers())
+
+async function attach(...names: string[]) {
+  const page = reactive({ scopeKey: 'one', stored: [] as readonly UploadDraft[], saved: [] as string[] })
+  const uploads = effectScope().run(() =>
+    useUploadDrafts({
+      ...{ scopeKey: () => page.scopeKey, stored: () => page.stored, isBlocked: () => false, referenceCount: () => 0 },
+      onChange: (drafts) => (page.stored = drafts),
+      onSaved: ({ path }) => page.saved.push(path),
+      openPicker() {},
+      notify() {},
+    }),
+  )!
+  await uploads.start()
+  uploads.upload(names.map((name) => new File(['x'], name)))
+  await settle()
+  return { page, uploads, states: () => page.stored.map(({ name, status }) => `${name} ${status}`) }
+}
+
+test('two files travel at a time; a removed one is aborted, deleted and never attached', async () => {
+  const { page, uploads, states } = await attach('a', 'b', 'c', 'd')
+  expect(states()).toEqual(['a uploading', 'b uploading', 'c preparing', 'd preparing'])
+  await uploads.remove(uploads.drafts[2])
+  await uploads.remove(uploads.drafts[1])
+  expect(transfers.get('b')!.abort).toHaveBeenCalled()
+  expect(client.deleteUpload).toHaveBeenCalledExactlyOnceWith('b')
+  for (const id of ['a', 'b']) transfers.get(id)!.finish(ready(id))
+  await settle()
+  expect([states(), page.saved, transfers.has('c')]).toEqual([['a ready', 'd uploading'], ['up/a'], false])
+})
+
+test('a save that never ends becomes uncertain, and a status query finishes it without sending again', async () => {
+  const { page, uploads, states } = await attach('a')
+  vi.mocked(client.fetchUpload).mockResolvedValue({ id: 'a', status: 'saving' })
+  transfers.get('a')!.finish({ id: 'a', status: 'saving' })
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(states()).toEqual(['a uncertain'])
+  transfers.clear()
+  vi.mocked(client.fetchUpload).mockResolvedValue(ready('a'))
+  uploads.retry(uploads.drafts[0])
+  uploads.retry(uploads.drafts[0])
+  await settle()
+  expect([page.saved, transfers.size]).toEqual([['up/a'], 0])
+})
+
+test('a late result does not reach another conversation, whose own stored uploads stay', async () => {
+  const { page, states } = await attach('a', 'b', 'c')
+  page.scopeKey = 'two'
+  page.stored = [{ request_id: 'r', name: 'theirs', size: 1, status: 'preparing', progress: 0 }]
+  await nextTick()
+  transfers.get('a')!.finish(ready('a'))
+  await settle()
+  expect([states(), page.saved, transfers.has('c')]).toEqual([['theirs reselect'], [], false])
+})
