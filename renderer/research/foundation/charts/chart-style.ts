@@ -21,6 +21,9 @@ export function chartAxisStyle(preferences: ChartPreferences, size: number) {
 /** With a text margin, ECharts may hide the last label instead of its neighbour. */
 export const NON_OVERLAPPING_LABELS = { hideOverlap: true, textMargin: 0 }
 
+/** With more points in view, smoothing cannot be seen but doubles the time to paint a line. */
+export const MAX_SMOOTHED_POINTS = 500
+
 /** An axis fitted to its data ends on odd values, which get neither a label nor a line. */
 export function chartValueAxisStyle(preferences: ChartPreferences, size: number) {
   const style = chartAxisStyle(preferences, size)

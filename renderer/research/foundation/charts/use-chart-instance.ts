@@ -86,7 +86,10 @@ export function useChartInstance(
       const element = shownHost()
       if (!element?.clientWidth || !element.clientHeight) return
       if (!chart) {
-        chart = init(element, undefined, { renderer: 'canvas' })
+        // Reports and posters are captured at twice their size, whatever the screen.
+        const isCaptured = !settings.threeDimensional && element.closest('[data-captured]')
+        const devicePixelRatio = isCaptured ? Math.max(2, window.devicePixelRatio) : undefined
+        chart = init(element, undefined, { renderer: 'canvas', devicePixelRatio })
         chart.on('finished', onFinished)
         callbacks.onCreate(chart)
       }

@@ -5,6 +5,7 @@ import {
   chartTooltipStyle,
   chartValueAxisStyle,
   chartZoomSlider,
+  MAX_SMOOTHED_POINTS,
   NON_OVERLAPPING_LABELS,
   type ChartOption,
 } from '@/renderer/research/foundation/charts/chart-style'
@@ -39,7 +40,7 @@ import {
   type ShownCurves,
 } from './equity-axes'
 import { BOTH_SIDES_LABEL, containedTooltipPosition, equityTooltipFormatter, tradeColors } from './equity-tooltip'
-import { EQUITY_INSIDE_ID, EQUITY_SLIDER_ID, requestedWindow, visibleDataSpan } from './time-window'
+import { EQUITY_INSIDE_ID, EQUITY_SLIDER_ID, pointsIn, requestedWindow, visibleDataSpan } from './time-window'
 
 export const BENCHMARK_COLOR = '#5597e6'
 
@@ -59,13 +60,13 @@ export interface EquityChartInput {
   containedTooltip?: boolean
 }
 
-function lineSeries(id: string, name: string, points: DomainPoint[], color: string) {
+function lineSeries(id: string, name: string, points: DomainPoint[], color: string, window: TimeSpan) {
   return {
     id,
     name,
     type: 'line',
     color,
-    smooth: true,
+    smooth: pointsIn(points, window).length <= MAX_SMOOTHED_POINTS,
     showSymbol: points.filter(hasValue).length === 1,
     symbolSize: 5,
     lineStyle: { width: 2, color },
@@ -188,11 +189,13 @@ export function equityChartOption(given: EquityChartInput): ChartOption {
   const ink = preferences.foreground || '#0a0a0a'
   const series = [
     {
-      ...lineSeries('strategy-equity-line', textForLocale(EQUITY_LABEL, locale), strategy ?? [], ink),
+      ...lineSeries('strategy-equity-line', textForLocale(EQUITY_LABEL, locale), strategy ?? [], ink, window),
       areaStyle: { color: chartAreaGradient(ink) },
     },
     ...markerSeries(input),
-    ...(benchmark ? [lineSeries('strategy-equity-benchmark', benchmark.label, benchmark.points, BENCHMARK_COLOR)] : []),
+    ...(benchmark
+      ? [lineSeries('strategy-equity-benchmark', benchmark.label, benchmark.points, BENCHMARK_COLOR, window)]
+      : []),
   ]
 
   const labelStyle = chartTextStyle(preferences, 10, preferences.mutedForeground)

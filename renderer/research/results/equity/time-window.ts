@@ -1,6 +1,7 @@
 import type { ChartOption } from '@/renderer/research/foundation/charts/chart-style'
 import { windowOfEntry, zoomEntries } from '@/renderer/research/foundation/charts/zoom-window'
 import type { TimeRange } from '@/renderer/research/foundation/records/backtest-results'
+import type { DomainPoint } from '../charts/visible-domains'
 import {
   chartExtent,
   curvePoints,
@@ -27,6 +28,9 @@ export function requestedWindow(axisRecord: ChartRecord, range?: TimeRange | nul
 const overlaps = (from: number, to: number, [start, end]: TimeSpan) =>
   to >= (start ?? -Infinity) && from <= (end ?? Infinity)
 
+export const pointsIn = (points: DomainPoint[], window: TimeSpan): DomainPoint[] =>
+  points.filter((point) => hasValue(point) && overlaps(point.x, point.x, window))
+
 const anchorsIn = (record: ChartRecord, window: TimeSpan, market?: string) =>
   tradingDayAnchors(record, market).filter(({ from, to }) => overlaps(from, to, window))
 
@@ -37,7 +41,7 @@ export function visibleDataSpan(
   window: TimeSpan,
   market?: string,
 ): TimeSpan {
-  const points = curvePoints(record?.points).filter((point) => hasValue(point) && overlaps(point.x, point.x, window))
+  const points = pointsIn(curvePoints(record?.points), window)
   if (points.length > 0) return [points[0].x, points.at(-1)!.x]
   const anchors = anchorsIn(axisRecord, window, market)
   return [anchors.at(0)?.from ?? null, anchors.at(-1)?.to ?? null]

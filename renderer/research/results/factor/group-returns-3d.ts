@@ -69,7 +69,8 @@ export function groupReturns3dOption(
       boxWidth: 220,
       boxDepth: 100,
       boxHeight: 80,
-      viewControl: { distance: 280, alpha: 25, beta: 40, autoRotate: false },
+      // The camera aims a little to the right, which leaves room for long group names.
+      viewControl: { center: [15, 0, -13], distance: 280, alpha: 25, beta: 40, autoRotate: false },
       light: { main: { intensity: 1, shadow: false }, ambient: { intensity: 0.4 } },
       axisPointer: { lineStyle: { color: preferences.mutedForeground || undefined } },
     },
