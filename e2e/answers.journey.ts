@@ -4,7 +4,9 @@ import { startJourney } from './journey'
 async function openConversation(questions: string[]) {
   const { client, page } = await startJourney()
   const conversations = [{ title: '回答', rounds: questions.map((text) => ({ text })) }]
-  const { session_ids } = await client.control<{ session_ids: string[] }>('site', 'research/corvane/chat', { conversations })
+  const { session_ids } = await client.control<{ session_ids: string[] }>('site', 'research/corvane/chat', {
+    conversations,
+  })
   await client.open(`/chat/${session_ids[0]}`)
   return { client, page }
 }
@@ -13,12 +15,18 @@ test('open a step, enlarge its picture, read the cost, and return to an early ro
   const filler = Array.from({ length: 12 }, () => '排版')
   const { page } = await openConversation(['沪铜基差怎么样', ...filler, '所有步骤 billing:partial'])
   const costRequests: string[] = []
-  page.on('request', (request) => request.method() === 'GET' && request.url().endsWith('/costs') && costRequests.push(request.url()))
+  page.on(
+    'request',
+    (request) => request.method() === 'GET' && request.url().endsWith('/costs') && costRequests.push(request.url()),
+  )
   const turn = page.locator('.conversation-timeline', { hasText: '各类步骤都已执行' })
 
   await turn.getByRole('button', { name: /展开详情/ }).click()
   await turn.getByRole('region', { name: '图片搜索结果' }).waitFor()
-  await turn.getByText(/运行了命令/).first().click()
+  await turn
+    .getByText(/运行了命令/)
+    .first()
+    .click()
   const failedCommand = turn.locator('details details', { hasText: '退出码 1' })
   await failedCommand.locator('summary').click()
   expect(await failedCommand.locator('.command').innerText()).toContain('python')

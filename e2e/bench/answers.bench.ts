@@ -57,7 +57,13 @@ await withClient({ loggedIn: true }, async (client) => {
   await stop(page)
 
   await ask(client, '长回答 90000')
-  await compare(client, page, 'Streaming characters', `document.querySelector('.answer-text')?.textContent.length`, 40_000)
+  await compare(
+    client,
+    page,
+    'Streaming characters',
+    `document.querySelector('.answer-text')?.textContent.length`,
+    40_000,
+  )
   const mutations = await countMutations(page, '.answer-text > :first-child', () => page.waitForTimeout(1000))
   report('DOM changes in finished blocks', mutations, '', { atMost: 0 })
   await stop(page)
@@ -73,7 +79,9 @@ await withClient({ loggedIn: true }, async (client) => {
 
 await withClient({ loggedIn: true }, async (client) => {
   const rounds = Array.from({ length: 100 }, () => ({ text: '排版' }))
-  const { session_ids } = await scriptAgent<{ session_ids: string[] }>(client, { conversations: [{ title: '长对话', rounds }] })
+  const { session_ids } = await scriptAgent<{ session_ids: string[] }>(client, {
+    conversations: [{ title: '长对话', rounds }],
+  })
   const page = await client.open(`/chat/${session_ids[0]}`)
   const rows = page.locator('[data-virtual-key^="run:"]')
   await rows.first().waitFor({ state: 'attached' })

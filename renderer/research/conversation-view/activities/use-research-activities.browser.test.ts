@@ -21,7 +21,14 @@ test('a job of the active run is reported once; a failed request keeps its jobs;
     .mockResolvedValue(jobs(job('b1', 'completed')))
   const onNew = vi.fn()
   const scope = effectScope()
-  const activities = scope.run(() => useResearchActivities(() => 'u', () => 's1', () => 'r1', onNew))!
+  const activities = scope.run(() =>
+    useResearchActivities(
+      () => 'u',
+      () => 's1',
+      () => 'r1',
+      onNew,
+    ),
+  )!
   const statuses = () => activities.value.map(({ id, status }) => `${id} ${status}`)
 
   await vi.advanceTimersByTimeAsync(5000)

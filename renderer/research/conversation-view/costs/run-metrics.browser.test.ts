@@ -20,7 +20,11 @@ async function show(isVisible = true) {
   const state = shallowReactive({ sessionId: 's1', isVisible })
   const scope = { userId: 1, pathId: 'p1', runs: () => new Map([[run.id, run]]) }
   const { container } = await render(() =>
-    h(NextCustomerCostsProvider, { ...scope, sessionId: state.sessionId }, () => state.isVisible && h(RunMetrics, { run })),
+    h(
+      NextCustomerCostsProvider,
+      { ...scope, sessionId: state.sessionId },
+      () => state.isVisible && h(RunMetrics, { run }),
+    ),
   )
   async function respond(at: number, record: RunBillingRecord, current_path_id = 'p1') {
     requests[at]({ session_id: 's1', current_path_id, runs: [bill(record)] })
@@ -33,7 +37,10 @@ test('every figure stands beside its own label', async () => {
   const { container, respond } = await show()
   const web = { search_count: 2, search_amount_compute: '1.5', fetch_count: 3, fetch_amount_compute: '0.25' }
   await respond(0, { ...web, model_amount_compute: '8.25' })
-  const rows = Array.from(container.querySelectorAll('dt'), (label) => `${label.textContent}=${label.nextElementSibling?.textContent}`)
+  const rows = Array.from(
+    container.querySelectorAll('dt'),
+    (label) => `${label.textContent}=${label.nextElementSibling?.textContent}`,
+  )
   expect(rows).toEqual([
     ...['输入（含缓存）=170 万', '输出=10 万', '合计=180 万', '非缓存输入=100 万', '缓存命中=20 万', '缓存写入=50 万'],
     ...['模型费用=8.25 算力', '联网搜索费用 · 2 次=1.5 算力', '网页读取费用 · 3 次=0.25 算力', '合计=10 算力'],

@@ -39,7 +39,12 @@ test.each<[RunBillingRecord | undefined, string, string | undefined, estimated: 
   [{ ...open, display_pricing: null }, '待复核', '10', false, false],
 ])('the bill %j is %s at %s', (record, status, amountCompute, estimated, complete) => {
   const decision = decideRunBilling(record && bill(record), run)
-  expect([decision.status, decision.amountCompute, decision.estimated, decision.complete]).toEqual([status, amountCompute, estimated, complete])
+  expect([decision.status, decision.amountCompute, decision.estimated, decision.complete]).toEqual([
+    status,
+    amountCompute,
+    estimated,
+    complete,
+  ])
 })
 
 test('a round adds its runs exactly, and is incomplete while one has no bill', () => {
@@ -64,7 +69,11 @@ test.each<[RunBillingRecord, string, string]>([
   [{}, '', ''],
   [{ settled_amount_compute: '4' }, 'Partially charged', 'Charged 4 Credits, total cost 10 Credits.'],
   [open, 'Estimated · settlement pending · Includes estimate', 'frozen for this run. Model charges'],
-  [{ billing_mode: 'off' }, 'Estimate · not charged · Includes estimate', 'Billing disabled. No charge will be made. The'],
+  [
+    { billing_mode: 'off' },
+    'Estimate · not charged · Includes estimate',
+    'Billing disabled. No charge will be made. The',
+  ],
   [{ fetch_count: 1 }, 'Web fetch cost unknown · Incomplete', 'Credits for web fetch are not yet known'],
 ])('the bill %j reads "%s" in English', (record, status, note) => {
   const state = { loadState: 'ready', turn: turnOf(record) } as const

@@ -42,14 +42,17 @@ x = 1
 [^1]: 注释
 `
 
-test.each(['\n', '\r\n'])('a text that grows by the character parses like the same text given whole (%j)', (lineEnd) => {
-  const text = TEXT.replaceAll('\n', lineEnd)
-  const parse = createGrowingDocument()
-  const prefixes = Array.from(text, (_, at) => text.slice(0, at + 1))
-  for (const content of [...prefixes, '另一段文字']) {
-    expect(parse(content).flat().map(shapeOf), content).toEqual(createGrowingDocument()(content).flat().map(shapeOf))
-  }
-})
+test.each(['\n', '\r\n'])(
+  'a text that grows by the character parses like the same text given whole (%j)',
+  (lineEnd) => {
+    const text = TEXT.replaceAll('\n', lineEnd)
+    const parse = createGrowingDocument()
+    const prefixes = Array.from(text, (_, at) => text.slice(0, at + 1))
+    for (const content of [...prefixes, '另一段文字']) {
+      expect(parse(content).flat().map(shapeOf), content).toEqual(createGrowingDocument()(content).flat().map(shapeOf))
+    }
+  },
+)
 
 test('finished blocks and sections keep their identity', () => {
   const parse = createGrowingDocument()

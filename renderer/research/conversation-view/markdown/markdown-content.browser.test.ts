@@ -32,17 +32,24 @@ test('bold beside Chinese text; automatic links only for web and mail addresses;
   const content = '**重点：**后文 backtest.py a.com www.b.com https://c.com d@e.com\n\n```python\nreturn "<b>"\n```'
   const { container } = await render(MarkdownContent, { props: { content, externalLinkTags: true } })
   expect(container.querySelector('strong')?.textContent).toBe('重点：')
-  expect(Array.from(container.querySelectorAll('a:not(.markdown-site-link)'), (link) => link.getAttribute('href'))).toEqual([
-    'http://www.b.com',
-    'https://c.com',
-    'mailto:d@e.com',
-  ])
+  expect(
+    Array.from(container.querySelectorAll('a:not(.markdown-site-link)'), (link) => link.getAttribute('href')),
+  ).toEqual(['http://www.b.com', 'https://c.com', 'mailto:d@e.com'])
   await expect.poll(() => container.querySelector('.hljs-string')?.textContent).toBe('"<b>"')
 })
 
 test('without handlers no link can navigate the page', async () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
-  const targets = ['#/uninstall-confirm', '#top', '?x', 'report.md', '/a', `yune://factor/${ID}`, 'ftp://a.com', '//a.com/b']
+  const targets = [
+    '#/uninstall-confirm',
+    '#top',
+    '?x',
+    'report.md',
+    '/a',
+    `yune://factor/${ID}`,
+    'ftp://a.com',
+    '//a.com/b',
+  ]
   const content = targets.map((target) => `[链接](${target})`).join(' ')
   const { container } = await render(MarkdownContent, { props: { content } })
   const followed = Array.from(container.querySelectorAll('a'), (link) =>
@@ -59,14 +66,20 @@ test('an image and the focus survive streaming, even when their paragraph change
   await expect.element(screen.getByRole('button', { name: '放大查看图片 图' })).toBeInTheDocument()
   const file = screen.getByRole('button', { name: '打开文件 b.md' })
   file.element().focus()
-  for (const more of ['内容', '内容**', '内容**\n\n下一段\n\n再一段\n\n']) await screen.rerender({ content: start + more })
+  for (const more of ['内容', '内容**', '内容**\n\n下一段\n\n再一段\n\n'])
+    await screen.rerender({ content: start + more })
   expect(screen.container.querySelector('strong img')?.getAttribute('src')).toBe(PNG)
   expect(preview).toHaveBeenCalledOnce()
   await expect.element(file).toHaveFocus()
 })
 
-test.each([PNG.replace('png', 'gif'), 'data:image/png;base64,AAAA'])('an unfit preview is not shown (%#)', async (data) => {
-  servePreview(data)
-  const screen = await render(MarkdownContent, { props: { content: '![](a.png)', sourcePath: 'b/c.md', onOpenFile() {} } })
-  await expect.element(screen.getByText('图片无法加载')).toBeVisible()
-})
+test.each([PNG.replace('png', 'gif'), 'data:image/png;base64,AAAA'])(
+  'an unfit preview is not shown (%#)',
+  async (data) => {
+    servePreview(data)
+    const screen = await render(MarkdownContent, {
+      props: { content: '![](a.png)', sourcePath: 'b/c.md', onOpenFile() {} },
+    })
+    await expect.element(screen.getByText('图片无法加载')).toBeVisible()
+  },
+)

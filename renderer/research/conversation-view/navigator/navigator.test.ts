@@ -5,7 +5,12 @@ import type { ConversationMessage } from '@/renderer/research/foundation/records
 import { navigatorHitTest, navigatorMarkerPositions } from './rail-geometry'
 import { projectConversationTurns } from './turn-projection'
 
-const message = (id: string, more: Partial<ConversationMessage> = {}): ConversationMessage => ({ id, role: 'user', content: id, ...more })
+const message = (id: string, more: Partial<ConversationMessage> = {}): ConversationMessage => ({
+  id,
+  role: 'user',
+  content: id,
+  ...more,
+})
 const byId = (...runs: ConversationRun[]) => new Map(runs.map((run) => [run.id, run]))
 const answer = (delta: string): Event[] => [
   { type: 'text_delta', message_id: 'm', content_index: 0, delta },
@@ -24,7 +29,11 @@ test('a round holds the questions of one logical turn, steering last; only the l
   expect([rounds.length, rounds[0].ordinal]).toEqual([50, 11])
   expect(rounds.slice(-2)).toMatchObject([
     { id: 'message:legacy', answerLabel: '历史回复', answers: [{ key: 'message:reply' }] },
-    { id: 'turn:r1', answerLabel: '最终回答', questions: ['first', 'second', 'steer'].map((revision) => ({ revision })) },
+    {
+      id: 'turn:r1',
+      answerLabel: '最终回答',
+      questions: ['first', 'second', 'steer'].map((revision) => ({ revision })),
+    },
   ])
 })
 

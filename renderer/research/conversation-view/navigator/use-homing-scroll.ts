@@ -26,7 +26,8 @@ export function useHomingScroll(viewport: Readonly<Ref<HTMLElement | null>>) {
       if (!container || !target) return
       const before = container.scrollTop
       const distance = target.getBoundingClientRect().top - container.getBoundingClientRect().top - TOP_GAP_PX
-      container.scrollTop += prefersReducedMotion.value || Math.abs(distance) < 8 ? distance : distance * SHARE_PER_FRAME
+      container.scrollTop +=
+        prefersReducedMotion.value || Math.abs(distance) < 8 ? distance : distance * SHARE_PER_FRAME
       still = Math.abs(container.scrollTop - before) < 1 ? still + 1 : 0
       if (still < SETTLED_FRAMES && ++frames < MAX_FRAMES) frame = requestAnimationFrame(step)
     }

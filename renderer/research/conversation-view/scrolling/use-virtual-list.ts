@@ -9,7 +9,11 @@ export interface VirtualListOptions {
   scopeKey: () => unknown
   /** Preserves the scroll position; without it the list compensates for rows above the viewport itself. */
   onRowsResized?: () => void
-  list: Readonly<Ref<HTMLElement | null>>
+  /**
+   * An empty element that gives the list its height. Restyling the list itself would make the scrollbar layer scan all
+   * its content at every streamed line.
+   */
+  spacer: Readonly<Ref<HTMLElement | null>>
 }
 
 const UNMEASURED_VIEWPORT_PX = 900
@@ -22,7 +26,7 @@ const known = { scope: undefined as unknown, heights: new Map<string, number>(),
 const idOf = ({ dataset }: HTMLElement) => dataset.virtualKey!
 
 /** Tracks measured row heights and which rows to render. */
-export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, list }: VirtualListOptions) {
+export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, spacer }: VirtualListOptions) {
   const { heights } = known
   const elements = new Map<string, HTMLElement>()
   /** Incremented to re-render with newly measured heights. */
@@ -42,9 +46,9 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
     if (isStale) layout.value++
     isStale = false
     const container = viewport()
-    if (!container || !list.value) return
+    if (!container || !spacer.value) return
     // How far the list's top is scrolled out of view.
-    const start = container.getBoundingClientRect().top - list.value.getBoundingClientRect().top
+    const start = container.getBoundingClientRect().top - spacer.value.getBoundingClientRect().top
     const height = container.clientHeight || UNMEASURED_VIEWPORT_PX
     if (start !== view.value.start || height !== view.value.height) view.value = known.view = { start, height }
   }
@@ -78,7 +82,7 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
 
   /** Before the next render, so that rows never overlap. */
   function place(current: readonly VirtualRow[]): void {
-    if (list.value) list.value.style.height = `${heightOf(current)}px`
+    if (spacer.value) spacer.value.style.height = `${heightOf(current)}px`
     for (const { id, position, size } of current) {
       const element = elements.get(id)
       if (!element) continue

@@ -4,7 +4,16 @@ import type { TimelineBlock, ToolDetail } from '@/renderer/research/foundation/r
 import ConversationActionBlock from './ConversationActionBlock.vue'
 
 async function show(detail: ToolDetail) {
-  const block: TimelineBlock = { id: 'b', kind: 'tool', name: 'read', seq: 1, status: 'completed', content: '', duration_ms: 1234, detail }
+  const block: TimelineBlock = {
+    id: 'b',
+    kind: 'tool',
+    name: 'read',
+    seq: 1,
+    status: 'completed',
+    content: '',
+    duration_ms: 1234,
+    detail,
+  }
   const opened = vi.fn()
   const props = { block, runId: 'r1', onOpenFile: opened, onOpenToolPreview: opened }
   const { container } = await render(ConversationActionBlock, { props })
@@ -34,5 +43,7 @@ test('a question step shows what the user chose', async () => {
   const answers = { q1: { selected_option_ids: ['a', 'gone'], custom_text: '含今年' }, q2: { skipped: true } }
   const { container } = await show({ kind: 'user_input', questions, answers })
   container.querySelector('summary')!.click()
-  await expect.poll(() => container.textContent).toMatch(/已完成 · 1\.23 秒.*区间？ 近一年、gone、含今年.*止损？ 已跳过/)
+  await expect
+    .poll(() => container.textContent)
+    .toMatch(/已完成 · 1\.23 秒.*区间？ 近一年、gone、含今年.*止损？ 已跳过/)
 })

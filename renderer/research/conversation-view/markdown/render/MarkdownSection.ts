@@ -1,4 +1,4 @@
-import { defineComponent, h, onBeforeUpdate, onUpdated, shallowRef, type FunctionalComponent } from 'vue'
+import { defineComponent, h, onBeforeUpdate, onUpdated, shallowRef, type FunctionalComponent, type PropType } from 'vue'
 import type { MarkdownNode, MarkdownSection } from '../growing-document'
 import { useMarkdownContext } from './context'
 import { renderNode } from './render-nodes'
@@ -32,5 +32,5 @@ export default defineComponent(
         props.blocks.map((node) => h(MarkdownBlock, { node })),
       )
   },
-  { props: ['blocks'] },
+  { props: { blocks: { type: Array as PropType<MarkdownSection>, required: true } } },
 )
