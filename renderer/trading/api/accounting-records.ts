@@ -96,7 +96,7 @@ export type ReconciliationIssueType =
   | 'ASSET_LEDGER_MISMATCH'
   | 'BROKER_SNAPSHOT_MISMATCH'
 
-export const RECONCILIATION_ISSUE_TYPE_LABELS: Record<string, string> = {
+export const ISSUE_TYPE_LABELS: Record<string, string> = {
   ACCOUNT_TRADE_WITHOUT_ASSET_TRADE: '成交未分配至资产单元',
   ASSET_TRADE_UNBOOKED: '资产成交未记账',
   UNKNOWN_ORDER: '订单状态 UNKNOWN',
@@ -105,7 +105,7 @@ export const RECONCILIATION_ISSUE_TYPE_LABELS: Record<string, string> = {
 } satisfies Record<ReconciliationIssueType, string>
 
 /** An unknown type is shown as it came. */
-export const issueTypeLabel = (type?: string) => (type ? (RECONCILIATION_ISSUE_TYPE_LABELS[type] ?? type) : '未知异常')
+export const issueTypeLabel = (type?: string) => (type ? (ISSUE_TYPE_LABELS[type] ?? type) : '未知异常')
 
 export type ReconciliationIssueStatus = 'OPEN' | 'ACKNOWLEDGED' | 'RESOLVED'
 

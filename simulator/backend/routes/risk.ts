@@ -56,7 +56,12 @@ export function riskRoutes(service: FastifyInstance, world: World): void {
     ok(world.unitsOf(accountOf(params.id)).map((unit) => unitConfiguration(world, unit))),
   )
 
-  service.get<ListRoute>(`${BASE}/events`, async ({ query }) => eventPage(state.riskEvents, query))
+  service.get<ListRoute>(`${BASE}/events`, async ({ query }) =>
+    eventPage(
+      state.riskEvents.filter(({ occurredAt }) => dayText(occurredAt) === (query.tradeDate ?? state.day)),
+      query,
+    ),
+  )
   service.get<IdRoute & ListRoute>(`${BASE}/realAccounts/:id/events`, async ({ params, query }) =>
     eventPage(
       state.riskEvents.filter(({ accountId }) => accountId === Number(params.id)),

@@ -36,6 +36,8 @@ export function signalMonitorRoutes(service: FastifyInstance, world: World): voi
       .filter((event) => event.intercepted && matches(event))
       .reverse()
       .map((event) => selfTradeRow(world, event))
+  const selfTradesToday = (unit: Unit) =>
+    selfTrades(({ unitId, occurredAt }) => unitId === unit.id && dayText(occurredAt) === state.day)
   const isCoordinated = (unit: Unit) => world.account(unit.accountId).sharedCoordination
 
   unitRoute('overview', (unit) => {
@@ -47,7 +49,7 @@ export function signalMonitorRoutes(service: FastifyInstance, world: World): voi
         todaySignalCount: new Set(legs.map(({ signalId }) => signalId)).size,
         completedSignalLegCount: legs.filter(({ status }) => status === 'FILLED').length,
         pendingConfirmationCount: new Set(queuedLegs(world, unit).map(({ signalId }) => signalId)).size,
-        selfTradeBlockedCount: selfTrades(({ unitId }) => unitId === unit.id).length,
+        selfTradeBlockedCount: selfTradesToday(unit).length,
         internalHedgeSavingsToday: sumOf(hedges, savingOf),
         crossStrategyHedgeRecordCountToday: hedges.length,
       },
@@ -79,12 +81,7 @@ export function signalMonitorRoutes(service: FastifyInstance, world: World): voi
     sharedCoordinationEnabled: isCoordinated(unit),
   }))
 
-  unitRoute('selfTradeEvents', (unit, query) =>
-    paged(
-      selfTrades(({ unitId }) => unitId === unit.id),
-      query,
-    ),
-  )
+  unitRoute('selfTradeEvents', (unit, query) => paged(selfTradesToday(unit), query))
 
   service.get<IdRoute & { Querystring: PageQuery & { tradeDate?: string } }>(
     `${BASE}/realAccounts/:id/selfTradeEvents`,

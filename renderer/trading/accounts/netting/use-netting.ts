@@ -53,9 +53,8 @@ export function useNetting(accountId: Ref<number | null>, onOutdated: () => void
     await load()
   }
 
-  /** The history opens on its first page and, unless both dates are set, on the last seven days. */
+  /** Unless both dates are set, the history opens on the last seven days. */
   function prepareHistory(): void {
-    pages.history = 1
     if (filter.startDate && filter.endDate) return
     const day = new Date()
     filter.endDate = localDate(day)

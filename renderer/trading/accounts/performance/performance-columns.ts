@@ -117,7 +117,7 @@ export const TRADE_COLUMNS: TextColumn<TradeReview>[] = [
     below: (trade) => trade.closeTime && `@${trade.closePrice ?? '—'}`,
   },
   profitColumn('单笔盈亏', resultOf, {
-    width: '11.6%',
+    width: '12.4%',
     text: (trade) =>
       formatSignedAmount(resultOf(trade)) + (trade.singleTradePnlSuffix || (isHolding(trade) ? '（浮）' : '')),
   }),

@@ -9,6 +9,7 @@ import {
   readStageSummary,
   readTradeReview,
   type ContributionGroup,
+  type TradeReviewPage,
 } from './records'
 
 export const CURVE_LIMIT = 5000
@@ -55,7 +56,7 @@ export const performanceReviewApi = {
     const { page = 1, pageSize = 50 } = filters
     return readData(
       httpGet(`${reviewOf(realAccountId)}/tradeReviews`, { ...filters, page, pageSize }, options),
-      (data) => readListPage(data, readTradeReview, pageSize),
+      (data): TradeReviewPage => readListPage(data, readTradeReview, pageSize),
     )
   },
 

@@ -1,4 +1,4 @@
-import { reader, recordOf, textOf, unwrapItems } from '../fields'
+import { reader, recordOf, textOf, unwrapItems, type ListPage } from '../fields'
 import { readEquityCurve } from '../live-trading/readers'
 import type { EquityCurvePoint } from '../live-trading/records'
 
@@ -104,6 +104,8 @@ export interface TradeReview {
   commission?: number
   slippageTicks?: number
 }
+
+export type TradeReviewPage = ListPage<TradeReview>
 
 const RETURNS = 'cumulativeReturn maxDrawdown todaySharpeRatio winRate todayProfit'
 const readMetrics = reader<PerformanceMetrics>({ numbers: `${RETURNS} availableCash accountTotalEquity|equity` })
