@@ -1,6 +1,6 @@
 import { defineAsyncComponent, type Component } from 'vue'
 import type { ResearchPage } from '@/renderer/research/foundation/urls/research-url'
-import PageLoadFailure from './PageLoadFailure.vue'
+import PageLoadFailure from '@/renderer/research/foundation/kit/PageLoadFailure.vue'
 
 const lazyPage = (loader: () => Promise<Component>): Component =>
   defineAsyncComponent({ loader, errorComponent: PageLoadFailure })
@@ -8,5 +8,7 @@ const lazyPage = (loader: () => Promise<Component>): Component =>
 /** Each page is its own chunk and takes `ResearchPageProps`. */
 export const PAGE_TABLE: Partial<Record<ResearchPage, Component>> = {
   chat: lazyPage(() => import('../ConversationPage.vue')),
+  factors: lazyPage(() => import('./LibraryRoute.vue')),
+  strategies: lazyPage(() => import('./LibraryRoute.vue')),
   market: lazyPage(() => import('./MarketRoute.vue')),
 }

@@ -1,0 +1,189 @@
+import { computed, proxyRefs, toRef, watch } from 'vue'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
+import { errorText, runIdOf } from '@/renderer/research/results/records/readers'
+import type { DocumentProps } from '../document/document-resource'
+import type { DocumentContent } from '../document/use-document-content'
+import type { DocumentRuns } from '../document/use-document-runs'
+import { useFactorBinding } from '../settings/use-factor-binding'
+import { useParameterForm } from '../settings/use-parameter-form'
+import { assetApiFor } from '../shared/asset-api'
+import { hasText, isMlFactor } from '../shared/asset-kinds'
+import type { WorkingCopy } from '../store/working-copy'
+import { useActionState, type RestoreTarget } from './action-state'
+import { createRestore, isStoreSettled } from './restore'
+import { isRestorableRun } from './run-checks'
+import { isRunPossible, runGateReason, type RunGateFacts } from './run-gate'
+import { useDocumentSaving } from './use-document-saving'
+
+export type DocumentActions = ReturnType<typeof useDocumentActions>
+
+/** Everything that changes the document, and the state that decides what may be done next. */
+export function useDocumentActions(
+  props: DocumentProps,
+  content: DocumentContent,
+  runs: DocumentRuns,
+  switchView: (view: 'code' | 'analyses') => void,
+) {
+  const { kind, store } = content
+  const { t } = useI18n()
+  const api = assetApiFor(kind)
+  const state = useActionState()
+
+  const isLocked = () =>
+    !!props.readOnly || content.mode !== 'live' || !!store.asset?.deleted_at || isMlFactor(store.asset)
+  const isReadOnly = computed(() => isLocked() || state.pendingRestore !== null)
+
+  /** The only way in which controls write to the working copy. */
+  function edit(
+    changes: Partial<Pick<WorkingCopy, 'code' | 'title' | 'description' | 'parameters' | 'binding'>>,
+  ): void {
+    if (!isReadOnly.value && store.asset) Object.assign(store, changes)
+  }
+
+  const form = useParameterForm(content, (parameters) => edit({ parameters }))
+  const binding = useFactorBinding(
+    content,
+    () => !!props.active,
+    (binding) => edit({ binding }),
+  )
+  const saving = useDocumentSaving({
+    content,
+    state,
+    isReadOnly: () => isReadOnly.value,
+    isBindingIncomplete: () => binding.isIncomplete,
+    onSaved: (asset) => props.onDocumentChanged?.(asset),
+  })
+
+  function discard(): void {
+    store.discard()
+    binding.reset()
+  }
+
+  function overwriteConflict(): Promise<boolean> {
+    store.rebase()
+    return saving.save()
+  }
+
+  /** An identical request keeps its id until it succeeds, so that a retry cannot write twice. */
+  const requestIds = new Map<string, string>()
+  async function withRequestId<Result>(identity: unknown[], send: (id: string) => Promise<Result>): Promise<Result> {
+    const key = JSON.stringify(identity)
+    const id = requestIds.get(key) ?? randomUuid()
+    requestIds.set(key, id)
+    const result = await send(id)
+    requestIds.delete(key)
+    return result
+  }
+
+  async function startAssetRun(): Promise<void> {
+    if (isReadOnly.value || runs.isRunActive || !content.assetId) return
+    const mayGoOn = () => state.isAlive && !runs.isRunActive
+    await state.perform('run', async () => {
+      form.writeShownDefaults()
+      if (!(await saving.save()) || !mayGoOn()) return
+      if (form.issues.length > 0) throw new Error(form.issues.map(({ message }) => message).join('；'))
+      if (store.asset?.validation?.status !== 'valid' && !((await store.validate()) && mayGoOn())) return
+
+      const revisions = {
+        expected_source_revision: store.sourceRevision,
+        expected_config_revision: store.configRevision,
+      }
+      const run = await withRequestId(['run', revisions], (id) =>
+        api.run(content.assetId, { request_id: id, ...revisions }),
+      )
+      if (!state.isAlive) return
+      runs.addStarted(run)
+      switchView('analyses')
+    })
+  }
+
+  /** True when the version was saved. */
+  async function saveRunAsVersion(run: ResearchRun, name: string, description: string): Promise<boolean> {
+    let isSaved = false
+    await state.perform('version', async () => {
+      const version = { run_id: runIdOf(run) ?? '', name: name.trim(), description }
+      await withRequestId(['version', version.run_id, name, description], (id) =>
+        api.createVersion(content.assetId, { ...version, request_id: id }),
+      )
+      isSaved = state.isAlive
+    })
+    return isSaved
+  }
+
+  const restore = createRestore({
+    content,
+    state,
+    selectedRun: () => runs.selected,
+    saveDocument: saving.save,
+    onRestored(asset) {
+      props.onDocumentChanged?.(asset)
+      switchView('code')
+    },
+  })
+
+  async function restoreAssetSnapshot(target: RestoreTarget, id: string): Promise<void> {
+    if (store.asset && props.active && !isLocked()) await restore(target, id)
+  }
+
+  const runRestorable = computed(() => {
+    const isIdle = !isReadOnly.value && !state.busy && !!props.active && isStoreSettled(store)
+    return isIdle && !!store.asset && isRestorableRun(kind, runs.selected, store.asset)
+  })
+
+  async function stopAndEdit(): Promise<void> {
+    try {
+      await props.onStopAndEdit?.()
+    } catch (error) {
+      state.error = errorText(error)
+    }
+  }
+
+  const gateFacts = (): RunGateFacts => ({
+    store,
+    isLive: content.mode === 'live',
+    isReadOnly: isReadOnly.value,
+    issues: form.issues,
+    areParametersConfirmed: form.isConfirmed,
+    isBindingIncomplete: binding.isIncomplete,
+    isRunActive: runs.isRunActive,
+    isBusy: state.busy !== null,
+  })
+  const canRun = computed(() => isRunPossible(gateFacts()))
+
+  const clearError = () => void (state.error = '')
+  watch([() => props.resource.kind, () => props.resource.id], () => {
+    state.pendingRestore = null
+    clearError()
+    binding.reset()
+  })
+  // The host has learned of a write made elsewhere.
+  watch(
+    [() => props.resource.source_revision, () => props.resource.config_revision, () => props.resource.code_sha256],
+    () => isReadOnly.value || store.sync(),
+  )
+
+  return proxyRefs({
+    ...saving,
+    form,
+    binding,
+    busy: toRef(state, 'busy'),
+    error: toRef(state, 'error'),
+    pendingRestore: toRef(state, 'pendingRestore'),
+    isReadOnly,
+    isUnsaved: computed(() => store.dirty || binding.isIncomplete),
+    canRun,
+    canRunNow: computed(() => canRun.value && !store.dirty && !store.loading && hasText(store.code)),
+    gateReason: computed(() => (kind === 'factor' ? runGateReason(gateFacts(), t) : undefined)),
+    runRestorable,
+    edit,
+    discard,
+    overwriteConflict,
+    clearError,
+    stopAndEdit,
+    startAssetRun,
+    saveRunAsVersion,
+    restoreAssetSnapshot,
+  })
+}

@@ -1,0 +1,63 @@
+import type { MessagesByCode } from './translation'
+
+/** Parameter checks, the client's own included, are written in zh-CN. */
+export const PARAMETER_MESSAGES: MessagesByCode = {
+  INVALID_PARAMETERS: {
+    开始日期不能为空: ['開始日期不能為空。', 'Start date is required.'],
+    开始日期无效: ['開始日期無效。', 'Start date is invalid.'],
+    结束日期不能为空: ['結束日期不能為空。', 'End date is required.'],
+    结束日期无效: ['結束日期無效。', 'End date is invalid.'],
+    结束日期必须早于今天: ['結束日期必須早於今天。', 'End date must be before today.'],
+    回测频率不能为空: ['回測頻率不能為空。', 'Backtest frequency is required.'],
+    回测频率无效: ['回測頻率無效。', 'Backtest frequency is invalid.'],
+    结束日期不能早于开始日期: ['結束日期不能早於開始日期。', 'End date cannot be earlier than start date.'],
+    结束日期必须晚于开始日期: ['結束日期必須晚於開始日期。', 'End date must be later than start date.'],
+    '分钟回测最长为 1 年': ['分鐘回測最長為 1 年。', 'Minute-frequency backtests are limited to 1 year.'],
+    '日线回测最长为 10 年': ['日線回測最長為 10 年。', 'Daily backtests are limited to 10 years.'],
+    分析区间不能超过五年: ['分析區間不能超過五年。', 'The analysis period cannot exceed five years.'],
+    初始资金不能为空: ['初始資金不能為空。', 'Initial capital is required.'],
+    '初始资金必须大于 0': ['初始資金必須大於 0。', 'Initial capital must be greater than 0.'],
+    手续费率不能为空: ['手續費率不能為空。', 'Commission rate is required.'],
+    '手续费率不能小于 0': ['手續費率不能小於 0。', 'Commission rate cannot be less than 0.'],
+    手续费倍率不能为空: ['手續費倍率不能為空。', 'Commission multiplier is required.'],
+    '手续费倍率不能小于 0': ['手續費倍率不能小於 0。', 'Commission multiplier cannot be less than 0.'],
+    滑点不能为空: ['滑點不能為空。', 'Slippage is required.'],
+    '滑点不能小于 0': ['滑點不能小於 0。', 'Slippage cannot be less than 0.'],
+    保证金倍数不能为空: ['保證金倍數不能為空。', 'Margin multiplier is required.'],
+    '保证金倍数必须为大于等于 1 的整数': [
+      '保證金倍數必須是大於或等於 1 的整數。',
+      'Margin multiplier must be an integer greater than or equal to 1.',
+    ],
+    保证金倍率不能为空: ['保證金倍率不能為空。', 'Margin multiplier is required.'],
+    '保证金倍率必须为大于等于 1 的整数': [
+      '保證金倍率必須是大於或等於 1 的整數。',
+      'Margin multiplier must be an integer greater than or equal to 1.',
+    ],
+    分析参数与市场不一致: ['分析參數與市場不一致。', 'Analysis parameters do not match the market.'],
+    基准指数不能为空: ['基準指數不能為空。', 'Benchmark index is required.'],
+    基准指数无效: ['基準指數無效。', 'Benchmark index is invalid.'],
+    调仓周期不能为空: ['調倉週期不能為空。', 'Rebalance cycle is required.'],
+    调仓周期无效: ['調倉週期無效。', 'Rebalance cycle is invalid.'],
+    分组数量不能为空: ['分組數量不能為空。', 'Group count is required.'],
+    分组数量无效: ['分組數量無效。', 'Group count is invalid.'],
+    因子方向不能为空: ['因子方向不能為空。', 'Factor direction is required.'],
+    因子方向无效: ['因子方向無效。', 'Factor direction is invalid.'],
+    股票池不能为空: ['股票池不能為空。', 'Stock universe is required.'],
+    股票池无效: ['股票池無效。', 'Stock universe is invalid.'],
+    合约类型不能为空: ['合約類型不能為空。', 'Contract type is required.'],
+    合约类型无效: ['合約類型無效。', 'Contract type is invalid.'],
+    '请填写不重复的 ETF 代码，如 510050.SH，最多 500 只': [
+      '請填寫不重複的 ETF 代碼，例如 510050.SH，最多 500 隻。',
+      'Enter up to 500 distinct ETF codes, such as 510050.SH.',
+    ],
+    参数必须是有效数字: ['參數必須是有效數字。', 'Parameter must be a valid number.'],
+    参数无效: ['參數無效。', 'Parameter is invalid.'],
+  },
+  MARKET_PARAMETERS: {
+    分析参数与市场不一致: ['分析參數與市場不一致。', 'Analysis parameters do not match the market.'],
+    '港美股分析不接受 A 股股票池或期货类型': [
+      '港美股分析不接受 A 股股票池或期貨類型。',
+      'Hong Kong and US analyses do not accept mainland China stock universes or futures types.',
+    ],
+  },
+}

@@ -1,0 +1,71 @@
+import { computed, onMounted, proxyRefs, ref, shallowRef, watch } from 'vue'
+import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
+import { errorText, isActiveRunStatus, jsonEqual, runIdOf } from '@/renderer/research/results/records/readers'
+import { runApiFor } from '@/renderer/research/runs/run/run-api'
+import { useLatest } from '@/renderer/utils/use-latest'
+import { initialRunId, type DocumentProps } from './document-resource'
+import type { DocumentContent } from './use-document-content'
+
+export type DocumentRuns = ReturnType<typeof useDocumentRuns>
+
+/** The document's run history and which run is selected. */
+export function useDocumentRuns(props: DocumentProps, content: DocumentContent) {
+  const latest = useLatest()
+  const selectedId = ref(initialRunId(props.resource))
+  const list = shallowRef<ResearchRun[]>([])
+  const error = ref('')
+  const readState = shallowRef<{ id?: string; loading: boolean; error?: string }>()
+
+  async function load(): Promise<void> {
+    if (!content.assetId) return
+    try {
+      // Every poll of the store asks again, which must not starve a slow read.
+      const runs = await latest.refresh(() => runApiFor(props.kind).runs(content.assetId))
+      if (!runs) return
+      if (!jsonEqual(runs, list.value)) list.value = runs
+      error.value = ''
+      selectedId.value ||= runIdOf(runs[0]) ?? ''
+    } catch (failure) {
+      error.value = errorText(failure)
+    }
+  }
+
+  function update(run: ResearchRun): void {
+    content.currentRun = run
+    const index = list.value.findIndex((listed) => runIdOf(listed) === runIdOf(run))
+    list.value = index < 0 ? [run, ...list.value] : list.value.with(index, run)
+  }
+
+  function addStarted(run: ResearchRun): void {
+    const id = runIdOf(run) ?? ''
+    // A list read before the start would not have the run.
+    latest.abort()
+    selectedId.value = id
+    content.currentRun = { ...run, id, status: run.status || 'queued' }
+    list.value = [content.currentRun, ...list.value.filter((listed) => runIdOf(listed) !== id)]
+    void load()
+  }
+
+  /** The full record of the selected run, once the run panel has read it. */
+  const selected = computed(() => (runIdOf(content.currentRun) === selectedId.value ? content.currentRun : undefined))
+
+  /** A factor runs one analysis at a time; a strategy waits only for the selected backtest. */
+  const isRunActive = computed(() => {
+    const shown = selected.value ?? list.value.find((run) => runIdOf(run) === selectedId.value)
+    return [shown, ...(props.kind === 'factor' ? list.value : [])].some((run) => isActiveRunStatus(run?.status))
+  })
+
+  onMounted(load)
+  watch([() => content.assetId, () => props.active, () => content.store.asset], () => props.active && load())
+  watch(
+    () => props.resource.run_id,
+    (id) => id && (selectedId.value = id),
+  )
+  watch([() => props.resource.kind, () => props.resource.id], () => {
+    selectedId.value = initialRunId(props.resource)
+    content.currentRun = selected.value
+    void load()
+  })
+
+  return proxyRefs({ selectedId, selected, list, error, readState, isRunActive, load, update, addStarted })
+}

@@ -1,0 +1,48 @@
+import { proxyRefs, ref, watch } from 'vue'
+import type { DocumentProps } from './document-resource'
+
+export type DocumentView = 'code' | 'versions' | 'analyses' | 'tuning'
+
+const VIEWS: DocumentView[] = ['code', 'versions', 'analyses', 'tuning']
+
+/** Which pane each side shows, and which of the two a narrow document shows. */
+export function useDocumentViews(props: DocumentProps, selectedRunId: () => string, onShowVersions: () => unknown) {
+  const current = ref<DocumentView>('code')
+  const settings = ref<'code' | 'versions'>('code')
+  const results = ref<'analyses' | 'tuning'>('analyses')
+
+  function resolve(tab: string): DocumentView {
+    if (tab === 'history') return props.kind === 'strategy' ? 'versions' : 'analyses'
+    return VIEWS.find((view) => view === tab) ?? 'code'
+  }
+
+  function show(view: DocumentView): void {
+    current.value = view
+    if (view === 'code' || view === 'versions') settings.value = view
+    else results.value = view
+  }
+
+  function switchTo(tab: string): void {
+    const view = resolve(tab)
+    show(view)
+    props.onViewChange?.(props.kind === 'strategy' && view === 'versions' ? 'history' : view, selectedRunId() || null)
+    if (view === 'versions') onShowVersions()
+  }
+
+  watch(
+    [() => props.resource.kind, () => props.resource.id],
+    () => {
+      settings.value = 'code'
+      results.value = 'analyses'
+      show(resolve(props.resource.view_tab ?? (selectedRunId() ? 'analyses' : 'code')))
+    },
+    { immediate: true },
+  )
+  watch(
+    () => props.resource.view_tab,
+    // The host echoes every switch.
+    (tab) => tab && resolve(tab) !== current.value && switchTo(tab),
+  )
+
+  return proxyRefs({ current, settings, results, switchTo })
+}

@@ -1,0 +1,92 @@
+import { autocompletion, closeBrackets, closeBracketsKeymap, completionKeymap } from '@codemirror/autocomplete'
+import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
+import {
+  bracketMatching,
+  foldKeymap,
+  HighlightStyle,
+  indentOnInput,
+  indentUnit,
+  syntaxHighlighting,
+} from '@codemirror/language'
+import { highlightSelectionMatches, search } from '@codemirror/search'
+import { EditorState, type Extension } from '@codemirror/state'
+import {
+  drawSelection,
+  dropCursor,
+  EditorView,
+  highlightActiveLine,
+  highlightActiveLineGutter,
+  highlightSpecialChars,
+  keymap,
+  lineNumbers,
+} from '@codemirror/view'
+import { tags } from '@lezer/highlight'
+import type { Translate } from '@/renderer/research/foundation/i18n'
+import { editorTheme } from './editor-theme'
+import { createCodeSearchPanel, searchPhrases, sourceEditorSearchKeymap } from './search-panel'
+
+const codeColors = HighlightStyle.define([
+  { tag: tags.keyword, color: 'var(--code-key)' },
+  { tag: [tags.function(tags.variableName), tags.function(tags.propertyName)], color: 'var(--text-1)' },
+  { tag: [tags.className, tags.typeName], color: 'var(--text-1)' },
+  { tag: [tags.variableName, tags.propertyName], color: 'var(--text-1)' },
+  { tag: tags.string, color: 'var(--text-2)' },
+  { tag: tags.comment, color: 'var(--text-3)', fontStyle: 'italic' },
+  { tag: [tags.number, tags.bool, tags.null], color: 'var(--code-num)' },
+])
+
+export const editorLabel = (t: Translate): string => t('代码编辑器', '程式碼編輯器', 'Code editor')
+
+/** What the main pane and the comparison pane share. */
+export function baseExtensions(t: Translate, keys: { save(): void; toggleWrap?(): void }): Extension {
+  const consuming = (action?: () => void) => () => {
+    action?.()
+    return true
+  }
+  return [
+    keymap.of([
+      { key: 'Mod-s', run: consuming(keys.save) },
+      { key: 'Alt-z', run: consuming(keys.toggleWrap) },
+      ...sourceEditorSearchKeymap,
+      ...completionKeymap,
+      indentWithTab,
+      ...closeBracketsKeymap,
+      ...defaultKeymap,
+      ...historyKeymap,
+      ...foldKeymap,
+    ]),
+    editorTheme,
+    EditorState.phrases.of(searchPhrases(t)),
+    EditorState.allowMultipleSelections.of(true),
+    EditorView.contentAttributes.of({ 'aria-label': editorLabel(t), tabindex: '0' }),
+    syntaxHighlighting(codeColors),
+    search({ top: true, createPanel: createCodeSearchPanel }),
+    highlightSelectionMatches({ highlightWordAroundCursor: true, maxMatches: Infinity }),
+    autocompletion({ defaultKeymap: false }),
+    lineNumbers(),
+    highlightActiveLine(),
+    highlightActiveLineGutter(),
+    highlightSpecialChars(),
+    history(),
+    drawSelection(),
+    dropCursor(),
+    indentOnInput(),
+    bracketMatching(),
+    closeBrackets(),
+  ]
+}
+
+export const accessExtension = (readOnly: boolean): Extension => [
+  EditorView.editable.of(!readOnly),
+  EditorState.readOnly.of(readOnly),
+]
+
+export const indentationFor = (language: string): Extension => indentUnit.of(language === 'python' ? '    ' : '  ')
+
+/** Each grammar is its own chunk. */
+export async function loadLanguageMode(language: string): Promise<Extension> {
+  if (['python', 'py', 'python3'].includes(language)) return (await import('@codemirror/lang-python')).python()
+  if (language === 'json') return (await import('@codemirror/lang-json')).json()
+  if (language === 'markdown' || language === 'md') return (await import('@codemirror/lang-markdown')).markdown()
+  return []
+}

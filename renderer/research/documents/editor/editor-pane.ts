@@ -1,0 +1,82 @@
+import { Annotation, Compartment, type Extension } from '@codemirror/state'
+import { EditorView, type ViewUpdate } from '@codemirror/view'
+import { normalizeNewlines } from '../source/source-positions'
+import { accessExtension, indentationFor, loadLanguageMode } from './editor-extensions'
+
+const external = Annotation.define<boolean>()
+
+export interface PaneOptions {
+  parent: HTMLElement
+  text: string
+  language: string
+  readOnly: boolean
+  extensions: Extension
+  /** Not called for `setText`. */
+  onEdit?(text: string): void
+}
+
+export type EditorPane = ReturnType<typeof createEditorPane>
+
+export function createEditorPane({ parent, text, language, readOnly, extensions, onEdit }: PaneOptions) {
+  const access = new Compartment()
+  const indentation = new Compartment()
+  const mode = new Compartment()
+  const wrapping = new Compartment()
+  /** The document as last given or reported, so that the host's echo of an edit costs no second pass over it. */
+  let knownText = text
+  let languageGeneration = 0
+
+  function reportEdit({ state, transactions }: ViewUpdate): void {
+    if (!transactions.some((change) => change.docChanged && !change.annotation(external))) return
+    knownText = state.doc.toString()
+    onEdit?.(knownText)
+  }
+
+  const view = new EditorView({
+    parent,
+    doc: text,
+    extensions: [
+      extensions,
+      access.of(accessExtension(readOnly)),
+      indentation.of([]),
+      mode.of([]),
+      wrapping.of([]),
+      EditorView.updateListener.of(reportEdit),
+    ],
+  })
+
+  async function setLanguage(next: string): Promise<void> {
+    const generation = ++languageGeneration
+    view.dispatch({ effects: indentation.reconfigure(indentationFor(next)) })
+    // Without its grammar the text is still editable, as plain text.
+    const support = await loadLanguageMode(next).catch(() => [])
+    if (generation === languageGeneration) view.dispatch({ effects: mode.reconfigure(support) })
+  }
+  void setLanguage(language)
+
+  return {
+    view,
+    setLanguage,
+    setText(next: string): void {
+      if (next === knownText) return
+      const isSame = normalizeNewlines(next) === normalizeNewlines(knownText)
+      knownText = next
+      if (isSame) return
+      view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: next }, annotations: external.of(true) })
+    },
+    setReadOnly: (next: boolean) => view.dispatch({ effects: access.reconfigure(accessExtension(next)) }),
+    toggleWrap(): void {
+      const isWrapped = wrapping.get(view.state) === EditorView.lineWrapping
+      view.dispatch({ effects: wrapping.reconfigure(isWrapped ? [] : EditorView.lineWrapping) })
+    },
+    reveal(from: number, to = from): void {
+      const [anchor, head] = [from, to].map((position) => Math.min(position, view.state.doc.length))
+      view.dispatch({ selection: { anchor, head }, effects: EditorView.scrollIntoView(anchor, { y: 'center' }) })
+      view.focus()
+    },
+    destroy(): void {
+      languageGeneration++
+      view.destroy()
+    },
+  }
+}

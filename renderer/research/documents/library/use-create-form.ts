@@ -1,0 +1,126 @@
+import { computed, onScopeDispose, proxyRefs, reactive, ref, watch } from 'vue'
+import { useCapabilities } from '@/renderer/research/foundation/capabilities'
+import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
+import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import { defaultMarket, orderedMarkets } from '@/renderer/research/foundation/markets'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import type { ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
+import type { CodeType } from '@/renderer/research/foundation/records/values'
+import { errorText } from '@/renderer/research/results/records/readers'
+import { descriptionProblem, hasText, nameProblem } from '../shared/asset-kinds'
+import { libraryTexts } from './library-texts'
+
+export interface CreateFormOptions {
+  kind: ResearchAssetKind
+  /** A change of the user or the route voids the running attempt. */
+  context(): string
+  mayLeave(): Promise<boolean>
+  onCreatingChange(isCreating: boolean): void
+  onCreated(asset: ResearchAsset): void
+}
+
+export type CreateForm = ReturnType<typeof useCreateForm>
+
+export function useCreateForm({ kind, context, mayLeave, onCreatingChange, onCreated }: CreateFormOptions) {
+  const { t } = useI18n()
+  const capabilities = useCapabilities()
+  const markets = computed((): string[] => orderedMarkets(capabilities))
+  const fields = reactive({
+    title: '',
+    description: '',
+    market: defaultMarket(capabilities) as string,
+    codeType: 'python' as CodeType,
+  })
+  const isOpen = ref(false)
+  const isCreating = ref(false)
+  const isNameTouched = ref(false)
+  const error = ref('')
+  let generation = 0
+  let lastAttempt: { fingerprint: string; requestId: string } | undefined
+
+  const nameMessage = computed(() => {
+    if (!hasText(fields.title)) return libraryTexts(kind, t).nameMissing
+    return kind === 'factor' ? nameProblem(kind, fields.title, t) : null
+  })
+  const descriptionMessage = computed(() => descriptionProblem(kind, fields.description, t))
+
+  function setOpen(open: boolean): void {
+    if (isCreating.value) return
+    isOpen.value = open
+    if (!open) return
+    lastAttempt = undefined
+    isNameTouched.value = false
+    error.value = ''
+  }
+
+  function change(changes: Partial<typeof fields>): void {
+    if (isCreating.value) return
+    Object.assign(fields, changes)
+    isNameTouched.value ||= 'title' in changes
+    if (kind === 'factor') error.value = ''
+  }
+
+  function send(): Promise<ResearchAsset> {
+    const { title, description, market, codeType } = fields
+    if (kind === 'strategy') {
+      return strategiesApi.create({
+        title: title.trim(),
+        description: description.trim(),
+        market,
+        code: '',
+        request_id: randomUuid(),
+      })
+    }
+    // An unchanged retry repeats its id, so that a lost response cannot create the factor twice.
+    const factor = { title, description, market, code: '', code_type: codeType }
+    const fingerprint = JSON.stringify(factor)
+    if (lastAttempt?.fingerprint !== fingerprint) lastAttempt = { fingerprint, requestId: randomUuid() }
+    return factorsApi.create({ ...factor, request_id: lastAttempt.requestId })
+  }
+
+  async function createLibraryAsset(): Promise<void> {
+    if (!isOpen.value || isCreating.value || capabilities.loading || !markets.value.includes(fields.market)) return
+    isNameTouched.value = true
+    error.value = nameMessage.value ?? descriptionMessage.value ?? ''
+    if (error.value) return
+
+    const started = generation
+    let created: ResearchAsset | undefined
+    isCreating.value = true
+    try {
+      if ((await mayLeave()) && started === generation) created = await send()
+    } catch (failure) {
+      if (started === generation) error.value = errorText(failure)
+    }
+    // Before the new document opens, because the route guard blocks while this is set.
+    isCreating.value = false
+    if (!created || started !== generation) return
+    isOpen.value = isNameTouched.value = false
+    Object.assign(fields, { title: '', description: '' })
+    onCreated(created)
+  }
+
+  watch(isCreating, (creating) => onCreatingChange(creating), { immediate: true, flush: 'sync' })
+  watch(context, () => generation++, { flush: 'sync' })
+  watch(markets, (offered) => offered.includes(fields.market) || (fields.market = defaultMarket(capabilities)))
+  onScopeDispose(() => {
+    generation++
+    onCreatingChange(false)
+  })
+
+  return proxyRefs({
+    fields,
+    markets,
+    isOpen,
+    isCreating,
+    isNameTouched,
+    isWaitingForMarkets: computed(() => capabilities.loading),
+    error,
+    nameMessage,
+    descriptionMessage,
+    setOpen,
+    change,
+    submit: createLibraryAsset,
+  })
+}

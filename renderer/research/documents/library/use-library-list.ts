@@ -1,0 +1,137 @@
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
+import { computed, onScopeDispose, proxyRefs, ref, shallowRef, watch } from 'vue'
+import { useCapabilities } from '@/renderer/research/foundation/capabilities'
+import { libraryMarkets, orderedMarkets } from '@/renderer/research/foundation/markets'
+import type { MarketCounts, ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
+import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
+import { useLatest } from '@/renderer/utils/use-latest'
+import { assetApiFor } from '../shared/asset-api'
+import { INVALIDATION_EVENTS, readAssetPages, uniqueAssets } from '../shared/asset-pages'
+
+const SEARCH_DELAY_MS = 300
+
+export type LibraryList = ReturnType<typeof useLibraryList>
+
+/** The library's cards: search, market filter, counts and cursor pages. */
+export function useLibraryList(kind: ResearchAssetKind, userId: () => string, isCovered: () => boolean) {
+  const capabilities = useCapabilities()
+  const latest = useLatest()
+  const markets = computed((): readonly string[] => libraryMarkets(orderedMarkets(capabilities)))
+  const market = ref('all')
+  const searchText = ref('')
+  const appliedQuery = ref('')
+  const searchPending = computed(() => searchText.value.trim() !== appliedQuery.value)
+  const items = shallowRef<ResearchAsset[]>([])
+  const nextCursor = ref<string | null>(null)
+  const counts = shallowRef<MarketCounts | null>(null)
+  const reading = ref<'first' | 'more' | null>(null)
+  const error = ref('')
+  const deletingId = ref('')
+  let loadedPages = 0
+  let areCountsStale = false
+  let isInvalidated = false
+  let isReloadScheduled = false
+  let isAlive = true
+  onScopeDispose(() => (isAlive = false))
+
+  /** A reload reads as many pages as the list holds, so that the user keeps their place. */
+  async function loadLibraryPages(more = false, keepCounts = false): Promise<void> {
+    if (!isAlive || (more && (!nextCursor.value || reading.value || searchPending.value))) return
+    const withCounts = !more && (!keepCounts || !counts.value || areCountsStale)
+    areCountsStale ||= withCounts
+    reading.value = more ? 'more' : 'first'
+    error.value = ''
+    const range = more ? { cursor: nextCursor.value, pageCount: 1 } : { cursor: null, pageCount: loadedPages }
+    const request = { kind, market: market.value, query: appliedQuery.value, withCounts, ...range }
+    try {
+      const result = await latest((signal) => readAssetPages(request, signal))
+      if (!result) return
+      items.value = uniqueAssets([...(more ? items.value : []), ...result.items.filter((asset) => !asset.deleted_at)])
+      nextCursor.value = result.cursor
+      loadedPages = (more ? loadedPages : 0) + result.pagesRead
+      if (withCounts) [counts.value, areCountsStale] = [result.counts, false]
+      isInvalidated = false
+    } catch (failure) {
+      error.value = errorText(failure)
+    }
+    reading.value = null
+  }
+
+  watch(
+    [userId, appliedQuery, market],
+    ([user, query], [previousUser, previousQuery]) => {
+      // The counts cover every market.
+      const keepCounts = user === previousUser && query === previousQuery
+      if (!keepCounts) counts.value = null
+      items.value = []
+      nextCursor.value = null
+      loadedPages = 0
+      void loadLibraryPages(false, keepCounts)
+    },
+    { immediate: true },
+  )
+  const delayedSearch = useTimeoutFn(() => (appliedQuery.value = searchText.value.trim()), SEARCH_DELAY_MS, {
+    immediate: false,
+  })
+  watch(searchText, () => delayedSearch.start())
+  watch(markets, (offered) => offered.includes(market.value) || (market.value = 'all'))
+
+  /** Reloads once per turn, and only when the list can be seen. */
+  function invalidate(): void {
+    isInvalidated = areCountsStale = true
+    if (isReloadScheduled) return
+    isReloadScheduled = true
+    queueMicrotask(() => {
+      isReloadScheduled = false
+      if (!isCovered() && !document.hidden) void loadLibraryPages()
+    })
+  }
+  useEventListener(window, [INVALIDATION_EVENTS[kind], 'focus'], invalidate)
+  useEventListener(document, 'visibilitychange', invalidate)
+  watch(isCovered, (covered) => !covered && isInvalidated && invalidate())
+
+  async function deleteAsset(id: string): Promise<boolean> {
+    deletingId.value = id
+    try {
+      await assetApiFor(kind).delete(id)
+      items.value = items.value.filter((asset) => assetIdOf(asset) !== id)
+      void loadLibraryPages()
+      return true
+    } catch (failure) {
+      error.value = errorText(failure)
+      return false
+    } finally {
+      deletingId.value = ''
+    }
+  }
+
+  function prepend(created: ResearchAsset): void {
+    items.value = [created, ...items.value.filter((asset) => assetIdOf(asset) !== assetIdOf(created))]
+  }
+
+  function merge(id: string, changed: ResearchAsset): void {
+    items.value = items.value.map((asset) => (assetIdOf(asset) === id ? { ...asset, ...changed } : asset))
+  }
+
+  return proxyRefs({
+    markets,
+    market,
+    searchText,
+    appliedQuery,
+    searchPending,
+    items,
+    nextCursor,
+    counts,
+    reading,
+    error,
+    deletingId,
+    reload: () => loadLibraryPages(),
+    loadMore: () => loadLibraryPages(true),
+    setMarket: (value: string) => void (market.value = value),
+    setSearchText: (text: string) => void (searchText.value = text),
+    invalidate,
+    deleteAsset,
+    prepend,
+    merge,
+  })
+}

@@ -1,0 +1,42 @@
+import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
+import { strategiesApi, type StrategyPageQuery } from '@/renderer/research/foundation/endpoints/strategies-api'
+import type { ConfigChange, ExpectedRevisions, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
+import type { FactorBinding } from '@/renderer/research/foundation/records/factor-binding'
+
+// The requests whose names or shapes differ between the two kinds, under common names.
+
+const factors = {
+  async listAssets(query: StrategyPageQuery) {
+    const { factors: items, ...page } = await factorsApi.listPage(query)
+    return { ...page, items }
+  },
+  poll: (id: string) => factorsApi.get(id, true),
+  saveConfig: (id: string, change: ConfigChange) => factorsApi.patch(id, change),
+  validateSource: (id: string, revision: number) =>
+    factorsApi.validate({ factor_id: id, expected_source_revision: revision }),
+  restoreRun: async (id: string, runId: string, revisions: ExpectedRevisions) =>
+    (await factorsApi.restoreAnalysis(id, runId, revisions)).factor,
+}
+
+const strategies = {
+  async listAssets(query: StrategyPageQuery) {
+    const { strategies: items, ...page } = await strategiesApi.listPage(query)
+    return { ...page, items }
+  },
+  poll: (id: string) => strategiesApi.get(id),
+  saveConfig: (id: string, change: ConfigChange, binding: FactorBinding | null) =>
+    strategiesApi.patch(id, { ...change, factor_binding: binding }),
+  validateSource: (id: string, revision: number) =>
+    strategiesApi.validate({ strategy_id: id, expected_source_revision: revision }),
+  restoreRun: async (id: string, runId: string, revisions: ExpectedRevisions) =>
+    (await strategiesApi.restoreBacktest(id, runId, revisions)).strategy,
+}
+
+export const assetApiFor = (kind: ResearchAssetKind) =>
+  kind === 'factor' ? { ...factorsApi, ...factors } : { ...strategiesApi, ...strategies }
+
+/** Undefined for failures that are not HTTP responses or network errors. */
+export function httpStatusOf(error: unknown): number | undefined {
+  const status = (error as { status?: unknown } | null)?.status
+  return typeof status === 'number' ? status : undefined
+}

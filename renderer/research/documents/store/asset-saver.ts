@@ -1,0 +1,124 @@
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import type { ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
+import { errorText } from '@/renderer/research/results/records/readers'
+import { assetApiFor, httpStatusOf } from '../shared/asset-api'
+import { configOf, isNewerThanCopy, type PendingSource, type WorkingCopy } from './working-copy'
+
+export type AssetSaver = ReturnType<typeof createAssetSaver>
+
+/** Writes one loaded document back. Once `signal` aborts, late responses change nothing. */
+export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: WorkingCopy, signal: AbortSignal) {
+  const api = assetApiFor(kind)
+  let loop: Promise<boolean> | null = null
+  let passCount = 0
+
+  async function whileCurrent<Result>(request: Promise<Result>): Promise<Result> {
+    const result = await request
+    signal.throwIfAborted()
+    return result
+  }
+
+  // Each write sets the baseline to exactly what it sent, so edits made meanwhile stay dirty for the next pass.
+
+  async function saveSource(): Promise<void> {
+    const pending = (copy.pendingSource ??= { id: randomUuid(), baseRevision: copy.sourceRevision, code: copy.code })
+    const change = { request_id: pending.id, base_source_revision: pending.baseRevision, code: pending.code }
+    settleSource(await whileCurrent(api.saveSource(id, change)), pending)
+  }
+
+  function settleSource(saved: ResearchAsset, { code }: PendingSource): void {
+    copy.asset = { ...saved, code }
+    copy.sourceRevision = saved.source_revision
+    copy.baselineCode = code
+    copy.pendingSource = null
+  }
+
+  async function saveConfig(): Promise<void> {
+    const config = configOf(copy)
+    const { title, description, parameters, binding } = config
+    const change = { base_config_revision: copy.configRevision, title, description, parameters_draft: parameters }
+    const saved = await whileCurrent(api.saveConfig(id, change, binding))
+    copy.asset = { ...saved, code: copy.baselineCode }
+    copy.configRevision = saved.config_revision
+    copy.baselineConfig = config
+  }
+
+  /** A failed write may still have landed; the service's current source tells. */
+  async function recoverSource(pending: PendingSource, failure: unknown): Promise<boolean> {
+    if (httpStatusOf(failure) === 409) copy.pendingSource = null
+    // The write's own failure is already shown.
+    const snapshot = await whileCurrent(api.getSource(id)).catch(() => undefined)
+    if (!snapshot) return false
+    if (snapshot.code === pending.code && snapshot.source_revision > pending.baseRevision) {
+      settleSource(snapshot, pending)
+      copy.conflict = null
+      copy.error = ''
+      return !copy.dirty
+    }
+    if (isNewerThanCopy(copy, snapshot)) copy.conflict = snapshot
+    return false
+  }
+
+  async function readConflict(): Promise<void> {
+    try {
+      copy.conflict = await whileCurrent(api.getSource(id))
+    } catch (error) {
+      if (!signal.aborted) copy.error += ` ${errorText(error)}`
+    }
+  }
+
+  async function savePass(): Promise<boolean> {
+    if (!copy.asset || copy.loading || (copy.conflict && !copy.hasPendingSource)) return false
+    passCount++
+    copy.saving = true
+    copy.error = ''
+    try {
+      if (copy.sourceDirty) await saveSource()
+      if (copy.metadataDirty) await saveConfig()
+      return !copy.dirty
+    } catch (error) {
+      if (signal.aborted) return false
+      copy.error = errorText(error)
+      if (copy.pendingSource) return await recoverSource(copy.pendingSource, error)
+      if (httpStatusOf(error) === 409) await readConflict()
+      return false
+    } finally {
+      if (!signal.aborted) copy.saving = false
+    }
+  }
+
+  async function saveUntilClean(): Promise<boolean> {
+    const mayGoOn = () => !signal.aborted && copy.dirty && !copy.error && !copy.conflict && copy.asset && !copy.loading
+    let isClean = await savePass()
+    while (!isClean && mayGoOn()) isClean = await savePass()
+    return isClean
+  }
+
+  /** True when everything is saved. Calls during a save share its result. */
+  const save = (): Promise<boolean> => (loop ??= saveUntilClean().finally(() => (loop = null)))
+
+  async function validate(): Promise<boolean> {
+    if (!(await save()) || signal.aborted) return false
+    const revision = copy.sourceRevision
+    copy.saving = true
+    copy.error = ''
+    try {
+      const { valid, diagnostics } = await whileCurrent(api.validateSource(id, revision))
+      // An autosave overtook the request, so the result describes an older source.
+      if (!copy.asset || revision !== copy.sourceRevision) return false
+      const status = valid ? 'valid' : 'invalid'
+      copy.asset = {
+        ...copy.asset,
+        validation: { ...copy.asset.validation, status, diagnostics, source_revision: revision },
+      }
+      return status === 'valid'
+    } catch (error) {
+      if (!signal.aborted) copy.error = errorText(error)
+      return false
+    } finally {
+      if (!signal.aborted && !loop) copy.saving = false
+    }
+  }
+
+  return { save, validate, passCount: () => passCount }
+}

@@ -1,0 +1,124 @@
+import { onScopeDispose, watch } from 'vue'
+import type { ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
+import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
+import { createVisibilityPoller } from '@/renderer/utils/visibility-poller'
+import { assetApiFor } from '../shared/asset-api'
+import { createAssetSaver } from './asset-saver'
+import {
+  createWorkingCopy,
+  emptyContent,
+  hasSameRevisions,
+  isOlderThanCopy,
+  rebaseOn,
+  replaceWith,
+  revertToBaseline,
+} from './working-copy'
+
+const POLL_INTERVAL_MS = { factor: 2000, strategy: 5000 }
+const RECONCILE_EVENT = 'yune-workspace-reconcile'
+
+export type AssetEditor = ReturnType<typeof useAssetEditor>
+
+/** The working copy of one factor or strategy. It never saves by itself; a disabled store neither reads nor polls. */
+export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, enabled: () => boolean = () => true) {
+  const api = assetApiFor(kind)
+  const copy = createWorkingCopy()
+  /** Every load begins a generation, which makes all earlier requests stale. */
+  let generation = new AbortController()
+  let saver = createAssetSaver(kind, assetId(), copy, generation.signal)
+
+  async function load(): Promise<void> {
+    const id = assetId()
+    generation.abort()
+    const { signal } = (generation = new AbortController())
+    saver = createAssetSaver(kind, id, copy, signal)
+    copy.saving = false
+    copy.loading = id !== '' && enabled()
+    if (!copy.loading) return
+    copy.error = ''
+    try {
+      const snapshot = await api.getSource(id)
+      if (!signal.aborted && enabled()) replaceWith(copy, snapshot)
+    } catch (error) {
+      if (!signal.aborted) copy.error = errorText(error)
+    } finally {
+      if (!signal.aborted) copy.loading = false
+    }
+  }
+
+  const isIdle = () => enabled() && !copy.loading && !copy.saving && !copy.hasPendingSource
+
+  /** Undefined when a save or a load has overtaken the read. */
+  async function readInBackground(read: (id: string) => Promise<ResearchAsset>): Promise<ResearchAsset | undefined> {
+    if (!assetId() || !isIdle()) return undefined
+    const { signal } = generation
+    const passCount = saver.passCount()
+    const record = await read(assetId())
+    const isStale = signal.aborted || passCount !== saver.passCount() || !isIdle() || isOlderThanCopy(copy, record)
+    return isStale ? undefined : record
+  }
+
+  /** Adopts a write made elsewhere, or holds it as a conflict when the working copy has changes. */
+  async function sync(): Promise<void> {
+    const { signal } = generation
+    try {
+      const snapshot = await readInBackground(api.getSource)
+      if (!snapshot) return
+      if (hasSameRevisions(copy, snapshot)) copy.asset = snapshot
+      else if (copy.dirty) copy.conflict = snapshot
+      else replaceWith(copy, snapshot)
+    } catch (error) {
+      if (!signal.aborted) copy.error = errorText(error)
+    }
+  }
+
+  /** Reads the small record; the source only when a revision has moved. The poller ignores failures. */
+  async function poll(signal: AbortSignal): Promise<void> {
+    const record = copy.asset && (await readInBackground(api.poll))
+    if (!record || signal.aborted) return
+    if (hasSameRevisions(copy, record)) copy.asset = { ...record, code: copy.baselineCode }
+    else await sync()
+  }
+
+  function discard(): void {
+    if (copy.conflict) rebaseOn(copy, copy.conflict)
+    revertToBaseline(copy)
+    copy.error = ''
+  }
+
+  /** Keeps the working copy; the next save overwrites the conflicting version. */
+  function rebase(): void {
+    if (!copy.conflict) return
+    rebaseOn(copy, copy.conflict)
+    copy.error = ''
+  }
+
+  function acceptSnapshot(snapshot: ResearchAsset): void {
+    if (assetIdOf(snapshot) === assetId()) replaceWith(copy, snapshot)
+  }
+
+  watch(
+    [assetId, enabled],
+    ([id, isEnabled], [previousId], onCleanup) => {
+      if (id !== previousId) {
+        Object.assign(copy, emptyContent())
+        void load()
+      } else if (!isEnabled) copy.loading = false
+      else void (copy.asset ? sync() : load())
+
+      if (!id || !isEnabled) return
+      const poller = createVisibilityPoller({ read: poll, delay: () => POLL_INTERVAL_MS[kind], immediate: false })
+      window.addEventListener(RECONCILE_EVENT, poller.invalidate)
+      onCleanup(() => {
+        poller.dispose()
+        window.removeEventListener(RECONCILE_EVENT, poller.invalidate)
+      })
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  onScopeDispose(() => generation.abort())
+
+  const save = () => saver.save()
+  const validate = () => saver.validate()
+  return Object.assign(copy, { load, save, validate, sync, discard, rebase, acceptSnapshot })
+}
