@@ -8,6 +8,8 @@ const CYCLES = 10
 const ROUNDS = 3
 
 async function openCockpit(client: JourneyClient, count: number, positions: number): Promise<Page> {
+  // The client starts the backend.
+  await client.mainWindow()
   await client.control('backend', 'world', { autoSignals: false, marketOpen: true })
   await client.control('backend', 'units', { count, positions })
   const page = await client.open('/live-trading')
