@@ -65,10 +65,20 @@ await withClient({ loggedIn: true }, async (client) => {
     atMost: 1,
   })
 
+  // A tick replaces text nodes, which would be counted until the next collection.
+  async function countWithoutTicks() {
+    await client.control('site', 'market', { tickMs: 0 })
+    await page.waitForTimeout(1000)
+    return liveObjects(page)
+  }
+
+  // The first changes leave some nodes behind once; only growth after that is a leak.
   await client.control('site', 'market', { tickMs: 100 })
-  const before = await liveObjects(page)
+  for (let change = 1; change <= 10; change++) await show(change % 10)
+  const before = await countWithoutTicks()
+  await client.control('site', 'market', { tickMs: 100 })
   for (let change = 1; change <= 50; change++) await show(change % 10)
-  const after = await liveObjects(page)
+  const after = await countWithoutTicks()
   const { connections, subscriptions } = await feedState()
   report('Nodes gained in 50 changes of instrument', after.nodes - before.nodes, '', { atMost: 10 })
   report('Listeners gained', after.listeners - before.listeners, '', { atMost: 5 })
