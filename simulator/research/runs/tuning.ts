@@ -121,7 +121,7 @@ export class Tuning {
   }
 
   private candidateId(at: number): string {
-    return partId(this.id, `candidate-${at + 1}`)
+    return partId(this.id, `trial-${at + 1}`)
   }
 
   private objectiveOf({ value }: Run): number | null {

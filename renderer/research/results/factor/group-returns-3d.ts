@@ -11,6 +11,7 @@ import { groupNumberOf, PORTFOLIO_LABELS, seriesValues, type FactorChartData } f
 import { asRecord, lookUp } from '../records/readers'
 import { escapeHtml, translatorFor } from '../records/text'
 
+const MAX_BEVELLED_DAYS = 120
 export const GROUP_3D_PALETTE = ['#E06A82', '#5BD0A0', '#5BA9F6', '#F5D74E', '#7C5BD0', '#5BD0CB', '#F59E5B', '#D0915B']
 
 const percent = (value: unknown) => formatDecimal(value, { percent: true })
@@ -93,7 +94,8 @@ export function groupReturns3dOption(
       {
         type: 'bar3D',
         shading: 'lambert',
-        bevelSize: 0.08,
+        // A bevel is invisible on thin bars, yet multiplies the triangles by eleven.
+        bevelSize: chart.dates.length > MAX_BEVELLED_DAYS ? 0 : 0.08,
         itemStyle: { opacity: 0.78 },
         emphasis: { label: { show: true, formatter: ({ value }: { value: number[] }) => percent(value[2]) } },
         data: chart.series.flatMap((series, group) =>

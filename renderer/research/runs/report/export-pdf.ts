@@ -33,6 +33,7 @@ export function createPdfExportHost(width: number, extraClass = ''): HTMLElement
   host.className = `research-pdf-export-host ${extraClass}`.trim()
   host.setAttribute('aria-hidden', 'true')
   host.inert = true
+  host.dataset.captured = ''
   Object.assign(host.style, {
     position: 'fixed',
     top: '0',

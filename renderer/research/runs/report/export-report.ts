@@ -1,4 +1,5 @@
 import { createApp, nextTick } from 'vue'
+import { isOverseasEdition } from '@/renderer/research/foundation/edition'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
 import { abortError, ApiError } from '@/renderer/research/foundation/errors/api-error'
 import { errorCodeOf } from '@/renderer/research/foundation/errors/resolve'
@@ -56,6 +57,8 @@ function createReportHost(kind: RunKind, panel: HTMLElement | null) {
   Object.assign(host.style, { display: 'block', height: 'auto', minHeight: '0', overflow: 'visible' })
   const mount = host.appendChild(document.createElement('div'))
   mount.className = kind === 'factor' ? 'factor-run-export-root' : 'strategy-backtest-pdf-host'
+  // The edition decides which colour means a gain.
+  if (isOverseasEdition()) host.dataset.edition = 'zwk'
 
   const root = panel?.closest<HTMLElement>('.yune-next-root')
   if (root) {
@@ -65,6 +68,12 @@ function createReportHost(kind: RunKind, panel: HTMLElement | null) {
     if (root.dataset.theme) host.dataset.theme = mount.dataset.theme = root.dataset.theme
   }
   return { host, mount }
+}
+
+/** A table that scrolls sideways in a narrow panel would lose its last columns on paper. */
+function widenForTables(host: HTMLElement): void {
+  const tableWidths = [...host.querySelectorAll('table')].map((table) => table.getBoundingClientRect().width)
+  host.style.width = `${Math.ceil(Math.max(host.offsetWidth, ...tableWidths))}px`
 }
 
 /** Renders the printable report off screen and saves it as a PDF. */
@@ -92,6 +101,7 @@ export async function exportRunReport({
   report.config.errorHandler = (error) => renderErrors.push(error)
   try {
     report.mount(mount)
+    widenForTables(host)
     await nextTick()
     checkIdentity()
     if (renderErrors.length > 0) throw renderErrors[0]

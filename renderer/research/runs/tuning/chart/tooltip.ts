@@ -2,6 +2,10 @@ import { asRecordList, lookUp } from '@/renderer/research/results/records/reader
 import { escapeHtml } from '@/renderer/research/results/records/text'
 import type { CandidateCurve } from '../records/curves'
 
+/** Text lines per column of the tooltip, and the least gap to the pointer and the window's edges. */
+const COLUMN_LINES = 24
+const GAP_PX = 16
+
 /** The chart's colour parser does not know the blank-separated form. */
 export const hslWithCommas = (color: string): string =>
   color.replace(/^hsl\((-?[\d.]+) ([\d.]+%) ([\d.]+%)\)$/, 'hsl($1, $2, $3)')
@@ -49,5 +53,15 @@ export const tuningTooltipFormatter =
         `<span>${escapeTooltipText(formatValue(value))}</span></div>`
       )
     })
-    return `<div class="tuning-tooltip"><b>${escapeTooltipText(formatCategory(date))}</b><div class="entries">${rows.join('')}</div></div>`
+    const entryLines = 2 + (lookUp(paramsById, entries[0].curve.id) ?? '').split('\n').length
+    const layout = `grid-template-rows:repeat(${Math.ceil(COLUMN_LINES / entryLines)},auto)`
+    return `<div class="tuning-tooltip"><b>${escapeTooltipText(formatCategory(date))}</b><div class="entries" style="${layout}">${rows.join('')}</div></div>`
   }
+
+/** Beside the pointer and inside the window: the tooltip is often taller than the chart. Relative to the chart. */
+export function tooltipPosition([x, y]: number[], [width, height]: number[], chart: DOMRect): [number, number] {
+  const fitsRight = chart.left + x + width + 2 * GAP_PX <= window.innerWidth
+  const left = Math.max(GAP_PX - chart.left, fitsRight ? x + GAP_PX : x - GAP_PX - width)
+  const lowest = window.innerHeight - GAP_PX - height - chart.top
+  return [left, Math.max(GAP_PX - chart.top, Math.min(y - height / 2, lowest))]
+}

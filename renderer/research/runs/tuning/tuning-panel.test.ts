@@ -1,0 +1,122 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { computed, effectScope, shallowReactive } from 'vue'
+import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
+import type { ResearchEvent } from '@/renderer/research/foundation/events/research-event'
+import type { ResearchEventStreamOptions } from '@/renderer/research/foundation/events/stream'
+import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
+import type { FactorAnalysis } from '@/renderer/research/foundation/records/runs'
+import type { TuningTask } from '@/renderer/research/foundation/records/tunings'
+import { stubPage } from '@/renderer/research/foundation/testing/helpers'
+import { pendingCalls, settle } from '../testing/helpers'
+import { defaultSort, factorRows } from './candidate-rows'
+import { useCandidateDrawer } from './use-candidate-drawer'
+import { useTuningActions } from './use-tuning-actions'
+import { useTuningBatches } from './use-tuning-batches'
+
+const streams = vi.hoisted(() => [] as ResearchEventStreamOptions<TuningTask>[])
+vi.mock('@/renderer/research/foundation/events/subscriptions', () => ({
+  subscribeFactorTuningEvents: (_id: string, options: ResearchEventStreamOptions<TuningTask>) => streams.push(options),
+}))
+afterEach(() => void vi.restoreAllMocks().useRealTimers())
+
+const CANDIDATE = { trial_id: 'c0', run_id: 'r0', status: 'succeeded', score: 0.04 }
+const BATCH = { id: 't1', factor_id: 'f', status: 'succeeded', candidates: [CANDIDATE] }
+
+async function openPanel(detail: TuningTask = BATCH) {
+  stubPage()
+  streams.length = 0
+  const [details, applies, runs] = [pendingCalls<TuningTask>(), pendingCalls<unknown>(), pendingCalls<FactorAnalysis>()]
+  vi.spyOn(factorsApi, 'tunings').mockResolvedValue([BATCH])
+  vi.spyOn(factorsApi, 'tuningDetail').mockImplementation(details.request)
+  vi.spyOn(factorsApi, 'applyTuning').mockImplementation(applies.request)
+  vi.spyOn(factorsApi, 'runDetail').mockImplementation(runs.request)
+
+  const asset = { id: 'f', source_revision: 3, config_revision: 8 } as ResearchAsset
+  const host = shallowReactive({
+    kind: 'factor' as const,
+    asset,
+    active: true,
+    disabled: false,
+    readOnly: false,
+    onAssetUpdated: vi.fn(),
+  })
+  const panel = effectScope().run(() => {
+    const batches = useTuningBatches(host)
+    const rows = computed(() => factorRows(batches.task.value ?? {}, defaultSort('factor')))
+    return {
+      ...batches,
+      ...useTuningActions(host, batches, rows),
+      rows,
+      drawer: useCandidateDrawer(host, batches, rows, () => {}),
+    }
+  })!
+  await settle()
+  await details.calls[0].resolve(detail)
+  const send = (value: TuningTask, event: Partial<ResearchEvent>) =>
+    streams.at(-1)!.onValue(value, event as ResearchEvent)
+  return { ...panel, host, send, details: details.calls, applies: applies.calls, runs: runs.calls }
+}
+
+it("refuses another factor's batch", async () => {
+  const { task, error } = await openPanel({ ...BATCH, factor_id: 'other' })
+  expect([task.value, error.value, streams]).toEqual([undefined, '无法确认此调优批次属于当前资产。', []])
+})
+
+it('re-reads once per reset, and never goes back to an older state', async () => {
+  const running = { ...BATCH, status: 'running' }
+  const { task, tasks, details, send } = await openPanel(running)
+  send(running, { source_seq: 4, reset: true, cursor: 'x' })
+  send(running, { source_seq: 5, reset: true, cursor: 'x' })
+  send(BATCH, { source_seq: 12 })
+  send({ id: 't2', status: 'failed' }, { source_seq: 13 })
+  await details[1].resolve({ ...running, objective: 'sharpe' })
+  expect(details).toHaveLength(2)
+  expect(task.value).toMatchObject({ status: 'succeeded', event_seq: 12, objective: 'sharpe' })
+  expect(tasks.value).toMatchObject([{ status: 'succeeded' }])
+})
+
+it('applies a candidate once, and retries with the same request id', async () => {
+  const { apply, rows, error, host, applies, details, canApplyCandidate } = await openPanel()
+  void apply(rows.value[0])
+  void apply(rows.value[0])
+  await applies[0].reject(new Error('网络异常'))
+  expect([applies.length, error.value, host.onAssetUpdated.mock.calls]).toEqual([1, '网络异常', []])
+
+  void apply(rows.value[0])
+  expect(applies[1].args).toEqual(applies[0].args)
+  expect(applies[1].args).toMatchObject([
+    't1',
+    { trial_id: 'c0', expected_source_revision: 3, expected_config_revision: 8 },
+  ])
+  await applies[1].resolve({})
+  expect(host.onAssetUpdated).toHaveBeenCalledOnce()
+  await details[1].resolve({ ...BATCH, apply: { status: 'applied' } })
+  expect(canApplyCandidate(rows.value[0])).toBe(false)
+})
+
+it.each([
+  [{}, 'r0'],
+  [{ factor_id: 'other' }, ''],
+  [{ parent_tuning_id: 't2' }, ''],
+  [{ candidate_index: 1 }, ''],
+])("shows a candidate's run only when it is confirmed: %j", async (changes, runId) => {
+  const { drawer, rows, runs } = await openPanel()
+  drawer.openCandidate(rows.value[0])
+  await settle()
+  await runs[0].resolve({ id: 'r0', factor_id: 'f', ...changes })
+  expect(drawer.state.value).toMatchObject({ runId, status: runId ? '' : 'failed' })
+})
+
+it('waits for the run of a pending candidate, until the drawer closes', async () => {
+  vi.useFakeTimers()
+  const { drawer, rows, runs } = await openPanel({ ...BATCH, candidates: [{ ...CANDIDATE, status: 'queued' }] })
+  drawer.openCandidate(rows.value[0])
+  await settle()
+  await runs[0].reject(new Error('不存在'))
+  expect(drawer.state.value).toMatchObject({ status: 'waiting', error: '不存在' })
+  await vi.advanceTimersByTimeAsync(1500)
+  await runs[1].reject(new Error('不存在'))
+  drawer.closeCandidate()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(runs).toHaveLength(2)
+})
