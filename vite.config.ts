@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { readBuildInfo, sourceRevision } from './tools/build-info.js'
+import { composerEditorPlugin } from './tools/composer-editor-plugin'
 import { noEvalPlugin } from './tools/no-eval-plugin'
 import { pdfAssetsPlugin } from './tools/pdf-assets-plugin'
 import { settingsPlugin } from './tools/settings-plugin'
@@ -12,8 +13,17 @@ export default defineConfig({
   root: `${root}renderer`,
   // Packaged pages are loaded from files inside the install folder.
   base: './',
-  plugins: [vue(), settingsPlugin(readBuildInfo()), pdfAssetsPlugin(), noEvalPlugin()],
+  plugins: [vue(), settingsPlugin(readBuildInfo()), pdfAssetsPlugin(), noEvalPlugin(), composerEditorPlugin()],
   define: { 'import.meta.env.VITE_SOURCE_REVISION': JSON.stringify(sourceRevision()) },
   resolve: { alias: { '@': root.replace(/\/$/, '') } },
-  build: { outDir: `${root}dist/renderer`, emptyOutDir: true, target: 'chrome138', chunkSizeWarningLimit: 2000 },
+  build: {
+    outDir: `${root}dist/renderer`,
+    emptyOutDir: true,
+    target: 'chrome138',
+    chunkSizeWarningLimit: 2000,
+    // Otherwise a page that imports one control from the research kit's index would load them all.
+    rolldownOptions: {
+      treeshake: { moduleSideEffects: [{ test: /\/foundation\/kit\/.*\.(?:ts|vue)$/, sideEffects: false }] },
+    },
+  },
 })

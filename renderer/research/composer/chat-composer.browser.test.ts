@@ -62,6 +62,8 @@ test('a chip is one character under the caret, backspace, undo and paste', async
   remove.focus()
   await userEvent.keyboard('{Enter}')
   expect([props.value, sent]).toEqual([`a-${link('y.md')}`, []])
+  await userEvent.keyboard('{Home}{Backspace}{Delete}{End}{ArrowLeft}{Delete}{Delete}')
+  expect(props.value).toBe('-')
 })
 
 test('Enter sends, but not while held, composing or confirming a candidate', async () => {
