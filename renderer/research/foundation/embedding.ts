@@ -37,5 +37,17 @@ export function setLocationAdapter(adapter: LocationAdapter): () => void {
 
 export const getLocationAdapter = (): LocationAdapter | null => locationAdapter
 
+let leaveGuard: (() => Promise<boolean>) | null = null
+
+export function setLeaveGuard(guard: () => Promise<boolean>): () => void {
+  leaveGuard = guard
+  return () => {
+    if (leaveGuard === guard) leaveGuard = null
+  }
+}
+
+/** For the host, before it takes the app down without a route change. False while unsaved work holds the user. */
+export const mayLeaveResearchApp = async (): Promise<boolean> => (await leaveGuard?.()) ?? true
+
 /** The elements that carry the research theme and font size. */
 export const researchRoots = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.yune-next-root')]
