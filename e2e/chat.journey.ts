@@ -21,6 +21,8 @@ const draft = () => composerText(main)
 const press = (name: string | RegExp) => main.getByRole('button', { name }).click()
 
 async function say(text: string): Promise<void> {
+  // Nothing can be sent while the landing leaves.
+  await main.locator('main:not([data-new-conversation-phase="leaving"])').waitFor()
   await composer().fill(text)
   await composer().press('Enter')
   await expect.poll(draft).toBe('')
@@ -108,8 +110,7 @@ test('a message that was never confirmed survives a reload and is sent again wit
   await finished(1)
   const [, session] = main.url().split('/chat/')
   await client.setFaults('site', [{ path: `${API}/sessions/${session}/messages`, delayMs: 60_000, afterwards: true }])
-  await composer().fill('第二个问题')
-  await composer().press('Enter')
+  await say('第二个问题')
   await main.waitForTimeout(500)
   await main.reload()
   const unsent = main.getByRole('region', { name: '未完成发送' })
