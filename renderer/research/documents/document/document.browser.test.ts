@@ -1,0 +1,106 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { h } from 'vue'
+import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
+import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
+import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
+import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
+import { failure, fakeAssetService } from '../testing/fake-assets'
+import type { DocumentProps } from './document-resource'
+import DocumentWorkspace from './DocumentWorkspace.vue'
+
+vi.mock('@/renderer/research/runs/RunPanel.vue', () => ({ default: () => null, __esModule: true }))
+afterEach(() => vi.restoreAllMocks())
+
+const WAIT = { timeout: 10_000 }
+const backtest = {
+  period_start: '2024-01-02',
+  period_end: '2024-06-28',
+  frequency: '1d',
+  init_balance: 500000,
+  commission_rate: 0.0003,
+  slippage: 0.002,
+  margin_rate: 1,
+}
+
+function showStrategy(fields: Partial<ResearchAsset>, props: Partial<DocumentProps> = {}) {
+  const service = fakeAssetService('strategy', { parameters: { backtest }, ...fields })
+  vi.spyOn(strategiesApi, 'backtests').mockResolvedValue({ runs: [] })
+  const resource = { kind: 'strategy', id: 'a1' } as const
+  void renderInResearch(
+    () => () => h(DocumentWorkspace, { kind: 'strategy', resource, ...props, style: 'width: 400px; height: 800px' }),
+  )
+  return service
+}
+
+test("an ETF strategy's shown benchmark is written by the run start, whose retry is the same request", async () => {
+  const run = vi.spyOn(strategiesApi, 'run').mockRejectedValue(failure(0))
+  const diagnostics = [{ field: 'backtest.standard_symbol', message: '基准指数不能为空' }]
+  const service = showStrategy({
+    market: 'etf',
+    parameter_validation: { status: 'invalid', config_revision: 1, diagnostics },
+  })
+  await expect.element(page.getByLabelText('基准指数')).toHaveTextContent('沪深 300')
+  await expect.element(page.getByLabelText('初始资金')).toHaveValue(500000)
+  await expect.element(page.getByLabelText('手续费率')).toHaveValue(0.0003)
+  await expect.element(page.getByLabelText('滑点')).toHaveValue(0.002)
+  await expect.element(page.getByRole('button', { name: '保存策略' })).toHaveTextContent('已保存')
+  expect(document.querySelector('[role="alert"]')).toBeNull()
+
+  service.asset.parameter_validation = null
+  await page.getByRole('button', { name: '运行回测' }).click()
+  await expect.element(page.getByText('HTTP 0')).toBeVisible()
+  expect(service.asset.parameters_draft).toEqual({ backtest: { ...backtest, standard_symbol: 'csi300' } })
+  ;(page.getByRole('button', { name: '运行回测' }).element() as HTMLElement).click()
+  await expect.poll(() => run.mock.calls).toEqual([run.mock.calls[0], run.mock.calls[0]])
+  expect(run.mock.calls[0][1]).toMatchObject({ expected_source_revision: 1, expected_config_revision: 2 })
+})
+
+test('the binding editor follows the working copy, whatever a poll brings', async () => {
+  const factors = ['f1', 'f2'].map((id) => ({ id, title: `因子 ${id}`, market: 'stock' }) as ResearchAsset)
+  vi.spyOn(factorsApi, 'listPage').mockResolvedValue({ factors })
+  vi.spyOn(factorsApi, 'get').mockRejectedValue(failure(404))
+  vi.spyOn(strategiesApi, 'factorVersions').mockResolvedValue({ versions: [] })
+  vi.spyOn(strategiesApi, 'factorVersion').mockRejectedValue(failure(404))
+  const service = showStrategy({ factor_binding: { factor_id: 'f1', factor_version_id: 'v1' } })
+  const poll = () => window.dispatchEvent(new Event('yune-workspace-reconcile'))
+  const factor = page.getByRole('combobox', { name: '因子', exact: true })
+  await expect.element(factor).toHaveValue('因子 f1')
+
+  Object.assign(service.asset, { config_revision: 2, factor_binding: { factor_id: 'f2', factor_version_id: 'v2' } })
+  poll()
+  await expect.element(factor).toHaveValue('因子 f2')
+  await expect.element(page.getByRole('combobox', { name: '因子版本' })).toHaveValue('v2')
+
+  await factor.click()
+  factor.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }))
+  await page.getByRole('option', { name: '不绑定因子' }).click()
+  poll()
+  await expect.poll(() => service.asset.factor_binding, WAIT).toBeNull()
+})
+
+test('an invalid name is pointed out and never saved', async () => {
+  const onDirtyChange = vi.fn()
+  const service = showStrategy({}, { onDirtyChange })
+  await page.getByRole('button', { name: '编辑策略名称' }).click()
+  await userEvent.keyboard('{End}.py{Enter}')
+  await expect.element(page.getByText(/^策略名称无效/)).toBeVisible()
+  await page.getByRole('button', { name: '保存策略' }).click()
+  expect(service.patch).not.toHaveBeenCalled()
+  expect(onDirtyChange).toHaveBeenLastCalledWith(true)
+})
+
+test("a run's tab shows the frozen source and binding, read-only", async () => {
+  const run = { id: 'r1', strategy_id: 'a1', code: 'frozen', parameters: { backtest }, factor_binding: null }
+  vi.spyOn(strategiesApi, 'runDetail').mockResolvedValue(run)
+  showStrategy({}, { savedResultOnly: true, resource: { kind: 'strategy_backtest', id: 'r1', view_tab: 'code' } })
+  await expect.element(page.getByText('本次回测未绑定因子')).toBeVisible()
+  await expect.element(page.getByRole('textbox', { name: '代码编辑器' })).toHaveTextContent('frozen')
+  await expect.element(page.getByLabelText('滑点')).toBeDisabled()
+})
+
+test('a failed draft keeps what has arrived', async () => {
+  showStrategy({}, { resource: { kind: 'strategy_draft', id: 'd1', phase: 'failed', diff: { newText: 'partial' } } })
+  await expect.element(page.getByRole('alert')).toHaveTextContent('草稿生成失败，已保留收到的内容。')
+  await expect.element(page.getByRole('textbox', { name: '代码编辑器' })).toHaveTextContent('partial')
+})

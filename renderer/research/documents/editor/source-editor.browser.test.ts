@@ -1,0 +1,59 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { h, shallowReactive } from 'vue'
+import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
+import { toEditorValidation, type EditorValidation } from '../source/editor-validation'
+import SourceEditor from './SourceEditor.vue'
+
+function showEditor(modelValue: string, validation?: EditorValidation) {
+  const props = shallowReactive({ modelValue, validation, readOnly: false, onSave: vi.fn() })
+  const onEdit = vi.fn((text: string) => (props.modelValue = text))
+  void renderInResearch(
+    () => () => h(SourceEditor, { ...props, 'onUpdate:modelValue': onEdit, style: 'height: 300px' }),
+  )
+  return { props, onEdit, content: page.getByRole('textbox', { name: '代码编辑器' }) }
+}
+
+const markedText = () => [...document.querySelectorAll('.cm-lintRange-error')].map((mark) => mark.textContent).join()
+
+test('marks stand only on the text that was validated', async () => {
+  const source = 'x = 1\r\n收益 = eval(x)'
+  const diagnostics = [{ code: 'UNSAFE_CALL', message: '禁止', line: 2, column: 9 }]
+  const { props, onEdit } = showEditor(
+    source,
+    toEditorValidation(source, { status: 'invalid', diagnostics }, 'strategy'),
+  )
+  await expect.poll(markedText).toBe('eval')
+
+  await page.getByRole('button', { name: '第 2 行：禁止' }).click()
+  await userEvent.keyboard('f')
+  expect(props.modelValue).toBe('x = 1\n收益 = f(x)')
+  expect(document.querySelector('.cm-lintRange-error, .cm-gutter-lint, .code-editor-diagnostics')).toBeNull()
+
+  props.modelValue = source
+  await expect.poll(markedText).toBe('eval')
+  expect(onEdit).toHaveBeenCalledOnce()
+})
+
+test('search counts, wraps and replaces, and a read-only editor only finds', async () => {
+  const { props, content } = showEditor('ab Ab ab')
+  await content.click()
+  await userEvent.keyboard('{Control>}{End}f{/Control}')
+  await page.getByRole('textbox', { name: '查找' }).fill('b')
+  await expect.element(page.getByText('search result 1 of 3')).toBeVisible()
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}')
+  await expect.element(page.getByText('search result 3 of 3')).toBeVisible()
+
+  await page.getByRole('textbox', { name: '查找' }).fill('ab')
+  await page.getByRole('button', { name: '区分大小写' }).click()
+  await page.getByRole('button', { name: 'toggle replace' }).click()
+  await userEvent.keyboard('z')
+  await page.getByRole('button', { name: '替换全部' }).click()
+  expect(props.modelValue).toBe('z Ab z')
+
+  props.readOnly = true
+  await expect.element(page.getByRole('button', { name: 'toggle replace' })).not.toBeInTheDocument()
+  await content.click()
+  await userEvent.keyboard('q{Control>}s{/Control}')
+  expect([props.modelValue, props.onSave.mock.calls.length]).toEqual(['z Ab z', 1])
+})

@@ -1,0 +1,59 @@
+import { expect, test, vi } from 'vitest'
+import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
+import { readAssetPages } from '../shared/asset-pages'
+import { cardFigures } from './card-figures'
+import { selectionOf, selectionUrl } from './library-url'
+import { monotoneSparklinePath, sparklineOf } from './sparkline'
+
+test.each([
+  [
+    'factor',
+    { performance_preview: { total_return: 0.1234, sharpe: -1.5, max_drawdown: '8.9%' } },
+    ['因子收益 12.34% positive', '夏普比率 -1.50 negative', '最大回撤 8.9% negative'],
+  ],
+  [
+    'strategy',
+    {
+      performance_preview: { return: -0.25 },
+      metrics: { total_return: 9, sharpe_ratio: '1.75', maximum_drawdown: 0.31 },
+    },
+    ['总收益 -25% negative', '夏普比率 1.75 positive', '最大回撤 31% negative'],
+  ],
+  ['factor', { performance_preview: null, metrics: { sharpe: 2 } }, ['因子收益 —', '夏普比率 —', '最大回撤 —']],
+] as const)('a %s card ties each figure to its field', (kind, run, expected) => {
+  expect(
+    cardFigures(kind, run, 'zh-CN').map(({ label, value, tone = '' }) => `${label} ${value} ${tone}`.trim()),
+  ).toEqual(expected)
+})
+
+test('a sparkline breaks at gaps and does not overshoot a peak', () => {
+  const { segments, tone } = sparklineOf({ equity: [{ v: 1 }, {}, { equity: 0 }, {}, { value: -1 }] })
+  expect({ segments, tone }).toEqual({
+    segments: [[{ x: 0, y: 4 }], [{ x: 50, y: 16 }], [{ x: 100, y: 28 }]],
+    tone: 'negative',
+  })
+  expect(
+    monotoneSparklinePath([
+      { x: 0, y: 0 },
+      { x: 3, y: 6 },
+      { x: 6, y: 0 },
+    ]),
+  ).toBe('M0,0 C1,2 2,6 3,6 C4,6 5,2 6,0')
+})
+
+test('paging asks for counts once and ends at a cursor that it has seen', async () => {
+  const listPage = vi.spyOn(factorsApi, 'listPage')
+  for (const next_cursor of ['b', 'c', 'b']) listPage.mockResolvedValueOnce({ factors: [], next_cursor })
+  const read = { kind: 'factor', market: 'all', query: '', cursor: null, pageCount: 9, withCounts: true } as const
+  expect(await readAssetPages(read, new AbortController().signal)).toMatchObject({ cursor: null, pagesRead: 3 })
+  expect(listPage.mock.calls.map(([query]) => query?.includeCounts)).toEqual([true, false, false])
+})
+
+test("a strategy's URL drops the run that the factor page left behind", () => {
+  const url = selectionUrl(
+    'https://app.invalid/strategies?session=s1&run=r1&tuning_id=t1',
+    'strategy',
+    selectionOf('a1'),
+  )
+  expect(url.pathname + url.search).toBe('/strategies/a1?session=s1&strategy_view=code')
+})

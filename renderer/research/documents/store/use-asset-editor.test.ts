@@ -1,0 +1,112 @@
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { effectScope, ref } from 'vue'
+import { stubPage } from '@/renderer/research/foundation/testing/helpers'
+import { failure, fakeAssetService } from '../testing/fake-assets'
+import { useAssetEditor } from './use-asset-editor'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+async function openStore() {
+  vi.useFakeTimers()
+  stubPage()
+  const service = fakeAssetService('factor')
+  const id = ref('a1')
+  const scope = effectScope()
+  const store = scope.run(() => useAssetEditor('factor', () => id.value))!
+  onTestFinished(() => scope.stop())
+  await vi.advanceTimersByTimeAsync(0)
+  const writes = () => service.saveSource.mock.calls.map(([, change]) => change)
+  return { service, store, id, scope, writes }
+}
+
+test('text typed during a save follows in a second write, and the configuration after the source', async () => {
+  const { service, store, writes } = await openStore()
+  Object.assign(store, { code: 'two', title: '反转' })
+  const saved = store.save()
+  store.code = 'three'
+  expect(await saved).toBe(true)
+  expect(writes()).toMatchObject([
+    { code: 'two', base_source_revision: 1 },
+    { code: 'three', base_source_revision: 2 },
+  ])
+  expect(service.asset).toMatchObject({ code: 'three', title: '反转' })
+})
+
+test('an uncertain write is repeated unchanged before the newer text', async () => {
+  const { service, store, writes } = await openStore()
+  service.saveSource.mockRejectedValueOnce(failure(0))
+  store.code = 'two'
+  expect(await store.save()).toBe(false)
+  store.code = 'one'
+  expect(store).toMatchObject({ dirty: true, error: 'HTTP 0', conflict: null })
+  expect(await store.save()).toBe(true)
+  expect(writes()).toEqual([writes()[0], writes()[0], expect.objectContaining({ code: 'one' })])
+})
+
+test.each([
+  { status: 500, held: 'two', isSaved: true },
+  { status: 409, held: 'two', isSaved: true },
+  { status: 409, held: 'other', isSaved: false },
+])(
+  'after a $status, the service holding "$held" decides whether the write landed',
+  async ({ status, held, isSaved }) => {
+    const { service, store } = await openStore()
+    service.saveSource.mockRejectedValueOnce(failure(status))
+    service.writeSource(held)
+    store.code = 'two'
+    expect(await store.save()).toBe(isSaved)
+    expect(store).toMatchObject({ code: 'two', dirty: !isSaved, conflict: isSaved ? null : { code: held } })
+  },
+)
+
+test('a write made elsewhere replaces a clean copy and conflicts with a changed one', async () => {
+  const { service, store } = await openStore()
+  service.writeSource('agent 1')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(store.code).toBe('agent 1')
+
+  store.code = 'mine'
+  service.writeSource('agent 2')
+  await store.sync()
+  expect(store).toMatchObject({ code: 'mine', conflict: { code: 'agent 2' } })
+  expect(await store.save()).toBe(false)
+  store.rebase()
+  expect(await store.save()).toBe(true)
+  expect(service.asset.code).toBe('mine')
+
+  store.title = '我的'
+  Object.assign(service.asset, { title: '别处的', config_revision: 5 })
+  expect(await store.save()).toBe(false)
+  store.discard()
+  expect(store).toMatchObject({ title: '别处的', dirty: false, error: '', configRevision: 5 })
+})
+
+test('late responses change nothing', async () => {
+  const { service, store, id } = await openStore()
+  const before = structuredClone(service.asset)
+  service.getSource.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 100, before)))
+  void store.sync()
+  store.code = 'two'
+  await store.save()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(store).toMatchObject({ code: 'two', sourceRevision: 2 })
+
+  service.saveSource.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 100, before)))
+  store.code = 'three'
+  const saved = store.save()
+  id.value = 'a2'
+  await vi.advanceTimersByTimeAsync(100)
+  expect(await saved).toBe(false)
+  expect(store).toMatchObject({ code: 'two', saving: false, dirty: false, sourceRevision: 2 })
+})
+
+test('polls read only the small record, and end with the store', async () => {
+  const { service, scope } = await openStore()
+  await vi.advanceTimersByTimeAsync(4000)
+  scope.stop()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([service.get.mock.calls.length, service.getSource.mock.calls.length]).toEqual([2, 1])
+})
