@@ -5,6 +5,7 @@ import { readBuildInfo, sourceRevision } from './tools/build-info.js'
 import { composerEditorPlugin } from './tools/composer-editor-plugin'
 import { noEvalPlugin } from './tools/no-eval-plugin'
 import { pdfAssetsPlugin } from './tools/pdf-assets-plugin'
+import { popupLeakPlugin } from './tools/popup-leak-plugin'
 import { settingsPlugin } from './tools/settings-plugin'
 
 const root = fileURLToPath(new URL('.', import.meta.url))
@@ -13,7 +14,14 @@ export default defineConfig({
   root: `${root}renderer`,
   // Packaged pages are loaded from files inside the install folder.
   base: './',
-  plugins: [vue(), settingsPlugin(readBuildInfo()), pdfAssetsPlugin(), noEvalPlugin(), composerEditorPlugin()],
+  plugins: [
+    vue(),
+    settingsPlugin(readBuildInfo()),
+    pdfAssetsPlugin(),
+    noEvalPlugin(),
+    popupLeakPlugin(),
+    composerEditorPlugin(),
+  ],
   define: { 'import.meta.env.VITE_SOURCE_REVISION': JSON.stringify(sourceRevision()) },
   resolve: { alias: { '@': root.replace(/\/$/, '') } },
   build: {

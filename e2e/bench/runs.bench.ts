@@ -1,6 +1,9 @@
+import { readFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { demoAssetId } from '@/simulator/research/assets/ids'
+import { dist } from '@/tools/build-info.js'
 import { liveObjects, mainThreadCost, median, report, withClient } from './toolkit'
 
 /** Text that occurs in each library's code and in none of ours. */
@@ -17,9 +20,11 @@ const chartDrawn = (page: Page) => page.locator('[data-pdf-chart-state="ready"]'
 
 async function reportEarlyLibraries(page: Page, moment: string, needed: (keyof typeof LIBRARIES)[]): Promise<void> {
   await sleep(1000)
-  const code = await page.evaluate<string>(`Promise.all(performance.getEntriesByType('resource')
-    .filter(({ name }) => name.endsWith('.js'))
-    .map(async ({ name }) => (await fetch(name)).text())).then((texts) => texts.join())`)
+  const urls = await page.evaluate<string[]>(`performance.getEntriesByType('resource').map(({ name }) => name)`)
+  const code = urls
+    .filter((url) => /\/assets\/[^/]+\.js$/.test(url))
+    .map((url) => readFileSync(join(dist, 'renderer/assets', basename(url)), 'utf8'))
+    .join()
   const wrong = Object.entries(LIBRARIES).filter(
     ([name, mark]) => code.includes(mark) !== (needed as string[]).includes(name),
   )
@@ -100,9 +105,10 @@ await withClient({ loggedIn: true }, async (client) => {
   await page.getByRole('tab', { name: '调优历史' }).click()
   const handle = page.getByRole('slider', { name: '选组累计收益对比 可见范围起点' })
   await handle.click({ trial: true })
+  await handle.focus()
   const steps = []
   for (let step = 0; step < 15; step++) {
-    steps.push((await mainThreadCost(page, () => handle.press('ArrowRight').then(() => sleep(200)))).totalMs)
+    steps.push((await mainThreadCost(page, () => page.keyboard.press('ArrowRight').then(() => sleep(200)))).totalMs)
   }
   report('A zoom step of six tuning curves', median(steps) / (1000 / 60), 'frames', { atMost: 2 })
 })

@@ -52,7 +52,6 @@ export const fitsCanvasLimits = ({ width, height }: Size): boolean =>
 export function pdfFileName(title: string): string {
   const name = (title.split(/[/\\]/).at(-1) ?? '')
     .replace(/\.pdf$/i, '')
-    // eslint-disable-next-line no-control-regex -- control characters are what it removes
     .replace(/[<>:"|?*\u0000-\u001f\u007f]/g, '-')
     .replace(/\s+/g, ' ')
     .trim()

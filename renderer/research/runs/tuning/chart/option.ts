@@ -5,6 +5,7 @@ import {
   chartTooltipStyle,
   chartValueAxisStyle,
   chartZoomSlider,
+  MAX_SMOOTHED_POINTS,
 } from '@/renderer/research/foundation/charts/chart-style'
 import type { ChartPreferences } from '@/renderer/research/foundation/charts/preferences'
 import { FULL_WINDOW, type ZoomWindow } from '@/renderer/research/foundation/charts/zoom-window'
@@ -47,14 +48,15 @@ function lineSeries(
     id: curve.id,
     name: curve.label,
     type: 'line',
-    smooth: true,
+    smooth: curve.points.length <= MAX_SMOOTHED_POINTS,
     connectNulls: false,
     showSymbol: false,
     symbol: 'circle',
     symbolSize: 5,
     data: [
       { value: [0, 0], name: originLabel, tooltip: { show: false }, symbolSize: 0 },
-      ...curve.points.map(({ date, value }) => ({ value: [positions.get(date), value], name: date })),
+      // Plain pairs: the chart builds a style model for every point that is a record.
+      ...curve.points.map(({ date, value }) => [positions.get(date), value]),
     ],
     lineStyle: { color, width: isHighlighted ? 3 : 2, opacity: isHighlighted ? 1 : isFaded ? 0.12 : 0.84 },
     itemStyle: { color, opacity: isFaded ? 0.12 : 1 },
