@@ -15,11 +15,11 @@ await withClient({ loggedIn: true }, async (client) => {
   const page = await client.open('/factors')
   await page.reload()
   await page.getByText('已显示全部因子').waitFor()
+  report('Scripts loaded with the library as the first page', await scriptsLoadedKiB(page), 'KiB')
   const scripts = await page.evaluate<string[]>(`Promise.all(performance.getEntriesByType('resource')
     .filter(({ name }) => name.endsWith('.js')).map(async ({ name }) => (await fetch(name)).text()))`)
   const withEditor = scripts.filter((script) => script.includes('cm-activeLine'))
   report('Editor scripts loaded with the library list', withEditor.length, '', { atMost: 0 })
-  report('Scripts loaded with the library as the first page', await scriptsLoadedKiB(page), 'KiB')
 
   await client.open(`/factors/${FACTOR}`)
   await page.getByText('核心指标').first().waitFor()

@@ -10,6 +10,12 @@ import type { DocumentProps } from './document-resource'
 import DocumentWorkspace from './DocumentWorkspace.vue'
 
 vi.mock('@/renderer/research/runs/RunPanel.vue', () => ({ default: () => null, __esModule: true }))
+vi.mock('@/renderer/research/runs/TuningPanel.vue', async () => {
+  const { h } = await import('vue')
+  const TuningPanel = (props: Record<string, () => void>) =>
+    h('button', { onClick: props['on-asset-updated'] }, '应用此参数')
+  return { default: TuningPanel, __esModule: true }
+})
 afterEach(() => vi.restoreAllMocks())
 
 const WAIT = { timeout: 10_000 }
@@ -88,6 +94,29 @@ test('an invalid name is pointed out and never saved', async () => {
   await page.getByRole('button', { name: '保存策略' }).click()
   expect(service.patch).not.toHaveBeenCalled()
   expect(onDirtyChange).toHaveBeenLastCalledWith(true)
+})
+
+test('text typed while a tuning is applied becomes a conflict', async () => {
+  const service = showStrategy({})
+  service.saveSource.mockRejectedValue(failure(409))
+  const editor = page.getByRole('textbox', { name: '代码编辑器' })
+  await page.getByRole('tab', { name: '调优历史' }).click()
+  const apply = (await page.getByRole('button', { name: '应用此参数' }).findElement()) as HTMLElement
+  await page.getByRole('tab', { name: '参数设置' }).click()
+  await editor.fill('typed')
+  service.writeSource('tuned')
+  apply.click()
+  await expect.element(editor.first()).toHaveTextContent('tuned')
+  await expect.element(editor.last()).toHaveTextContent('typed')
+})
+
+test('a draft of a deleted document can be dropped, so that the user can leave', async () => {
+  const onDirtyChange = vi.fn()
+  const service = showStrategy({}, { onDirtyChange })
+  service.saveSource.mockRejectedValue(failure(404))
+  await page.getByRole('textbox', { name: '代码编辑器' }).fill('typed')
+  await page.getByRole('button', { name: '放弃草稿' }).click()
+  expect(onDirtyChange.mock.calls.flat()).toEqual([false, true, false])
 })
 
 test("a run's tab shows the frozen source and binding, read-only", async () => {

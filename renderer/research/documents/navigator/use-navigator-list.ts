@@ -98,7 +98,7 @@ export function useNavigatorList(source: NavigatorSource, isActive: () => boolea
 
   const setMarket = (value: string) => void (market.value = markets.value.includes(value) ? value : 'all')
   watch(markets, () => setMarket(market.value))
-  useEventListener(window, Object.values(INVALIDATION_EVENTS), refresh)
+  useEventListener(window, Object.values(INVALIDATION_EVENTS), () => void refresh())
 
   function clearFilters(): void {
     searchText.value = appliedQuery.value = ''

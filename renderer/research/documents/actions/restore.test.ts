@@ -1,0 +1,60 @@
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
+import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
+import { stubPage } from '@/renderer/research/foundation/testing/helpers'
+import { useAssetEditor } from '../store/use-asset-editor'
+import { failure, fakeAssetService } from '../testing/fake-assets'
+import { useActionState } from './action-state'
+import { createRestore } from './restore'
+
+afterEach(() => vi.restoreAllMocks())
+
+async function openDocument(run: ResearchRun = {}) {
+  stubPage()
+  const service = fakeAssetService('factor')
+  const send = vi
+    .spyOn(factorsApi, 'restoreAnalysis')
+    .mockResolvedValue({ factor: { ...service.asset, code: 'old', source_revision: 2 } })
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const { store, state } = scope.run(() => ({ store: useAssetEditor('factor', () => 'a1'), state: useActionState() }))!
+  await store.load()
+  const restore = createRestore({
+    content: { kind: 'factor', assetId: 'a1', store },
+    state,
+    selectedRun: () => ({ id: 'r1', factor_id: 'a1', status: 'succeeded', code: 'old', params: {}, ...run }),
+    saveDocument: store.save,
+    onRestored: vi.fn(),
+  })
+  return { service, send, store, state, restore }
+}
+
+test('an uncertain restore admits only the same request, and an unsaved name survives it', async () => {
+  const { send, store, state, restore } = await openDocument()
+  store.title = '改名'
+  send.mockRejectedValueOnce(failure(503))
+  await restore('run', 'r1')
+  expect(state.error).toBe('HTTP 503 上次恢复结果尚未确认，请重试同一快照。')
+  await restore('version', 'v1')
+  await restore('run', 'r1')
+  expect(send.mock.calls).toEqual([send.mock.calls[0], send.mock.calls[0]])
+  expect([store.code, store.title, store.dirty, state.pendingRestore]).toEqual(['old', '改名', true, null])
+})
+
+test('a 409 ends the restore and brings the newer source', async () => {
+  const { service, send, store, state, restore } = await openDocument()
+  service.writeSource('newer')
+  send.mockRejectedValueOnce(failure(409))
+  await restore('run', 'r1')
+  expect([state.error, state.pendingRestore, store.code]).toEqual(['HTTP 409', null, 'newer'])
+})
+
+test.each<ResearchRun>([{ factor_id: 'a2' }, { status: 'running' }, { code: ' ' }, { market: 'future' }])(
+  'a run with %o is refused before any request',
+  async (run) => {
+    const { send, state, restore } = await openDocument(run)
+    await restore('run', 'r1')
+    expect([state.error, send.mock.calls]).toEqual(['所选运行快照尚未完整加载，或不属于当前资产。', []])
+  },
+)
