@@ -13,6 +13,7 @@ export function useDocumentRuns(props: DocumentProps, content: DocumentContent) 
   const latest = useLatest()
   const selectedId = ref(initialRunId(props.resource))
   const list = shallowRef<ResearchRun[]>([])
+  const isLoaded = ref(false)
   const error = ref('')
   const readState = shallowRef<{ id?: string; loading: boolean; error?: string }>()
 
@@ -23,6 +24,7 @@ export function useDocumentRuns(props: DocumentProps, content: DocumentContent) 
       const runs = await latest.refresh(() => runApiFor(props.kind).runs(content.assetId))
       if (!runs) return
       if (!jsonEqual(runs, list.value)) list.value = runs
+      isLoaded.value = true
       error.value = ''
       selectedId.value ||= runIdOf(runs[0]) ?? ''
     } catch (failure) {
@@ -67,5 +69,5 @@ export function useDocumentRuns(props: DocumentProps, content: DocumentContent) 
     void load()
   })
 
-  return proxyRefs({ selectedId, selected, list, error, readState, isRunActive, load, update, addStarted })
+  return proxyRefs({ selectedId, selected, list, isLoaded, error, readState, isRunActive, load, update, addStarted })
 }

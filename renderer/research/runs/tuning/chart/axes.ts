@@ -53,6 +53,7 @@ export function tuningAxisLabelFormatter(
   format = tuningCategoryLabel,
 ) {
   const [first, last] = visibleCategoryWindow(categories, window)
+  const [from, to] = windowPositions(categories, window)
   const clearance = 2 * tuningLabelStep(categories, window)
   // The origin's label carries the first date.
   const firstDated = Math.max(1, first)
@@ -60,6 +61,9 @@ export function tuningAxisLabelFormatter(
   return (value: number): string => {
     if (!(value > first - 1 && value < last + 1)) return ''
     const position = Math.min(last, Math.max(first, Math.round(value)))
+    // The ends of a zoomed axis lie between positions and carry these two dates already.
+    const isInside = value > from + EPSILON && value < to - EPSILON
+    if (isInside && (position === first || position === last)) return ''
     if (position === 0) return categories.length > 1 ? `${originLabel}\n${format(categories[1])}` : originLabel
     const isClearOfEnds = position > firstDated + clearance && position < last - clearance
     return position === first || position === last || categories.length <= 12 || isClearOfEnds
