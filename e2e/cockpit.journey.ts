@@ -20,6 +20,7 @@ const selected = () => page.getByRole('region', { name: '选中的资金单元' 
 const dialog = () => page.getByRole('dialog')
 const row = (text: string) => selected().getByRole('row').filter({ hasText: text }).first()
 const metric = (label: string) => page.getByRole('group', { name: `${label}说明` }).locator('.value')
+const amountOf = (text: string) => Number(text.replace(/[¥,+%]/g, ''))
 
 async function confirm(button = '确认'): Promise<void> {
   await press(button, dialog())
@@ -85,14 +86,23 @@ test('a unit is created, started, funded, made automatic, stopped, rebound and d
 test('equity follows the quotes, a difference is supplemented, a contract closed and resumed, the log saved', async () => {
   await client.control('backend', 'world', { prices: { CU2603: 100_000 } })
   await press('策略运行')
-  const equity = async () => Number((await metric('资金单元权益').innerText()).replace(/[¥,]/g, ''))
+  const equity = async () => amountOf(await metric('资金单元权益').innerText())
   await see('占用保证金')
   await expect.poll(equity, { timeout: 20_000 }).toBeGreaterThan(0)
   const before = await equity()
   // Six lots of five tonnes. The dashboard is held back, so only the quotes can move the figure.
-  await client.setFaults('backend', [{ path: '/api/v1/liveTrading/assetUnits/3001/dashboard', status: 500 }])
-  await client.control('backend', 'world', { prices: { CU2603: 100_100 } })
-  await expect.poll(equity, { timeout: 20_000 }).toBeCloseTo(before + 3000)
+  const heldBack = (read: string) => ({ path: `/api/v1/liveTrading/assetUnits/3001/${read}`, status: 500 })
+  await client.setFaults('backend', [heldBack('dashboard'), heldBack('equityCurve')])
+  await client.control('backend', 'world', { prices: { CU2603: 120_000 } })
+  await expect.poll(equity, { timeout: 20_000 }).toBeCloseTo(before + 600_000)
+
+  // In trading hours the curve gains a live point, which is now its highest.
+  const nextMonday = new Date()
+  nextMonday.setDate(nextMonday.getDate() + 8 - (nextMonday.getDay() || 7))
+  await page.clock.setSystemTime(nextMonday.setHours(10, 0))
+  const highest = async () => amountOf(await selected().locator('.axis.left span').first().innerText())
+  await expect.poll(highest, { timeout: 20_000 }).toBeCloseTo(before + 600_000, -1)
+  await client.control('backend', 'world', { prices: { CU2603: 100_000 } })
 
   const supplements = recordPosts('/supplement')
   const path = '/api/v1/liveTrading/assetUnits/3001/positionComparisons/supplement'
@@ -114,8 +124,10 @@ test('equity follows the quotes, a difference is supplemented, a contract closed
   await press('平仓', row('NI2603'))
   await see('NI2603 · 空仓', dialog())
   await page.getByRole('radio', { name: '平仓并暂停该合约自动执行' }).check()
-  await confirm('确认平仓并暂停')
+  const closes = recordPosts('/positions/close')
+  await dialog().getByRole('button', { name: '确认平仓并暂停' }).dblclick()
   await row('NI2603').waitFor({ state: 'detached' })
+  expect(closes).toMatchObject([{ symbol: 'NI2603', positionSide: 'SHORT', quantity: 2, afterClose: 'PAUSE' }])
   await tab('已暂停合约')
   await press('恢复执行', row('NI2603'))
   await see('暂无已暂停合约')
@@ -128,22 +140,59 @@ test('equity follows the quotes, a difference is supplemented, a contract closed
   expect(readFileSync(await (await download).path(), 'utf8')).toContain('ORDER')
 })
 
-test('links open their unit and its netting line; malformed responses leave the page standing', async () => {
-  const { data } = await client.control<{ data: { id: number } }>('backend', 'differences', { assetUnitId: 3006 })
-  const query = `assetUnitId=3006&activity=comparison&source=netting-summary&nettingHistoryId=${data.id}`
-  await client.open(`/live-trading?${query}`)
-  await selected().getByRole('heading', { name: '豆菜粕价差' }).waitFor()
-  await see('商品对冲账户', page.getByRole('combobox', { name: '期货账户' }))
-  await see('已定位到轧差历史发生时的对账记录')
-  await see('需买入', selected().locator('tr.selected'))
-  await press('退出定位')
-  await expect.poll(() => page.url()).toMatch(/\?assetUnitId=3006&activity=comparison$/)
+/** The cells of a table's row on the account page, by column head. */
+async function cellsOf(unitName: string, head: string): Promise<Record<string, string>> {
+  const table = page.getByRole('table').filter({ hasText: head }).filter({ hasText: unitName })
+  await table.waitFor()
+  const heads = await table.getByRole('columnheader').allInnerTexts()
+  const cells = await table.getByRole('row').filter({ hasText: unitName }).getByRole('cell').allInnerTexts()
+  return Object.fromEntries(heads.map((name, index) => [name.trim(), cells[index].trim()]))
+}
 
-  await press('账户管理')
+test("each of the account page's links opens its unit, and both pages show the same figures", async () => {
+  const opens = (unitName: string) => selected().getByRole('heading', { name: unitName }).waitFor()
   await press('商品对冲账户')
   await press('查看运行中的资金单元')
-  await selected().getByRole('heading', { name: '豆菜粕价差' }).waitFor()
+  await opens('豆菜粕价差')
+  await see('商品对冲账户', page.getByRole('combobox', { name: '期货账户' }))
 
+  await press('账户管理')
+  await press('主力账户')
+  await tab('轧差汇总')
+  await press('去处理', page.getByRole('row').filter({ hasText: 'RB2605' }))
+  await press('定位', dialog().getByRole('row').filter({ hasText: '黑色系套利' }))
+  await opens('黑色系套利')
+  await see('已定位到轧差历史发生时的对账记录')
+  await see('RB2605', selected().locator('tr.selected'))
+  await press('退出定位')
+  await expect.poll(() => page.url()).toMatch(/\?assetUnitId=3002&activity=comparison$/)
+
+  await press('账户管理')
+  const ledger = await cellsOf('黑色系套利', '占用保证金')
+  await tab('账户绩效')
+  await press('资金单元绩效')
+  const performance = await cellsOf('黑色系套利', '历史胜率')
+  await page.getByRole('row').filter({ hasText: '黑色系套利' }).click()
+  await opens('黑色系套利')
+  await see(`累计盈亏 ${ledger['累计盈亏']}`, selected())
+  const expected = {
+    资金单元权益: ledger['权益'],
+    占用保证金: ledger['占用保证金'],
+    持仓盈亏: ledger['持仓盈亏'],
+    当前净值: ledger['净值'],
+    今日盈亏: performance['今日收益'],
+    历史最大回撤: performance['历史最大回撤'],
+    日夏普: performance['日夏普'],
+    胜率: performance['历史胜率'],
+  }
+  for (const [label, text] of Object.entries(expected)) {
+    expect.soft(amountOf(await metric(label).innerText()), label).toBeCloseTo(amountOf(text), 4)
+  }
+})
+
+test('malformed responses leave the page standing', async () => {
+  await client.open('/live-trading?assetUnitId=3006')
+  await selected().getByRole('heading', { name: '豆菜粕价差' }).waitFor()
   const data3007 = '/api/v1/liveTrading/assetUnits/3007/'
   await client.setFaults('backend', [
     { path: `${data3007}orders`, status: 500 },

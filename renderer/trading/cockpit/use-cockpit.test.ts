@@ -14,10 +14,13 @@ vi.mock('@/renderer/shell/http', () => ({
   isHttpRequestError: vi.fn(),
 }))
 
-test("the strategy's mode still holds after the units were refreshed", async () => {
+test("the strategy's mode still holds after the units were refreshed, and when the strategies fail to load", async () => {
   backend.units[0].tradeMode = 'signal_only'
   const { unit } = await openCockpit()
   await later(2000)
+  expect(unit()).toMatchObject({ tradeMode: 'auto_approved', productStrategyId: 11 })
+  backend.routes['/strategies/list'] = noResponse
+  await later(10_000)
   expect(unit()).toMatchObject({ tradeMode: 'auto_approved', productStrategyId: 11 })
 })
 
@@ -45,6 +48,14 @@ test('quotes move the equity of dashboard, card and curve, but never from a filt
   await later(1000)
   expect(positions.rows.value).toMatchObject([{ currentPrice: 110 }])
   expect(equities()).toEqual([520, 520, 515])
+})
+
+test('quotes older than the curve put no live point before its last one', async () => {
+  backend.routes['/equityCurve'] = () => ok([{ snapshotTime: '2026-01-05T09:59:00' }])
+  backend.routes['/quotes'] = () => ok([{ symbol: 'CU', last: 101, receivedAt: '2026-01-05 09:20:00' }])
+  const { curve } = await openCockpit()
+  await later(1000)
+  expect(curve.curve.value?.points[1]).toMatchObject({ realtime: true, snapshotTime: '2026-01-05T09:59:00' })
 })
 
 test("a newly selected unit shows none of the last one's figures, not even late ones", async () => {
@@ -87,6 +98,13 @@ test('a netting link turns to the page of its line; a link to an unknown unit on
 
   const other = await openCockpit({ ...link, assetUnitId: '99' })
   expect([other.view.tab.value, backend.toasts]).toEqual(['overview', ['未找到要处理的资产单元，请刷新后重试']])
+})
+
+test('a link to the first unit loads its comparison even when the dashboard fails', async () => {
+  backend.routes['/dashboard'] = noResponse
+  backend.routes['/positions'] = () => ok({ comparisonItems: [{ recordId: 5 }] })
+  const { positions } = await openCockpit({ assetUnitId: '1', activity: 'comparison' })
+  expect(positions.lines.value).toHaveLength(1)
 })
 
 test('the curve is polled once a minute, the quick pollers rest while hidden, and all stop with the page', async () => {

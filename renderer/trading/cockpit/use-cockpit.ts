@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, shallowReactive, watch, type Ref } from 'vue'
+import { nextTick, onScopeDispose, ref, shallowReactive, watch, type Ref } from 'vue'
 import type { CockpitEntry } from '@/renderer/trading/shared/cockpit-entry'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { usePoller } from '@/renderer/utils/use-poller'
@@ -28,12 +28,13 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
 
   const actionKeys = shallowReactive(new Set<string>())
   const differences = useDifferences(units, positions, actionKeys)
+  const reloadPaused = () => view.kind.value === 'pausedContracts' && activity.loadActivity()
   const manualClose = useManualClose({
     unitId,
     positions,
     actionKeys,
-    onFlat: () => loadDashboard(true),
-    onResumed: () => view.kind.value === 'pausedContracts' && activity.loadActivity(),
+    onFlat: () => Promise.all([loadDashboard(true), reloadPaused()]),
+    onResumed: reloadPaused,
   })
 
   // Commands outlive the page; with no unit selected, their follow-ups request nothing.
@@ -107,6 +108,9 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
     await units.loadCockpit()
     if (!isOpen) return
     applyQueryEntry()
+    // A link to the first unit changes no selection, so nothing has asked for its list yet.
+    await nextTick()
+    if (view.tab.value !== 'overview' && !activity.isLoading.value) void activity.loadActivity()
     await loadDashboard()
   }
 

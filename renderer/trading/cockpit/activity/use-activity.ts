@@ -39,6 +39,11 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
   }
   watch(unitId, clear, { flush: 'sync' })
 
+  // The positions are also polled; once they have come, their failure is over.
+  watch(positions.readCount, () => {
+    if (view.kind.value === 'positions') failure.value = ''
+  })
+
   function recordFilters() {
     const { category } = view.search
     return { ...view.activityFilters(), ...(view.kind.value === 'logs' && category !== 'ALL' && { category }) }
@@ -52,7 +57,13 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
         : await liveTradingApi.getActivity(id, kind, page, size, recordFilters(), { signal })
     signal.throwIfAborted()
     const { items, total, totalPages } = assertEnvelopeOk(response, LOAD_FAILED).data!
-    shown.value = { kind, rows: items, total, pageCount: totalPages ?? Math.ceil(total / size) }
+    const pageCount = totalPages ?? Math.ceil(total / size)
+    // Resuming the only contract of the last page leaves that page empty.
+    if (!items.length && page > Math.max(1, pageCount)) {
+      view.pages.records = Math.max(1, pageCount)
+      return readRecords(id, kind, signal)
+    }
+    shown.value = { kind, rows: items, total, pageCount }
     return true
   }
 

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
+import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { after, backend, later, ok, openCockpit } from '../testing/fake-cockpit'
 
 vi.mock('@/renderer/ui/overlays/toast', () => ({
@@ -78,14 +79,14 @@ describe('a cash transfer', () => {
   ])('%s of %s is refused', async (direction, text, warning) => {
     backend.units[0].availableCash = '400'
     const { cash, unit } = await openCockpit()
-    cash.open(unit())
+    cash.openCashTransfer(unit())
     await cash.submitCashTransfer(direction, text)
     expect([backend.toasts, backend.sent('/cashTransfer')]).toEqual([[warning], []])
   })
 
   test('goes once, to the unit of its dialog although a poll has selected another', async () => {
     const { cash, unit } = await openCockpit()
-    cash.open(unit())
+    cash.openCashTransfer(unit())
     backend.units.shift()
     await later(10_000)
     expect(unit().assetUnitId).toBe(2)
@@ -105,7 +106,7 @@ test('a refused deletion shows its checks and keeps the question open', async ()
     data: { checks: [{ message: '有持仓' }, { message: '有委托' }] },
   })
   const { deletion, unit } = await openCockpit()
-  deletion.open(unit())
+  deletion.requestDelete(unit())
   await deletion.confirmDelete()
   expect([backend.toasts, !!deletion.unit.value]).toEqual([['有持仓；有委托'], true])
 })
@@ -126,9 +127,15 @@ test('a running unit switches only after a successful stop, and to a workflow by
   backend.routes['/stopTrade'] = () => ok()
   await dialog.confirmStopFirst()
   expect(dialog.options.value.map(({ key }) => key)).toEqual(['v9'])
-  dialog.pickedKey.value = 'v9'
+  dialog.pickStrategy('v9')
   await dialog.submitStrategySwitch()
   expect(backend.sent('/assetUnits/1')).toMatchObject([
     { strategySource: 'WORKFLOW', workflowId: 'w1', strategyName: '趋势' },
   ])
+})
+
+test('a start or stop without an id, which would act on every strategy, is never sent', async () => {
+  await expect(liveTradingApi.startStrategy(NaN, '7')).rejects.toThrow()
+  await expect(liveTradingApi.stopStrategy(0, '7')).rejects.toThrow()
+  expect(backend.requests).toEqual([])
 })

@@ -31,21 +31,21 @@ export function useTradeMode(needs: CommandNeeds) {
   }
 
   async function confirmAutoMode(): Promise<void> {
-    if (!dialog.unit.value) return
-    const unit = units.findUnit(dialog.unit.value.assetUnitId)
+    if (!dialog.state.unit.value) return
+    const unit = units.findUnit(dialog.state.unit.value.assetUnitId)
     if (unit) return applyTradeMode(unit, 'auto_approved')
     toast.warning('当前资金单元已不存在，请刷新后重试')
     dialog.close()
   }
 
-  return { ...dialog, changeTradeMode, confirmAutoMode }
+  return { ...dialog.state, changeTradeMode, confirmAutoMode, cancelAutoMode: dialog.close }
 }
 
 export function useCashTransfer(needs: CommandNeeds) {
   const dialog = useUnitDialog(needs)
 
   async function submitCashTransfer(direction: CashAdjustmentType, text: string): Promise<void> {
-    const unit = dialog.unit.value
+    const unit = dialog.state.unit.value
     if (!unit) return
     const checked = checkCashTransfer({ direction, unit, account: needs.units.accountOf(unit) }, text)
     if ('warning' in checked) return toast.warning(checked.warning)
@@ -57,14 +57,14 @@ export function useCashTransfer(needs: CommandNeeds) {
     })
   }
 
-  return { ...dialog, submitCashTransfer }
+  return { ...dialog.state, openCashTransfer: dialog.open, closeCashTransfer: dialog.close, submitCashTransfer }
 }
 
 export function useRename(needs: CommandNeeds) {
   const dialog = useUnitDialog(needs)
 
   async function submitRename(text: string): Promise<void> {
-    const [unit, assetUnitName] = [dialog.unit.value, text.trim()]
+    const [unit, assetUnitName] = [dialog.state.unit.value, text.trim()]
     if (!unit) return
     if (!assetUnitName) return toast.warning('请输入资金单元名称')
     if (assetUnitName === unit.assetUnitName) return dialog.close()
@@ -75,14 +75,14 @@ export function useRename(needs: CommandNeeds) {
     })
   }
 
-  return { ...dialog, submitRename }
+  return { ...dialog.state, openRename: dialog.open, closeRename: dialog.close, submitRename }
 }
 
 export function useDeletion(needs: CommandNeeds) {
   const dialog = useUnitDialog(needs)
 
   async function confirmDelete(): Promise<void> {
-    const unit = dialog.unit.value
+    const unit = dialog.state.unit.value
     if (!unit) return
     await dialog.send(() => liveTradingApi.deleteAssetUnit(unit.assetUnitId, getUserId(), '实盘列表页面用户删除'), {
       done: '资产单元已删除',
@@ -90,5 +90,5 @@ export function useDeletion(needs: CommandNeeds) {
     })
   }
 
-  return { ...dialog, confirmDelete }
+  return { ...dialog.state, requestDelete: dialog.open, cancelDelete: dialog.close, confirmDelete }
 }

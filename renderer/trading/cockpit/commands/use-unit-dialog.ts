@@ -32,5 +32,5 @@ export function useUnitDialog({ units, reload }: CommandNeeds) {
     await reload()
   }
 
-  return { unit, isBusy, open: (wanted: CockpitUnit) => (held.value = wanted), close, send }
+  return { state: { unit, isBusy }, open: (wanted: CockpitUnit) => (held.value = wanted), close, send }
 }

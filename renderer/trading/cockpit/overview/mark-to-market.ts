@@ -4,6 +4,7 @@ import type {
   EquityCurvePoint,
   LiveTradingQuote,
 } from '@/renderer/trading/api/live-trading/records'
+import { parseLocalTime } from '@/renderer/trading/shared/line-chart/chart-geometry'
 import { formatDateTime } from '@/renderer/ui/format'
 import { upper } from '../formats'
 import { rebuildContributions, sumOf } from './contributions'
@@ -103,10 +104,13 @@ export function appendRealtimeCurvePoint(points: readonly EquityCurvePoint[], da
   const { equity = 0, occupiedMargin = 0 } = dashboard.accountMetrics
   const stored = points.filter(({ realtime }) => !realtime)
   const ratio = shareOf(occupiedMargin, equity)
+  const last = stored.at(-1)
+  // Before the opening, or for a quiet contract, the quotes are older than the last point; the axis must not run back.
+  const isBehind = parseLocalTime(dashboard.updatedAt ?? '') < parseLocalTime(last?.snapshotTime ?? '')
   const live: EquityCurvePoint = {
-    ...stored.at(-1),
+    ...last,
     snapshotId: 'realtime',
-    snapshotTime: dashboard.updatedAt,
+    snapshotTime: isBehind ? last?.snapshotTime : dashboard.updatedAt,
     equity,
     nav: dashboard.performanceNetAssetValue,
     occupiedMargin,

@@ -120,13 +120,39 @@ describe('a manual close', () => {
     expect([manualClose.closing.value, backend.toasts]).toEqual([undefined, ['该方向已无可平持仓']])
   })
 
-  test('that got no response is retried under the same id', async () => {
+  test('that got no response is retried under the same id, unless the position was opened anew', async () => {
     backend.routes['/close'] = noResponse
     const { manualClose, positions } = await closeNickel()
     await later()
     await manualClose.openClose(positions.rows.value[0])
     await manualClose.submitClose('PAUSE')
-    const [first, second] = backend.sent('/close')
+    backend.routes['/positions'] = () => ok([{ ...NICKEL, quantity: 4, targetVersion: 'v8', openTime: '10:05' }])
+    await manualClose.openClose(positions.rows.value[0])
+    await manualClose.submitClose('PAUSE')
+    const [first, second, third] = backend.sent('/close')
     expect(second).toEqual(first)
+    expect(third.requestId).not.toBe(first.requestId)
   })
+
+  test('frees its paused contract in the open list once it is flat', async () => {
+    const { chooseKind, activity } = await closeNickel()
+    backend.routes['/pausedContracts'] = () => ok([{ manualCloseInProgress: true }])
+    chooseKind('pausedContracts')
+    await later()
+    backend.routes['/pausedContracts'] = () => ok([{ manualCloseInProgress: false }])
+    backend.routes['/positions'] = () => ok([])
+    await later(1000)
+    expect(activity.pageOf('pausedContracts').rows).toEqual([{ manualCloseInProgress: false }])
+  })
+})
+
+test('a resume that got no response keeps its id for that pause only', async () => {
+  backend.routes['/resume'] = noResponse
+  const { manualClose } = await openCockpit()
+  for (const pausedAt of ['09:00', '09:00', '10:00']) {
+    await manualClose.resumeContract({ symbol: 'NI', pausedAt })
+    await later(5)
+  }
+  const [first, retry, next] = backend.sent('/resume').map(({ requestId }) => requestId)
+  expect([retry === first, next === first]).toEqual([true, false])
 })

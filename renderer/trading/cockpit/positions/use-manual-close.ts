@@ -35,11 +35,13 @@ export function useManualClose({ unitId, positions, actionKeys, onFlat, onResume
   const closeIds = createRequestIdMemo()
   const resumeIds = createRequestIdMemo(() => String(Date.now()))
 
+  const cancelCloseFollowUp = () => followUps.abort()
+
   watch(
     unitId,
     () => {
       freshReads.abort()
-      followUps.abort()
+      cancelCloseFollowUp()
       closing.value = undefined
     },
     { flush: 'sync' },
@@ -95,7 +97,8 @@ export function useManualClose({ unitId, positions, actionKeys, onFlat, onResume
     actionKeys.add(key)
     closing.value = undefined
     try {
-      const response = await closeIds.send([assetUnitId, body], (suffix) =>
+      // A position that was opened again needs a new id: the backend would take the old one for a retry and not close it.
+      const response = await closeIds.send([assetUnitId, position.openTime, body], (suffix) =>
         liveTradingApi.closePosition(assetUnitId, { requestId: `close-position-${assetUnitId}-${suffix}`, ...body }),
       )
       assertEnvelopeOk(response, '平仓提交失败')
@@ -115,7 +118,7 @@ export function useManualClose({ unitId, positions, actionKeys, onFlat, onResume
     const body = { operator: getUserId(), symbol: contract.symbol ?? '', exchange: contract.exchange ?? '' }
     actionKeys.add(key)
     try {
-      const response = await resumeIds.send([assetUnitId, body], (time) =>
+      const response = await resumeIds.send([assetUnitId, contract.pausedAt, body], (time) =>
         liveTradingApi.resumePositionExecution(assetUnitId, {
           requestId: `resume-position-${assetUnitId}-${time}`,
           ...body,

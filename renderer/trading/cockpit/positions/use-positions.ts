@@ -18,6 +18,7 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
   const rows = shallowRef<UnitPosition[]>([])
   /** The rows are all of the unit's positions, so that their sum may stand for the unit. */
   const isComplete = ref(false)
+  const readCount = ref(0)
   const lines = shallowRef<PositionComparison[]>([])
   const comparisonSize = shallowRef({ total: 0, pageCount: 1 })
 
@@ -80,6 +81,7 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     if (ownPositions === positionsGeneration) {
       rows.value = data.directionItems
       isComplete.value = !Object.values(filters).some(Boolean)
+      readCount.value++
     }
     if (data.comparisonHistoryLoaded && ownComparison === comparisonGeneration) {
       showComparison(data, !!filters.nettingHistoryId)
@@ -99,7 +101,7 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     isComplete.value = true
   }
 
-  return { rows, isComplete, lines, comparisonSize, loadPositions, reloadPositions, showAll }
+  return { rows, isComplete, readCount, lines, comparisonSize, loadPositions, reloadPositions, showAll }
 }
 
 export type Positions = ReturnType<typeof usePositions>

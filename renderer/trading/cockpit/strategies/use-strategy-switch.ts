@@ -74,6 +74,8 @@ export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
     isLoading.value = false
   }
 
+  const reloadResearchVersions = () => loadLists(VERSIONS_FAILED)
+
   async function prepareStrategySwitch(unit: CockpitUnit): Promise<void> {
     const bound = strategyKindOf({ ...unit })
     kind.value = bound === 'dialogue' ? 'dialogue' : 'workflow'
@@ -100,11 +102,11 @@ export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
     kind.value = wanted
     pickedKey.value = ''
     // A load under way brings the versions anyway, and the workflows with them.
-    if (wanted === 'dialogue' && !isLoading.value) await loadLists(VERSIONS_FAILED)
+    if (wanted === 'dialogue' && !isLoading.value) await reloadResearchVersions()
   }
 
   async function submitStrategySwitch(): Promise<void> {
-    const [unit, option] = [dialog.unit.value, picked.value]
+    const [unit, option] = [dialog.state.unit.value, picked.value]
     if (!unit) return
     if (!pickedKey.value) return toast.warning('请选择策略')
     if (!option) return toast.warning('所选策略已不在当前策略列表中，请重新选择')
@@ -120,7 +122,8 @@ export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
   }
 
   return {
-    ...dialog,
+    ...dialog.state,
+    close: dialog.close,
     stopFirst,
     kind,
     pickedKey,
@@ -132,6 +135,7 @@ export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
     confirmStopFirst,
     cancelStopFirst: () => (stopFirst.value = undefined),
     chooseStrategyKind,
+    pickStrategy: (key: string) => (pickedKey.value = key),
     submitStrategySwitch,
   }
 }

@@ -19,12 +19,12 @@ import {
 
 const LOAD_FAILED = '加载期货账号或资金单元失败'
 
-/** Without strategies the units stay unjoined, and commands refuse them until a later load. */
-const readStrategies = (options: RequestOptions): Promise<BoundStrategy[]> =>
+/** Undefined when the read failed. */
+const readStrategies = (options: RequestOptions): Promise<BoundStrategy[] | undefined> =>
   liveTradingApi
     .listStrategies(getUserId(), options)
-    .then((response) => assertEnvelopeOk(response, LOAD_FAILED).data ?? [])
-    .catch(() => [])
+    .then((response) => assertEnvelopeOk(response, LOAD_FAILED).data)
+    .catch(() => undefined)
 
 /** The futures accounts, their capital units, and which of each is selected. */
 export function useUnits() {
@@ -86,7 +86,8 @@ export function useUnits() {
       })
       if (!loaded) return true
       accounts.value = toAccountOptions(loaded.accounts)
-      strategies.value = loaded.bound
+      // The last known strategies stay: without them a trading unit could not be stopped, and would show another mode.
+      if (loaded.bound) strategies.value = loaded.bound
       showList(list, loaded.units)
       repairSelection()
       isLoaded.value = true
