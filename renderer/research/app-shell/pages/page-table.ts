@@ -2,7 +2,7 @@ import { defineAsyncComponent, type Component } from 'vue'
 import type { ResearchPage } from '@/renderer/research/foundation/urls/research-url'
 import PageLoadFailure from '@/renderer/research/foundation/kit/PageLoadFailure.vue'
 
-const lazyPage = (loader: () => Promise<Component>): Component =>
+export const lazyPage = (loader: () => Promise<Component>): Component =>
   defineAsyncComponent({ loader, errorComponent: PageLoadFailure })
 
 /** Each page is its own chunk and takes `ResearchPageProps`. */
@@ -10,5 +10,6 @@ export const PAGE_TABLE: Partial<Record<ResearchPage, Component>> = {
   chat: lazyPage(() => import('../ConversationPage.vue')),
   factors: lazyPage(() => import('./LibraryRoute.vue')),
   strategies: lazyPage(() => import('./LibraryRoute.vue')),
+  schedules: lazyPage(() => import('./SchedulesRoute.vue')),
   market: lazyPage(() => import('./MarketRoute.vue')),
 }

@@ -63,13 +63,21 @@ async function sessionsError(response: Response): Promise<ApiError> {
   return new ApiError(RUN_ERROR_MESSAGES.gateway_timeout[0], 504, { error_code: 'gateway_timeout' })
 }
 
-export async function factorsRequest<T = unknown>(path: string, options: RequestOptions = {}): Promise<T> {
+/** A 401 signs out and a 204 gives undefined. A change of token does not discard the response. */
+export async function jsonRequest<T = unknown>(
+  path: string,
+  options: RequestOptions,
+  texts: MessageOptions & { fallback: string; unreadable?: string },
+): Promise<T> {
   const token = readToken()
-  const response = await safeFetch(apiUrl(path), withAuth(options), FACTOR_TEXTS.fallback)
+  const response = await safeFetch(apiUrl(path), withAuth(options), texts.fallback)
   if (response.status === 401) refuse(token)
-  if (!response.ok) throw await errorFromResponse(response, FACTOR_TEXTS)
-  return readResponseBody<T>(response, FACTOR_TEXTS.fallback)
+  if (!response.ok) throw await errorFromResponse(response, texts)
+  return readResponseBody<T>(response, texts.unreadable ?? texts.fallback)
 }
+
+export const factorsRequest = <T = unknown>(path: string, options: RequestOptions = {}): Promise<T> =>
+  jsonRequest<T>(path, options, FACTOR_TEXTS)
 
 /** With `retryLiveResult`, retries while a running backtest's results are not readable yet. */
 export async function strategiesRequest<T = unknown>(

@@ -85,9 +85,11 @@ export class Schedules {
 
   private plan(schedule: Schedule, after = Date.now()): Schedule {
     clearTimeout(this.timers.get(schedule))
-    schedule.next_run_at = schedule.enabled ? (nextTimes(schedule, 1, after)[0] ?? null) : null
+    // A paused one-time task keeps its time: without one it would count as ended.
+    const hasNext = schedule.enabled || schedule.kind === 'date'
+    schedule.next_run_at = hasNext ? (nextTimes(schedule, 1, after)[0] ?? null) : null
     const due = Date.parse(schedule.next_run_at ?? '')
-    if (due - Date.now() < MAX_TIMER_MS) {
+    if (schedule.enabled && due - Date.now() < MAX_TIMER_MS) {
       const fire = () => this.onDue(this.plan(schedule, Math.max(due, Date.now())))
       this.timers.set(schedule, setTimeout(fire, due - Date.now()).unref())
     }

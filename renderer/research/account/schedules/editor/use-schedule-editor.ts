@@ -1,0 +1,149 @@
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { isVersionConflict, schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import type { Schedule, ScheduleInput } from '@/renderer/research/foundation/records/schedules'
+import type { ChannelTargets } from '../use-channel-targets'
+import type { PageActions } from '../use-page-actions'
+import { useRead } from '../use-read'
+import { newScheduleForm, scheduleToForm, type ScheduleForm } from './schedule-form'
+import { validateScheduleForm, type FormErrors, type FormField } from './validate-form'
+
+const PREVIEW_COUNT = 3
+
+export type ScheduleEditorState = ReturnType<typeof useScheduleEditor>
+
+export function useScheduleEditor(actions: PageActions, channels: ChannelTargets, reloadList: () => Promise<void>) {
+  const { t } = useI18n()
+  const isOpen = ref(false)
+  const isSaving = ref(false)
+  const edited = shallowRef<Schedule>()
+  const form = shallowRef(newScheduleForm())
+  const openingZone = ref(form.value.timezone)
+  const touched = reactive(new Set<FormField>())
+  const isSubmitted = ref(false)
+  const previewTimes = shallowRef<string[]>()
+  // A failed preview and a failed save share the form's one error line.
+  const { isLoading: isPreviewing, error: formError, run: readPreview, cancel: abortPreview } = useRead()
+  /** The same for every attempt from one form, so that a retry cannot create the task twice. */
+  let clientRequestId = ''
+  let hadConflict = false
+
+  const validate = () => validateScheduleForm(form.value, channels, t)
+  const errors = computed(() => validate().errors)
+  const shownErrors = computed<FormErrors>(() =>
+    Object.fromEntries(
+      Object.entries(errors.value).filter(([field]) => isSubmitted.value || touched.has(field as FormField)),
+    ),
+  )
+  const isCreating = computed(() => isOpen.value && !edited.value)
+
+  function clearPreview(): void {
+    abortPreview()
+    previewTimes.value = undefined
+  }
+  watch(form, clearPreview, { flush: 'sync' })
+
+  /** The state is reset here and not on closing, so that the dialog keeps its content while it fades out. */
+  function open(schedule?: Schedule): void {
+    if (!schedule && isCreating.value) return
+    if (!schedule) clientRequestId = randomUuid()
+    edited.value = schedule
+    form.value = schedule ? scheduleToForm(schedule) : newScheduleForm()
+    openingZone.value = form.value.timezone
+    formError.value = ''
+    touched.clear()
+    isSubmitted.value = false
+    hadConflict = false
+    isOpen.value = true
+  }
+
+  function close(): void {
+    if (isSaving.value) return
+    abortPreview()
+    isOpen.value = false
+    // With the stale version still listed, every further edit would conflict again.
+    if (hadConflict) void reloadList()
+  }
+
+  function change(fields: Partial<ScheduleForm>): void {
+    form.value = { ...form.value, ...fields }
+  }
+
+  function touch(field: FormField): void {
+    touched.add(field)
+    formError.value = ''
+  }
+
+  function edit<Field extends FormField>(field: Field, value: ScheduleForm[Field]): void {
+    change({ [field]: value })
+    touch(field)
+  }
+
+  function submittedBody(): ScheduleInput | undefined {
+    isSubmitted.value = true
+    formError.value = ''
+    if (Object.keys(errors.value).length > 0) return undefined
+    // The start time may have passed since the last change.
+    const fresh = validate()
+    formError.value = Object.values(fresh.errors).at(0) ?? ''
+    return formError.value ? undefined : fresh.body
+  }
+
+  async function previewSchedule(): Promise<void> {
+    clearPreview()
+    const body = submittedBody()
+    if (!body) return
+    await readPreview(
+      (signal) => schedulesApi.preview(body, signal),
+      ({ times }) => (previewTimes.value = times.slice(0, PREVIEW_COUNT)),
+    )
+  }
+
+  const send = (body: ScheduleInput) =>
+    edited.value
+      ? schedulesApi.update(edited.value.id, { ...body, expected_version: edited.value.version })
+      : schedulesApi.create({ ...body, client_request_id: clientRequestId })
+
+  const saveSchedule = () =>
+    actions.perform('save', async (isCurrent) => {
+      const body = isOpen.value && submittedBody()
+      if (!body) return
+      isSaving.value = true
+      try {
+        await send(body)
+      } catch (error) {
+        hadConflict ||= isVersionConflict(error)
+        if (isCurrent()) formError.value = resolveErrorMessage(error)
+        return
+      } finally {
+        isSaving.value = false
+      }
+      if (!isCurrent()) return
+      abortPreview()
+      isOpen.value = false
+      await reloadList()
+      if (isCurrent()) actions.notify('save', { tone: 'success', message: t('任务已保存', '任務已儲存', 'Task saved') })
+    })
+
+  return reactive({
+    isOpen,
+    isCreating,
+    isSaving,
+    edited,
+    form,
+    openingZone,
+    errors: shownErrors,
+    formError,
+    previewTimes,
+    isPreviewing,
+    open,
+    close,
+    change,
+    touch,
+    edit,
+    previewSchedule,
+    saveSchedule,
+  })
+}

@@ -1,0 +1,77 @@
+import { reactive, shallowRef } from 'vue'
+import { isVersionConflict, schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import { useDialogs } from '@/renderer/research/foundation/kit'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import type { Schedule } from '@/renderer/research/foundation/records/schedules'
+import type { ChannelTargets } from '../use-channel-targets'
+import type { PageActions } from '../use-page-actions'
+import { useRead } from '../use-read'
+import { useSignInGuard } from '../use-sign-in-guard'
+import { runResultNotice } from './schedule-texts'
+
+/** The user's tasks, and the commands on one of them. */
+export function useScheduleList(actions: PageActions, channels: ChannelTargets) {
+  const { t } = useI18n()
+  const dialogs = useDialogs()
+  const noteSignIn = useSignInGuard()
+  const { isLoading, error, run: read } = useRead()
+  const schedules = shallowRef<Schedule[]>([])
+  /** By schedule. Kept until a result arrives, so that a retry cannot start a second, billed run. */
+  const runRequestIds = new Map<string, string>()
+
+  function loadSchedules(): Promise<void> {
+    void channels.loadChannelTargets()
+    return read(schedulesApi.list, (body) => (schedules.value = body.schedules))
+  }
+
+  const runNow = ({ id }: Schedule) =>
+    actions.perform('action', async (isCurrent) => {
+      const requestId = runRequestIds.get(id) ?? randomUuid()
+      runRequestIds.set(id, requestId)
+      const result = await schedulesApi.runNow(id, requestId)
+      if (!isCurrent()) return
+      runRequestIds.delete(id)
+      actions.notify('run', runResultNotice(result, t))
+      await loadSchedules()
+    })
+
+  const toggle = ({ id, enabled, version }: Schedule) =>
+    actions.perform('action', async (isCurrent) => {
+      let hasConflict = false
+      try {
+        await schedulesApi.setEnabled(id, !enabled, version)
+      } catch (failure) {
+        if (!isVersionConflict(failure)) throw failure
+        hasConflict = true
+      }
+      if (isCurrent()) await loadSchedules()
+      if (!hasConflict || !isCurrent()) return
+      const message = t(
+        '任务已被其他操作更新，列表已刷新，请重试。',
+        '任務已被其他操作更新，清單已重新整理，請重試。',
+        'The task changed elsewhere. The list was refreshed; please try again.',
+      )
+      actions.notify(`toggle-conflict:${id}`, { tone: 'info', message })
+    })
+
+  async function remove({ id, title }: Schedule): Promise<void> {
+    if (actions.isBusy) return
+    const isSameUser = noteSignIn()
+    const isConfirmed = await dialogs.confirm({
+      title: t('删除定时任务？', '刪除定時任務？', 'Delete scheduled task?'),
+      description: title,
+      danger: true,
+    })
+    if (!isConfirmed || !isSameUser()) return
+    await actions.perform('action', async (isCurrent) => {
+      await schedulesApi.remove(id)
+      runRequestIds.delete(id)
+      if (isCurrent()) await loadSchedules()
+    })
+  }
+
+  const find = (id: string | undefined) => schedules.value.find((schedule) => schedule.id === id)
+
+  return reactive({ schedules, isLoading, error, find, loadSchedules, runNow, toggle, remove })
+}

@@ -1,0 +1,103 @@
+import type { ResearchLocale, Translate } from '@/renderer/research/foundation/i18n'
+import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
+import { ownEntry } from '@/renderer/research/foundation/messages/lookups'
+
+const TIME_ZONE_LABELS: Record<string, TextTriple> = {
+  'Asia/Shanghai': ['上海', '上海', 'Shanghai'],
+  'Asia/Hong_Kong': ['香港', '香港', 'Hong Kong'],
+  'Asia/Taipei': ['台北', '台北', 'Taipei'],
+  'Asia/Tokyo': ['东京', '東京', 'Tokyo'],
+  'Asia/Seoul': ['首尔', '首爾', 'Seoul'],
+  'Asia/Singapore': ['新加坡', '新加坡', 'Singapore'],
+  'Asia/Bangkok': ['曼谷', '曼谷', 'Bangkok'],
+  'Asia/Kolkata': ['加尔各答', '加爾各答', 'Kolkata'],
+  'Asia/Kathmandu': ['加德满都', '加德滿都', 'Kathmandu'],
+  'Australia/Sydney': ['悉尼', '悉尼', 'Sydney'],
+  'Pacific/Auckland': ['奥克兰', '奧克蘭', 'Auckland'],
+  'Europe/London': ['伦敦', '倫敦', 'London'],
+  'Europe/Paris': ['巴黎', '巴黎', 'Paris'],
+  'Europe/Berlin': ['柏林', '柏林', 'Berlin'],
+  'America/Los_Angeles': ['洛杉矶', '洛杉磯', 'Los Angeles'],
+  'America/Denver': ['丹佛', '丹佛', 'Denver'],
+  'America/Chicago': ['芝加哥', '芝加哥', 'Chicago'],
+  'America/New_York': ['纽约', '紐約', 'New York'],
+  'America/Toronto': ['多伦多', '多倫多', 'Toronto'],
+  'America/Vancouver': ['温哥华', '溫哥華', 'Vancouver'],
+  'Etc/UTC': ['协调世界时', '協調世界時', 'Coordinated Universal Time'],
+}
+const LABEL_INDEX: Record<ResearchLocale, 0 | 1 | 2> = { 'zh-CN': 0, 'zh-TW': 1, en: 2 }
+
+const PREFERRED_TIME_ZONES = Object.keys(TIME_ZONE_LABELS)
+
+const FALLBACK_TIME_ZONES = [
+  'Africa/Cairo',
+  'Africa/Johannesburg',
+  'America/Anchorage',
+  'America/Halifax',
+  'America/Mexico_City',
+  'America/Sao_Paulo',
+  'Asia/Dubai',
+  'Asia/Jerusalem',
+  'Asia/Kathmandu',
+  'Asia/Riyadh',
+  'Europe/Athens',
+  'Europe/Moscow',
+]
+
+export interface TimeZoneOption {
+  id: string
+  city: string
+  offset: string
+  searchText: string
+}
+
+/** The platform lists some preferred zones under older names ("Asia/Katmandu") or not at all ("Etc/UTC"). */
+export function listTimeZones(): string[] {
+  return [...new Set([...(Intl.supportedValuesOf?.('timeZone') ?? FALLBACK_TIME_ZONES), ...PREFERRED_TIME_ZONES])]
+}
+
+/** Undefined when the platform does not know the zone. */
+function zoneName(timeZone: string, locale: string, timeZoneName: 'longOffset' | 'longGeneric', at: Date) {
+  try {
+    const parts = new Intl.DateTimeFormat(locale, { timeZone, timeZoneName }).formatToParts(at)
+    return parts.find(({ type }) => type === 'timeZoneName')?.value ?? ''
+  } catch {
+    return undefined
+  }
+}
+
+export function formatUtcOffset(zone: string, at = new Date(), t: Translate = (zhCN) => zhCN): string {
+  const name = zoneName(zone, 'en', 'longOffset', at)
+  const match = name !== undefined && /(?:GMT|UTC)(?:([+-])(\d{1,2})(?::?(\d{2}))?)?$/i.exec(name || 'GMT')
+  if (!match) return t('UTC 偏移未知', 'UTC 偏移未知', 'UTC offset unavailable')
+  const [, sign = '+', hours = '00', minutes = '00'] = match
+  return `UTC${sign}${hours.padStart(2, '0')}:${minutes}`
+}
+
+const zoneGenericName = (zone: string, locale: ResearchLocale) =>
+  zoneName(zone, locale, 'longGeneric', new Date()) || zone
+
+export const timeZoneLabel = (zone: string, locale: ResearchLocale): string =>
+  ownEntry(TIME_ZONE_LABELS, zone)?.[LABEL_INDEX[locale]] ?? zoneGenericName(zone, locale)
+
+export function timeZoneSearchText(zone: string, city: string, offset: string, locale: ResearchLocale): string {
+  const cities = ownEntry(TIME_ZONE_LABELS, zone)?.join(' ') ?? city
+  const offsets = [offset, offset.replace(':', ''), offset.replace(/([+-])0(\d):/, '$1$2:')]
+  return [city, cities, zone.replaceAll('_', ' '), zone, ...offsets].join(' ').toLocaleLowerCase(locale)
+}
+
+export function timeZoneOption(id: string, locale: ResearchLocale, t: Translate): TimeZoneOption {
+  const city = timeZoneLabel(id, locale)
+  const offset = formatUtcOffset(id, new Date(), t)
+  return { id, city, offset, searchText: timeZoneSearchText(id, city, offset, locale) }
+}
+
+/** Every zone and the chosen one: the preferred zones first, each group ordered by city. */
+export function timeZoneOptions(chosen: string, locale: ResearchLocale, t: Translate): TimeZoneOption[] {
+  const collator = new Intl.Collator(locale)
+  const group = ({ id }: TimeZoneOption) => (PREFERRED_TIME_ZONES.includes(id) ? 0 : 1)
+  return [...new Set([...listTimeZones(), chosen])]
+    .filter((id) => id !== '')
+    .map((id) => timeZoneOption(id, locale, t))
+    .sort((a, b) => group(a) - group(b) || collator.compare(a.city, b.city))
+}

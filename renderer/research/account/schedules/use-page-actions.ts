@@ -1,0 +1,37 @@
+import { reactive, ref } from 'vue'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
+import { useFeedback } from '@/renderer/research/foundation/kit'
+import { useSignInGuard } from './use-sign-in-guard'
+
+export interface Notice {
+  tone: 'success' | 'info' | 'error'
+  message: string
+}
+
+export type PageActions = ReturnType<typeof usePageActions>
+
+/** Lets one write of the page run at a time, and shows its notices. */
+export function usePageActions() {
+  const feedback = useFeedback()
+  const noteSignIn = useSignInGuard()
+  const isBusy = ref(false)
+
+  // The time makes the key unique, so that a repeated notice is shown again.
+  const notify = (key: string, notice: Notice) => void feedback.notify({ ...notice, eventKey: `${key}:${Date.now()}` })
+
+  /** Ignored while another action runs. A failure that the action does not handle becomes an error notice. */
+  async function perform(key: string, action: (isCurrent: () => boolean) => Promise<void>): Promise<void> {
+    if (isBusy.value) return
+    const isCurrent = noteSignIn()
+    isBusy.value = true
+    try {
+      await action(isCurrent)
+    } catch (error) {
+      if (isCurrent()) notify(key, { tone: 'error', message: resolveErrorMessage(error) })
+    } finally {
+      isBusy.value = false
+    }
+  }
+
+  return reactive({ isBusy, notify, perform })
+}

@@ -1,0 +1,100 @@
+import { ApiError } from '../errors/api-error'
+import { payloadErrorMessage } from '../errors/resolve'
+import type {
+  ChannelTarget,
+  OccurrenceDelivery,
+  OccurrencePage,
+  Schedule,
+  ScheduleInput,
+  ScheduleRunResult,
+} from '../records/schedules'
+import { jsonRequest, type RequestOptions } from '../requests/request-variants'
+import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
+import { expectLists, expectRecord, optionalRecord, recordList } from './responses'
+
+export const OCCURRENCE_PAGE_SIZE = 20
+
+const TEXTS = {
+  fallback: '定时任务请求失败，请稍后重试。',
+  timeoutMessage: '定时任务请求超时，请稍后重试。',
+  unreadable: '定时任务响应暂时无法读取，请稍后重试。',
+}
+/** The editor cannot be closed during a save, so no request may hang for ever. Every write is safe to retry. */
+const TIME_LIMIT_MS = 60_000
+
+export class ScheduleApiError extends ApiError {
+  constructor(message: string, status: number, payload: unknown) {
+    super(message, status, payload)
+    this.name = 'ScheduleApiError'
+  }
+}
+
+export const isVersionConflict = (error: unknown): boolean => error instanceof ScheduleApiError && error.status === 409
+
+async function scheduleRequest(url: string, options: RequestOptions = {}): Promise<unknown> {
+  const timeLimit = AbortSignal.timeout(TIME_LIMIT_MS)
+  const signal = options.signal ? AbortSignal.any([options.signal, timeLimit]) : timeLimit
+  try {
+    return await jsonRequest(url, { ...options, signal }, TEXTS)
+  } catch (error) {
+    if (timeLimit.aborted) throw new ScheduleApiError(payloadErrorMessage(undefined, 408, TEXTS), 408, undefined)
+    throw error instanceof ApiError ? new ScheduleApiError(error.message, error.status, error.payload) : error
+  }
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+const textList = (value: unknown) => (Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [])
+
+const withTexts = (schedule: Schedule): Schedule => ({
+  ...schedule,
+  title: text(schedule.title),
+  prompt: text(schedule.prompt),
+  cron: text(schedule.cron),
+  providers: textList(schedule.providers),
+})
+
+export const schedulesApi = {
+  channels: (signal?: AbortSignal) =>
+    expectLists<{ channels: ChannelTarget[] }>(scheduleRequest('/channel-targets', { signal }), 'channels'),
+
+  async list(signal?: AbortSignal): Promise<{ schedules: Schedule[] }> {
+    const body = await expectLists<{ schedules: Schedule[] }>(scheduleRequest('/schedules', { signal }), 'schedules')
+    return { schedules: body.schedules.map(withTexts) }
+  },
+
+  async preview(input: ScheduleInput, signal?: AbortSignal): Promise<{ times: string[] }> {
+    const request = scheduleRequest('/schedules/preview', { ...post(input), signal })
+    return { times: textList((await expectRecord<{ times?: unknown }>(request)).times) }
+  },
+
+  create: (input: ScheduleInput & { client_request_id: string }) => scheduleRequest('/schedules', post(input)),
+
+  update: (id: string, input: ScheduleInput & { expected_version?: number }) =>
+    scheduleRequest(path`/schedules/${id}`, put(input)),
+
+  setEnabled: (id: string, enabled: boolean, version?: number) =>
+    scheduleRequest(path`/schedules/${id}`, patch({ enabled, expected_version: version ?? undefined })),
+
+  remove: (id: string) => scheduleRequest(path`/schedules/${id}`, DELETE),
+
+  async runNow(id: string, requestId: string): Promise<ScheduleRunResult> {
+    const request = scheduleRequest(path`/schedules/${id}/runs`, post({ request_id: requestId }))
+    return (await optionalRecord<ScheduleRunResult>(request)) ?? {}
+  },
+
+  async occurrences(
+    { schedule_id, limit = OCCURRENCE_PAGE_SIZE, cursor }: { schedule_id?: string; limit?: number; cursor?: string },
+    signal?: AbortSignal,
+  ): Promise<OccurrencePage> {
+    const request = scheduleRequest(`/schedule-occurrences${query({ schedule_id, limit, cursor })}`, { signal })
+    const page = await expectLists<OccurrencePage>(request, 'occurrences')
+    const occurrences = page.occurrences.map((occurrence) => ({
+      ...occurrence,
+      deliveries: recordList<OccurrenceDelivery>(occurrence.deliveries),
+    }))
+    return { ...page, occurrences }
+  },
+
+  retryDelivery: (occurrenceId: string, provider: string) =>
+    scheduleRequest(path`/schedule-occurrences/${occurrenceId}/deliveries/${provider}/retry`, post({})),
+}
