@@ -33,7 +33,7 @@ const revisions = <Revision>(endpoint: string, paths: readonly string[], signal?
   expectLists<{ revisions: Revision[] }>(workspaceRequest(endpoint, { ...post({ paths }), signal }), 'revisions')
 
 /** Unlike the path rules of references, this one repairs nothing: the path must be exactly what the tree lists. */
-const isListablePath = (path: string) =>
+export const isListablePath = (path: string) =>
   path.length <= 2048 &&
   !/\\|^[a-z][a-z\d+.-]*:/i.test(path) &&
   path.split('/').every((segment) => segment !== '' && segment !== '.' && segment !== '..')

@@ -1,0 +1,62 @@
+import { shallowRef, watch } from 'vue'
+import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
+import type { WorkspacePreview } from '@/renderer/research/foundation/records/workspace'
+import { isSpreadsheet, pageSizeOf, ROWS_PER_PAGE } from './preview-rules'
+import type SpreadsheetPreview from './sheet/SpreadsheetPreview.vue'
+import { usePreviewLoad } from './use-preview-load'
+
+interface Position {
+  offset: number
+  sheet: number
+  /** Starts over, without the revision of the preview in hand. */
+  reset?: boolean
+}
+
+const START: Position = { offset: 0, sheet: 0, reset: true }
+
+/** A preview that the service makes, a page or a sheet at a time. The old page stays until the new one arrives. */
+export function useServerPreview(props: { path: string; revision: number; active: boolean }) {
+  const { loading, error, run } = usePreviewLoad()
+  /** The offset changes with the rows, so that a failed load never puts another page's number on them. */
+  const shown = shallowRef<{ preview: WorkspacePreview; offset: number }>()
+  const spreadsheetView = shallowRef<typeof SpreadsheetPreview>()
+  let requested = START
+
+  function request({ offset, sheet, reset }: Position, signal: AbortSignal) {
+    const { path } = props
+    const current = shown.value?.preview
+    return current && isSpreadsheet(current) && !reset
+      ? workspaceApi.sheetPreview({ path, sheet, offset, limit: ROWS_PER_PAGE, revision: current.revision }, signal)
+      : workspaceApi.preview(path, offset, pageSizeOf(current), sheet, signal)
+  }
+
+  function loadFilePreview(position: Position): void {
+    requested = position
+    run(async (signal) => {
+      const preview = await request(position, signal)
+      if (isSpreadsheet(preview)) spreadsheetView.value ??= (await import('./sheet/SpreadsheetPreview.vue')).default
+      signal.throwIfAborted()
+      shown.value = { preview, offset: position.offset }
+    })
+  }
+
+  const reload = () => loadFilePreview(START)
+  const retry = () => loadFilePreview(requested)
+
+  watch([() => props.path, () => props.revision], reload, { immediate: true })
+  watch(
+    () => props.active,
+    (active) => active && !shown.value && !loading.value && retry(),
+  )
+
+  return {
+    loading,
+    error,
+    shown,
+    spreadsheetView,
+    reload,
+    retry,
+    showPage: (offset: number) => loadFilePreview({ offset, sheet: requested.sheet }),
+    showSheet: (sheet: number) => loadFilePreview({ offset: 0, sheet }),
+  }
+}

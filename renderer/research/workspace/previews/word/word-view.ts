@@ -1,0 +1,51 @@
+import { renderAsync } from 'docx-preview'
+import { cleanWordMarkup } from './clean-markup'
+
+const PAGE_GAP = 12
+
+/** The document's own rules follow this style, hence the ":host" that outranks them. Pages are paper in both themes. */
+const PAGE_STYLE = `
+  :host { display: block; height: 100%; overflow: auto; background: var(--muted); }
+  :host .yune-docx-wrapper {
+    box-sizing: border-box; width: max-content; min-width: 100%; padding: ${PAGE_GAP}px; gap: ${PAGE_GAP}px;
+    align-items: center; background: none; font-variant-numeric: normal; line-height: normal;
+  }
+  :host .yune-docx-wrapper > section.yune-docx {
+    margin: 0; background: white; box-shadow: 0 1px 4px rgb(0 0 0 / 0.2);
+  }
+  :host img { max-width: 100%; }
+  :host section.yune-docx div:has(> img) { max-width: 100%; }
+`
+
+/** The cleaned document, not yet attached. */
+export async function renderWordDocument(bytes: ArrayBuffer): Promise<HTMLElement> {
+  const content = document.createElement('div')
+  await renderAsync(bytes, content, undefined, {
+    className: 'yune-docx',
+    ignoreLastRenderedPageBreak: false,
+    renderAltChunks: false,
+    useBase64URL: true,
+  })
+  cleanWordMarkup(content)
+  return content
+}
+
+/** Shows the content in an isolated root, and returns the function that fits it to the area. */
+export function showWordDocument(area: HTMLElement, content: HTMLElement): (actualSize: boolean) => void {
+  const root = area.shadowRoot ?? area.attachShadow({ mode: 'open' })
+  root.replaceChildren(Object.assign(document.createElement('style'), { textContent: PAGE_STYLE }), content)
+  let naturalWidth: number | undefined
+
+  return (actualSize) => {
+    const width = area.clientWidth
+    // A hidden tab cannot be measured; it is fitted when it shows.
+    if (width === 0) return
+    naturalWidth ??= widestPage(content) + 2 * PAGE_GAP
+    const scale = actualSize ? 1 : Math.min(1, width / naturalWidth)
+    content.style.zoom = String(scale)
+    content.style.minWidth = `${Math.floor(width / scale)}px`
+  }
+}
+
+const widestPage = (content: HTMLElement) =>
+  Math.max(0, ...[...content.querySelectorAll<HTMLElement>('section.yune-docx')].map((page) => page.offsetWidth))
