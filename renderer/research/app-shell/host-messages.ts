@@ -14,6 +14,9 @@ export interface HostCommands {
 
 export const reportRoute = (path: string): void => postHostMessage({ type: 'corvane:route', path })
 
+export const reportUnreadCount = (count: number): void =>
+  postHostMessage({ type: 'corvane:notifications-unread', count })
+
 /** Handles commands from the host client and ignores other messages. */
 export function createHostMessageHandler(commands: HostCommands): (message: HostMessage) => void {
   const handlers: Record<string, (message: HostMessage) => unknown> = {

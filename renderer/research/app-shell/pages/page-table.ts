@@ -12,4 +12,5 @@ export const PAGE_TABLE: Partial<Record<ResearchPage, Component>> = {
   strategies: lazyPage(() => import('./LibraryRoute.vue')),
   schedules: lazyPage(() => import('./SchedulesRoute.vue')),
   market: lazyPage(() => import('./MarketRoute.vue')),
+  profile: lazyPage(() => import('./ProfileRoute.vue')),
 }

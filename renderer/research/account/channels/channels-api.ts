@@ -1,0 +1,49 @@
+import { DELETE, path, post } from '@/renderer/research/foundation/endpoints/endpoint-helpers'
+import { expectLists, expectRecord } from '@/renderer/research/foundation/endpoints/responses'
+import { serviceRequest, type RequestOptions } from '@/renderer/research/foundation/requests/request-variants'
+
+export interface ChannelConnection {
+  provider: string
+  /** "connected", "disconnected", "error", "expired" or a pending login status. */
+  status: string
+  login_id?: string | null
+  has_credentials?: boolean
+  /** The link waits for the user to send `pairing_command` to the bot. */
+  requires_pairing?: boolean
+  pairing_command?: string | null
+  /** False when the service has no configuration for this provider. */
+  enabled?: boolean
+  error?: string | null
+}
+
+/** One QR login attempt. */
+export interface ChannelLogin {
+  id: string
+  status: string
+  qr_url?: string | null
+  /** Seconds until the next status request. */
+  interval?: number | null
+  error?: string | null
+}
+
+const PENDING_STATUSES = ['connecting', 'scanned', 'need_verifycode', 'starting']
+
+export const isPendingLogin = (status: string): boolean => PENDING_STATUSES.includes(status)
+
+/** A login that waits for a scan, a code or the pairing command. */
+export const isLinking = (entry: ChannelConnection): boolean => isPendingLogin(entry.status) || !!entry.requires_pairing
+
+export const isLinked = (entry: ChannelConnection): boolean => entry.status === 'connected' || !!entry.has_credentials
+
+const TEXTS = { fallback: '渠道请求失败，请稍后重试。', timeoutMessage: '渠道请求超时，请稍后重试。' }
+
+const channelRequest = (url: string, options: RequestOptions = {}) => serviceRequest(url, options, TEXTS)
+
+export const channelsApi = {
+  list: () => expectLists<{ channels: ChannelConnection[] }>(channelRequest('/channels'), 'channels'),
+  login: (provider: string) => expectRecord<ChannelLogin>(channelRequest(path`/channels/${provider}/login`, post({}))),
+  loginStatus: (loginId: string) => expectRecord<ChannelLogin>(channelRequest(path`/channels/logins/${loginId}`)),
+  verify: (loginId: string, code: string) =>
+    expectRecord<ChannelLogin>(channelRequest(path`/channels/logins/${loginId}/verify`, post({ code }))),
+  disconnect: (provider: string) => channelRequest(path`/channels/${provider}`, DELETE),
+}
