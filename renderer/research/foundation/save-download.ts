@@ -1,5 +1,4 @@
-/** The browser may still be reading the blob well after the click. */
-const OBJECT_URL_LIFETIME_MS = 60_000
+import { downloadInBrowser } from '@/renderer/utils/browser-download'
 
 /** Saves into the Downloads folder through the desktop bridge, or as a browser download where there is none. */
 export async function saveDownload(
@@ -18,17 +17,5 @@ export async function saveDownload(
     await bridge.saveYuneDownload(fileName, bytes)
   } catch (cause) {
     throw new Error(`文件保存失败：${cause instanceof Error ? cause.message : String(cause)}`, { cause })
-  }
-}
-
-function downloadInBrowser(blob: Blob, fileName: string, page: Document): void {
-  const url = URL.createObjectURL(blob)
-  const link = Object.assign(page.createElement('a'), { href: url, download: fileName, hidden: true })
-  page.body.append(link)
-  try {
-    link.click()
-  } finally {
-    link.remove()
-    setTimeout(() => URL.revokeObjectURL(url), OBJECT_URL_LIFETIME_MS)
   }
 }

@@ -13,6 +13,7 @@ import {
   readWorkflows,
 } from './futures-readers'
 import type { FutureAccountPayload, TradeGroup, TradeMode, Workflow } from './futures-records'
+import { readStrategyOrders, readStrategyTrades } from './live-strategy/order-readers'
 
 // The local backend's accounts and live strategies. Callers check for success code 0.
 
@@ -154,9 +155,11 @@ export const firmofferApi = {
       { showLoading: '停止实盘中…' },
     ),
 
-  getStrategyOrderList: (params: FirmofferRowsQuery) => httpGet('/api/v1/strategies/orderList', params),
+  getStrategyOrderList: (params: FirmofferRowsQuery, options?: RequestOptions) =>
+    readData(httpGet('/api/v1/strategies/orderList', params, options), readStrategyOrders),
 
-  getStrategyTradeList: (params: FirmofferRowsQuery) => httpGet('/api/v1/strategies/tradeList', params),
+  getStrategyTradeList: (params: FirmofferRowsQuery, options?: RequestOptions) =>
+    readData(httpGet('/api/v1/strategies/tradeList', params, options), readStrategyTrades),
 
   listAwaitingTradeGroups: (options?: RequestOptions) =>
     readData(httpGet('/api/v1/trade-groups/awaiting-confirmation', undefined, options), readTradeGroups),

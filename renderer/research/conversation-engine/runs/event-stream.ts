@@ -1,5 +1,5 @@
 import { ApiError, tokenChangedError, UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
-import { readServerSentEvents } from '@/renderer/research/foundation/events/server-sent-events'
+import { readServerSentEvents } from '@/renderer/utils/server-sent-events'
 import { SESSION_API_MESSAGES } from '@/renderer/research/foundation/messages/session-messages'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { apiUrl } from '@/renderer/research/foundation/requests/api-url'

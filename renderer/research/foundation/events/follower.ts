@@ -1,6 +1,6 @@
 import { isPlainObject, type PlainObject } from '../records/plain-object'
 import { applyResearchEvent, type ResearchEvent } from './research-event'
-import type { ServerSentEvent } from './server-sent-events'
+import type { ServerSentEvent } from '@/renderer/utils/server-sent-events'
 
 const REMEMBERED_CURSORS = 256
 

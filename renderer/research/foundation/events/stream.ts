@@ -2,7 +2,7 @@ import type { PlainObject } from '../records/plain-object'
 import { abortableDelay, emitAuthRequired } from '../requests/core'
 import { ResearchEventFollower } from './follower'
 import type { ResearchEvent } from './research-event'
-import { readServerSentEvents } from './server-sent-events'
+import { readServerSentEvents } from '@/renderer/utils/server-sent-events'
 
 const RECONNECT_DELAYS_MS = [1000, 2000, 4000, 8000, 15_000]
 /** A connection that lasted this long resets the backoff. */

@@ -28,7 +28,4 @@ export function displayText(value: unknown): string {
 
 export const joinWithDots = (parts: (string | false | undefined)[]): string => parts.filter(Boolean).join(' · ')
 
-const HTML_ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
-
-/** Chart tooltips are HTML strings: everything that goes into one passes through here. */
-export const escapeHtml = (value: unknown): string => String(value).replace(/[&<>"']/g, (mark) => HTML_ESCAPES[mark])
+export { escapeHtml } from '@/renderer/utils/escape-html'

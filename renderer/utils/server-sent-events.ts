@@ -6,11 +6,12 @@ export interface ServerSentEvent {
 
 /**
  * Reads an event stream and yields the complete events of each chunk as one batch, so that a long backlog renders once.
- * Leaving the loop early cancels the body.
+ * Leaving the loop early cancels the body. An event that the end of the body cuts off counts, unless `dropsUnfinished`.
  */
 export async function* readServerSentEvents(
   body: ReadableStream<Uint8Array>,
   signal?: AbortSignal,
+  { dropsUnfinished = false } = {},
 ): AsyncGenerator<ServerSentEvent[], void, undefined> {
   const reader = body.getReader()
   const decoder = new TextDecoder()
@@ -21,7 +22,7 @@ export async function* readServerSentEvents(
       signal?.throwIfAborted()
       const { done, value } = await reader.read()
       const complete = done ? lines.end(decoder.decode()) : lines.push(decoder.decode(value, { stream: true }))
-      if (done) complete.push('')
+      if (done && !dropsUnfinished) complete.push('')
       const events = complete.map((line) => block.take(line)).filter((event) => event !== undefined)
       if (events.length > 0) yield events
       if (done) return

@@ -1,0 +1,73 @@
+import { httpGet, resolveBaseUrl, type RequestOptions } from '@/renderer/shell/http'
+import { readServerSentEvents, type ServerSentEvent } from '@/renderer/utils/server-sent-events'
+import { numberOf, recordOf, textOf, unwrapItems } from '../fields'
+
+/** One stored exchange with a strategy's agent. */
+export interface StrategyChat {
+  id: string
+  message: string
+  /** Markdown. */
+  analysis: string
+  decisions: unknown[]
+}
+
+export interface StrategyChatPage {
+  /** Oldest first. */
+  items: StrategyChat[]
+  /** 0 when the backend does not say. */
+  totalPages: number
+}
+
+/** Page 1 holds the latest exchanges. The response's code is not examined: without data the page is empty. */
+export async function fetchStrategyChats(
+  params: { productStrategyId: number | string; pageNo: number; pageSize: number },
+  options?: RequestOptions,
+): Promise<StrategyChatPage> {
+  const { data } = recordOf(await httpGet('/api/v1/strategies/chats', params, options))
+  const { pagination, totalPages } = recordOf(data)
+  return {
+    items: unwrapItems(data).map(({ id, message, analysis, decisions }) => ({
+      id: textOf(id),
+      message: textOf(message),
+      analysis: textOf(analysis),
+      decisions: Array.isArray(decisions) ? decisions : [],
+    })),
+    totalPages: numberOf(recordOf(pagination).totalPages) ?? numberOf(totalPages) ?? 0,
+  }
+}
+
+export interface AgentChatOptions {
+  workflowLiveTradingId: string
+  token: string
+  uid: string
+  isFirmofferMode: boolean
+}
+
+/** Sends a message to the agent service and delivers the events of its reply. There is no timeout and no retry. */
+export async function streamAgentChat(
+  text: string,
+  { workflowLiveTradingId, token, uid, isFirmofferMode }: AgentChatOptions,
+  signal: AbortSignal,
+  onEvent: (event: ServerSentEvent) => void,
+): Promise<void> {
+  const response = await fetch(`${resolveBaseUrl('/agentApi')}/api/workflow-live-trading/chat-stream`, {
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/json',
+      uid,
+      ...(isFirmofferMode && { 'tidewheel-auth': '2' }),
+      ...(token && { Authorization: token }),
+    },
+    body: JSON.stringify({ workflow_live_trading_id: workflowLiveTradingId, chat_message: text }),
+    signal,
+  })
+  if (!response.ok) {
+    // Without a readable body, the status is all there is to show.
+    const body: unknown = await response.json().catch(() => ({}))
+    throw new Error(textOf(recordOf(body).message) || `HTTP ${response.status}`)
+  }
+  if (!response.body) throw new Error('无法获取响应流')
+  for await (const events of readServerSentEvents(response.body, signal, { dropsUnfinished: true })) {
+    for (const event of events) onEvent(event)
+  }
+}
