@@ -10,3 +10,8 @@ export const singlePress = (action: () => unknown) => ({
     if (event.repeat && event.key === 'Enter') event.preventDefault()
   },
 })
+
+/** For the label of a switch that saves at once: a double click on it or on its text must not switch back. */
+export function ignoreSecondClick(event: MouseEvent): void {
+  if (event.detail > 1) event.preventDefault()
+}
