@@ -68,7 +68,7 @@ function createChatServices(options: ChatServiceOptions) {
   })
 
   return {
-    ...{ landing, cards, fileDrop, startNewConversation },
+    ...{ landing, cards, fileDrop, startNewConversation, workbench },
     runSlashCommand: createSlashCommandRunner(conversation, page, startNewConversation),
     ...createAgentRequests({
       ...{ conversation, page, navigation, isLandingLeaving },

@@ -1,0 +1,96 @@
+import { watch } from 'vue'
+import type { ConversationRunEvent } from '@/renderer/research/conversation-engine/runs/event'
+import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { ResourceUpdate } from '@/renderer/research/foundation/records/resources'
+import {
+  createResourceProjector,
+  isResource,
+  mergeResourceUpdates,
+  taskFiles,
+  toResourceUpdate,
+} from '@/renderer/research/workspace/feed/resource-feed'
+import { nextExecutingState } from '@/renderer/research/workspace/feed/run-activity'
+import { loadWorkbenchLayout } from '@/renderer/research/workspace/layout/layout-storage'
+import { useLatest } from '@/renderer/utils/use-latest'
+import type { WorkbenchState } from '../workbench-state'
+
+export interface WorkbenchFeedOptions {
+  userId(): string | number | undefined
+  conversation: Pick<ConversationSession, 'session'>
+  workbench: WorkbenchState
+  report(error: unknown): void
+}
+
+const isUnderWay = ({ phase }: { phase?: string }) => phase === 'generating' || phase === 'proposed'
+const pathOf = ({ path, ref }: ResourceUpdate) => path ?? ref.id
+/** Parameter files accompany a result; they are not worth opening the workbench for. */
+const isJsonFile = (update: ResourceUpdate) => update.ref.kind === 'file' && /\.json$/i.test(pathOf(update))
+
+export const shouldOpenWorkbench = (
+  layout: { open: boolean } | undefined,
+  resources: readonly { phase?: string }[] = [],
+): boolean => layout?.open ?? resources.some(isUnderWay)
+
+/** Collects what the open conversation's runs produce, and decides when the workbench opens by itself. */
+export function createWorkbenchFeed({ userId, conversation, workbench, report }: WorkbenchFeedOptions) {
+  const projector = createResourceProjector()
+  const latest = useLatest()
+  const storedLayout = (sessionId: string) => loadWorkbenchLayout(String(userId() ?? ''), sessionId)
+
+  function handleRunEvent(event: ConversationRunEvent, place: { sessionId: string; runId: string }): void {
+    if (place.sessionId !== conversation.session?.id) return
+    workbench.executingState = nextExecutingState(workbench.executingState, event, place)
+
+    const isTask = event.type === 'task_update'
+    const updates = projector.project(event, place)
+    if (updates.length > 0) workbench.updates = mergeResourceUpdates(workbench.updates, updates, isTask)
+    if (!isTask && !workbench.dismissedRuns.includes(place.runId) && !updates.every(isJsonFile)) workbench.show()
+
+    const changed = updates
+      .filter(({ ref, phase }) => ref.kind === 'file' && (phase === 'written' || phase === 'failed'))
+      .map(pathOf)
+    const { task, paths } = event
+    if (isTask && isPlainObject(task)) {
+      workbench.tasks = [...workbench.tasks.filter(({ run_id }) => run_id !== task.run_id), task]
+      changed.push(...taskFiles(task).map(({ path }) => path))
+    }
+    if (event.type === 'workspace_changed') {
+      workbench.view?.invalidateWorkspace(Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : [])
+    }
+    if (changed.length > 0) workbench.view?.invalidateWorkspace([...new Set(changed)])
+  }
+
+  async function loadSessionResources(sessionId: string): Promise<void> {
+    const stored = await latest((signal) => sessionsApi.sessionResources(sessionId, signal))
+    if (!stored || stored.path_revision !== conversation.session?.path_revision) return
+    const resources = stored.resources.filter(isResource)
+    const listed = resources.map((resource) => ({
+      ...toResourceUpdate(resource, isUnderWay(resource) ? resource.phase : 'saved'),
+      ref: resource,
+    }))
+    workbench.tasks = stored.tasks
+    workbench.updates = mergeResourceUpdates(listed, workbench.updates)
+    if (workbench.closedSessionId !== sessionId && shouldOpenWorkbench(storedLayout(sessionId), resources))
+      workbench.show()
+  }
+
+  // Synchronous, so that the new conversation's first events are not wiped out.
+  watch(
+    [userId, () => conversation.session?.id],
+    ([, sessionId]) => {
+      latest.abort()
+      projector.clear()
+      workbench.close()
+      if (!sessionId) return
+      const layout = storedLayout(sessionId)
+      if (shouldOpenWorkbench(layout)) workbench.show()
+      else if (layout) workbench.dismissRun(conversation.session?.active_run_id)
+      loadSessionResources(sessionId).catch(report)
+    },
+    { flush: 'sync' },
+  )
+
+  return { handleRunEvent }
+}

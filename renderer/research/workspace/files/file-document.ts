@@ -1,0 +1,74 @@
+import type { ResourcePhase, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
+import type { FileSaveRequest, WorkspaceFileContent } from '@/renderer/research/foundation/records/workspace'
+
+/** A workspace file as the workbench holds it. */
+export interface FileDocument extends Omit<WorkspaceFileContent, 'etag'> {
+  /** The text in the editor; `content` is the text last known to be on disk. */
+  draft: string
+  /** Unknown until the file has been read. */
+  etag?: string
+  loading?: boolean
+  saving?: boolean
+  error?: string
+  /** The save in progress or the last failed one, which the next save repeats unchanged. */
+  request?: FileSaveRequest
+  /** A different version found on disk while the draft had unsaved changes. */
+  conflict?: WorkspaceFileContent
+  /** The text is the agent's proposal and not on disk. */
+  unconfirmed?: boolean
+  phase?: ResourcePhase
+  diff?: ResourceUpdate['diff']
+  /** Incremented to draw a preview file again. */
+  previewVersion?: number
+}
+
+const CONFLICT_TEXT = '磁盘文件已更新；当前草稿已保留，请先解决冲突'
+
+export const isEdited = (document: FileDocument | undefined): boolean =>
+  !!document && document.draft !== document.content
+
+export const hasUnsavedText = (document: FileDocument | undefined): boolean =>
+  !!document && !document.unconfirmed && (isEdited(document) || !!document.request || !!document.saving)
+
+const versionOf = ({ content, etag, revision }: WorkspaceFileContent) => ({ content, etag, revision: revision ?? null })
+
+const metadataOf = (file: WorkspaceFileContent, document: FileDocument) => ({
+  language: file.language ?? document.language,
+  read_only: file.read_only ?? document.read_only,
+  source: file.source ?? document.source,
+  version: file.version ?? document.version,
+})
+
+export function adoptFile(document: FileDocument, file: WorkspaceFileContent, draft = file.content): FileDocument {
+  const settled = { conflict: undefined, request: undefined, error: undefined, saving: false }
+  return { ...document, ...versionOf(file), ...metadataOf(file, document), ...settled, draft }
+}
+
+/** Combines the open document with a fresh copy from the service, without ever losing unsaved text. */
+export function mergeFileDocument(document: FileDocument, fresh: WorkspaceFileContent): FileDocument {
+  const { draft, content, request, conflict } = document
+
+  if (request?.content === fresh.content) {
+    const isUntouched = draft === request.content
+    // Our save has landed, but somebody else has written since.
+    const hasLaterVersion = conflict && conflict.etag !== fresh.etag && conflict.etag !== request.base_etag
+    if (!hasLaterVersion) return adoptFile(document, fresh, draft)
+    if (isUntouched || draft === conflict.content) return adoptFile(document, conflict)
+    return { ...document, ...versionOf(fresh), request: undefined, saving: false, error: CONFLICT_TEXT }
+  }
+
+  if (draft === fresh.content || draft === content) return adoptFile(document, fresh)
+  if (fresh.content !== content) return { ...document, conflict: fresh, saving: false, error: CONFLICT_TEXT }
+  return { ...document, ...versionOf(fresh), ...metadataOf(fresh, document), conflict: undefined, error: undefined }
+}
+
+/** A response without text or etag must not pass for an empty file. */
+export function expectFileContent(file: WorkspaceFileContent): WorkspaceFileContent {
+  if (typeof file.content !== 'string' || typeof file.etag !== 'string') throw new Error('Invalid workspace file')
+  return file
+}
+
+export function editorLanguage({ language, path }: FileDocument): string {
+  const extension = /\.(py|json|md)$/i.exec(path)?.[1].toLowerCase() as 'py' | 'json' | 'md' | undefined
+  return language || (extension ? { py: 'python', json: 'json', md: 'markdown' }[extension] : 'plaintext')
+}

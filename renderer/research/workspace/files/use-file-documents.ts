@@ -1,0 +1,155 @@
+import { shallowReactive } from 'vue'
+import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
+import type { ResourceUpdate } from '@/renderer/research/foundation/records/resources'
+import type { FileRevision, WorkspaceEntry } from '@/renderer/research/foundation/records/workspace'
+import { isPreviewFile } from '../paths'
+import { failureText } from '../status-line'
+import { isReadOnlyWorkspacePath, isSameOrInside } from '../tree/path-rules'
+import { useLifetime } from '../use-lifetime'
+import { adoptFile, expectFileContent, hasUnsavedText, mergeFileDocument, type FileDocument } from './file-document'
+
+type ReadOnlyMarks = Pick<WorkspaceEntry, 'read_only' | 'source'> | undefined
+
+export type FileDocuments = ReturnType<typeof useFileDocuments>
+
+/**
+ * The files that the panel has loaded, with or without a tab. A document is changed in place, so a response that finds
+ * another object under its path is stale. `marksOf` gives the path's tree entry and tab.
+ */
+export function useFileDocuments(marksOf: (path: string) => ReadOnlyMarks[]) {
+  const lifetime = useLifetime()
+  const documents = shallowReactive(new Map<string, FileDocument>())
+  let isChecking = false
+
+  const get = (path: string | undefined) => (path === undefined ? undefined : documents.get(path))
+  const isCurrent = (document: FileDocument) => !lifetime.aborted && documents.get(document.path) === document
+  const isReadOnly = (path: string) => isReadOnlyWorkspacePath(path, get(path), ...marksOf(path))
+
+  function create(path: string, fields: Partial<FileDocument> = {}): FileDocument {
+    const document = shallowReactive<FileDocument>({ content: '', draft: '', ...fields, path })
+    documents.set(path, document)
+    return document
+  }
+
+  /** Reads the file and merges it into its document. A proposal stays as it is. */
+  async function loadFileDocument(path: string): Promise<void> {
+    const document = get(path) ?? create(path)
+    if (isPreviewFile(path) || document.loading || document.unconfirmed) return
+    const { etag } = document
+    document.loading = true
+    try {
+      const fresh = expectFileContent(await workspaceApi.file(path, lifetime))
+      // A save that finished meanwhile is newer than this response.
+      if (isCurrent(document) && document.etag === etag) Object.assign(document, mergeFileDocument(document, fresh))
+    } catch (error) {
+      if (isCurrent(document)) document.error = failureText(error)
+    } finally {
+      document.loading = false
+    }
+  }
+
+  /** Also notes the revision that is drawn, so that the next check does not mistake it for a change. */
+  async function redrawPreview(path: string): Promise<void> {
+    const previewVersion = (get(path)?.previewVersion ?? -1) + 1
+    const document = create(path, { read_only: true, previewVersion, loading: true })
+    // Without the revision, the next check merely draws the preview once more.
+    const response = await workspaceApi.fileRevisions([path], lifetime).catch(() => undefined)
+    Object.assign(document, { revision: response?.revisions[0]?.revision, loading: false })
+  }
+
+  /** Replaces a proposal that was never written by the file on disk. Without such a file it stays, read-only. */
+  async function settleProposal(path: string): Promise<void> {
+    const proposal = get(path)
+    if (!proposal?.unconfirmed || proposal.loading) return
+    proposal.loading = true
+    try {
+      const fresh = expectFileContent(await workspaceApi.file(path, lifetime))
+      if (!isCurrent(proposal)) return
+      const error = proposal.phase === 'failed' ? proposal.error : undefined
+      create(path, { ...adoptFile({ path, content: '', draft: '' }, fresh), error })
+    } catch (error) {
+      proposal.error ||= failureText(error)
+    } finally {
+      proposal.loading = false
+    }
+  }
+
+  /** Shows the file as it is on disk now. */
+  const refresh = (path: string): Promise<void> => (isPreviewFile(path) ? redrawPreview(path) : loadFileDocument(path))
+
+  /** Gives a tab its document. A failed one is read again, which keeps its draft. */
+  function open(path: string): void {
+    const document = get(path)
+    if (!document || document.error) void refresh(path)
+  }
+
+  function propose(path: string, { content, diff, phase }: Partial<ResourceUpdate>): void {
+    if (hasUnsavedText(get(path)) || isPreviewFile(path)) return
+    const text = content ?? diff?.newText ?? ''
+    create(path, { content: text, draft: text, read_only: true, unconfirmed: true, phase, diff })
+  }
+
+  /** The proposal is on disk now. Its etag is unknown until the file is read. */
+  function confirmProposal(path: string): void {
+    const proposal = get(path)
+    if (proposal?.unconfirmed) create(path, { content: proposal.draft, draft: proposal.draft, diff: proposal.diff })
+  }
+
+  function discardFileDraft(path: string): void {
+    const document = get(path)
+    if (document?.conflict) Object.assign(document, adoptFile(document, document.conflict))
+    else if (document) Object.assign(document, { draft: document.content, request: undefined, error: undefined })
+  }
+
+  /** Forgets the documents at or inside a deleted path, or moves them along with a relocated one. */
+  function followPath(from: string, to?: string): void {
+    for (const [path, document] of [...documents]) {
+      if (!isSameOrInside(path, from)) continue
+      documents.delete(path)
+      if (to === undefined) continue
+      const moved = to + path.slice(from.length)
+      // A new extension can turn a preview file into text and back.
+      if (isPreviewFile(path) || isPreviewFile(moved)) documents.delete(moved)
+      else create(moved, { ...document, loading: false, saving: false, request: undefined, language: undefined })
+    }
+  }
+
+  function idleDocument(path: string): FileDocument | undefined {
+    const document = get(path)
+    return document?.loading || document?.saving || document?.request || document?.unconfirmed ? undefined : document
+  }
+
+  function applyRevision({ path, status, revision }: FileRevision): void {
+    const document = idleDocument(path)
+    if (!document) return
+    if (status === 'missing' || status === 'not_file') document.error = '文件已被删除或移动；当前草稿已保留'
+    else if (status === 'file' && (revision ?? null) !== (document.conflict?.revision ?? document.revision ?? null))
+      void refresh(path)
+  }
+
+  async function checkOpenFileRevisions(openPaths: readonly string[]): Promise<void> {
+    const paths = openPaths.filter(idleDocument)
+    if (isChecking || paths.length === 0) return
+    isChecking = true
+    // The next tick asks again.
+    const response = await workspaceApi.fileRevisions(paths, lifetime).catch(() => undefined)
+    isChecking = false
+    response?.revisions.forEach(applyRevision)
+  }
+
+  return {
+    documents,
+    get,
+    isCurrent,
+    isReadOnly,
+    open,
+    refresh,
+    loadFileDocument,
+    propose,
+    confirmProposal,
+    settleProposal,
+    discardFileDraft,
+    followPath,
+    checkOpenFileRevisions,
+  }
+}

@@ -1,0 +1,12 @@
+import { h, type Component } from 'vue'
+import type { ContextMenuEntry } from '@/renderer/research/foundation/kit'
+
+export function menuItem(
+  id: string,
+  label: string,
+  icon: Component | undefined,
+  onSelect: ContextMenuEntry['onSelect'],
+  options: Partial<ContextMenuEntry> = {},
+): ContextMenuEntry {
+  return { id, label, icon: icon && h(icon, { size: 14 }), onSelect, ...options }
+}

@@ -1,0 +1,89 @@
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { WorkspaceOperation, WorkspaceOperationResult } from '@/renderer/research/foundation/records/workspace'
+import type { FileTree } from '../navigator/use-file-tree'
+import { nameOf } from '../paths'
+import {
+  childPath,
+  collapseNestedPaths,
+  isProtectedWorkspacePath,
+  isValidEntryName,
+  parentPath,
+} from '../tree/path-rules'
+
+export type FileOperationKind = 'create_file' | 'create_directory' | 'rename' | 'delete' | 'move' | 'copy'
+
+export interface FileOperationState {
+  kind: FileOperationKind
+  paths: readonly string[]
+  /** Where a new entry goes; for a rename, the entry's directory. */
+  parent: string
+  name: string
+  /** Where a move or copy goes. */
+  target: string
+  /** Built by the first run and kept, with their ids, for every retry. */
+  requests: readonly WorkspaceOperation[]
+  /** The requests before this one are done. */
+  index: number
+  busy: boolean
+  error: string
+  /** The target exists, and the user has to choose. */
+  conflict?: WorkspaceOperationResult
+}
+
+type PathFacts = Pick<FileTree, 'entryOf' | 'isUnwritable' | 'isUnfinished' | 'isLocked'>
+
+const TARGET_CONFLICTS: unknown[] = ['TARGET_EXISTS', 'DESTINATION_EXISTS', 'TARGET_TYPE_CONFLICT', 'TYPE_CONFLICT']
+
+export const isCreate = (kind: FileOperationKind) => kind === 'create_file' || kind === 'create_directory'
+
+export const isTargetConflict = ({ code, error_code, detail }: WorkspaceOperationResult): boolean =>
+  TARGET_CONFLICTS.includes(code ?? error_code ?? (isPlainObject(detail) && detail.code))
+
+/** The leftover of an interrupted copy is unwritable itself, yet it must be possible to clear it away. */
+export function isRemovableCopy(path: string, tree: PathFacts): boolean {
+  const entry = tree.entryOf(path)
+  const isAbandoned = !!entry?.incomplete && ['pending', 'conflict'].includes(entry.operation_status ?? '')
+  return isAbandoned && !entry.read_only && !isProtectedWorkspacePath(path) && !tree.isUnwritable(parentPath(path))
+}
+
+function checkDestination(directory: string, tree: PathFacts): void {
+  const isMalformed =
+    directory !== '' &&
+    (directory.includes('\\') || directory.split('/').some((segment) => ['', '.', '..'].includes(segment)))
+  if (isMalformed || tree.entryOf(directory)?.type === 'file') throw new Error('目标目录无效或不可写。')
+  if (tree.isUnwritable(directory)) throw new Error('目标目录只读或文件操作尚未完成。')
+}
+
+/** Throws the reason when the operation is not allowed. */
+export function buildRequests(
+  { kind, paths, parent, name, target }: FileOperationState,
+  tree: PathFacts,
+): WorkspaceOperation[] {
+  if (kind !== 'delete' && kind !== 'rename') checkDestination(isCreate(kind) ? parent : target, tree)
+  if (kind !== 'delete' && paths.some(tree.isUnfinished)) throw new Error('未完成的目标不能作为复制或移动来源。')
+  if ((isCreate(kind) || kind === 'rename') && !isValidEntryName(name)) throw new Error('请输入有效文件名。')
+
+  const named = childPath(parent, name.trim())
+  if (isCreate(kind))
+    return [{ action: kind, path: named, ...(kind === 'create_file' && { content: '' }), request_id: randomUuid() }]
+
+  return collapseNestedPaths(paths, paths).map((path) => {
+    const isAllowed = kind === 'copy' || !tree.isLocked(path) || (kind === 'delete' && isRemovableCopy(path, tree))
+    if (!isAllowed) throw new Error(`${path} 受保护或只读。`)
+    if (kind === 'delete') return { action: kind, path, request_id: randomUuid() }
+    const target_path = kind === 'rename' ? named : childPath(target, nameOf(path))
+    return { action: kind === 'copy' ? kind : 'relocate', path, target_path, request_id: randomUuid() }
+  })
+}
+
+/** "report.csv" becomes "report (2).csv", or the next number that is free. */
+export function freeTargetPath(target: string, isTaken: (path: string) => boolean): string {
+  const name = nameOf(target)
+  const dot = name.lastIndexOf('.')
+  const [stem, extension] = dot > 0 ? [name.slice(0, dot), name.slice(dot)] : [name, '']
+  for (let number = 2; ; number++) {
+    const candidate = childPath(parentPath(target), `${stem} (${number})${extension}`)
+    if (!isTaken(candidate)) return candidate
+  }
+}

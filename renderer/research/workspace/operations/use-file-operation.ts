@@ -1,0 +1,223 @@
+import { computed, shallowReactive, shallowRef } from 'vue'
+import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
+import { workspaceOperationMessage } from '@/renderer/research/foundation/errors/workspace-errors'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import type { WorkspaceOperation } from '@/renderer/research/foundation/records/workspace'
+import type { Directories } from '../navigator/use-directories'
+import type { FileTree } from '../navigator/use-file-tree'
+import { nameOf } from '../paths'
+import { failureText, type StatusLine } from '../status-line'
+import type { InlineEditorState } from '../tree/inline-editor'
+import { parentPath } from '../tree/path-rules'
+import { useLifetime } from '../use-lifetime'
+import {
+  buildRequests,
+  freeTargetPath,
+  isCreate,
+  isTargetConflict,
+  type FileOperationKind,
+  type FileOperationState,
+} from './operation-requests'
+
+const UNFINISHED_STATUSES = ['pending', 'unknown', 'deleting', 'incomplete']
+
+export interface FileOperationOptions {
+  tree: FileTree
+  directories: Directories
+  status: StatusLine
+  /** Asks about unsaved tabs at or inside the path; false stops the operation. */
+  confirmPath(path: string): Promise<boolean>
+  /** The path was deleted or, with a target, relocated. */
+  onPathGone(path: string, target?: string): void
+  openFile(path: string): Promise<void>
+}
+
+export type FileOperations = ReturnType<typeof useFileOperation>
+
+/** The one create, rename, move, copy or delete in progress, and the clipboard that feeds moves and copies. */
+export function useFileOperation({
+  tree,
+  directories,
+  status,
+  confirmPath,
+  onPathGone,
+  openFile,
+}: FileOperationOptions) {
+  const lifetime = useLifetime()
+  const current = shallowRef<FileOperationState | null>(null)
+  const clipboard = shallowRef<{ paths: readonly string[]; cut: boolean } | null>(null)
+
+  /** False when the operation was refused. */
+  function beginFileOperation(
+    kind: FileOperationKind,
+    paths = tree.selected(),
+    target = tree.currentDirectory(),
+  ): boolean {
+    if (current.value?.busy) return false
+    const isRename = kind === 'rename'
+    if (isCreate(kind) && tree.isUnwritable(target)) return refuse('当前目录不可写')
+    if (isRename && (paths.length !== 1 || tree.isLocked(paths[0])))
+      return refuse('此路径受保护，不能通过工作区文件操作修改')
+
+    const parent = isRename ? parentPath(paths[0]) : target
+    // The name is typed in the tree, which must therefore show that place.
+    const wasSearching = tree.search.hasQuery && (isRename || isCreate(kind))
+    if (wasSearching) {
+      tree.search.close()
+      void tree.revealFile(isRename ? paths[0] : parent)
+    }
+    if (isCreate(kind) && parent !== '') {
+      tree.expand(parent)
+      void directories.loadDirectory(parent)
+    }
+    const name = isRename ? nameOf(paths[0]) : ''
+    current.value = shallowReactive({
+      kind,
+      paths: [...paths],
+      parent,
+      name,
+      target,
+      requests: [],
+      index: 0,
+      busy: false,
+      error: '',
+    })
+    return true
+  }
+
+  function refuse(reason: string): false {
+    status.fail(new Error(reason))
+    return false
+  }
+
+  async function operate(request: WorkspaceOperation) {
+    const result = await workspaceApi.operate(request)
+    lifetime.throwIfAborted()
+    if (result.request_id !== request.request_id) throw new Error('服务返回的请求编号不匹配，保留原请求以便恢复。')
+    return result
+  }
+
+  /** True when the request completed. Otherwise the operation holds the reason, and a retry repeats the request. */
+  async function send(operation: FileOperationState, request: WorkspaceOperation): Promise<boolean> {
+    let result = await operate(request)
+    if (result.status === 'requires_confirmation') {
+      if (!result.confirmation_token) throw new Error('服务未返回有效删除确认凭据。')
+      request.confirmation_token = result.confirmation_token
+      result = await operate(request)
+    }
+    if (result.status === 'completed') return true
+    if (UNFINISHED_STATUSES.includes(result.status)) operation.error = '操作尚未完成，点击重试将沿用原请求编号。'
+    else if (result.status !== 'conflict') operation.error = workspaceOperationMessage(result, '文件操作失败。')
+    else {
+      operation.conflict = request.target_path && isTargetConflict(result) ? result : undefined
+      operation.error = workspaceOperationMessage(result, '目标存在或文件已变化。')
+    }
+    return false
+  }
+
+  async function sendRemaining(operation: FileOperationState): Promise<boolean> {
+    while (operation.index < operation.requests.length) {
+      const request = operation.requests[operation.index]
+      const { action, path, target_path } = request
+      if (!(await confirmPath(path)) || lifetime.aborted) return false
+      const isCompleted = await send(operation, request)
+      if (isCompleted) {
+        operation.index++
+        // At once, so that no autosave or revision check still uses the old path.
+        if (action === 'delete' || action === 'relocate') onPathGone(path, target_path)
+      }
+      // An unfinished request may have left a partial copy, which the tree must show.
+      const parents = new Set([path, target_path ?? path].map(parentPath))
+      await Promise.all([...parents].map(directories.reloadDirectory))
+      if (!isCompleted) return false
+    }
+    return !lifetime.aborted
+  }
+
+  async function runFileOperation(): Promise<void> {
+    const operation = current.value
+    if (!operation || operation.busy) return
+    Object.assign(operation, { busy: true, error: '', conflict: undefined })
+    try {
+      if (operation.requests.length === 0) operation.requests = buildRequests(operation, tree)
+      if (!(await sendRemaining(operation))) return
+    } catch (error) {
+      operation.error = failureText(error)
+      return
+    } finally {
+      operation.busy = false
+    }
+
+    current.value = null
+    if (clipboard.value?.cut) clipboard.value = null
+    status.show('文件操作已完成。', 'success')
+    tree.search.retry()
+    if (operation.kind !== 'create_file' && operation.kind !== 'rename') return
+    const [{ path, target_path = path }] = operation.requests
+    if (!tree.isDirectory(target_path)) await openFile(target_path)
+  }
+
+  function resolveOperationConflict(keepBoth: boolean): void {
+    const operation = current.value
+    const request = operation?.requests[operation.index]
+    if (!operation?.conflict || operation.busy || !request?.target_path) return
+    if (keepBoth) {
+      const target_path = freeTargetPath(request.target_path, (path) => !!tree.entryOf(path))
+      operation.requests = operation.requests.with(operation.index, {
+        ...request,
+        target_path,
+        request_id: randomUuid(),
+      })
+    } else operation.index++
+    void runFileOperation()
+  }
+
+  function transfer(kind: 'move' | 'copy', paths: readonly string[], target: string): void {
+    // Files dropped from outside reach the tree as an empty list.
+    if (paths.length > 0 && beginFileOperation(kind, [...paths], target)) void runFileOperation()
+  }
+
+  function setWorkspaceClipboard(cut: boolean): void {
+    const paths = [...tree.selected()]
+    if (paths.some((path) => tree.isUnfinished(path) || (cut && tree.isLocked(path))))
+      status.show('选中范围包含只读、受保护或未完成项目。', 'error')
+    else if (paths.length > 0) clipboard.value = { paths, cut }
+  }
+
+  function pasteWorkspaceClipboard(target = tree.currentDirectory()): void {
+    if (clipboard.value) transfer(clipboard.value.cut ? 'move' : 'copy', clipboard.value.paths, target)
+  }
+
+  const inlineEditor = computed((): InlineEditorState | undefined => {
+    if (!current.value) return undefined
+    const { kind, paths, parent, name, busy, error, requests } = current.value
+    if (!isCreate(kind) && kind !== 'rename') return undefined
+    return {
+      kind,
+      path: kind === 'rename' ? paths[0] : undefined,
+      parent,
+      name,
+      busy,
+      error,
+      frozen: requests.length > 0,
+    }
+  })
+
+  return {
+    current,
+    clipboard,
+    inlineEditor,
+    beginFileOperation,
+    runFileOperation,
+    resolveOperationConflict,
+    setWorkspaceClipboard,
+    pasteWorkspaceClipboard,
+    moveEntries: (paths: readonly string[], target: string) => transfer('move', paths, target),
+    setName(name: string): void {
+      if (current.value && !current.value.busy && current.value.requests.length === 0) current.value.name = name
+    },
+    cancel(): void {
+      if (!current.value?.busy) current.value = null
+    },
+  }
+}

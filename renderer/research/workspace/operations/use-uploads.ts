@@ -1,0 +1,111 @@
+import { onScopeDispose, shallowReactive } from 'vue'
+import {
+  createUpload,
+  deleteUpload,
+  fetchUpload,
+  fetchUploadLimits,
+  uploadFileContent,
+} from '@/renderer/research/foundation/endpoints/upload-client'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import type { WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
+import { failureText, type StatusLine } from '../status-line'
+import { useLifetime } from '../use-lifetime'
+
+export interface WorkspaceUploadRow {
+  request_id: string
+  name: string
+  size: number
+  status: 'preparing' | 'uploading' | 'ready' | 'uncertain'
+  /** Whole percent. */
+  progress: number
+  upload_id?: string
+  error?: string
+  reference?: WorkspaceUpload['reference']
+}
+
+export interface UploadOptions {
+  status: StatusLine
+  invalidateWorkspace(paths: string[]): void
+  openFile(path: string): unknown
+}
+
+export type Uploads = ReturnType<typeof useUploads>
+
+export function useUploads({ status, invalidateWorkspace, openFile }: UploadOptions) {
+  const lifetime = useLifetime()
+  const rows = shallowReactive<WorkspaceUploadRow[]>([])
+  const transfers = new Map<WorkspaceUploadRow, XMLHttpRequest>()
+  onScopeDispose(() => transfers.forEach((transfer) => transfer.abort()))
+
+  function takeResult(row: WorkspaceUploadRow, result: WorkspaceUpload | null): void {
+    const isReady = result?.status === 'ready'
+    row.status = isReady ? 'ready' : 'uncertain'
+    row.error = isReady ? undefined : '保存结果待确认，请查询状态。'
+    row.reference = result?.reference
+    if (row.reference && !lifetime.aborted) invalidateWorkspace([row.reference.path])
+  }
+
+  async function upload(file: File): Promise<void> {
+    const { name, size, type } = file
+    const row = shallowReactive<WorkspaceUploadRow>({
+      request_id: randomUuid(),
+      name,
+      size,
+      status: 'preparing',
+      progress: 0,
+    })
+    rows.push(row)
+    try {
+      const created = await createUpload({ request_id: row.request_id, name, size, media_type: type }, lifetime)
+      if (!created?.id) throw new Error('Upload without an id')
+      if (!rows.includes(row)) return void (await deleteUpload(created.id))
+      Object.assign(row, { upload_id: created.id, status: 'uploading' })
+      const onProgress = (sent: number, total: number) => (row.progress = total ? Math.round((sent / total) * 100) : 0)
+      takeResult(row, await uploadFileContent(created.id, file, onProgress, (transfer) => transfers.set(row, transfer)))
+      if (row.status === 'ready' && row.reference) openFile(row.reference.path)
+    } catch (error) {
+      Object.assign(row, { status: 'uncertain', error: failureText(error) })
+    } finally {
+      transfers.delete(row)
+    }
+  }
+
+  async function uploadWorkspaceFiles(files: readonly File[]): Promise<void> {
+    if (files.length === 0) return
+    try {
+      const limits = await fetchUploadLimits(lifetime)
+      const isTooMuch =
+        files.length > limits.max_batch_files ||
+        files.reduce((total, { size }) => total + size, 0) > limits.max_batch_bytes ||
+        files.some(({ size }) => size > limits.max_file_bytes)
+      if (isTooMuch) throw new Error('所选文件超过服务端上传限制。')
+      const waiting = [...files]
+      const work = async () => {
+        while (waiting.length > 0 && !lifetime.aborted) await upload(waiting.shift()!)
+      }
+      await Promise.all(files.slice(0, limits.max_parallel).map(work))
+    } catch (error) {
+      status.fail(error)
+    }
+  }
+
+  async function checkUploadStatus(row: WorkspaceUploadRow): Promise<void> {
+    try {
+      if (row.upload_id) takeResult(row, await fetchUpload(row.upload_id, lifetime))
+    } catch (error) {
+      row.error = failureText(error)
+    }
+  }
+
+  async function removeUploadRow(row: WorkspaceUploadRow): Promise<void> {
+    transfers.get(row)?.abort()
+    try {
+      if (row.upload_id && row.status !== 'ready') await deleteUpload(row.upload_id)
+      if (rows.includes(row)) rows.splice(rows.indexOf(row), 1)
+    } catch (error) {
+      row.error = failureText(error)
+    }
+  }
+
+  return { rows, uploadWorkspaceFiles, checkUploadStatus, removeUploadRow }
+}

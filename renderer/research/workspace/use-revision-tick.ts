@@ -1,0 +1,23 @@
+import { useEventListener, useIntervalFn } from '@vueuse/core'
+
+const TICK_MS = 5000
+const IDLE_INTERVAL_MS = 15_000
+/** Timers fire a little early or late, which must not postpone a check by a whole tick. */
+const JITTER_MS = 100
+
+/** Asks for a check of the workspace's revisions now and then, and whenever the user returns to the window. */
+export function useRevisionTick(isExecuting: () => boolean, check: () => void): void {
+  let lastCheckAt = 0
+
+  function start(): void {
+    if (document.hidden) return
+    lastCheckAt = Date.now()
+    check()
+  }
+
+  useIntervalFn(() => {
+    if (Date.now() - lastCheckAt + JITTER_MS >= (isExecuting() ? TICK_MS : IDLE_INTERVAL_MS)) start()
+  }, TICK_MS)
+  useEventListener(window, 'focus', start)
+  useEventListener(document, 'visibilitychange', start)
+}

@@ -1,0 +1,158 @@
+import { ref, watch } from 'vue'
+import type { TitledReference } from '@/renderer/research/documents/document/document-resource'
+import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import type { WorkspaceEntry } from '@/renderer/research/foundation/records/workspace'
+import { assetKey } from '@/renderer/research/foundation/resource-rules'
+import { useAgentUpdates } from './feed/use-agent-updates'
+import { useHostResources } from './feed/use-host-resources'
+import { useFileDocuments } from './files/use-file-documents'
+import { useFileSaves } from './files/use-file-saves'
+import { WORKBENCH_LAYOUT_LIMITS } from './layout/layout-rules'
+import { useWorkbenchLayout } from './layout/use-workbench-layout'
+import { useDirectories } from './navigator/use-directories'
+import { useFileTree } from './navigator/use-file-tree'
+import { downloadWorkspaceItems } from './operations/download'
+import { resumeIncompleteCopy } from './operations/resume-copy'
+import { useFileOperation } from './operations/use-file-operation'
+import { useUploads } from './operations/use-uploads'
+import { createStatusLine } from './status-line'
+import { filePathOf, fileTab, tabsAfterPathGone, tabsInside, type Tab } from './tabs/tab-rules'
+import { useTabs, type Tabs } from './tabs/use-tabs'
+import { useToolPreviews } from './tabs/use-tool-previews'
+import { useUnsavedTabs } from './tabs/use-unsaved-tabs'
+import { isReadOnlyWorkspacePath, isUnfinishedEntry, parentPath } from './tree/path-rules'
+import { useLifetime } from './use-lifetime'
+import { useWorkspaceSync } from './use-workspace-sync'
+import type { WorkbenchProps } from './workbench-props'
+
+export type WorkbenchModel = ReturnType<typeof useWorkbench>
+
+/** Wires the parts of one conversation's workbench together. */
+export function useWorkbench(props: WorkbenchProps) {
+  const { t } = useI18n()
+  const signal = useLifetime()
+  const isOpen = () => !!props.open
+  const isExecuting = () => !!props.executing
+  const fileKey = (path: string) => assetKey(fileTab(path))
+
+  const status = createStatusLine()
+  const { layout, forgetLayout } = useWorkbenchLayout(props.userId, props.sessionId, isOpen)
+  const directories = useDirectories()
+  const tree = useFileTree(layout, directories, isOpen)
+  const files = useFileDocuments((path) => [tree.entryOf(path), layout.tabs.find((tab) => filePathOf(tab) === path)])
+  const saves = useFileSaves({
+    files,
+    isExecuting,
+    onEdit: (path): void => tabs.pinTab(fileKey(path)),
+    onSaved(path) {
+      status.show(`已保存 ${fileTab(path).title}`, 'success')
+      void directories.loadDirectory(parentPath(path))
+    },
+  })
+  const unsaved = useUnsavedTabs(files, saves)
+
+  function isWithinLimit(count: number): boolean {
+    const { tabs: limit } = WORKBENCH_LAYOUT_LIMITS
+    if (count <= limit) return true
+    const text = t(
+      `工作台最多打开 ${limit} 个标签，请先关闭部分标签`,
+      `工作台最多可開啟 ${limit} 個標籤，請先關閉部分標籤`,
+      `You can open up to ${limit} workspace tabs. Close some tabs first.`,
+    )
+    status.show(text, 'error')
+    return false
+  }
+  const toolPreviews = useToolPreviews(
+    () => props.toolPreviews ?? [],
+    (count) => isWithinLimit(count + layout.tabs.length),
+  )
+  const admits = (tabCount: number) => isWithinLimit(tabCount + toolPreviews.open.value.length)
+
+  const tabs: Tabs = useTabs({
+    layout,
+    admits,
+    hasUnsavedWork: unsaved.hasUnsavedWork,
+    onShow: () => toolPreviews.show(null),
+    onRemove: (tab) => unsaved.forget(assetKey(tab)),
+    onOpen(tab, reveal) {
+      const path = filePathOf(tab)
+      if (path) files.open(path)
+      if (path && reveal) void tree.revealFile(path)
+    },
+  })
+
+  let lookups = 0
+  let latestOpened = 0
+  async function openWorkspaceFile(path: string, pin = true): Promise<void> {
+    const lookup = ++lookups
+    try {
+      const entry = await workspaceApi.fileEntry(path)
+      // A slow click on one file must not come to the front after a later click on another.
+      if (signal.aborted || (!pin && lookup < latestOpened)) return
+      if (isUnfinishedEntry(entry)) return status.show('此复制尚未完成。')
+      latestOpened = lookup
+      const read_only = isReadOnlyWorkspacePath(path, entry, tree.entryOf(path))
+      tabs.openResource({ ...fileTab(path), title: entry.name, read_only, source: entry.source }, true, pin)
+    } catch (error) {
+      status.fail(error)
+    }
+  }
+
+  /** Stops at the first tab that the user keeps. */
+  async function closeTabs(closing: readonly Tab[]): Promise<void> {
+    for (const tab of closing) {
+      if (!(await unsaved.confirmTabClose(tab))) return
+      tabs.remove(assetKey(tab))
+      // The comparison with the agent's change would otherwise stay for the whole conversation.
+      const document = files.get(filePathOf(tab))
+      if (document && !document.unconfirmed) document.diff = undefined
+    }
+  }
+
+  const sync = useWorkspaceSync({ props, layout, directories, tree, files, saves })
+  const { invalidateWorkspace } = sync
+  const uploads = useUploads({ status, invalidateWorkspace, openFile: openWorkspaceFile })
+  const operations = useFileOperation({
+    ...{ tree, directories, status },
+    openFile: openWorkspaceFile,
+    confirmPath: (path) => unsaved.confirmAll(tabsInside(layout.tabs, path)),
+    onPathGone(path, target) {
+      files.followPath(path, target)
+      tabs.replace(tabsAfterPathGone(layout.tabs, path, target))
+      tree.forgetDirectory(path)
+      tree.selectOnly(target ?? null)
+      if (target) for (const tab of tabsInside(layout.tabs, target)) void files.refresh(tab.id)
+    },
+  })
+
+  useAgentUpdates({
+    ...{ layout, tabs, files, admits, invalidateWorkspace },
+    updates: () => props.updates ?? [],
+    activeRunId: () => props.activeRunId,
+  })
+  useHostResources(props, tabs)
+  watch(unsaved.isDirty, (isDirty) => props.onDirtyChange?.(isDirty), { flush: 'sync' })
+
+  function download(paths?: readonly string[]): void {
+    const activePath = filePathOf(tabs.active.value)
+    const wanted = paths ?? (activePath ? [activePath] : tree.selected())
+    downloadWorkspaceItems(wanted, { files, saves, isDirectory: tree.isDirectory, signal }).catch(status.fail)
+  }
+
+  return {
+    ...{ props, layout, status, directories, tree, files, saves, unsaved, tabs, toolPreviews, operations, uploads },
+    ...{ forgetLayout, openWorkspaceFile, closeTabs, download, ...sync },
+    /** Incremented to reload the factor and strategy lists. */
+    libraryVersion: ref(0),
+    /** The Markdown file being edited in the dialog. */
+    markdownPath: ref<string | null>(null),
+    guardLeave: () => unsaved.confirmAll(layout.tabs),
+    resumeCopy: (entry: WorkspaceEntry) => resumeIncompleteCopy(entry, { status, signal, invalidateWorkspace }),
+    referenceAssetToMessage: (asset: TitledReference) => props.onReferenceAssetToMessage?.([asset]),
+    referenceToMessage: (paths: readonly string[] = tree.selected()) =>
+      props.onReferenceToMessage?.(
+        paths.map((path) => ({ kind: tree.isDirectory(path) ? 'directory' : 'file', path })),
+      ),
+  }
+}

@@ -1,0 +1,101 @@
+import { onScopeDispose, watch } from 'vue'
+import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
+import { taskFiles } from './feed/resource-feed'
+import { isEdited } from './files/file-document'
+import type { FileDocuments } from './files/use-file-documents'
+import type { FileSaves } from './files/use-file-saves'
+import type { LiveLayout } from './layout/use-workbench-layout'
+import type { Directories } from './navigator/use-directories'
+import type { FileTree } from './navigator/use-file-tree'
+import { filePathOf } from './tabs/tab-rules'
+import { parentPath, pathPrefixes } from './tree/path-rules'
+import { WorkspaceTreeReconciler } from './tree/reconciler'
+import { useRevisionTick } from './use-revision-tick'
+import type { WorkbenchProps } from './workbench-props'
+
+export interface WorkspaceSyncOptions {
+  props: WorkbenchProps
+  layout: LiveLayout
+  directories: Directories
+  tree: FileTree
+  files: FileDocuments
+  saves: FileSaves
+}
+
+/** Loads the restored tree and tabs, and keeps them in step with a workspace that the agent and others change. */
+export function useWorkspaceSync({ props, layout, directories, tree, files, saves }: WorkspaceSyncOptions) {
+  const shownDirectories = () => [...new Set(['', ...layout.expanded_paths])]
+  const openPaths = () => layout.tabs.flatMap((tab) => filePathOf(tab) ?? [])
+
+  /** A file in a new folder appears only once the nearest listing above it is read again. */
+  function directoriesAbove(path: string): string[] {
+    const unlisted = pathPrefixes(path).filter((prefix) => !directories.listedEntry(prefix))
+    return [parentPath(path), ...unlisted.map(parentPath).filter(directories.pageOf)]
+  }
+
+  /** Reads the given paths' directories and documents again; without paths, every shown directory. */
+  function invalidateWorkspace(paths: readonly string[] = []): void {
+    tree.search.retry()
+    const stale = paths.length > 0 ? paths.flatMap(directoriesAbove) : shownDirectories()
+    for (const directory of new Set(stale)) void directories.loadDirectory(directory)
+    for (const path of paths) if (files.get(path)) void files.refresh(path)
+  }
+
+  function reconcileWorkspace(): void {
+    invalidateWorkspace()
+    for (const path of [...files.documents.keys()]) void files.refresh(path)
+  }
+
+  /** A proposal is replaced only once the agent is no longer about to write it. */
+  const reloadFile = (path: string) =>
+    files.get(path)?.unconfirmed && !props.executing ? files.settleProposal(path) : files.refresh(path)
+
+  const reconciler = new WorkspaceTreeReconciler({
+    getDirectories: () =>
+      shownDirectories()
+        .filter((path) => path === '' || directories.pageOf(path))
+        .map((path) => ({ path, revision: directories.pageOf(path)?.revision })),
+    check: workspaceApi.treeRevisions,
+    active: () => !!props.open && !document.hidden,
+    refresh: (path) => directories.loadDirectory(path),
+    onMissing: (paths) => paths.forEach(tree.forgetDirectory),
+  })
+  onScopeDispose(() => reconciler.dispose())
+
+  useRevisionTick(
+    () => !!props.executing,
+    () => {
+      if (!props.open) return
+      void reconciler.reconcile()
+      if (!props.executing) void files.checkOpenFileRevisions(openPaths())
+    },
+  )
+
+  watch(
+    () => props.executing,
+    (isExecuting) => {
+      if (isExecuting) return
+      reconcileWorkspace()
+      for (const [path, document] of files.documents) {
+        // A failed or cancelled run never confirms its proposals.
+        if (document.unconfirmed) void files.settleProposal(path)
+        else if (isEdited(document)) saves.scheduleAutosave(path)
+      }
+    },
+    // After the updates that came with the end of the run.
+    { flush: 'post' },
+  )
+  watch(() => props.refreshVersion, reconcileWorkspace)
+  watch(
+    () => props.tasks,
+    (tasks = []) => {
+      const paths = tasks.flatMap(taskFiles).map(({ path }) => path)
+      if (paths.length > 0) invalidateWorkspace(paths)
+    },
+  )
+
+  invalidateWorkspace()
+  openPaths().forEach(files.open)
+
+  return { invalidateWorkspace, reconcileWorkspace, reloadFile }
+}
