@@ -1,6 +1,6 @@
 import { DELETE, path, post } from '@/renderer/research/foundation/endpoints/endpoint-helpers'
 import { expectLists, expectRecord } from '@/renderer/research/foundation/endpoints/responses'
-import { serviceRequest, type RequestOptions } from '@/renderer/research/foundation/requests/request-variants'
+import { jsonRequest, type RequestOptions } from '@/renderer/research/foundation/requests/request-variants'
 
 export interface ChannelConnection {
   provider: string
@@ -37,7 +37,7 @@ export const isLinked = (entry: ChannelConnection): boolean => entry.status === 
 
 const TEXTS = { fallback: '渠道请求失败，请稍后重试。', timeoutMessage: '渠道请求超时，请稍后重试。' }
 
-const channelRequest = (url: string, options: RequestOptions = {}) => serviceRequest(url, options, TEXTS)
+const channelRequest = (url: string, options: RequestOptions = {}) => jsonRequest(url, options, TEXTS)
 
 export const channelsApi = {
   list: () => expectLists<{ channels: ChannelConnection[] }>(channelRequest('/channels'), 'channels'),

@@ -6,7 +6,7 @@ export const lazyPage = (loader: () => Promise<Component>): Component =>
   defineAsyncComponent({ loader, errorComponent: PageLoadFailure })
 
 /** Each page is its own chunk and takes `ResearchPageProps`. */
-export const PAGE_TABLE: Partial<Record<ResearchPage, Component>> = {
+export const PAGE_TABLE: Record<ResearchPage, Component> = {
   chat: lazyPage(() => import('../ConversationPage.vue')),
   factors: lazyPage(() => import('./LibraryRoute.vue')),
   strategies: lazyPage(() => import('./LibraryRoute.vue')),
