@@ -1,0 +1,86 @@
+import { findFirstUnescapedChar, unescapeSkillCodeQuotedContent, unescapeSseString } from './escapes'
+
+export const FENCE = '```'
+
+const CLOSERS: Record<string, string> = { '{': '}', '[': ']' }
+
+export const isFenceLine = (line: string) => line.trimStart().startsWith(FENCE)
+
+const fencedBlock = (language: string, code: string) => `\n\n${FENCE}${language}\n${code}\n${FENCE}\n\n`
+
+/** Undefined for text that is not strict JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    // Agent text often only resembles JSON; the caller falls back.
+    return undefined
+  }
+}
+
+/** The position of the bracket that closes the one at `start`, or -1. */
+export function findBalancedJsonEnd(text: string, start: number): number {
+  const closer = CLOSERS[text[start]]
+  if (!closer) return -1
+  let depth = 0
+  for (let at = start; at < text.length; at++) {
+    const character = text[at]
+    if (character === '"') {
+      at = findFirstUnescapedChar(text, at + 1, '"')
+      if (at < 0) return -1
+    } else if (character === '{' || character === '[') depth++
+    else if ((character === '}' || character === ']') && --depth === 0) return character === closer ? at : -1
+  }
+  return -1
+}
+
+/** The position just after the complete fenced block that begins at `position`. */
+export function skipMarkdownCodeBlock(text: string, position: number): number | undefined {
+  if (!text.startsWith(FENCE, position)) return undefined
+  const lineEnd = text.indexOf('\n', position)
+  const closing = lineEnd < 0 ? -1 : text.indexOf(`\n${FENCE}`, lineEnd)
+  return closing < 0 ? undefined : closing + 1 + FENCE.length
+}
+
+/** Turns JSON values outside code blocks into formatted JSON code blocks. */
+export function fenceJsonAndArraysInMarkdownText(text: string): string {
+  const marks = /```|[{[]/g
+  let result = ''
+  let copied = 0
+  for (let mark = marks.exec(text); mark; mark = marks.exec(text)) {
+    const start = mark.index
+    if (mark[0] === FENCE) {
+      marks.lastIndex = skipMarkdownCodeBlock(text, start) ?? start + 1
+      continue
+    }
+    const end = findBalancedJsonEnd(text, start) + 1
+    const piece = text.slice(start, end)
+    const value = end > 0 && !/^\[\s*\]$/.test(piece) ? parseJson(piece) : undefined
+    if (value === undefined) continue
+    result += text.slice(copied, start) + fencedBlock('json', JSON.stringify(value, null, 2))
+    copied = marks.lastIndex = end
+  }
+  return result + text.slice(copied)
+}
+
+/** Shows the quoted `code=` argument of a skill call as Python, also while its quote is still open. */
+export function buildSkillLogMarkdownStream(text: string): string {
+  const argument = /\bcode\s*=\s*(")/.exec(text) ?? /\bcode\s*=\s*(')/.exec(text)
+  if (!argument) return text
+  const start = argument.index + argument[0].length
+  const end = findFirstUnescapedChar(text, start, argument[1])
+  const source = unescapeSkillCodeQuotedContent(unescapeSseString(text.slice(start, end < 0 ? undefined : end)))
+  return text.slice(0, argument.index) + fencedBlock('python', source)
+}
+
+/** Moves a fence that begins in the middle of a line onto a line of its own. */
+export function splitInlineFences(text: string): string {
+  if (!text.includes(FENCE)) return text
+  let isInside = false
+  const lines = text.split('\n').map((line) => {
+    if (isFenceLine(line)) isInside = !isInside
+    else if (!isInside) return line.replace(/`{3,}/g, '\n\n$&')
+    return line
+  })
+  return lines.join('\n')
+}

@@ -1,0 +1,46 @@
+import MarkdownIt from 'markdown-it'
+import { escapeHtml } from '@/renderer/utils/escape-html'
+import { highlighterIfLoaded } from '@/renderer/utils/highlighter'
+
+const LANGUAGE_ALIASES = new Map([
+  ['py', 'python'],
+  ['python3', 'python'],
+  ['python2', 'python'],
+  ['text', 'plaintext'],
+  ['txt', 'plaintext'],
+])
+
+const DETECTED_LANGUAGES =
+  'python javascript typescript bash json xml yaml sql cpp c java go rust markdown diff html'.split(' ')
+
+function highlightCode(code: string, fenceWord: string): string {
+  const highlighter = highlighterIfLoaded()
+  if (!highlighter) return escapeHtml(code)
+  const word = fenceWord.trim().toLowerCase()
+  const language = [LANGUAGE_ALIASES.get(word), word].find((name) => name && highlighter.getLanguage(name))
+  try {
+    if (language) return highlighter.highlight(code, { language, ignoreIllegals: true }).value
+    return code.trim() ? highlighter.highlightAuto(code, DETECTED_LANGUAGES).value : escapeHtml(code)
+  } catch {
+    // Code stays readable without colours.
+    return escapeHtml(code)
+  }
+}
+
+/** Agent text is untrusted: it never becomes a link or an image. */
+export function createMarkdownRenderer({ html = false, linkify = false } = {}) {
+  const renderer = new MarkdownIt({
+    html,
+    linkify,
+    breaks: true,
+    typographer: true,
+    highlight: (code, word) => `<pre class="hljs"><code>${highlightCode(code, word)}</code></pre>`,
+  })
+  renderer.validateLink = () => false
+  renderer.renderer.rules.table_open = () => '<div class="md-table-wrap"><table>\n'
+  renderer.renderer.rules.table_close = () => '</table></div>\n'
+  return renderer
+}
+
+export const disableLinks = (html: string) =>
+  html.replace(/<a(?:\s[^>]*)?>/gi, '<span class="md-link-disabled">').replace(/<\/a\s*>/gi, '</span>')

@@ -1,0 +1,65 @@
+import { nextTick, ref, type Ref } from 'vue'
+import { getToken, getUserId } from '@/renderer/shell/auth/session'
+import type { AgentChatOptions } from '@/renderer/trading/api/live-strategy/agent-chat-api'
+import { escapeHtml } from '@/renderer/utils/escape-html'
+import type { AgentChatMessage } from './message'
+import { useAgentChatStream } from './stream/use-agent-chat-stream'
+import type { AgentMessages } from './use-agent-messages'
+
+const STOPPED = '已手动停止'
+
+const stoppedFields = (content: string): Partial<AgentChatMessage> => ({
+  content: content ? `${content}<div class="manual-stop-hint">${STOPPED}</div>` : STOPPED,
+})
+
+function failedFields(error: unknown): Partial<AgentChatMessage> {
+  const message = error instanceof Error ? error.message : ''
+  // A lost connection is a TypeError whose English text is meant for developers.
+  const reason = error instanceof TypeError ? '与智能体服务的连接失败或已中断' : message || '未知错误'
+  return { msgType: 'error', content: `<div class="error-message">发送失败: <span>${escapeHtml(reason)}</span></div>` }
+}
+
+/** Sends the input as the next turn, and stops the reply on request. */
+export function useChatSending(
+  store: AgentMessages,
+  inputMessage: Ref<string>,
+  scrollToBottom: (force?: boolean) => void,
+  target: () => Pick<AgentChatOptions, 'workflowLiveTradingId' | 'isFirmofferMode'>,
+) {
+  const { messages, updateMessage } = store
+  const isSending = ref(false)
+  const { sendMessage, activeController } = useAgentChatStream({ ...store, scrollToBottom: () => scrollToBottom(true) })
+  let isUserPaused = false
+
+  function pauseResponse() {
+    isUserPaused = true
+    activeController.value?.abort()
+  }
+
+  async function send() {
+    if (isSending.value) return pauseResponse()
+    const text = inputMessage.value.trim()
+    if (!text) return
+    // A stopped or failed reply leaves its loading marks behind.
+    for (const message of messages.value) message.loading &&= false
+    const turn = (messages.value.at(-1)?.turnIndex ?? 0) + 1
+    store.addUserMessage(text, turn)
+    const placeholder = store.addAssistantMessage(turn)
+    inputMessage.value = ''
+    isSending.value = true
+    isUserPaused = false
+    void nextTick(() => scrollToBottom(true))
+    try {
+      await sendMessage(text, { value: placeholder }, turn, { ...target(), token: getToken(), uid: getUserId() })
+    } catch (error) {
+      const wasStopped = isUserPaused || (error instanceof DOMException && error.name === 'AbortError')
+      const outcome = wasStopped ? stoppedFields(messages.value[placeholder].content) : failedFields(error)
+      updateMessage(placeholder, { ...outcome, loading: false })
+    }
+    isSending.value = false
+    await nextTick()
+    scrollToBottom()
+  }
+
+  return { isSending, send, pauseResponse }
+}

@@ -1,0 +1,60 @@
+import { numberOf, textOf } from '@/renderer/trading/api/fields'
+import type { AccountReportItem, Figure } from '@/renderer/trading/api/live-strategy/account-report-api'
+import {
+  MISSING,
+  formatAccountMoney,
+  formatFixed,
+  formatMetricPercent,
+  formatSignedAccountMoney,
+  isFiniteNumber,
+  toneOf,
+  type ProfitTone,
+} from '../formats'
+
+export interface Metric {
+  label: string
+  value: string
+  tone?: ProfitTone
+}
+
+const signed = (label: string, value: Figure): Metric => ({
+  label,
+  value: formatSignedAccountMoney(value),
+  tone: toneOf(value),
+})
+
+function metricsOf(item: AccountReportItem): Metric[] {
+  const { totalValue } = item
+  const long = numberOf(item.longMarketValue) ?? 0
+  const short = Math.abs(numberOf(item.shortMarketValue) ?? 0)
+  const marketValue = numberOf(item.marketValue) || long + short
+  const margin = numberOf(item.margin) ?? 0
+  // Always a fraction, and above 1 on a leveraged account, so `formatMetricPercent` would show a hundredth of it.
+  const exposure = isFiniteNumber(totalValue) && totalValue !== 0 ? Math.abs(long - short) / totalValue : undefined
+  return [
+    { label: '账户总权益', value: formatAccountMoney(totalValue) },
+    { label: '占用保证金', value: formatAccountMoney(margin) },
+    { label: '当前杠杆倍数', value: margin > 0 ? formatFixed(marketValue / margin) : MISSING },
+    { label: '可用资金', value: formatAccountMoney(item.availableFunds) },
+    { label: '当前净值', value: formatFixed(item.addNet, 4) },
+    signed('浮动盈亏', item.positionProfit),
+    signed('当日平仓盈亏', item.closeProfit),
+    { label: '历史最大回撤', value: formatMetricPercent(item.maxDrawdown) },
+    { label: '胜率', value: formatMetricPercent(item.winRate) },
+    signed('累计盈亏', item.addProfit),
+    { label: '历史波动率', value: formatMetricPercent(item.historicalVolatility) },
+    { label: '夏普比率', value: formatFixed(item.sharpeRatio) },
+    { label: '多头总市值', value: formatAccountMoney(long) },
+    { label: '空头总市值', value: formatAccountMoney(short) },
+    { label: '净敞口率', value: exposure === undefined ? MISSING : `${formatFixed(exposure * 100)}%` },
+  ]
+}
+
+export const NO_METRICS: Metric[] = metricsOf({}).map(({ label }) => ({ label, value: MISSING }))
+
+/** The metrics of the strategy's product; without a product, those of the account's first item. */
+export function accountMetrics(items: AccountReportItem[], productId: unknown): Metric[] {
+  const product = textOf(productId)
+  const item = product ? items.find((each) => textOf(each.productId) === product) : items[0]
+  return item ? metricsOf(item) : NO_METRICS
+}
