@@ -18,7 +18,11 @@ const PUSH_STATE_TEXTS: Record<string, TextTriple> = {
   blocked: ['暂不可投递', '暫不可投遞', 'Temporarily unavailable'],
   unknown: ['状态未知', '狀態未知', 'Status unknown'],
   needs_context: ['需要重新建立私聊上下文', '需要重新建立私訊脈絡', 'A new private chat context is required'],
-  unsupported: ['该平台暂不支持主动投递', '此平台暫不支援主動投遞', 'This platform does not support proactive delivery'],
+  unsupported: [
+    '该平台暂不支持主动投递',
+    '此平台暫不支援主動投遞',
+    'This platform does not support proactive delivery',
+  ],
   unbound: ['尚未绑定', '尚未綁定', 'Not connected'],
   needs_pairing: ['需要完成身份配对', '需要完成身分配對', 'Pairing required'],
 }

@@ -20,7 +20,8 @@ interface CheckedRule {
 }
 
 function checkInterval({ interval }: ScheduleForm, t: Translate): CheckedRule {
-  if (!interval.trim()) return { errors: { interval: t('请填写重复间隔。', '請填寫重複間隔。', 'Enter a repeat interval.') } }
+  if (!interval.trim())
+    return { errors: { interval: t('请填写重复间隔。', '請填寫重複間隔。', 'Enter a repeat interval.') } }
   const seconds = Number(interval)
   const isInRange = seconds >= MIN_INTERVAL_SECONDS && seconds <= MAX_INTERVAL_SECONDS
   if (Number.isInteger(seconds) && isInRange) return { rule: { interval_seconds: seconds } }
@@ -35,12 +36,15 @@ function checkInterval({ interval }: ScheduleForm, t: Translate): CheckedRule {
 function checkStart({ runDate, runTime, timezone }: ScheduleForm, t: Translate): CheckedRule {
   const errors: FormErrors = {}
   if (!runDate) errors.runDate = t('请选择开始日期。', '請選擇開始日期。', 'Choose a start date.')
-  if (!isClockTime(runTime)) errors.runTime = t('请选择有效的开始时间。', '請選擇有效的開始時間。', 'Choose a valid start time.')
+  if (!isClockTime(runTime))
+    errors.runTime = t('请选择有效的开始时间。', '請選擇有效的開始時間。', 'Choose a valid start time.')
   if (errors.runDate || errors.runTime || !isKnownTimeZone(timezone)) return { errors }
   try {
     const start = zonedWallTimeToInstant(`${runDate}T${runTime}`, timezone, t)
     if (Date.parse(start) > Date.now()) return { rule: { run_at: start } }
-    return { errors: { runDate: t('开始时间必须晚于现在', '開始時間必須晚於現在', 'Start time must be in the future') } }
+    return {
+      errors: { runDate: t('开始时间必须晚于现在', '開始時間必須晚於現在', 'Start time must be in the future') },
+    }
   } catch (error) {
     const message = resolveErrorMessage(error)
     return { errors: /不存在|does not exist/.test(message) ? { runTime: message } : { runDate: message } }
@@ -50,7 +54,9 @@ function checkStart({ runDate, runTime, timezone }: ScheduleForm, t: Translate):
 function checkCalendar(form: ScheduleForm, t: Translate): CheckedRule {
   if (form.cronPreset !== 'advanced') {
     if (isClockTime(form.dailyTime)) return { rule: { cron: presetCron(form) } }
-    return { errors: { dailyTime: t('请选择有效的重复时间。', '請選擇有效的重複時間。', 'Choose a valid repeat time.') } }
+    return {
+      errors: { dailyTime: t('请选择有效的重复时间。', '請選擇有效的重複時間。', 'Choose a valid repeat time.') },
+    }
   }
   const cron = form.cron.trim()
   if (!cron) return { errors: { cron: t('请输入 Cron 表达式', '請輸入 Cron 運算式', 'Enter a Cron expression') } }

@@ -72,7 +72,9 @@ export function explainOccurrence(occurrence: ScheduleOccurrence, t: Translate):
   const status = occurrenceStatus(occurrence)
   if (status === 'skipped') {
     const fallback = t('本次执行未提交。', '本次執行未提交。', 'This run was not submitted.')
-    return t('跳过原因：', '略過原因：', 'Skip reason: ') + resolveErrorMessage(skip_reason || reason || error, fallback)
+    return (
+      t('跳过原因：', '略過原因：', 'Skip reason: ') + resolveErrorMessage(skip_reason || reason || error, fallback)
+    )
   }
   const failure = run?.error || reason || error
   if (status === 'failed' && failure) {

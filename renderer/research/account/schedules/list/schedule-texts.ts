@@ -14,7 +14,11 @@ const INTERVAL_UNITS: [seconds: number, unit: TextTriple][] = [
 
 export const hasEnded = ({ kind, next_run_at }: Schedule): boolean => kind === 'date' && next_run_at === null
 
-export function formatIntervalSeconds(seconds: number | null | undefined, locale: ResearchLocale, t: Translate): string {
+export function formatIntervalSeconds(
+  seconds: number | null | undefined,
+  locale: ResearchLocale,
+  t: Translate,
+): string {
   if (!seconds || !Number.isFinite(Number(seconds))) return '—'
   const [size, unit] = INTERVAL_UNITS.find(([size]) => seconds % size === 0) ?? [1, ['秒', '秒', 'seconds']]
   return `${(seconds / size).toLocaleString(locale)} ${t(...unit)}`
@@ -60,7 +64,11 @@ export function runResultNotice({ status, error, reason }: ScheduleRunResult, t:
     return { tone: 'info', message: resolveErrorMessage(reason, fallback) }
   }
   if (status === 'pending' || status === 'queued') {
-    const message = t('立即运行请求已排队，等待处理。', '立即執行要求已排入佇列，等待處理。', 'Run now was queued for processing.')
+    const message = t(
+      '立即运行请求已排队，等待处理。',
+      '立即執行要求已排入佇列，等待處理。',
+      'Run now was queued for processing.',
+    )
     return { tone: 'info', message }
   }
   return { tone: 'success', message: t('立即运行请求已受理。', '立即執行要求已受理。', 'Run now request accepted.') }
