@@ -1,0 +1,94 @@
+import { expect, test, vi } from 'vitest'
+import { FeedbackStore } from '@/renderer/research/foundation/kit/notices/feedback-store'
+import { later, stubService, wait } from '../testing/stub-service'
+import { channelsApi } from './channels-api'
+import { useChannelLink } from './use-channel-link'
+
+const PENDING = { provider: 'weixin', status: 'connecting', login_id: 'L' }
+const offline = () => Promise.reject(new TypeError('Failed to fetch'))
+
+function setUp(respond: (request: string) => unknown) {
+  const service = stubService(respond)
+  const feedback = new FeedbackStore().forScope('weixin')
+  const onLinked = vi.fn()
+  const link = service.scope.run(() =>
+    useChannelLink({ provider: 'weixin', feedback, onLinked, confirm: async () => true }),
+  )!
+  return { ...service, link, onLinked, tones: () => feedback.items.map(({ tone }) => tone) }
+}
+
+test.each([
+  [5, 5000],
+  [0, 2000],
+  [undefined, 2000],
+  [0.5, 1000],
+])('an interval of %s polls after %i ms, until the page is left', async (interval, milliseconds) => {
+  const { link, requests, scope } = setUp(() => ({ id: 'L', status: 'scanned', interval }))
+  link.adopt(PENDING)
+  await wait(milliseconds - 1)
+  expect(requests).toHaveLength(1)
+  await wait(1)
+  scope.stop()
+  await wait(60_000)
+  expect(requests).toHaveLength(2)
+})
+
+test('a run of failed polls shows one notice; the next run shows another', async () => {
+  let isDown = true
+  const { link, requests, tones } = setUp(() => (isDown ? offline() : { id: 'L', status: 'scanned' }))
+  link.adopt(PENDING)
+  await wait(9000)
+  expect([requests.length, tones(), link.state.entry.status]).toEqual([4, ['error'], 'error'])
+  isDown = false
+  await wait(3000)
+  expect(link.state.entry.status).toBe('scanned')
+  isDown = true
+  await wait(9000)
+  expect(tones()).toEqual(['error', 'error'])
+})
+
+test('pairing polls the list until the command was sent', async () => {
+  let entry: object = { requires_pairing: true, pairing_command: '/pair 1' }
+  const { link, requests, onLinked, tones } = setUp((request) =>
+    request === 'GET /channels'
+      ? { channels: [{ provider: 'weixin', status: 'connected', ...entry }] }
+      : { id: 'L', status: 'connected' },
+  )
+  link.adopt(PENDING)
+  await wait(2000)
+  expect([link.state.entry.pairing_command, onLinked.mock.calls]).toEqual(['/pair 1', []])
+  entry = { has_credentials: true }
+  await wait(2000)
+  expect([link.state.entry.requires_pairing, tones()]).toEqual([false, ['success']])
+  await wait(60_000)
+  expect(requests).toEqual(['GET /channels/logins/L', 'GET /channels', 'GET /channels', 'GET /channels'])
+})
+
+test('unlinking is sent once, and a poll under way cannot undo it', async () => {
+  const { link, requests } = setUp((request) =>
+    request.startsWith('GET') ? later(500, { id: 'L', status: 'scanned' }) : {},
+  )
+  link.adopt(PENDING)
+  void link.disconnectChannel()
+  void link.disconnectChannel()
+  await wait(60_000)
+  expect(link.state.entry).toEqual({ provider: 'weixin', status: 'disconnected' })
+  expect(requests).toEqual(['GET /channels/logins/L', 'DELETE /channels/weixin'])
+})
+
+test('a failed unlink is not followed by a success notice', async () => {
+  const { link, tones } = setUp((request) =>
+    request.startsWith('DELETE') ? offline() : { id: 'L', status: 'connected' },
+  )
+  link.adopt({ ...PENDING, status: 'connected', has_credentials: true })
+  await link.disconnectChannel()
+  await wait(2000)
+  expect([tones(), link.state.entry.has_credentials, link.state.busy]).toEqual([['error'], true, null])
+})
+
+test('a provider cannot change the path', async () => {
+  const { requests } = setUp(() => ({}))
+  await channelsApi.disconnect('../sessions/1')
+  await channelsApi.login('a?b')
+  expect(requests).toEqual(['DELETE /channels/..%2Fsessions%2F1', 'POST /channels/a%3Fb/login'])
+})
