@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import type { JourneyClient } from './client'
 import { startJourney } from './journey'
+import { acceptRiskDisclosures } from './strategy-page'
 
 let client: JourneyClient
 let page: Page
@@ -33,14 +34,7 @@ async function openPage(route: string): Promise<void> {
 
 async function acceptDisclosures(): Promise<void> {
   await openPage('future-account')
-  for (const next of ['下一份', '同意并继续']) {
-    const document = page.getByRole('dialog').locator('[tabindex="0"]')
-    await document.hover()
-    await page.mouse.wheel(0, 10_000)
-    await page.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
-    await press(next)
-  }
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await acceptRiskDisclosures(page)
 }
 
 async function addConnectedAccount(): Promise<void> {

@@ -66,8 +66,14 @@ export const accountReportApi = {
     readData(httpGet('/api/v1/accounts/getAccountPositionData', { account }, options), unwrapItems<AccountPositionRow>),
 
   getVelkoProductMinuteResultImg: (account: string, options?: RequestOptions) =>
-    readData(httpGet(`${REPORTS}/getVelkoProductMinuteResultImg`, { account }, options), unwrapItems<AccountEquityPoint>),
+    readData(
+      httpGet(`${REPORTS}/getVelkoProductMinuteResultImg`, { account }, options),
+      unwrapItems<AccountEquityPoint>,
+    ),
 
   getVelkoProductDailyResultImg: (account: string, options?: RequestOptions) =>
-    readData(httpGet(`${REPORTS}/getVelkoProductDailyResultImg`, { account }, options), unwrapItems<AccountEquityPoint>),
+    readData(
+      httpGet(`${REPORTS}/getVelkoProductDailyResultImg`, { account }, options),
+      unwrapItems<AccountEquityPoint>,
+    ),
 }

@@ -1,0 +1,120 @@
+import { readFileSync } from 'node:fs'
+import type { Locator, Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import type { JourneyClient } from './client'
+import { startJourney } from './journey'
+import { AGENT_STRATEGY, askAgent, dragHandle, openStrategyPage, selectStrategy } from './strategy-page'
+
+let client: JourneyClient
+let page: Page
+beforeEach(async () => {
+  ;({ client } = await startJourney())
+  page = await openStrategyPage(client)
+})
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const shows = (text: string | RegExp) => page.getByText(text).first().waitFor()
+const region = (name: string) => page.getByRole('region', { name, exact: true })
+const sizeOf = async (box: Locator) => (await box.boundingBox())!
+
+test('a running strategy shows its figures and tables; its log is searched and exported; stopped, it is edited', async () => {
+  await client.control('backend', 'trades', { assetUnitId: 3001, count: 250 })
+  await client.control('backend', 'logs', { assetUnitId: 3001, count: 1100, message: '心跳' })
+  const table = '<table><tr><td>合约</td><td>手数</td></tr><tr><td>IF2506</td><td>2</td></tr></table>'
+  await client.control('backend', 'logs', { assetUnitId: 3001, message: table, html: true })
+  await selectStrategy(page, '沪铜趋势一号')
+  await shows(/总权益\s*¥[\d,]+\.\d\d/)
+  await page.getByRole('img', { name: '收益图表' }).locator('canvas').waitFor()
+  await page.getByRole('cell', { name: 'CU2603' }).first().waitFor()
+
+  await page.getByRole('tab', { name: '成交记录' }).click()
+  await shows(/共 [3-9]\d\d 条/)
+  await page.getByRole('combobox', { name: '订单来源' }).click()
+  await page.getByRole('option', { name: '非平台订单' }).click()
+  await region('实盘明细').getByText('暂无数据').waitFor()
+  await dragHandle(page, '调整合约列宽', { x: -80 })
+  const heads = page.getByRole('columnheader')
+  expect((await sizeOf(heads.nth(2))).width / (await sizeOf(heads.nth(0))).width).toBeCloseTo(50 / 130, 1)
+  await dragHandle(page, '调整图表高度', { y: 220 })
+  expect((await sizeOf(region('实盘明细'))).height).toBe(120)
+  await dragHandle(page, '调整图表高度', { y: -500 })
+  expect((await sizeOf(page.getByRole('img', { name: '收益图表' }))).height).toBe(80)
+
+  await page.getByRole('tab', { name: '日志' }).click()
+  const lines = region('日志').locator('.log-line')
+  await region('日志').hover()
+  await page.mouse.wheel(0, 5000)
+  await expect.poll(() => lines.count()).toBeGreaterThanOrEqual(40)
+  await page.getByLabel('搜索日志内容').fill(' IF2506 ')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => lines.count()).toBe(1)
+
+  await button('下载日志').click()
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('menuitem', { name: '近三天' }).click(),
+  ])
+  await shows(/已导出 1\d{3} 条日志/)
+  expect(download.suggestedFilename()).toMatch(/^沪铜双均线趋势_日志_近三天_\d{8}_\d{6}\.txt$/)
+  expect(readFileSync(await download.path(), 'utf8')).toContain('\r\n合约    手数\r\n------  ----\r\nIF2506  2')
+
+  await button('编辑').click()
+  await shows('请先停止实盘运行，再进行编辑操作!')
+  await button('停止').dblclick()
+  await button('启动').waitFor()
+  await button('编辑').click()
+  await page.getByRole('dialog').getByLabel('实盘名称').fill('沪铜趋势二号')
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /保存|确认|修改/ })
+    .click()
+  await page.getByTitle('实盘名称: 沪铜趋势二号').waitFor()
+})
+
+test('the agent replies in a linked flow, survives failures, and its history comes back', async () => {
+  await selectStrategy(page, AGENT_STRATEGY)
+  const chat = region('对话')
+  const answers = chat.getByText('分析结果')
+  await expect.poll(() => answers.count()).toBe(5)
+
+  await askAgent(page, '请调仓 /media/charts/spread.png')
+  await chat.getByText('展开剩余 2 笔').click()
+  await chat.locator('.analysis-decisions-table-hidden-row').last().waitFor()
+  await expect
+    .poll(() => chat.getByAltText('image').evaluate((image) => Reflect.get(image, 'naturalWidth')))
+    .toBeGreaterThan(0)
+
+  await askAgent(page, '挂起')
+  const details = page.getByRole('complementary', { name: '执行详情' })
+  const box = details.locator('section').last()
+  await expect.poll(() => details.getByText(/Agent执行流/).count()).toBeGreaterThan(0)
+  await expect.poll(() => chat.getByText('保证金和单日亏损都在限额之内。').count()).toBeGreaterThan(0)
+  await box.getByText('在途委托').waitFor()
+  await button('暂停').click()
+  await shows('已手动停止')
+  await box.getByRole('button', { name: '收起执行流' }).click()
+  await chat.getByText('行情研究').last().click()
+  await box.locator('.selected .hljs').waitFor()
+  await page.getByText('内容由AI生成').click()
+  expect(await page.locator('.flow-slice.selected').count()).toBe(0)
+
+  await askAgent(page, '断线')
+  await shows('发送失败: 与智能体服务的连接失败或已中断')
+  await askAgent(page, '报错')
+  await shows('模型服务暂时不可用')
+
+  const panel = region('助手')
+  const half = (await sizeOf(panel)).width
+  await dragHandle(page, '调整助手宽度', { x: half - 20 })
+  expect((await sizeOf(panel)).width).toBe(239)
+  await dragHandle(page, '调整助手宽度', { x: -2 * half })
+  await button('展开').click()
+  expect((await sizeOf(panel)).width).toBe(half)
+
+  await page.reload()
+  await selectStrategy(page, AGENT_STRATEGY)
+  await chat.getByText('请调仓').waitFor()
+  await chat.hover()
+  await page.mouse.wheel(0, -20_000)
+  await expect.poll(() => answers.count()).toBe(8)
+})

@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, ref, type EffectScope } from 'vue'
+import { httpGet } from '@/renderer/shell/http'
+import { useAgentMessages } from './use-agent-messages'
+import { useChatHistory } from './use-chat-history'
+import { useChatSending } from './use-chat-sending'
+
+vi.mock('@/renderer/shell/http', () => ({ httpGet: vi.fn(), resolveBaseUrl: () => 'http://agent' }))
+vi.mock('@/renderer/shell/auth/session', () => ({ getToken: () => 'token', getUserId: () => '7' }))
+
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+const log = (content: string, fields = {}) => ({ type: 'log', content, ...fields })
+const stored = (id: number, message = `问${id}`) => ({ id, message, analysis: `答${id}` })
+
+let scope: EffectScope
+let body: ReadableStreamDefaultController<Uint8Array>
+let pages: object[][]
+
+function openChat() {
+  return scope.run(() => {
+    const store = useAgentMessages(ref(false))
+    const input = ref('')
+    const scroll = {
+      shouldFollowChatBottom: ref(true),
+      scrollToBottom() {},
+      keepPosition: async (prepend: () => void) => prepend(),
+    }
+    const target = { workflowLiveTradingId: 'wlt', isFirmofferMode: true }
+    const sending = useChatSending(store, input, scroll.scrollToBottom, () => target)
+    return {
+      ...store,
+      ...sending,
+      ...useChatHistory(5, store, scroll, sending.isSending),
+      /** The reply stays open. */
+      async ask(text: string, events: (object | string)[] = []) {
+        input.value = text
+        void sending.send()
+        const frames = events.map((event) => `data: ${typeof event === 'string' ? event : JSON.stringify(event)}\n\n`)
+        // Byte by byte, so that every character is split.
+        for (const byte of new TextEncoder().encode(frames.join(''))) body.enqueue(Uint8Array.of(byte))
+        await pass()
+      },
+      async end() {
+        body.close()
+        await pass()
+      },
+      shown: () =>
+        store.messages.value.map(
+          ({ turnIndex, content, loading }) => `${turnIndex}${content.replace(/<[^>]+>|\n/g, '')}${loading ? '…' : ''}`,
+        ),
+    }
+  })!
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  scope = effectScope()
+  pages = []
+  vi.mocked(httpGet).mockImplementation(async (_url, query) => ({
+    code: 0,
+    data: { items: pages[(query as { pageNo: number }).pageNo - 1], pagination: { totalPages: pages.length } },
+  }))
+  vi.stubGlobal(
+    'fetch',
+    vi.fn(async (_url: string, { signal }: RequestInit) => {
+      signal?.addEventListener('abort', () => body.error(signal.reason))
+      return new Response(new ReadableStream({ start: (controller) => (body = controller) }))
+    }),
+  )
+})
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+})
+
+test.each([
+  ['plain text', ['共', '2', '手', '[DONE]'], ['共2手']],
+  ['one pair', [log('甲', { log_pair_id: 'p' }), log('乙', { log_pair_id: 'p' }), log('丙')], ['甲乙', '丙']],
+  [
+    'categories',
+    [log('甲', { category: 'a' }), log('乙', { category: 'A' }), log('丙', { category: 'b' })],
+    ['甲乙', '丙'],
+  ],
+  ['skill calls', [log('甲', { category: 'Skill' }), log('乙', { category: 'skill' })], ['甲', '乙']],
+  ['alternating kinds', [log('甲'), { delta: '乙' }, log('丙'), { analysis: '丁' }], ['甲', '乙', '丙', '丁']],
+  ['a reply in its last event', [{ type: 'started' }, { event: 'done', content: '甲' }], ['甲']],
+  [
+    'unknown types',
+    [
+      { type: 'x', chunk: '甲' },
+      { type: 'y', data: '乙' },
+    ],
+    ['甲乙'],
+  ],
+  ['an error at the end', [log('甲'), { type: 'error', message: '<超时>' }], ['甲', '&lt;超时&gt;']],
+  ['an error that is overcome', [log('甲'), { type: 'error' }, log('乙')], ['甲乙']],
+])('streams %s', async (_, events, contents) => {
+  const chat = openChat()
+  await chat.ask('问', events)
+  await chat.end()
+  expect(chat.shown()).toEqual(['问', ...contents].map((text) => `1${text}`))
+})
+
+test('the cards of a step are linked across the columns by one colour', async () => {
+  const chat = openChat()
+  const right = { view_effect: 'Right_panel' }
+  await chat.ask('问', [
+    log('甲', { log_pair_id: 'p' }),
+    log('乙', { log_pair_id: 'p', ...right }),
+    log('丙', { log_pair_id: 'q', ...right }),
+    log('丁', { log_pair_id: 'p', agent_name: '风控' }),
+  ])
+  expect(vi.mocked(fetch).mock.lastCall).toMatchObject([
+    'http://agent/api/workflow-live-trading/chat-stream',
+    {
+      headers: { uid: '7', Authorization: 'token', 'tidewheel-auth': '2' },
+      body: '{"workflow_live_trading_id":"wlt","chat_message":"问"}',
+    },
+  ])
+  expect(chat.leftDisplayItems.value).toMatchObject([
+    { kind: 'user' },
+    { title: '风控', entries: [{}, {}], loading: true },
+  ])
+  expect([...chat.linkedPairGroupKeySet.value]).toEqual(['1::p'])
+  expect([...chat.sliceThemeMap.value].map(([key, { border }]) => key + border)).toEqual([
+    'left-slice-1-p#5A2A74',
+    'right-slice-1-p#5A2A74',
+    'right-slice-1-q#D0A020',
+  ])
+})
+
+test('a stop keeps all the text that has arrived, and a refusal says why', async () => {
+  const chat = openChat()
+  const long = '长'.repeat(2000)
+  await chat.ask('一', [long, '尾'])
+  chat.pauseResponse()
+  await pass(1000)
+  vi.mocked(fetch).mockResolvedValueOnce(new Response('<html>', { status: 502 }))
+  await chat.ask('二')
+  await vi.waitFor(() => expect(chat.shown()).toEqual(['1一', `1${long}尾已手动停止`, '2二', '2发送失败: HTTP 502']))
+})
+
+test('older history waits for the end of a reply, and overlapping pages show each chat once', async () => {
+  pages = [[stored(3, '提示 ## USER CHAT MESSAGE\n 问3')], [stored(2, 'None.'), stored(3)]]
+  const chat = openChat()
+  await pass()
+  void chat.loadOlder()
+  await chat.ask('新', ['甲'])
+  expect(chat.shown()).toEqual(['1问3', '1答3', '2新', '2甲…'])
+  await chat.end()
+  expect(chat.shown()).toEqual(['1答2', '2问3', '2答3', '3新', '3甲'])
+})
+
+test('the poll keeps a streamed turn until it is stored, and ends with the panel', async () => {
+  const chat = openChat()
+  await chat.ask('问2', ['甲'])
+  await chat.end()
+  pages = [[stored(1)]]
+  await pass(12_000)
+  expect(chat.shown()).toEqual(['1问1', '1答1', '2问2', '2甲'])
+  pages = [[stored(1), stored(2)]]
+  await pass(12_000)
+  expect(chat.shown()).toEqual(['1问1', '1答1', '2问2', '2答2'])
+  scope.stop()
+  expect(vi.getTimerCount()).toBe(0)
+})

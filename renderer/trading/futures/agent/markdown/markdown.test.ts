@@ -1,0 +1,52 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import { loadHighlighter } from '@/renderer/utils/highlighter'
+import { buildSkillLogMarkdownStream, fenceJsonAndArraysInMarkdownText, splitInlineFences } from './code-fences'
+import { unescapeSseString } from './escapes'
+import { renderLogHtml, renderUserMessageHtml, settledPart } from './render'
+
+vi.mock('@/renderer/shell/http', () => ({ getAgentApiBase: () => 'http://agent/' }))
+beforeAll(loadHighlighter)
+
+const TABLE = '| a | b |\n| --- | --- |\n| 1 | 2 |'
+const block = (language: string, code: string) => `\n\n\`\`\`${language}\n${code}\n\`\`\`\n\n`
+
+test.each([
+  ['前文\n```py\nx = 1', '前文\n'],
+  ['```\n**\n```\n后文', '```\n**\n```\n后文'],
+  ['前文 `x', '前文 '],
+  ['**稳** 和 **加', '**稳** 和 '],
+  ['前文\n## ', '前文'],
+  ['前文\n多 | 空\n后文', '前文'],
+  [`前文\n\n### 持仓\n\n${TABLE}\n\n后文`, '前文'],
+  [`前文\n${TABLE}`, '前文'],
+])('while %j streams, %j is shown', (text, shown) => {
+  expect(settledPart(text)).toBe(shown)
+})
+
+test.each([
+  [unescapeSseString, String.raw`\\n\u4e70\\u{1F600}\u{110000}\"`, '\n买😀\\u{110000}"'],
+  [fenceJsonAndArraysInMarkdownText, '前{"a":"}"}后', `前${block('json', '{\n  "a": "}"\n}')}后`],
+  [fenceJsonAndArraysInMarkdownText, '[tag [1]]', `[tag ${block('json', '[\n  1\n]')}]`],
+  [fenceJsonAndArraysInMarkdownText, '[] ```\n{"a":1}\n``` [1, 2', '[] ```\n{"a":1}\n``` [1, 2'],
+  [buildSkillLogMarkdownStream, String.raw`run(code="a\nprint(\"b`, `run(${block('python', 'a\nprint("b')}`],
+  [buildSkillLogMarkdownStream, `run(code='a', timeout=3)`, `run(${block('python', 'a')}`],
+  [splitInlineFences, '看 ```py\nx', '看 \n\n```py\nx'],
+])('%o rewrites %j', (rewrite, text, result) => {
+  expect(rewrite(text)).toBe(result)
+})
+
+test('a finished log shows its table, code and tags, but no markup, link or image of its own', () => {
+  const text = `[风控] <a href="x">甲</a> [乙](http://x) ![图](/media/a.png)\n\n${TABLE}\n后文\n\`\`\`py\nimport os\n\`\`\`\n[unfin`
+  const html = renderLogHtml(text, undefined, false)
+  expect(html).toContain('<span style="color:#0055ff;">[风控]</span> &lt;a href')
+  expect(html).toMatch(/<div class="md-table-wrap"><table>[^]*<td>2<\/td>[^]*<\/table><\/div>\n<p>后文/)
+  expect(html).toContain('<pre class="hljs"><code><span class="hljs-keyword">import</span>')
+  expect(html).not.toMatch(/<a |<img|unfin/)
+})
+
+test("the user's text stays text, apart from its images", () => {
+  const html = renderUserMessageHtml('<b>看\n/media/a.png"onerror="x https://h/b.JPG?v=1&w=2')
+  expect(html.replace(/<img [^>]*src="([^"]*)"[^>]*>/g, '{$1}')).toBe(
+    '&lt;b&gt;看<br>{http://agent/media/a.png}&quot;onerror=&quot;x {https://h/b.JPG?v=1&amp;w=2}',
+  )
+})
