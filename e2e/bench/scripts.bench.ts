@@ -11,7 +11,17 @@ await withClient({ installed: true }, async (client) => {
 
 await withClient({ loggedIn: true }, async (client) => {
   const page = await client.mainWindow()
+  // The side menu prefetches the cockpit once the window is idle. Hold that back to tell the two shares apart.
+  await page.addInitScript(`if (location.href.includes('account-overview')) {
+    const held = []
+    const original = requestIdleCallback
+    window.requestIdleCallback = (callback) => held.push(callback)
+    window.becomeIdle = () => ((window.requestIdleCallback = original), held.forEach((callback) => original(callback)))
+  }`)
   await reportScripts('account page', page, page.getByText('主力账户'), 360)
+  await page.evaluate('becomeIdle()')
+  await page.waitForTimeout(SETTLE_MS)
+  report('The same after the idle prefetch of the cockpit', await scriptsLoadedKiB(page), 'KiB')
   await client.open('/chat')
   await reportScripts('research chat', page, page.getByText('今天想一起完成什么？'), 1100)
 })

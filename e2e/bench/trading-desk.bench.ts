@@ -76,4 +76,10 @@ await withClient({ loggedIn: true }, async (client) => {
     .waitFor()
   const changes = await countMutations(page, 'main', () => responses(page, '/signalMonitor/pending', 1))
   report('DOM changes of an unchanged poll: pending signals', changes, '', { atMost: 0 })
+
+  await client.open('/account-partition')
+  await page.getByRole('cell', { name: '沪铜趋势一号' }).waitFor()
+  await reportPolls('partition by account', 'main', ['/api/v1/accountingViews/realAccounts/1/partitionOverview'], 1)
+  await page.getByRole('tab', { name: '按产品' }).click()
+  await reportPolls('partition by product', 'main', ['/api/v1/accountingViews/realAccounts/1/productOverview'], 1)
 })
