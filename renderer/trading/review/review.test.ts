@@ -9,6 +9,7 @@ import {
   respond,
   toasts,
 } from '@/renderer/trading/testing/fake-backend'
+import { columnAxis } from '@/renderer/trading/shared/bar-charts/bars'
 import { dailyBars, reviewFigures, STAGE_COLUMNS, TRADE_COLUMNS, UNIT_COLUMNS } from './review-texts'
 import { useReviewPage } from './use-review-page'
 
@@ -44,6 +45,14 @@ test('each figure shows its own field', () => {
     ['-750', 46],
     ['0', 3],
   ])
+})
+
+test.each([
+  [[300, -900], '900@92 600@61 300@31 0@0'],
+  [[0, 0], '0@0'],
+])('the axis of the daily profits %j measures the upward columns', (profits, labels) => {
+  const axis = columnAxis(dailyBars(profits.map((dailyProfit) => ({ dailyProfit }))))
+  expect(axis.map(({ text, height }) => `${text}@${Math.round(height)}`).join(' ')).toBe(labels)
 })
 
 test("a unit never shows another's figures, and one that is gone gives way to the whole account", async () => {

@@ -1,5 +1,4 @@
 import { formatCliNumber } from '@/renderer/ui/format'
-import { axisSteps } from '../line-chart/chart-geometry'
 
 export interface Bar {
   label: string
@@ -16,8 +15,13 @@ export function barScale(values: readonly (number | undefined)[], full: number, 
   return (value = 0) => Math.max(least, (Math.abs(value) / largest) * full)
 }
 
-/** Four labels from the top down, over a range that includes zero. */
-export function columnAxisLabels(values: readonly (number | undefined)[]): string[] {
-  const known = values.filter((value) => value !== undefined)
-  return known.length ? axisSteps([0, ...known], () => 1).map((value) => formatCliNumber(value, 2)) : []
+/** Losses grow upward like gains, so the axis measures size: from the tallest column down to zero, in thirds. */
+export function columnAxis(columns: readonly Bar[]): { text: string; height: number }[] {
+  const largest = Math.max(0, ...columns.map(({ value = 0 }) => Math.abs(value)))
+  const tallest = Math.max(0, ...columns.map(({ size }) => size))
+  // Below 1 the columns are too short to hold more labels.
+  return (largest < 1 ? [0] : [3, 2, 1, 0]).map((thirds) => ({
+    text: formatCliNumber((largest * thirds) / 3, 2),
+    height: (tallest * thirds) / 3,
+  }))
 }
