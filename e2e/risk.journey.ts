@@ -34,6 +34,9 @@ test('a tightened rule intercepts an order; limits and thresholds are stored as 
   await page.getByText('规则已锁定').waitFor()
   expect(await toggle.isChecked()).toBe(true)
   await client.setFaults('backend', [])
+  const cancels = dialog.getByRole('group', { name: '单合约日内撤单上限' })
+  await cancels.getByRole('switch').dblclick()
+  expect(await cancels.getByRole('switch').isChecked()).toBe(false)
   await page.keyboard.press('Escape')
 
   await client.control('backend', 'signals', { assetUnitId: 3001, quantity: 2 })
