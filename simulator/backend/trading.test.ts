@@ -23,6 +23,8 @@ describe.each(['2026-01-05T00:03:00', '2026-01-07T14:32:00', '2026-03-01T22:10:0
     }
     const charts = await read(`${REVIEW}/chartAnalysis?assetUnitId=3001`)
     expect(charts.dailyProfits.at(-1).dailyProfit).toBeCloseTo(unit.todayProfit, 1)
+    const contributions: { netContribution: number }[] = charts.symbolContributions
+    expect(total(contributions, ({ netContribution }) => netContribution)).toBeCloseTo(unit.todayProfit, 1)
     expect((await read(`${REVIEW}/stageSummary?assetUnitId=3001`)).periods[0].profit).toBeCloseTo(unit.todayProfit, 1)
     const trips: { netPnl: number }[] = (await read(`${REVIEW}/tradeReviews?assetUnitId=3001&pageSize=999`)).items
     expect(total(trips, ({ netPnl }) => netPnl)).toBeCloseTo(performance.cumulativeProfit, 1)

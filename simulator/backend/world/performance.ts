@@ -119,11 +119,15 @@ export function statistics(book: Book) {
 /** Results from a time until now. */
 export function stageResult(book: Book, start: number) {
   const from = Math.max(start, book.since)
-  const points = sample(book, from, Math.max(60_000, (book.now - from) / STAGE_SAMPLES))
+  // Longer stages use closing values, as the all-time drawdown does; finer samples could show a deeper one.
+  const points =
+    book.now - from < DAY_MS
+      ? sample(book, from, Math.max(60_000, (book.now - from) / STAGE_SAMPLES))
+      : [snapshotAt(book, from), ...dailySnapshots(book).filter(({ time }) => time > from)]
   const [first, last] = [points[0], points.at(-1)!]
   return {
     profit: cents(last.gross - first.gross),
-    returnRate: ratio(last.nav - first.nav, first.nav),
+    returnRate: ratio(last.gross - first.gross, first.equity),
     winRate: winRate(book, from),
     maxDrawdown: maxDrawdown(points),
     tradeCount: sumOf(book.lots, ({ openedAt, closedAt = -1 }) => Number(openedAt >= from) + Number(closedAt >= from)),

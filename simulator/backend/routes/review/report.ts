@@ -70,8 +70,8 @@ export function reportDocument(world: World, account: Account, book: Book, query
       ]),
     ),
     table(
-      '品种盈亏贡献',
-      ['品种', '净贡献'],
+      '品种盈亏贡献（当日）',
+      ['品种', '盈亏'],
       symbolContributions.map(({ label, netContribution }) => [label, money(netContribution)]),
     ),
     table(

@@ -1,8 +1,8 @@
 import { includesText } from '../../responses'
 import { contractFields, instrumentOf } from '../../world/instruments'
-import { accountFigures, netProfit, unitFigures } from '../../world/money'
+import { accountFigures, lotFigures, netProfit, unitFigures } from '../../world/money'
 import { accountBook, dailySnapshots, stageResult, statistics, unitBook, type Book } from '../../world/performance'
-import { cents, groupBy, lotCommission, sumOf } from '../../world/positions'
+import { cents, groupBy, lotCommission } from '../../world/positions'
 import { seededRandom } from '../../world/prices'
 import type { Account } from '../../world/state'
 import { DAY_MS, dayStart, dayText, timeText } from '../../world/time'
@@ -50,11 +50,13 @@ export function realtimeMetrics(world: World, account: Account) {
   }
 }
 
+/** The contributions are today's: they add up to today's profit. */
 export function chartAnalysis(book: Book, query: ReviewQuery) {
   const keyOf = (symbol: string) => (query.groupBy === 'VARIETY' ? instrumentOf(symbol).variety : symbol)
-  const symbolContributions = groupBy(book.lots, ({ symbol }) => keyOf(symbol)).map((lots) => {
+  const heldToday = book.lots.filter(({ closedAt = Infinity }) => closedAt >= dayStart(book.state.day))
+  const symbolContributions = groupBy(heldToday, ({ symbol }) => keyOf(symbol)).map((lots) => {
     const key = keyOf(lots[0].symbol)
-    return { key, label: key, symbol: key, netContribution: sumOf(lots, (lot) => netProfit(book.state, lot)) }
+    return { key, label: key, symbol: key, netContribution: lotFigures(book.state, lots).todayProfit }
   })
   return {
     symbolContributions: symbolContributions.sort((one, other) => other.netContribution - one.netContribution),
