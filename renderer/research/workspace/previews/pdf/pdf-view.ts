@@ -49,7 +49,7 @@ export function createPdfView(
   let fitsWidth = true
   function fitWidth(): void {
     fitsWidth = true
-    // A hidden tab has no width; it is fitted when it shows.
+    // A closed panel has no width; it is fitted when it shows.
     if (container.clientWidth > 0 && viewer.pagesCount > 0) viewer.currentScaleValue = FIT_WIDTH
     on.onScale(viewer.currentScale, true)
   }

@@ -38,7 +38,7 @@ export function showWordDocument(area: HTMLElement, content: HTMLElement): (actu
 
   return (actualSize) => {
     const width = area.clientWidth
-    // A hidden tab cannot be measured; it is fitted when it shows.
+    // A closed panel cannot be measured; it is fitted when it shows.
     if (width === 0) return
     naturalWidth ??= widestPage(content) + 2 * PAGE_GAP
     const scale = actualSize ? 1 : Math.min(1, width / naturalWidth)

@@ -1,0 +1,94 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-vue'
+import { page, userEvent } from 'vitest/browser'
+import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
+import type { WorkspacePreview } from '@/renderer/research/foundation/records/workspace'
+import FilePreview from './FilePreview.vue'
+
+afterEach(() => void vi.restoreAllMocks())
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const shows = (text: string) => expect.element(page.getByText(text, { exact: true })).toBeVisible()
+const refusal = (code: string) => Object.assign(new Error(), { status: 422, code })
+const rowsFrom = (offset: number, width: number) =>
+  Array.from({ length: 100 }, (_, row) => Array.from({ length: width }, (_, cell) => `r${offset + row}c${cell}`))
+
+async function show(path: string, previewAt: (offset: number) => WorkspacePreview) {
+  const request = vi.spyOn(workspaceApi, 'preview').mockImplementation((_, at = 0) => Promise.resolve(previewAt(at)))
+  const view = await render(FilePreview, { props: { path, revision: 0 } })
+  view.container.className = 'yune-next-root'
+  view.container.style.cssText = 'width: 700px; height: 500px'
+  return { view, request }
+}
+
+test('a failed page keeps the old rows with their number, and a new revision starts over', async () => {
+  const { view, request } = await show('a.csv', (at) => ({ type: 'table', rows: rowsFrom(at, 28), total_rows: 250 }))
+  await shows('250 行 · 28 列')
+  await shows('AB')
+  await button('下一页').click()
+  await shows('r100c0')
+  request.mockRejectedValueOnce(refusal('PREVIEW_TIMEOUT'))
+  await button('下一页').click()
+  await shows('文件解析超时，请尝试较小的文件')
+  await shows('2')
+  await button('重试').click()
+  await shows('r200c0')
+  await expect.element(button('下一页')).toBeDisabled()
+  await view.rerender({ revision: 1 })
+  await shows('r0c0')
+})
+
+test('a document draws any block it is sent, and requests no picture from outside', async () => {
+  const blocks = [
+    { type: 'paragraph', level: 9, text: 'deep' },
+    { type: 'paragraph', list: true, text: 'item' },
+    { type: 'chart', level: 1, text: 'other' },
+    { type: 'image', data_url: 'https://example.com/a.png' },
+    { type: 'table', rows: [null] as never },
+  ]
+  const { view } = await show('a.pptx', () => ({ type: 'document', blocks, truncated: true }))
+  await shows('0–0 块 · 共 0 块')
+  expect([...view.container.querySelectorAll('article > *')].map((node) => node.localName + node.textContent)).toEqual([
+    'h6deep',
+    'p• item',
+    'pother',
+    'figure',
+    'div',
+    'p部分内容超出预览上限，已省略。',
+  ])
+  expect(view.container.innerHTML).not.toContain('example.com')
+})
+
+test('a sheet sends its sort, filters and header setting, and recovers from a failed block', async () => {
+  const sheet: WorkspacePreview = { type: 'table', sheets: [], sheet_index: 2, revision: 'r7', total_rows: 900 }
+  const blocks = vi.spyOn(workspaceApi, 'sheetPreview').mockResolvedValue({ rows: [['served']], total_rows: 1 })
+  const lastRequest = () => expect.poll(() => blocks.mock.lastCall?.[0])
+  const { view } = await show('a.xlsx', () => ({ ...sheet, rows: rowsFrom(0, 3) }))
+  await expect.element(page.getByText('r0c0'), { timeout: 20_000 }).toBeVisible()
+  expect(blocks).not.toHaveBeenCalled()
+
+  const header = page.getByText('B', { exact: true })
+  await header.click()
+  await shows('served')
+  blocks.mockRejectedValueOnce(refusal('INVALID_SHEET_QUERY'))
+  await header.click()
+  await shows('工作表列或筛选条件无效，请重新选择。')
+  await button('重试').click()
+  await shows('served')
+  await page.getByRole('textbox').nth(2).click()
+  await userEvent.keyboard(' 沪深 {Enter}')
+  const block = { path: 'a.xlsx', sheet: 2, offset: 0, limit: 100, revision: 'r7' }
+  await lastRequest().toEqual({
+    ...block,
+    header_row: false,
+    sort: { column: 1, direction: 'desc' },
+    filters: [{ column: 2, operator: 'contains', value: '沪深' }],
+  })
+
+  blocks.mockResolvedValue({ rows: [], total_rows: 0 })
+  await page.getByRole('checkbox', { name: '首行作表头' }).click()
+  await lastRequest().toEqual({ ...block, header_row: true, filters: [] })
+  await shows('共 0 行')
+  await shows('没有数据')
+  expect(view.container.querySelector('[col-id=column_1] .ag-header-cell-text')?.textContent).toBe('r0c1')
+})
