@@ -16,6 +16,8 @@ export async function acceptRiskDisclosures(page: Page): Promise<void> {
 
 /** Opens the live strategies in a world whose signals and trade groups do not interrupt. */
 export async function openStrategyPage(client: JourneyClient): Promise<Page> {
+  // The backend runs once the main window is there.
+  await client.mainWindow()
   await client.control('backend', 'world', { autoSignals: false, units: [{ id: 3005, tradeMode: 'auto_approved' }] })
   const page = await client.open('/firmoffer-list')
   await acceptRiskDisclosures(page)

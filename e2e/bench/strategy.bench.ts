@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { AGENT_STRATEGY, askAgent, dragHandle, openStrategyPage, selectStrategy } from '../strategy-page'
-import { mainThreadCost, report, withClient } from './toolkit'
+import { mainThreadCost, median, report, withClient } from './toolkit'
 
 /** Pieces of 20 characters, at the pace of a fast model. */
 const PIECE_PAUSE_MS = 20
@@ -38,15 +38,17 @@ async function reportDrag(page: Page, label: string, name: string, move: { x: nu
   await dragHandle(page, name, {})
   const { x, y, width, height } = (await page.getByRole('separator', { name }).boundingBox())!
   await page.mouse.down()
-  let fastFrames = 0
+  const costs: number[] = []
   for (let step = 1; step <= DRAG_MOVES; step++) {
     const { totalMs } = await mainThreadCost(page, async () => {
       await page.mouse.move(x + width / 2 + move.x * step, y + height / 2 + move.y * step)
       await page.evaluate('new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))')
     })
-    if (totalMs < FRAME_MS) fastFrames++
+    costs.push(totalMs)
   }
   await page.mouse.up()
+  const fastFrames = costs.filter((cost) => cost < FRAME_MS).length
+  report(`Median CPU of a frame while dragging ${label}`, median(costs), 'ms')
   report(`Frames under ${FRAME_MS} ms of CPU while dragging ${label}`, (100 * fastFrames) / DRAG_MOVES, '%', {
     atLeast: 95,
   })
