@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-vue'
 import { RouterView } from 'vue-router'
 import { dispatchHostMessage } from '@/renderer/research/foundation/embedding'
 import { apiMessage } from '@/renderer/research/foundation/messages/lookups'
+import { embedModeState } from '@/renderer/shell/embed-mode'
 import { router } from '@/renderer/shell/router'
 
 const CAPABILITIES = {
@@ -103,6 +104,20 @@ test('on other pages the latest conversation is selected, and the host can open 
   await vi.waitFor(() => expect(asked('GET /sessions/s2')).toBe(1))
   await router.push('/chat')
   await vi.waitFor(() => expect(at()).toMatch(/^\/chat\?draft=/))
+})
+
+test('the host opens the notifications and is told each change of the unread count', async () => {
+  responses['/notifications/unread-count'] = () => ({ unread_count: 4 })
+  responses['/notifications'] = () => ({ notifications: [], unread_count: -3 })
+  const counts: unknown[] = []
+  // Compiled up front, so that no assertion waits for it.
+  await import('@/renderer/research/account/notifications/Notifications.vue')
+  await openApp('/chat')
+  embedModeState.onHostEvent = ({ type, count }) => void (type === 'corvane:notifications-unread' && counts.push(count))
+  await vi.waitFor(() => expect(counts).toEqual([4]))
+  dispatchHostMessage({ type: 'corvane:notifications-open' })
+  await expect.element(shown('暂无通知')).toBeInTheDocument()
+  expect(counts).toEqual([4, 0])
 })
 
 test('the font size applies to the whole app, whichever window changes it', async () => {
