@@ -4,9 +4,9 @@ import type { ContextMenuEntry } from '@/renderer/research/foundation/kit'
 export function menuItem(
   id: string,
   label: string,
-  icon: Component | undefined,
+  icon: Component,
   onSelect: ContextMenuEntry['onSelect'],
   options: Partial<ContextMenuEntry> = {},
 ): ContextMenuEntry {
-  return { id, label, icon: icon && h(icon, { size: 14 }), onSelect, ...options }
+  return { id, label, icon: h(icon, { size: 14 }), onSelect, ...options }
 }

@@ -1,4 +1,5 @@
-import { useEventListener, useIntervalFn } from '@vueuse/core'
+import { useEventListener } from '@vueuse/core'
+import { onScopeDispose } from 'vue'
 
 const TICK_MS = 5000
 const IDLE_INTERVAL_MS = 15_000
@@ -15,9 +16,10 @@ export function useRevisionTick(isExecuting: () => boolean, check: () => void): 
     check()
   }
 
-  useIntervalFn(() => {
+  const timer = setInterval(() => {
     if (Date.now() - lastCheckAt + JITTER_MS >= (isExecuting() ? TICK_MS : IDLE_INTERVAL_MS)) start()
   }, TICK_MS)
+  onScopeDispose(() => clearInterval(timer))
   useEventListener(window, 'focus', start)
   useEventListener(document, 'visibilitychange', start)
 }

@@ -6,6 +6,7 @@ import type { WorkspaceEntry } from '@/renderer/research/foundation/records/work
 import { assetKey } from '@/renderer/research/foundation/resource-rules'
 import { useAgentUpdates } from './feed/use-agent-updates'
 import { useHostResources } from './feed/use-host-resources'
+import { isEdited } from './files/file-document'
 import { useFileDocuments } from './files/use-file-documents'
 import { useFileSaves } from './files/use-file-saves'
 import { WORKBENCH_LAYOUT_LIMITS } from './layout/layout-rules'
@@ -122,7 +123,11 @@ export function useWorkbench(props: WorkbenchProps) {
       tabs.replace(tabsAfterPathGone(layout.tabs, path, target))
       tree.forgetDirectory(path)
       tree.selectOnly(target ?? null)
-      if (target) for (const tab of tabsInside(layout.tabs, target)) void files.refresh(tab.id)
+      for (const { id } of target ? tabsInside(layout.tabs, target) : []) {
+        void files.refresh(id)
+        // Text typed while the request was under way.
+        if (isEdited(files.get(id))) saves.scheduleAutosave(id)
+      }
     },
   })
 
@@ -132,6 +137,11 @@ export function useWorkbench(props: WorkbenchProps) {
     activeRunId: () => props.activeRunId,
   })
   useHostResources(props, tabs)
+  // An earlier success must not stand above a save or an operation that has since failed.
+  watch(
+    () => [...files.documents.values(), operations.current.value].filter((item) => item?.error).length,
+    (failures, before) => failures > before && status.current.value?.tone === 'success' && status.show(''),
+  )
   watch(unsaved.isDirty, (isDirty) => props.onDirtyChange?.(isDirty), { flush: 'sync' })
 
   function download(paths?: readonly string[]): void {

@@ -46,9 +46,13 @@ export function useWorkspaceSync({ props, layout, directories, tree, files, save
     for (const path of [...files.documents.keys()]) void files.refresh(path)
   }
 
-  /** A proposal is replaced only once the agent is no longer about to write it. */
-  const reloadFile = (path: string) =>
-    files.get(path)?.unconfirmed && !props.executing ? files.settleProposal(path) : files.refresh(path)
+  /** The user's reload, which also ends the comparison with the agent's change. */
+  async function reloadFile(path: string): Promise<void> {
+    const file = files.get(path)
+    if (file?.unconfirmed) return props.executing ? undefined : files.settleProposal(path)
+    if (file) file.diff = undefined
+    await files.refresh(path)
+  }
 
   const reconciler = new WorkspaceTreeReconciler({
     getDirectories: () =>

@@ -21,6 +21,11 @@ import {
 
 const UNFINISHED_STATUSES = ['pending', 'unknown', 'deleting', 'incomplete']
 
+interface WorkspaceClipboard {
+  paths: readonly string[]
+  cut: boolean
+}
+
 export interface FileOperationOptions {
   tree: FileTree
   directories: Directories
@@ -45,7 +50,7 @@ export function useFileOperation({
 }: FileOperationOptions) {
   const lifetime = useLifetime()
   const current = shallowRef<FileOperationState | null>(null)
-  const clipboard = shallowRef<{ paths: readonly string[]; cut: boolean } | null>(null)
+  const clipboard = shallowRef<WorkspaceClipboard | null>(null)
 
   /** False when the operation was refused. */
   function beginFileOperation(

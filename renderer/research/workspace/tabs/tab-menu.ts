@@ -1,4 +1,4 @@
-import { Download, Pencil, Pin, Quote, X } from '@lucide/vue'
+import { ArrowLeftToLine, ArrowRightToLine, CopyX, Download, ListX, Pencil, Pin, Quote, X } from '@lucide/vue'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { ContextMenuEntry } from '@/renderer/research/foundation/kit'
 import { ASSET_KINDS } from '@/renderer/research/foundation/records/sessions'
@@ -38,21 +38,21 @@ export function tabMenuItems(model: WorkbenchModel, tab: Tab): ContextMenuEntry[
       disabled: !isMarkdownFile(path ?? ''),
     }),
     item('close', t('关闭标签', '關閉標籤', 'Close tab'), X, close([tab]), { separatorBefore: true }),
-    item('close-other', t('关闭其他标签', '關閉其他標籤', 'Close other tabs'), undefined, close(tabs.toSpliced(at, 1))),
+    item('close-other', t('关闭其他标签', '關閉其他標籤', 'Close other tabs'), CopyX, close(tabs.toSpliced(at, 1))),
     item(
       'close-left',
       t('关闭左侧标签', '關閉左側標籤', 'Close tabs to the left'),
-      undefined,
+      ArrowLeftToLine,
       close(tabs.slice(0, at)),
       { disabled: at === 0 },
     ),
     item(
       'close-right',
       t('关闭右侧标签', '關閉右側標籤', 'Close tabs to the right'),
-      undefined,
+      ArrowRightToLine,
       close(tabs.slice(at + 1)),
       { disabled: at === tabs.length - 1 },
     ),
-    item('close-all', t('关闭所有标签', '關閉所有標籤', 'Close all tabs'), undefined, close(tabs)),
+    item('close-all', t('关闭所有标签', '關閉所有標籤', 'Close all tabs'), ListX, close(tabs)),
   ]
 }

@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest'
+import { settle, startWorkbench } from '../testing/workbench-fixture'
+import { mergeFileDocument } from './file-document'
+
+const file = (content: string) => ({ path: 'a.py', content, etag: `etag:${content}` })
+const request = { path: 'a.py', content: 'sent', base_etag: 'etag:base', request_id: 'r1' }
+
+test.each([
+  [
+    'own save, overtaken',
+    { draft: 'sent', request, conflict: file('later') },
+    'sent',
+    ['later', 'later', undefined, false],
+  ],
+  [
+    'own save, overtaken while typing',
+    { draft: 'typed', request, conflict: file('later') },
+    'sent',
+    ['sent', 'typed', 'later', false],
+  ],
+  ['own overwrite', { draft: 'sent', request, conflict: file('base') }, 'sent', ['sent', 'sent', undefined, false]],
+  ['own save while typing', { draft: 'typed', request }, 'sent', ['sent', 'typed', undefined, false]],
+  ['the same edit on disk', { draft: 'typed', request }, 'typed', ['typed', 'typed', undefined, false]],
+  ['both changed', { draft: 'typed', request }, 'theirs', ['base', 'typed', 'theirs', true]],
+  [
+    'only the draft changed',
+    { draft: 'typed', request, conflict: file('gone') },
+    'base',
+    ['base', 'typed', undefined, true],
+  ],
+  ['only the disk changed', { draft: 'base' }, 'theirs', ['theirs', 'theirs', undefined, false]],
+])('merging: %s', (_, state, fresh, expected) => {
+  const { content, draft, conflict, request } = mergeFileDocument({ ...file('base'), ...state }, file(fresh))
+  expect([content, draft, conflict?.content, !!request]).toEqual(expected)
+})
+
+test('a failed autosave is repeated unchanged, and then the newer draft follows under a new id', async () => {
+  const { open, saves, api, disk } = await startWorkbench({ 'a.py': 'base' })
+  const document = await open('a.py')
+  api.saveFile.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  saves.editFileDraft('a.py', 'one')
+  await settle(1500)
+  expect(document.error).not.toMatch(/^$|fetch/)
+
+  saves.editFileDraft('a.py', 'two')
+  expect(await Promise.all([saves.saveFileDocument('a.py'), saves.saveFileDocument('a.py')])).toEqual([true, true])
+  const [first, repeated, next, ...more] = api.saveFile.mock.calls.map(([sent]) => sent)
+  expect([repeated, next.base_etag, more, disk.get('a.py')]).toEqual([first, 'etag:one', [], 'two'])
+  expect(next.request_id).not.toBe(first.request_id)
+})
+
+test('a file that could not be read is read before it is saved', async () => {
+  const { open, saves, api, disk } = await startWorkbench({ 'a.py': 'precious' })
+  api.file.mockRejectedValueOnce(new TypeError())
+  const document = await open('a.py')
+  saves.editFileDraft('a.py', 'typed')
+  expect(await saves.saveFileDocument('a.py')).toBe(false)
+  expect([document.draft, document.conflict?.content, api.saveFile.mock.calls]).toEqual(['typed', 'precious', []])
+  expect([await saves.saveFileDocument('a.py', true), disk.get('a.py')]).toEqual([true, 'typed'])
+})
+
+test('a slow read does not undo a save that overtook it', async () => {
+  const { open, saves, files, api } = await startWorkbench({ 'a.py': 'base' })
+  const document = await open('a.py')
+  api.file.mockReturnValueOnce(new Promise((resolve) => setTimeout(() => resolve(file('base')), 2000)))
+  void files.refresh('a.py')
+  saves.editFileDraft('a.py', 'new')
+  await settle(2000)
+  expect([document.content, document.draft]).toEqual(['new', 'new'])
+})
+
+test('nothing is saved during a composition, a run or the close question', async () => {
+  const { open, saves, api, props, closeTabs, layout, unsaved, tabIds, disk } = await startWorkbench({ 'a.py': 'base' })
+  await open('a.py')
+  saves.setComposing('a.py', true)
+  saves.editFileDraft('a.py', 'typed')
+  await settle(2000)
+  saves.setComposing('a.py', false)
+  props.executing = true
+  await settle(2000)
+  props.executing = false
+  await settle(1000)
+  void closeTabs(layout.tabs)
+  await settle(2000)
+  expect(api.saveFile).not.toHaveBeenCalled()
+
+  unsaved.choose('cancel')
+  await settle(1500)
+  expect([tabIds(), disk.get('a.py')]).toEqual([['a.py'], 'typed'])
+})
+
+test('the revision check reads only changed files, reports missing ones, and ends on unmount', async () => {
+  const { open, api, disk, files, unmount } = await startWorkbench({ same: '1', changed: '1', gone: '1', 'b.pdf': '1' })
+  for (const path of disk.keys()) await open(path)
+  api.file.mockClear()
+  disk.set('changed', '2').delete('gone')
+  await settle(5000)
+  expect(api.file.mock.calls.map(([path]) => path)).toEqual(['changed'])
+  expect([files.get('gone')?.error, files.get('b.pdf')?.previewVersion]).toEqual([
+    '文件已被删除或移动；当前草稿已保留',
+    0,
+  ])
+
+  unmount()
+  api.fileRevisions.mockClear()
+  await settle(60_000)
+  expect(api.fileRevisions).not.toHaveBeenCalled()
+})

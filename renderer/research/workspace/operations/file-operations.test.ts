@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest'
+import type { WorkspaceOperation, WorkspaceOperationResult } from '@/renderer/research/foundation/records/workspace'
+import { settle, startWorkbench } from '../testing/workbench-fixture'
+import { freeTargetPath } from './operation-requests'
+
+const FILES = { 'dir/a.py': 'a', 'b.py': 'b', 'AGENTS.md': '', 'Skills/YuneSkills/x.md': '' }
+
+async function start(...results: Partial<WorkspaceOperationResult>[]) {
+  const workbench = await startWorkbench(FILES)
+  const sent: WorkspaceOperation[] = []
+  workbench.api.operate.mockImplementation(async (request) => {
+    sent.push({ ...request })
+    return { request_id: request.request_id, status: 'completed', ...results.shift() }
+  })
+  return { ...workbench, sent }
+}
+
+test('a delete is sent once per outermost path, and keeps its id and token through every retry', async () => {
+  const { operations, sent, open, tabIds } = await start(
+    { status: 'requires_confirmation', confirmation_token: 't' },
+    { status: 'deleting' },
+  )
+  await open('dir/a.py')
+  operations.beginFileOperation('delete', ['dir/a.py', 'dir'])
+  await Promise.all([operations.runFileOperation(), operations.runFileOperation()])
+  expect([operations.current.value?.error, tabIds()]).toEqual([
+    '操作尚未完成，点击重试将沿用原请求编号。',
+    ['dir/a.py'],
+  ])
+
+  await operations.runFileOperation()
+  const confirmed = { ...sent[0], path: 'dir', confirmation_token: 't' }
+  expect([sent.slice(1), operations.current.value, tabIds()]).toEqual([[confirmed, confirmed], null, []])
+})
+
+test.each([
+  [{ request_id: 'other' }, '服务返回的请求编号不匹配，保留原请求以便恢复。'],
+  [{ status: 'requires_confirmation' }, '服务未返回有效删除确认凭据。'],
+  [{ status: 'conflict' }, '目标存在或文件已变化。'],
+  [{ status: undefined }, '文件操作失败。'],
+])('the result %o is no success', async (result, error) => {
+  const { operations, status } = await start(result)
+  operations.beginFileOperation('delete', ['b.py'])
+  await operations.runFileOperation()
+  expect([operations.current.value, status.current.value]).toMatchObject([{ error, index: 0, busy: false }, null])
+})
+
+test.each([
+  [['AGENTS.md'], 'dir', 'AGENTS.md 受保护或只读。'],
+  [['b.py'], 'Skills/YuneSkills', '目标目录只读或文件操作尚未完成。'],
+  [['b.py'], 'dir/..', '目标目录无效或不可写。'],
+])('moving %o into %s is refused', async (paths, target, error) => {
+  const { operations, sent } = await start()
+  operations.moveEntries(paths, target)
+  await settle()
+  expect([operations.current.value?.error, sent]).toEqual([error, []])
+})
+
+test('a move asks about an unsaved draft, and skipping a conflict goes on with the next path', async () => {
+  const { operations, sent, open, saves, unsaved, tabIds } = await start({
+    status: 'conflict',
+    detail: { code: 'TARGET_EXISTS' },
+  })
+  await open('dir/a.py')
+  saves.editFileDraft('dir/a.py', 'typed')
+  operations.moveEntries(['b.py', 'dir'], 'new')
+  await settle()
+  operations.resolveOperationConflict(false)
+  await settle()
+  expect(sent).toHaveLength(1)
+  unsaved.choose('save')
+  await settle()
+  expect([sent.map(({ target_path }) => target_path), tabIds()]).toEqual([['new/b.py', 'new/dir'], ['new/dir/a.py']])
+})
+
+test('an unfinished copy can be deleted but not moved', async () => {
+  const { operations, sent, marks, directories } = await start()
+  marks.set('dir', { incomplete: true, operation_status: 'conflict' })
+  await directories.loadDirectory()
+  operations.moveEntries(['dir'], 'new')
+  await settle()
+  operations.beginFileOperation('delete', ['dir'])
+  await operations.runFileOperation()
+  expect(sent).toMatchObject([{ action: 'delete', path: 'dir' }])
+})
+
+test.each([
+  ['d/report.csv', 'd/report (3).csv'],
+  ['.env', '.env (2)'],
+  ['archive.tar.gz', 'archive.tar (2).gz'],
+])('keeping both of %s', (target, expected) => {
+  expect(freeTargetPath(target, (path) => path === 'd/report (2).csv')).toBe(expected)
+})

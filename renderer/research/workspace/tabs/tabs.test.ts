@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest'
+import type { ResourcePhase, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
+import { toResourceUpdate, type Resource } from '../feed/resource-feed'
+import { settle, startWorkbench } from '../testing/workbench-fixture'
+import { fileTab } from './tab-rules'
+
+const update = (resource: Resource, phase: ResourcePhase, fields: Partial<ResourceUpdate> = {}) => ({
+  ...toResourceUpdate({ ...resource, source_run_id: 'r1' }, phase, true),
+  ...fields,
+})
+const RUNNING = { activeRunId: 'r1', executing: true }
+
+test('a run folds into the tab of its factor, and stands alone without one', async () => {
+  const { tabs, tabIds } = await startWorkbench({})
+  tabs.openResource({ kind: 'factor_analysis', id: 'run1', factor_id: 'f', read_only: true })
+  expect(tabIds()).toEqual(['run1'])
+  tabs.openResource({ kind: 'factor', id: 'f' })
+  tabs.openResource({ kind: 'factor_analysis', id: 'run2', factor_id: 'f', read_only: true })
+  expect(tabIds()).toEqual(['f'])
+  expect(tabs.active.value).toEqual({ kind: 'factor', id: 'f', view_tab: 'analyses', run_id: 'run2', preview: false })
+})
+
+test('tool previews wait to be listed and count towards the limit of 50', async () => {
+  const { tabs, toolPreviews, props, status, tabIds } = await startWorkbench({})
+  const preview = {
+    id: 'r:1',
+    path: '/opt/yune/skills/a/SKILL.md',
+    content: 'x',
+    status: 'completed',
+    truncated: false,
+  } as const
+  toolPreviews.openToolPreview(preview)
+  props.toolPreviews = [preview]
+  await settle()
+  expect(toolPreviews.shown.value).toEqual(preview)
+
+  for (let id = 1; id <= 50; id++) tabs.openResource({ kind: 'factor', id: String(id) })
+  expect([tabIds().length, status.current.value?.text]).toEqual([49, '工作台最多打开 50 个标签，请先关闭部分标签'])
+  tabs.openResource({ kind: 'factor', id: '1' })
+  expect([tabs.active.value?.id, toolPreviews.shown.value]).toEqual(['1', undefined])
+})
+
+test('closing several tabs stops at the first that the user keeps', async () => {
+  const { open, saves, closeTabs, layout, unsaved, tabIds, disk, guardLeave, unmount } = await startWorkbench({
+    a: '',
+    b: '',
+    c: '',
+  })
+  for (const path of disk.keys()) await open(path)
+  saves.editFileDraft('b', 'typed')
+  void closeTabs(layout.tabs)
+  await settle()
+  unsaved.choose('cancel')
+  await settle()
+  expect(tabIds()).toEqual(['b', 'c'])
+
+  const leaving = guardLeave()
+  await settle()
+  unmount()
+  expect(await leaving).toBe(false)
+})
+
+test("the agent's files share one preview tab, and an unchanged update does nothing again", async () => {
+  const { props, tabs, tabIds, open, api, closeTabs, layout } = await startWorkbench(
+    { a: '', b: '', c: '', mine: '' },
+    RUNNING,
+  )
+  const written = ['a', 'b'].map((path) => update(fileTab(path), 'written'))
+  props.updates = written
+  await settle()
+  await open('mine')
+  api.file.mockClear()
+  props.updates = written.map((entry) => ({ ...entry }))
+  await settle()
+  expect([tabIds(), tabs.active.value?.id, tabs.unread.size, api.file.mock.calls]).toEqual([
+    ['b', 'mine'],
+    'mine',
+    0,
+    [],
+  ])
+
+  props.updates = [update(fileTab('b'), 'written', { etag: 'new' })]
+  await settle()
+  expect([tabs.active.value?.id, [...tabs.unread]]).toEqual(['mine', ['personal:file:b']])
+
+  await closeTabs(layout.tabs.slice(0, 1))
+  props.updates = [update(fileTab('b'), 'written', { etag: 'newer' })]
+  await settle()
+  expect(tabIds()).toEqual(['mine'])
+  Object.assign(props, { activeRunId: 'r2', updates: [update(fileTab('b'), 'written', { source_run_id: 'r2' })] })
+  await settle()
+  expect(tabIds()).toEqual(['mine', 'b'])
+})
+
+test('a saved factor takes the place of its draft, unless the user closed the draft', async () => {
+  const { props, tabs, tabIds, closeTabs, layout } = await startWorkbench({}, RUNNING)
+  const draft = (id: string) => update({ kind: 'factor_draft', id }, 'proposed')
+  const saved = (id: string, draft_id: string) => update({ kind: 'factor', id, draft_id }, 'saved')
+  props.updates = [draft('d1')]
+  await settle()
+  tabs.openResource({ kind: 'factor', id: 'other' })
+  tabs.activateTab('personal:factor_draft:d1')
+  props.updates = [draft('d1'), saved('f1', 'd1')]
+  await settle()
+  expect([tabIds(), tabs.active.value?.id]).toEqual([['f1', 'other'], 'f1'])
+
+  props.updates = [draft('d2')]
+  await settle()
+  await closeTabs(layout.tabs.slice(2))
+  props.updates = [saved('f2', 'd2')]
+  await settle()
+  expect(tabIds()).toEqual(['f1', 'other'])
+})
+
+test.each([
+  ['written', { a: 'on disk' }, { draft: 'on disk', locked: false, error: undefined }],
+  ['failed', { a: 'on disk' }, { draft: 'on disk', locked: false, error: '文件生成失败' }],
+  ['failed', {}, { draft: 'proposal', locked: true, error: '文件生成失败' }],
+  [undefined, { a: 'on disk' }, { draft: 'on disk', locked: false, error: undefined }],
+  [undefined, {}, { draft: 'proposal', locked: true, error: expect.any(String) }],
+] as const)('a proposal that ends as %s over %o', async (phase, texts, expected) => {
+  const updates = [update(fileTab('a'), 'proposed', { content: 'proposal' })]
+  const { props, files, saves, invalidateWorkspace } = await startWorkbench(texts, { ...RUNNING, updates })
+  invalidateWorkspace(['a'])
+  await settle()
+  expect(files.get('a')).toMatchObject({ draft: 'proposal', unconfirmed: true })
+
+  Object.assign(props, {
+    executing: false,
+    activeRunId: undefined,
+    updates: phase ? [update(fileTab('a'), phase)] : updates,
+  })
+  await settle()
+  const { draft, error } = files.get('a')!
+  expect({ draft, error, locked: saves.isLocked('a') }).toEqual(expected)
+})
