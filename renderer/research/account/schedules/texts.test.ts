@@ -47,7 +47,11 @@ test.each<[Partial<ChannelTarget>, string]>([
 test.each<[Partial<ScheduleOccurrence>, label: string, explanation: string]>([
   [{ status: 'done', run_status: 'completed', run: { status: 'failed' } }, '已完成', ''],
   [{ status: 'done', run: { status: 'running' } }, '待确认', ''],
-  [{ status: 'done', run: { status: 'failed', error: '余额不足。' }, error: '其他' }, '执行失败', '失败原因：余额不足。'],
+  [
+    { status: 'done', run: { status: 'failed', error: '余额不足。' }, error: '其他' },
+    '执行失败',
+    '失败原因：余额不足。',
+  ],
   [{ status: 'skipped' }, '已跳过', '跳过原因：本次执行未提交。'],
   [{ status: 'constructor' }, 'constructor', ''],
 ])('the occurrence %j reads %s', (fields, label, explanation) => {
