@@ -4,6 +4,7 @@ import {
   frameTimes,
   liveObjects,
   mainThreadCost,
+  median,
   report,
   scriptsLoadedKiB,
   withClient,
@@ -21,7 +22,7 @@ const LIBRARIES = [
     script: /\/pdf(_viewer|\.worker|-[\w-]{8}\.)/,
   },
   { name: 'Word', file: 'knowledge/outlook.docx', drawn: 'section.yune-docx', script: /\/word-view-/ },
-  { name: 'Grid', file: 'uploads/trades.xlsx', drawn: '.sheet-row-number', script: /\/SpreadsheetPreview-/ },
+  { name: 'Grid', file: 'uploads/trades.xlsx', drawn: '[row-index="5"]', script: /\/SpreadsheetPreview-/ },
 ]
 
 /** Scrolls the sheet once per frame. */
@@ -72,6 +73,7 @@ await withClient({ loggedIn: true }, async (client) => {
     costs.push((await mainThreadCost(page, () => page.evaluate(step))).totalMs)
   const withinBudget = costs.filter((cost) => cost < FRAME_BUDGET_MS).length
   report('Scroll frames under 16 ms of main-thread time', (100 * withinBudget) / FRAMES, '%', { atLeast: 95 })
+  report('  median main-thread time', median(costs), 'ms')
   report(
     '  95th percentile of the frame interval',
     (await frameTimes(page, () => page.evaluate(scroll(-100, FRAMES)))).p95Ms,
