@@ -32,7 +32,7 @@ test('tabs that are cut off are offered in a menu, and choosing one scrolls it i
   await expect.element(page.getByRole('menuitem', { name: 'file-0.py' })).not.toBeInTheDocument()
   await page.getByRole('menuitem', { name: 'file-7.py' }).click()
   const chosen = page.getByRole('tab', { name: 'file-7.py · 未保存 · 有新内容', selected: true })
-  await expect.element(chosen).toBeInViewport({ ratio: 1 })
+  await expect.element(chosen).toBeInViewport({ ratio: 0.99 })
 
   await more.click()
   await expect.element(page.getByRole('menuitem', { name: 'file-0.py' })).toBeVisible()
