@@ -59,6 +59,26 @@ test('open a step, enlarge its picture, read the cost, and return to an early ro
   await expect.poll(() => rail.locator('[data-reading]').getAttribute('aria-label')).toBe('第 8 轮')
 })
 
+test('a streamed answer stays in view and raises no error in the window', async () => {
+  const { page } = await openConversation(['排版'])
+  // A size observer's loop error reaches only the window's listeners, and from there the log.
+  await page.evaluate(`void (window.errors = [], addEventListener('error', ({ message }) => errors.push(message)))`)
+  const composer = page.getByRole('textbox', { name: '消息内容' })
+  await page.locator('.answer').waitFor()
+  await composer.fill('排版\n一\n二\n三\n四\n五')
+  await page.getByRole('button', { name: '发送消息' }).dblclick()
+  await page.locator('.conversation-timeline[data-status="completed"]').nth(1).waitFor({ timeout: 60_000 })
+
+  const viewport = page.locator('.conversation')
+  await expect
+    .poll(() => viewport.evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop))
+    .toBeLessThan(1)
+  await page.getByRole('button', { name: '展开消息' }).click()
+  await page.getByRole('button', { name: '收起消息' }).waitFor()
+  expect(await page.locator('.message-row').count()).toBe(2)
+  expect(await page.evaluate('errors')).toEqual([])
+})
+
 test('a hostile answer runs nothing and leads nowhere', async () => {
   const { page } = await openConversation(['恶意'])
   const answer = page.locator('.answer')

@@ -3,27 +3,11 @@ import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
 
 export type SlashCommand = '/clone' | '/compact' | '/new' | '/stop'
 
-export const SLASH_COMMANDS: readonly { command: SlashCommand; label: TextTriple; description: TextTriple }[] = [
-  {
-    command: '/clone',
-    label: ['复制会话', '複製對話', 'Copy conversation'],
-    description: ['复制当前会话进度', '複製目前對話進度', 'Copy this conversation as it stands'],
-  },
-  {
-    command: '/compact',
-    label: ['压缩上下文', '壓縮上下文', 'Compact context'],
-    description: ['压缩当前会话上下文，保留摘要', '壓縮目前對話上下文，保留摘要', 'Replace the context with a summary'],
-  },
-  {
-    command: '/new',
-    label: ['新建会话', '新增對話', 'New conversation'],
-    description: ['新建一个空白会话', '新增一個空白對話', 'Start an empty conversation'],
-  },
-  {
-    command: '/stop',
-    label: ['停止运行', '停止執行', 'Stop run'],
-    description: ['停止当前运行', '停止目前的執行', 'Stop the current run'],
-  },
+export const SLASH_COMMANDS: readonly { command: SlashCommand; label: string; description: string }[] = [
+  { command: '/clone', label: '复制会话', description: '复制当前会话进度' },
+  { command: '/compact', label: '压缩上下文', description: '压缩当前会话上下文，保留摘要' },
+  { command: '/new', label: '新建会话', description: '新建一个空白会话' },
+  { command: '/stop', label: '停止运行', description: '停止当前运行' },
 ]
 
 export const COMMAND_WITH_REFERENCES: TextTriple = [

@@ -58,19 +58,12 @@ const ASSET_STATUS_LABELS: Record<string, TextTriple> = {
 
 const CREATE_SKILL: TextTriple = ['创建个人技能', '建立個人技能', 'Create a personal skill']
 
-/** English words are not searched: a letter or two would match every command's description. */
-export function matchingCommands(query: string, isAvailable: (command: SlashCommand) => boolean, t: Translate) {
+export function matchingCommands(query: string, isAvailable: (command: SlashCommand) => boolean): SuggestionItem[] {
   const wanted = query.toLowerCase()
   return SLASH_COMMANDS.filter(
     ({ command, label, description }) =>
-      command.startsWith(`/${wanted}`) ||
-      [label, description].some(([zhCN, zhTW]) => zhCN.includes(wanted) || zhTW.includes(wanted)),
-  ).map(({ command, label, description }): SuggestionItem => ({
-    command,
-    label: t(...label),
-    description: t(...description),
-    disabled: !isAvailable(command),
-  }))
+      command.startsWith(`/${wanted}`) || label.includes(wanted) || description.includes(wanted),
+  ).map((entry) => ({ ...entry, disabled: !isAvailable(entry.command) }))
 }
 
 function skillItem({ source, path, name, description }: SkillSearchResult['items'][number], t: Translate) {

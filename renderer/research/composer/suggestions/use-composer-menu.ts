@@ -1,5 +1,4 @@
 import { nextTick, type Ref } from 'vue'
-import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { ComposerProps } from '../contract'
 import type { ReferenceEditor } from '../editor/editor-snapshot'
 import type { SlashCommand } from '../slash-commands'
@@ -16,11 +15,10 @@ export function useComposerMenu(
   editor: Readonly<Ref<ReferenceEditor | null>>,
   draft: MessageDraft,
 ) {
-  const { t } = useI18n()
   const suggestions = useSuggestions({
     scopeKey: () => props.scopeKey,
     isBlocked: () => draft.isBlocked.value,
-    commands: (query) => (props.editMode ? [] : matchingCommands(query, draft.isAvailable, t)),
+    commands: (query) => (props.editMode ? [] : matchingCommands(query, draft.isAvailable)),
   })
 
   function pickCommand(field: ReferenceEditor, command: SlashCommand, key?: PickKey): void {

@@ -2,7 +2,7 @@ import {
   addDecimalStrings,
   compareDecimalText,
   parseDecimalString,
-  writeDecimal,
+  formatExactDecimal,
 } from '@/renderer/research/foundation/amounts/exact-decimal'
 
 /** Exact arithmetic on decimal texts. A missing, invalid or negative operand gives no result. */
@@ -25,5 +25,5 @@ export const sumDecimals = (amounts: readonly Amount[]): Amount =>
 export function multiplyDecimals(a: unknown, b: unknown): Amount {
   const [left, right] = [readAmount(a), readAmount(b)]
   if (!left || !right) return undefined
-  return writeDecimal({ coefficient: left.coefficient * right.coefficient, scale: left.scale + right.scale })
+  return formatExactDecimal({ coefficient: left.coefficient * right.coefficient, scale: left.scale + right.scale })
 }

@@ -44,6 +44,7 @@ test('without handlers no link can navigate the page', async () => {
     '#/uninstall-confirm',
     '#top',
     '?x',
+    'http:#/uninstall-confirm',
     'report.md',
     '/a',
     `yune://factor/${ID}`,

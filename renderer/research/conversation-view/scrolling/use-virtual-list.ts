@@ -1,6 +1,6 @@
 import { computed, onMounted, onUnmounted, shallowRef, watch, type Ref } from 'vue'
 import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
-import { heightOf, isRendered, layRows, type ListWindow, type VirtualRow } from './virtual-rows'
+import { isRendered, layRows, type ListWindow } from './virtual-rows'
 
 export interface VirtualListOptions {
   entries: () => readonly ConversationEntry[]
@@ -9,11 +9,7 @@ export interface VirtualListOptions {
   scopeKey: () => unknown
   /** Preserves the scroll position; without it the list compensates for rows above the viewport itself. */
   onRowsResized?: () => void
-  /**
-   * An empty element that gives the list its height. Restyling the list itself would make the scrollbar layer scan all
-   * its content at every streamed line.
-   */
-  spacer: Readonly<Ref<HTMLElement | null>>
+  list: Readonly<Ref<HTMLElement | null>>
 }
 
 const UNMEASURED_VIEWPORT_PX = 900
@@ -25,8 +21,20 @@ const known = { scope: undefined as unknown, heights: new Map<string, number>(),
 
 const idOf = ({ dataset }: HTMLElement) => dataset.virtualKey!
 
-/** Tracks measured row heights and which rows to render. */
-export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, spacer }: VirtualListOptions) {
+interface ListRow {
+  id: string
+  entry: ConversationEntry
+  /** The height of the empty box that stands in for a row out of view; absent while the row is rendered. */
+  standInHeight?: number
+}
+
+const isSameRow = (a: ListRow, b: ListRow) => a.entry === b.entry && a.standInHeight === b.standInHeight
+
+/**
+ * Tracks measured row heights and which rows to render. The rows stay in normal flow: placing them from the size
+ * observer would resize their ancestors after those were reported, which the browser raises as an error.
+ */
+export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, list }: VirtualListOptions) {
   const { heights } = known
   const elements = new Map<string, HTMLElement>()
   /** Incremented to re-render with newly measured heights. */
@@ -39,16 +47,24 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, spa
     void layout.value
     return layRows(entries(), heights)
   })
-  const shown = computed(() => rows.value.map((row) => ({ ...row, isShown: isRendered(row, view.value) })))
+  // Most scrolled frames bring no new row, and then nothing renders.
+  const shown = computed<ListRow[]>((before) => {
+    const next = rows.value.map((row) => ({
+      id: row.id,
+      entry: row.entry,
+      standInHeight: isRendered(row, view.value) ? undefined : row.size,
+    }))
+    return before?.length === next.length && next.every((row, at) => isSameRow(row, before[at])) ? before : next
+  })
 
   function measureWindow(): void {
     frame = 0
     if (isStale) layout.value++
     isStale = false
     const container = viewport()
-    if (!container || !spacer.value) return
+    if (!container || !list.value) return
     // How far the list's top is scrolled out of view.
-    const start = container.getBoundingClientRect().top - spacer.value.getBoundingClientRect().top
+    const start = container.getBoundingClientRect().top - list.value.getBoundingClientRect().top
     const height = container.clientHeight || UNMEASURED_VIEWPORT_PX
     if (start !== view.value.start || height !== view.value.height) view.value = known.view = { start, height }
   }
@@ -57,8 +73,10 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, spa
     frame ||= requestAnimationFrame(measureWindow)
   }
 
+  const isAboveView = (id: string) =>
+    rows.value.some((row) => row.id === id && row.position + row.size < view.value.start)
+
   function take(measured: readonly { element: HTMLElement; height: number }[]): void {
-    const before = new Map(layRows(entries(), heights).map((row) => [row.id, row]))
     let correction = 0
     let hasChanged = false
     for (const { element, height } of measured) {
@@ -66,29 +84,16 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, spa
       const isCurrent = elements.get(id) === element && element.dataset.virtualVisible === 'true'
       const known = heights.get(id)
       if (!isCurrent || !(height > 0 && height < Infinity) || Math.abs(height - (known ?? 0)) < 0.5) continue
-      const isAbove = known !== undefined && (before.get(id)?.position ?? 0) + known < view.value.start
-      if (isAbove && !onRowsResized) correction += height - known
+      if (!onRowsResized && known !== undefined && isAboveView(id)) correction += height - known
       heights.set(id, height)
       hasChanged = true
     }
     if (!hasChanged) return
     isStale = true
-    place(layRows(entries(), heights))
     const container = viewport()
     if (correction !== 0 && container) container.scrollTop += correction
     onRowsResized?.()
     requestWindow()
-  }
-
-  /** Before the next render, so that rows never overlap. */
-  function place(current: readonly VirtualRow[]): void {
-    if (spacer.value) spacer.value.style.height = `${heightOf(current)}px`
-    for (const { id, position, size } of current) {
-      const element = elements.get(id)
-      if (!element) continue
-      element.style.top = `${position}px`
-      if (element.dataset.virtualVisible !== 'true') element.style.height = `${size}px`
-    }
   }
 
   const sizes = new ResizeObserver((changes) =>
@@ -102,7 +107,6 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, spa
 
   function measureRows(): void {
     const visible = [...elements.values()].filter(({ dataset }) => dataset.virtualVisible === 'true')
-    place(rows.value)
     take(visible.map((element) => ({ element, height: element.getBoundingClientRect().height })))
     requestWindow()
   }

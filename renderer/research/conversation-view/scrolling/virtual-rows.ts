@@ -32,11 +32,6 @@ export function layRows(entries: readonly ConversationEntry[], heights: Readonly
   })
 }
 
-export const heightOf = (rows: readonly VirtualRow[]): number => {
-  const last = rows.at(-1)
-  return last ? last.position + last.size : 0
-}
-
 /** Rows near the viewport render their content, and so does an active run anywhere. */
 export function isRendered({ entry, position, size }: VirtualRow, { start, height }: ListWindow): boolean {
   const isNear = position + size > start - MARGIN_PX && position < start + height + MARGIN_PX

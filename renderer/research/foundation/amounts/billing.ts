@@ -1,5 +1,5 @@
 import { formatLocaleCredits } from './credits'
-import { alignDecimals, compareDecimalText, parseDecimalAmount, writeDecimal } from './exact-decimal'
+import { alignDecimals, compareDecimalText, parseDecimalAmount, formatExactDecimal } from './exact-decimal'
 
 /** Statuses of a bill, in lower case. */
 const FREE_BILLING_STATUSES: ReadonlySet<string> = new Set(['free', 'not_charged', 'no_charge'])
@@ -33,7 +33,7 @@ export function netCredits(run: BilledRun): string | null {
   const refunded = parseDecimalAmount(run.refunded_credits)
   if (!charged || !refunded) return null
   const [paid, returned, scale] = alignDecimals(charged, refunded)
-  return paid < returned ? null : writeDecimal({ coefficient: paid - returned, scale })
+  return paid < returned ? null : formatExactDecimal({ coefficient: paid - returned, scale })
 }
 
 export function billingDisplay(run: BilledRun, locale = 'zh-CN'): BillingDisplay {

@@ -1,4 +1,4 @@
-import { divideHalfUp, isUnsigned, powerOfTen, readDecimal, splitDigits, writeDecimal } from './exact-decimal'
+import { divideHalfUp, isUnsigned, powerOfTen, readDecimal, splitDigits, formatExactDecimal } from './exact-decimal'
 
 const FRACTION_DIGITS = 4
 
@@ -25,5 +25,5 @@ export const formatLocaleCredits = (amount: unknown, locale: string): string => 
 /** A unit price: every digit as sent, neither rounded nor grouped, the sign after "¥". */
 export function formatYuanDecimal(amount: unknown): string {
   const decimal = readDecimal(amount)
-  return decimal ? `¥${writeDecimal(decimal)}` : '—'
+  return decimal ? `¥${formatExactDecimal(decimal)}` : '—'
 }

@@ -55,7 +55,7 @@ export { compareDecimalText as compareExactDecimals }
 /** The sum of two plain decimal texts that the caller has checked. */
 export function addDecimalStrings(a: string, b: string): string {
   const [left, right, scale] = alignDecimals(checked(a), checked(b))
-  return writeDecimal({ coefficient: left + right, scale })
+  return formatExactDecimal({ coefficient: left + right, scale })
 }
 
 /** The exact product; null when an operand is invalid. Unlike amounts, prices may be numbers or begin with the point. */
@@ -65,7 +65,7 @@ export function multiplyDecimal(a: unknown, b: unknown): string | null {
     return readDecimal(text.replace(/^[+-]?(?=\.\d)/, (sign) => `${sign}0`))
   })
   if (!first || !second) return null
-  return writeDecimal({ coefficient: first.coefficient * second.coefficient, scale: first.scale + second.scale })
+  return formatExactDecimal({ coefficient: first.coefficient * second.coefficient, scale: first.scale + second.scale })
 }
 
 function checked(text: string): ExactDecimal {
@@ -75,7 +75,7 @@ function checked(text: string): ExactDecimal {
 }
 
 /** All digits, without trailing zeros of the fraction. */
-export function writeDecimal({ coefficient, scale }: ExactDecimal): string {
+export function formatExactDecimal({ coefficient, scale }: ExactDecimal): string {
   const [whole, fraction] = splitDigits(coefficient < 0n ? -coefficient : coefficient, scale)
   const shown = fraction.replace(/0+$/, '')
   return `${coefficient < 0n ? '-' : ''}${whole}${shown && `.${shown}`}`

@@ -20,7 +20,7 @@ export function createInputFailures(userId: () => string) {
       const key = keyOf(userId(), request)
       return dismissed.has(key) || isStored(key)
     },
-    dismiss(request: UserInputRequest): void {
+    dismissInputFailure(request: UserInputRequest): void {
       const key = keyOf(userId(), request)
       dismissed.add(key)
       try {

@@ -1,16 +1,16 @@
-import { classifyLinkTarget, SCHEME, WEB_URL } from './link-target'
+import { WEB_URL } from './link-target'
+
+const FOR_ANOTHER_APP = /^(?:mailto|tel|ircs?|xmpp):/i
 
 /**
- * Handles a click on an ordinary link of a rendered text. The client routes by the URL's fragment, so a link without a
- * scheme must never reach the web view: an answer could open any page or send a prompt with it.
+ * Handles a click on an ordinary link of a rendered text. The client routes by the URL's fragment, so a link that may be
+ * relative ("http:#/chat" too) must never reach the web view: an answer could open any page or send a prompt with it.
  */
 export function onLinkClick(event: MouseEvent): void {
   const root = event.currentTarget as HTMLElement
   const href = (event.target as Element).closest('a')?.getAttribute('href')
   const isActivation = event.type === 'click' || event.button === 1
-  if (href == null || !isActivation) return
-  const isForAnotherApp = SCHEME.test(href) && !WEB_URL.test(href) && classifyLinkTarget(href).kind === 'native'
-  if (isForAnotherApp) return
+  if (href == null || !isActivation || FOR_ANOTHER_APP.test(href)) return
 
   event.preventDefault()
   if (WEB_URL.test(href)) window.open(href, '_blank', 'noopener,noreferrer')

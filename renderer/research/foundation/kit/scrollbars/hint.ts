@@ -1,7 +1,7 @@
 import { isHiddenForScrollbar, SCROLLBAR_INSET, type Axis } from './geometry'
 import { findBarPlace, measureHost, type BarMeasure, type BarPlace, type HostMeasure } from './measure'
 import { createTrack, type Dragging, type Track } from './track'
-import type { FrameView } from './view'
+import { BOX_VALUES, type FrameView } from './view'
 
 const AXES: readonly Axis[] = ['x', 'y']
 const px = (value: number) => `${value}px`
@@ -60,15 +60,22 @@ export class ScrollbarHint {
     this.viewport.remove()
   }
 
-  /** Measures the host if it may have changed; returns whether it moved. */
+  /** Measures the host if it may have changed; returns whether its bars may have moved. */
   read(view: FrameView, isRestyled: boolean): boolean {
     const state = view.stateOf(this.host)
     const hasMoved = state.some((value, at) => value !== this.state[at])
     if (!hasMoved && !isRestyled) return false
+    const hasSameBox = state.slice(0, BOX_VALUES).every((value, at) => value === this.state[at])
+    const hadOnlyTrack = this.hasOnlyVerticalTrack
     this.state = state
     this.isStale = true
     this.measure = isDrawable(this.host) ? measureHost(this.host, view, this.isActive || !!this.thumbs.y) : undefined
-    return hasMoved
+    // A track stays in place while its host scrolls or its content grows; only the thumb moves.
+    return hasMoved && !(hasSameBox && hadOnlyTrack && this.hasOnlyVerticalTrack)
+  }
+
+  private get hasOnlyVerticalTrack(): boolean {
+    return !!this.measure?.wantsTrack.y && !!this.measure.bars.y && !this.measure.bars.x
   }
 
   /** Finds out whether something covers the bars. */
@@ -91,6 +98,7 @@ export class ScrollbarHint {
   }
 
   private setActive(isActive: boolean): void {
+    if (isActive && this.isActive) return this.onChange()
     this.isActive = isActive
     this.state = []
     this.onChange()

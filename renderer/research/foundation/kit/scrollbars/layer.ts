@@ -40,6 +40,8 @@ class ScrollbarLayer {
   /** Every element that could scroll horizontally; the others are discovered by their scroll events. */
   private readonly containers = new Set<HTMLElement>()
   private readonly toScan = new Set<Element>()
+  /** Elements whose children changed since the last frame. */
+  private readonly changedParents = new Set<Node | null>()
   private readonly restyled = new RestyledElements((element) => this.scanLater(element))
   private readonly panelDrags = new PanelDrags()
   private readonly dragging: Dragging = { end() {} }
@@ -95,14 +97,15 @@ class ScrollbarLayer {
     })
   }
 
-  /** Resized or scrolled content may now cover bars that did not move. */
-  private recheck(): void {
-    for (const hint of this.hints.values()) this.toProbe.add(hint)
+  /** Resized or scrolled content may now cover bars that did not move, though never those of its own host. */
+  private recheck(scrolled?: Node): void {
+    for (const hint of this.hints.values()) if (hint.host !== scrolled) this.toProbe.add(hint)
     this.schedule()
   }
 
   private scanLater(element: Element): void {
     this.toScan.add(element)
+    this.changedParents.add(element.parentNode)
     this.schedule()
   }
 
@@ -121,12 +124,14 @@ class ScrollbarLayer {
     }
 
     const view = new FrameView(this.element)
+    const changedParents = [...this.changedParents]
+    this.changedParents.clear()
     for (const hint of this.hints.values()) {
-      const isRestyled = hasScanned || isInsideAny(hint.host, restyled)
-      const mustProbe = hint.read(view, isRestyled) || this.isCoverChanged
+      const isRestyled = isInsideAny(hint.host, restyled)
+      const mustProbe = hint.read(view, hasScanned || isRestyled) || this.isCoverChanged
       if (mustProbe) hint.probe(view)
       if (mustProbe) this.toProbe.delete(hint)
-      else if (isRestyled) this.toProbe.add(hint)
+      else if (isRestyled || changedParents.some((parent) => !hint.host.contains(parent))) this.toProbe.add(hint)
     }
     this.isCoverChanged = false
     this.probeOthers(view)
@@ -195,6 +200,7 @@ class ScrollbarLayer {
       for (const node of [...addedNodes, ...removedNodes]) {
         if (!(node instanceof Element) || node === this.element) continue
         this.toScan.add(node)
+        this.changedParents.add(target)
         this.isCoverChanged ||= node.matches(COVERS) || !!node.querySelector(COVERS)
       }
       if (!attributeName) continue
@@ -208,7 +214,7 @@ class ScrollbarLayer {
   private onScroll({ target: scrolled }: Event): void {
     const target = scrolled instanceof Node ? scrolled : document
     if (!target.contains(this.root) && !this.root.contains(target)) return
-    this.recheck()
+    this.recheck(target)
     const host = resolveScrollTarget(scrolled)
     if (!(host instanceof HTMLElement) || !this.root.contains(host) || this.element.contains(host)) return
     if (isHiddenForScrollbar(host) || !isScrollableAxis(host, 'y', getComputedStyle(host))) return

@@ -32,6 +32,9 @@ function viewportRect(): Rect {
     : makeRect(0, 0, window.innerWidth, window.innerHeight)
 }
 
+/** How many of the first numbers of `stateOf` describe the host's box and clip; the rest are about its content. */
+export const BOX_VALUES = 8
+
 /** Layout cache for one frame: each ancestor is measured once, however many scrolling boxes it holds. */
 export class FrameView {
   private readonly clips = new Map<Element, Rect>()
