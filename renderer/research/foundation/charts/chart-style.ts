@@ -18,8 +18,8 @@ export function chartAxisStyle(preferences: ChartPreferences, size: number) {
   }
 }
 
-/** With a text margin, ECharts may hide the last label instead of its neighbour. */
-export const NON_OVERLAPPING_LABELS = { hideOverlap: true, textMargin: 0 }
+/** Padding keeps the labels apart: with a text margin, ECharts may hide the last one instead of its neighbour. */
+export const NON_OVERLAPPING_LABELS = { hideOverlap: true, textMargin: 0, padding: [0, 3] }
 
 /** With more points in view, smoothing cannot be seen but doubles the time to paint a line. */
 export const MAX_SMOOTHED_POINTS = 500
@@ -85,3 +85,10 @@ export function chartValue(datum: unknown): number | null {
   const value = typeof datum === 'string' && datum.trim() !== '' ? Number(datum) : datum
   return typeof value === 'number' && Number.isFinite(value) ? value : null
 }
+
+/** Series settings for a long line. ECharts inspects every item of a plain list at each redraw, but not a typed array. */
+export const packedPoints = (points: readonly { x: number; y: number | null }[]) => ({
+  dimensions: ['x', 'y'],
+  encode: { x: 0, y: 1 },
+  data: Float64Array.from(points.flatMap(({ x, y }) => [x, y ?? NaN])),
+})

@@ -12,7 +12,7 @@ import type {
   SourceChange,
   ValidationResult,
 } from '../records/assets'
-import type { BacktestChart, ResultPage, ResultSection, SymbolKlines } from '../records/backtest-results'
+import type { BacktestChart, BacktestResultPage, ResultSection, SymbolBars } from '../records/backtest-results'
 import type { FactorBinding } from '../records/factor-binding'
 import { isPlainObject } from '../records/plain-object'
 import type { StrategyBacktest } from '../records/runs'
@@ -113,7 +113,7 @@ const backtests = {
     limit = 100,
     { q, symbol, signal }: { q?: string; symbol?: string; signal?: AbortSignal } = {},
   ) =>
-    expectRecord<ResultPage>(
+    expectRecord<BacktestResultPage>(
       strategiesRequest(
         path`strategy-backtests/${backtestId}/result` +
           query({ field, offset, limit, q: q?.trim(), symbol: symbol?.trim() }),
@@ -121,7 +121,7 @@ const backtests = {
       ),
     ),
   symbolKlines: (backtestId: string, symbol: string, signal?: AbortSignal) =>
-    expectRecord<SymbolKlines>(
+    expectRecord<SymbolBars>(
       strategiesRequest(path`strategy-backtests/${backtestId}/symbol-klines` + query({ symbol }), { signal }),
     ),
   runChart: (
@@ -152,7 +152,7 @@ const publicShares = {
     search = '',
     signal?: AbortSignal,
   ) =>
-    expectRecord<ResultPage>(
+    expectRecord<BacktestResultPage>(
       publicBacktestRequest(shareToken, query({ field, offset, limit, q: search.trim() }), signal),
     ),
   publicShareSymbolTrades: (
@@ -162,11 +162,11 @@ const publicShares = {
     limit: number,
     signal?: AbortSignal,
   ) =>
-    expectRecord<ResultPage>(
+    expectRecord<BacktestResultPage>(
       publicBacktestRequest(shareToken, query({ field: 'trades', offset, limit, symbol }), signal),
     ),
   publicShareSymbolKlines: (shareToken: ShareToken, symbol: string, signal?: AbortSignal) =>
-    expectRecord<SymbolKlines>(publicBacktestRequest(shareToken, query({ field: 'klines', symbol }), signal)),
+    expectRecord<SymbolBars>(publicBacktestRequest(shareToken, query({ field: 'klines', symbol }), signal)),
 }
 
 const versionsAndTunings = {

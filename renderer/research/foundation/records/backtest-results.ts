@@ -59,7 +59,7 @@ export type ResultSection = 'symbol_performance' | 'trades' | 'logs' | 'account_
 export type ResultRow = BacktestTrade | BacktestSymbolResult | BacktestLogItem
 
 /** One page of a result section. Callers check that `run_id`, `field` and `offset` echo their request. */
-export interface ResultPage {
+export interface BacktestResultPage {
   run_id?: string
   field?: string
   offset?: number
@@ -74,7 +74,7 @@ export interface ResultPage {
   trade_markers?: TradeMarker[]
 }
 
-export interface EquityPoint {
+export interface BacktestChartPoint {
   ts?: string | number
   equity?: Figure
   /** The line is interrupted before this point. */
@@ -86,7 +86,11 @@ export interface TimeRange {
   to?: string
 }
 
-export interface TradeDay {
+export interface BacktestDateAnchor extends TimeRange {
+  day?: string
+}
+
+export interface BacktestTradeDay {
   day?: string
   ts?: string | number
   equity?: Figure
@@ -99,13 +103,13 @@ export interface TradeDay {
 
 export interface BacktestChart {
   run_id?: string
-  points?: EquityPoint[]
-  benchmark?: { standard_symbol?: string; points?: EquityPoint[] } | null
+  points?: BacktestChartPoint[]
+  benchmark?: { standard_symbol?: string; points?: BacktestChartPoint[] } | null
   /** The whole backtest; `range` is the part that this response covers. */
   extent?: TimeRange | null
   range?: TimeRange | null
-  date_anchors?: (TimeRange & { day?: string })[]
-  trade_days?: TradeDay[]
+  date_anchors?: BacktestDateAnchor[]
+  trade_days?: BacktestTradeDay[]
   sampled?: boolean
   source_count?: number
 }
@@ -120,7 +124,7 @@ export interface SymbolBar {
   turnover?: number
 }
 
-export interface SymbolKlines {
+export interface SymbolBars {
   symbol?: string
   bars?: SymbolBar[]
 }

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { ResultPage } from '@/renderer/research/foundation/records/backtest-results'
+import type { BacktestResultPage } from '@/renderer/research/foundation/records/backtest-results'
 import { saveDownload } from '@/renderer/research/foundation/save-download'
 import { tableCsv } from '../tables/table-rows'
 import { csvNumberCell } from './csv'
@@ -9,7 +9,7 @@ import { exportFileName, logsText, symbolPerformanceCsv, tradesCsv } from './sec
 
 afterEach(() => vi.unstubAllGlobals())
 
-const pageOf = (offset: number, limit: number, total = 1234): ResultPage => ({
+const pageOf = (offset: number, limit: number, total = 1234): BacktestResultPage => ({
   offset,
   total,
   has_more: offset + limit < total,
@@ -27,7 +27,7 @@ test('reads a section in pages', async () => {
   expect(new Set(rows).size).toBe(1234)
 })
 
-test.each<[ResultPage, string]>([
+test.each<[BacktestResultPage, string]>([
   [{ offset: 0 }, '分页归属或位置不匹配'],
   [{ total: -1 }, '总数无效'],
   [{ total: 1235 }, '导出期间交易时间线数量发生变化'],

@@ -1,6 +1,6 @@
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
 import { abortError } from '@/renderer/research/foundation/errors/api-error'
-import type { ResultPage, ResultRow } from '@/renderer/research/foundation/records/backtest-results'
+import type { BacktestResultPage, ResultRow } from '@/renderer/research/foundation/records/backtest-results'
 import { toFiniteNumber } from '../records/readers'
 import { pageRows, type ResultField } from '../records/rows'
 
@@ -23,7 +23,7 @@ const wrongPageError = (field: ResultField) =>
 export async function fetchAllPages(
   field: ResultField,
   signal: AbortSignal | undefined,
-  readPage: (offset: number, limit: number) => Promise<ResultPage>,
+  readPage: (offset: number, limit: number) => Promise<BacktestResultPage>,
 ): Promise<ResultRow[]> {
   const label = RESULT_SECTION_LABELS[field]
   const rows: ResultRow[] = []

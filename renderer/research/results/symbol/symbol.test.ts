@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
-import type { ResultPage } from '@/renderer/research/foundation/records/backtest-results'
+import type { BacktestResultPage } from '@/renderer/research/foundation/records/backtest-results'
 import { candleColors, toChartBars, tradeMarkerFigures, tradeMarkerPoints } from './trade-markers'
 import { useSymbolKlines } from './use-symbol-klines'
 
@@ -29,7 +29,7 @@ test('another symbol starts on the first page and ignores the earlier responses'
   vi.spyOn(strategiesApi, 'symbolKlines').mockRejectedValue(
     new ApiError('', 409, { error_code: 'STRATEGY_BACKTEST_PERIOD_UNAVAILABLE' }),
   )
-  const responders: ((page: ResultPage) => void)[] = []
+  const responders: ((page: BacktestResultPage) => void)[] = []
   const read = vi
     .spyOn(strategiesApi, 'runResult')
     .mockImplementation(() => new Promise((resolve) => responders.push(resolve)))

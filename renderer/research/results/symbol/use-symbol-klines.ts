@@ -1,7 +1,11 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
 import { errorCodeOf } from '@/renderer/research/foundation/errors/resolve'
-import type { ResultPage, SymbolKlines, TradeMarker } from '@/renderer/research/foundation/records/backtest-results'
+import type {
+  BacktestResultPage,
+  SymbolBars,
+  TradeMarker,
+} from '@/renderer/research/foundation/records/backtest-results'
 import type { RunBase } from '@/renderer/research/foundation/records/runs'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { backtestSettingsOf } from '../parameters/market-tables'
@@ -26,7 +30,7 @@ export function useSymbolKlines(
   const start = computed(() => backtestPeriodDate(run(), 'period_start'))
   const end = computed(() => backtestPeriodDate(run(), 'period_end'))
 
-  const bars = shallowRef<SymbolKlines>()
+  const bars = shallowRef<SymbolBars>()
   const chartLoading = ref(false)
   const chartError = ref('')
   const periodUnavailable = ref(false)
@@ -67,7 +71,7 @@ export function useSymbolKlines(
   const tradesError = ref('')
   const latestTrades = useLatest()
 
-  function showTrades(response: ResultPage) {
+  function showTrades(response: BacktestResultPage) {
     trades.value = pageRows(response) ?? []
     total.value = Number.isFinite(response.total) ? response.total : undefined
     hasMore.value = !!response.has_more

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
-import { h } from 'vue'
+import { page, userEvent } from 'vitest/browser'
+import { h, reactive } from 'vue'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import ResultTable from './ResultTable.vue'
 import { directionCellTone, resultTableRows } from './table-rows'
@@ -54,4 +54,17 @@ test('a double click downloads once, and each outcome is shown', async () => {
   await button.click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('磁盘已满')
   await expect.element(page.getByText('暂无数据')).toBeVisible()
+})
+
+test('the page strip keeps the keyboard focus while a page loads, and asks for no other page meanwhile', async () => {
+  const state = reactive({ page: 0, loading: false })
+  const onPageChange = vi.fn((page: number) => Object.assign(state, { page, loading: true }))
+  renderInResearch(() => () => h(ResultTable, { remote: true, total: 50, ...state, onPageChange }))
+  const next = page.getByRole('button', { name: '下一页' })
+  await next.click()
+  await expect.element(next).toHaveAttribute('aria-disabled', 'true')
+  await userEvent.keyboard('{Enter}')
+  state.loading = false
+  await userEvent.keyboard('{Enter}')
+  expect(onPageChange.mock.calls).toEqual([[1], [2]])
 })

@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { effectScope, shallowReactive } from 'vue'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
-import type { BacktestChart, ResultPage } from '@/renderer/research/foundation/records/backtest-results'
+import type { BacktestChart, BacktestResultPage } from '@/renderer/research/foundation/records/backtest-results'
 import type { StrategyBacktest } from '@/renderer/research/foundation/records/runs'
 import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { pendingCalls, settle } from '../testing/helpers'
@@ -38,7 +38,7 @@ describe('merging live rows into a page of three', () => {
 async function showBacktest() {
   stubPage()
   vi.useFakeTimers()
-  const pages = pendingCalls<ResultPage, Parameters<typeof strategiesApi.runResult>>()
+  const pages = pendingCalls<BacktestResultPage, Parameters<typeof strategiesApi.runResult>>()
   const charts = pendingCalls<BacktestChart>()
   vi.spyOn(strategiesApi, 'runResult').mockImplementation(pages.request)
   vi.spyOn(strategiesApi, 'runChart').mockImplementation(charts.request)
@@ -46,7 +46,7 @@ async function showBacktest() {
   const shown = shallowReactive({ runId: 'r', run, active: true })
   const { chart, sections } = effectScope().run(() => useBacktestResults(shown))!
 
-  const respond = (call: (typeof pages.calls)[number], ids: string, changes?: ResultPage) =>
+  const respond = (call: (typeof pages.calls)[number], ids: string, changes?: BacktestResultPage) =>
     call.resolve({
       run_id: 'r',
       field: call.args[1],

@@ -9,7 +9,7 @@ import { signInIdentityKey } from '@/renderer/research/foundation/sign-in-identi
 import { fetchRunSectionRows } from '@/renderer/research/results/export/fetch-pages'
 import { resultTableRows } from '@/renderer/research/results/tables/table-rows'
 import { hasCreditedDividends, readDividends, recordedDividends } from '../backtest/dividends'
-import { RESULT_SECTION_TITLES } from '../backtest/section-texts'
+import { RESULT_SECTION_TITLES } from '@/renderer/research/results/tables/section-texts'
 import type { RunKind } from '../run/run-api'
 import { createPdfExportHost, exportElementToPdf } from './export-pdf'
 import ResearchRunReport from './ResearchRunReport.vue'

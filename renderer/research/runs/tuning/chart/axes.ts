@@ -16,6 +16,12 @@ export const tuningCategories = (curves: readonly CandidateCurve[], originLabel 
 
 export const positionsOf = (categories: readonly string[]) => new Map(categories.map((category, at) => [category, at]))
 
+/** Every curve starts at the origin. */
+export const plottedPoints = ({ points }: CandidateCurve, positions: Map<string, number>) => [
+  { x: 0, y: 0 },
+  ...points.filter(({ date }) => positions.has(date)).map(({ date, value }) => ({ x: positions.get(date)!, y: value })),
+]
+
 export const tuningCategoryLabel = (value: unknown): string => dateKey(value) ?? String(value ?? '')
 
 export function tuningValueAxisLabel(value: unknown, formatValue?: (value: number) => string): string {
@@ -79,17 +85,12 @@ export function tuningVisibleYRange(
   window: ZoomWindow,
 ) {
   const positions = positionsOf(categories)
-  const series = curves.map(({ points }) => ({
+  const series = curves.map((curve) => ({
     axisIndex: 0,
     kind: 'line',
     visible: true,
     smooth: true,
-    points: [
-      { x: 0, y: 0 },
-      ...points
-        .filter(({ date }) => positions.has(date))
-        .map(({ date, value }) => ({ x: positions.get(date)!, y: value })),
-    ],
+    points: plottedPoints(curve, positions),
   }))
   return visibleYDomains(series, windowPositions(categories, window), 1)[0]
 }

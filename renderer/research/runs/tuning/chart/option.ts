@@ -6,6 +6,7 @@ import {
   chartValueAxisStyle,
   chartZoomSlider,
   MAX_SMOOTHED_POINTS,
+  packedPoints,
 } from '@/renderer/research/foundation/charts/chart-style'
 import type { ChartPreferences } from '@/renderer/research/foundation/charts/preferences'
 import { FULL_WINDOW, type ZoomWindow } from '@/renderer/research/foundation/charts/zoom-window'
@@ -13,6 +14,7 @@ import type { CandidateCurve } from '../records/curves'
 import { formatTuningMetric } from '../records/metrics'
 import {
   ORIGIN_LABEL,
+  plottedPoints,
   positionsOf,
   tuningAxisLabelFormatter,
   tuningCategories,
@@ -35,12 +37,7 @@ const PLAIN: ChartPreferences = {
   border: '',
 }
 
-function lineSeries(
-  curve: CandidateCurve,
-  positions: Map<string, number>,
-  highlightedId: string | undefined,
-  originLabel: string,
-) {
+function lineSeries(curve: CandidateCurve, positions: Map<string, number>, highlightedId: string | undefined) {
   const color = hslWithCommas(curve.color)
   const isHighlighted = curve.id === highlightedId
   const isFaded = highlightedId !== undefined && !isHighlighted
@@ -53,11 +50,7 @@ function lineSeries(
     showSymbol: false,
     symbol: 'circle',
     symbolSize: 5,
-    data: [
-      { value: [0, 0], name: originLabel, tooltip: { show: false }, symbolSize: 0 },
-      // Plain pairs: the chart builds a style model for every point that is a record.
-      ...curve.points.map(({ date, value }) => [positions.get(date), value]),
-    ],
+    ...packedPoints(plottedPoints(curve, positions)),
     lineStyle: { color, width: isHighlighted ? 3 : 2, opacity: isHighlighted ? 1 : isFaded ? 0.12 : 0.84 },
     itemStyle: { color, opacity: isFaded ? 0.12 : 1 },
     emphasis: { focus: 'series', lineStyle: { width: 3.2, opacity: 1 } },
@@ -139,7 +132,7 @@ export function tuningChartOption(
       splitLine: { ...yStyle.splitLine, lineStyle: { color: preferences.border || undefined, opacity: 0.8 } },
       axisLabel: { ...yStyle.axisLabel, formatter: (value: number) => tuningValueAxisLabel(value, formatValue) },
     },
-    series: curves.map((curve) => lineSeries(curve, positions, highlightedId, originLabel)),
+    series: curves.map((curve) => lineSeries(curve, positions, highlightedId)),
   }
 }
 
