@@ -31,6 +31,10 @@ function marketPage(page: Page) {
       await page.mouse.down()
       await page.mouse.up()
     },
+    setHidden: (hidden: boolean) =>
+      page.evaluate(`
+        Object.defineProperty(document, 'hidden', { configurable: true, value: ${hidden} })
+        document.dispatchEvent(new Event('visibilitychange'))`),
     async canClearSelected(menu: string) {
       await press(menu)
       const isEnabled = await page.getByRole('menuitem').first().isEnabled()
@@ -146,10 +150,34 @@ test('overseas: search, chart, indicator, drawing, history, ticks and catching u
   await expect.poll(market.price, PATIENT).toBe('78.5')
   await page.getByText('Live feed').waitFor()
 
+  await market.setHidden(true)
+  await expect.poll(() => feedState(client)).toEqual({ connections: 0, subscriptions: [] })
+  await trade(79.75)
+  await market.setHidden(false)
+  await expect.poll(market.price, PATIENT).toBe('79.75')
+  await expect
+    .poll(() => feedState(client))
+    .toEqual({ connections: 1, subscriptions: ['/topic/liveData/us_tick_COBS.NB'] })
+
   await page.getByRole('tab', { name: 'Valuation' }).click()
   await page.getByText('52-week high').waitFor()
   await client.open('/chat')
   await expect.poll(() => feedState(client)).toEqual({ connections: 0, subscriptions: [] })
+})
+
+test('without an overseas feed the price follows the periodic reads', async () => {
+  const { client, page } = await startJourney({
+    route: '/market',
+    edition: 'zwk',
+    env: { OVERSEAS_QUOTE_FEED_URL: '' },
+  })
+  const market = marketPage(page)
+  await setLanguage(page, 'en')
+  await market.canvas.waitFor()
+  await page.getByText('No order book data received').waitFor()
+  await client.control('site', 'market', { trade: { symbol: '0112.HK', price: 55.5 } })
+  await expect.poll(market.price, PATIENT).toBe('55.5')
+  expect(await feedState(client)).toEqual({ connections: 0, subscriptions: [] })
 })
 
 test('a link selects its instrument, and failed reads can be retried one by one', async () => {

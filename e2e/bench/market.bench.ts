@@ -3,22 +3,33 @@ import { liveObjects, mainThreadCost, median, report, withBenchPage, withClient 
 const FRAMES = 60
 const ROUNDS = 5
 
+/** Main and sub indicators. The cumulative ones are recalculated from the first bar. */
+const INDICATOR_SETS = {
+  'Default indicators': [['MA'], ['VOL', 'MACD']],
+  'Cumulative indicators': [
+    ['AVP', 'SAR'],
+    ['OBV', 'PVT'],
+  ],
+}
+
 await withBenchPage('renderer/research/market/testing/tick-bench.ts', async ({ page, call }) => {
-  const costs = new Map<number, number[]>([
-    [500, []],
-    [10_000, []],
-  ])
-  // Alternating keeps the machine's load and the warm-up out of the ratio.
-  for (let round = 0; round < ROUNDS; round++) {
-    for (const [count, measured] of costs) {
-      await call('showBars', count)
-      measured.push((await mainThreadCost(page, () => call('tick', FRAMES))).totalMs / FRAMES)
+  for (const [label, indicators] of Object.entries(INDICATOR_SETS)) {
+    const costs = new Map<number, number[]>([
+      [500, []],
+      [10_000, []],
+    ])
+    // Alternating keeps the machine's load and the warm-up out of the ratio.
+    for (let round = 0; round < ROUNDS; round++) {
+      for (const [count, measured] of costs) {
+        await call('showBars', count, ...indicators)
+        measured.push((await mainThreadCost(page, () => call('tick', FRAMES))).totalMs / FRAMES)
+      }
     }
+    const [few, many] = [...costs.values()].map(median)
+    report(`${label}: a tick with 500 bars`, few, 'ms')
+    report(`${label}: a tick with 10,000 bars`, many, 'ms')
+    report(`${label}: 10,000 against 500`, many / few, '×', { atMost: 1.5 })
   }
-  const [few, many] = [...costs.values()].map(median)
-  report('A tick with 500 bars', few, 'ms')
-  report('A tick with 10,000 bars', many, 'ms')
-  report('10,000 against 500', many / few, '×', { atMost: 1.5 })
   report('Bars that a tick replaces', await call<number>('tick', 20, true), '', { atLeast: 1, atMost: 1 })
 })
 

@@ -23,9 +23,10 @@ export function marketQueryString(query: Query): string {
   return new URLSearchParams(entries.map(([key, value]) => [key, String(value)])).toString()
 }
 
-const isDrawable = (bar: MarketBar) => [bar.timestamp, bar.open, bar.high, bar.low, bar.close].every(Number.isFinite)
+const isDrawable = ({ timestamp, open, high, low, close }: MarketBar) =>
+  [timestamp, new Date(timestamp).getTime(), open, high, low, close].every(Number.isFinite)
 
-/** Drops bars without a time or a price: one of them would ruin the scale of the whole chart. */
+/** Drops bars without a valid time or a price: one of them would ruin the scale of the whole chart. */
 async function expectBars<Page extends { bars: MarketBar[] }>(request: Promise<unknown>): Promise<Page> {
   const page = await expectRecord<Page>(request)
   return { ...page, bars: recordList<MarketBar>(page.bars).filter(isDrawable) }

@@ -62,16 +62,19 @@ export function mergeDomesticSnapshot(
   const today = date === snapshot.trading_date ? snapshot : undefined
   if (time < (today?.as_of ?? 0)) return snapshot
 
+  // A newer bar replaces the quote's price, but the day's totals must not fall back to those of the first read.
+  const isQuoteOfDay = latestQuote && quoteTradingDate(latestQuote, market) === date
+  const totals = isQuoteOfDay && latestQuote.timestamp >= (today?.as_of ?? 0) ? latestQuote : undefined
   const isFuture = market === 'future'
   const sharesReference = date === minutesDate ? (baseline ?? quote?.previousClose) : quote?.previousClose
   const reference = (isFuture ? (quote?.previousSettlement ?? baseline) : sharesReference) ?? null
-  const volume = quote?.cumulativeVolume ?? today?.volume ?? (isFuture ? null : fullDayVolume(minutes, date))
-  const amount = quote?.cumulativeAmount ?? today?.amount ?? null
+  const volume = totals?.cumulativeVolume ?? today?.volume ?? (isFuture ? null : fullDayVolume(minutes, date))
+  const amount = totals?.cumulativeAmount ?? today?.amount ?? null
   const high = quote?.high ?? highestOf(minutes, price, today?.high)
   const low = quote?.low ?? lowestOf(minutes, price, today?.low)
   const multiplier = turnoverMultiplier(market, snapshot)
   const vwap = isPositive(multiplier) ? quotient(quotient(amount, volume), multiplier) : null
-  const interest = quote?.openInterest
+  const interest = totals?.openInterest
   const interestRise = isNumber(interest) && isNumber(snapshot.open_interest) ? interest - snapshot.open_interest : null
 
   return {

@@ -140,6 +140,12 @@ test('a quote refreshes each figure of the snapshot', () => {
     dividend_yield_ttm: 2.5,
     limit_up: 13,
   })
+  // A later bar takes over the price, and the totals stay the tick's.
+  expect(mergeDomesticSnapshot(served, tick, [bar(at('09:43'), 11)], TODAY, 8, 'stock')).toMatchObject({
+    last_price: 11,
+    volume: 200,
+    amount: 2200,
+  })
   expect(mergeDomesticSnapshot(served, { ...tick, timestamp: at('09:30') }, [], TODAY, 8, 'stock')).toBe(served)
 })
 

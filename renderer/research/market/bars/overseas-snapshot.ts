@@ -1,5 +1,5 @@
 import type { IntradaySeries, MarketBar, MarketSnapshot } from '../api/records'
-import { isFreshTick, marketDay, minuteOfDay, overseasWallTime } from '../feeds/market-time'
+import { isFreshTick, marketDay, MINUTE, minuteOfDay, overseasWallTime } from '../feeds/market-time'
 import type { MarketQuote } from '../feeds/quote'
 import { highestOf, isNonNegative, isNumber, knownSum, lowestOf, sortedBars } from './bar-lists'
 import { priceChange, quotient } from './domestic-snapshot'
@@ -38,6 +38,10 @@ function isCurrent(quote: MarketQuote, series?: IntradaySeries): boolean {
   return (!!series?.realtime && series.as_of === quote.timestamp) || !intradayCovers(series, quote.timestamp)
 }
 
+/** A bar is stamped at the start of its minute; the series tells how far into that minute its close reaches. */
+const closeTimeOf = ({ timestamp }: MarketBar, series?: IntradaySeries) =>
+  Math.min(Math.max(timestamp, series?.as_of ?? 0), timestamp + MINUTE - 1)
+
 /** Refreshes the service's snapshot. Open, high and low describe the regular session only. */
 export function deriveOverseasSnapshot(
   snapshot: MarketSnapshot | undefined,
@@ -49,13 +53,16 @@ export function deriveOverseasSnapshot(
   const series = anySeries?.market === market && anySeries.symbol === snapshot.symbol ? anySeries : undefined
   const quote = latestQuote && isCurrent(latestQuote, series) ? latestQuote : undefined
   const last = series?.bars.at(-1)
-  const time = quote?.timestamp ?? last?.timestamp
+  const time = quote?.timestamp ?? (last && closeTimeOf(last, series))
   const price = quote?.price ?? last?.close
   if (time === undefined || price === undefined || time <= (snapshot.as_of ?? 0)) return snapshot
   const date = marketDay(time, market)
   if (date < (snapshot.trading_date ?? '')) return snapshot
 
   const today = date === snapshot.trading_date ? snapshot : undefined
+  // A newer bar replaces the quote's price, but the day's totals must not fall back to those of the first read.
+  const isQuoteOfDay = latestQuote && marketDay(latestQuote.timestamp, market) === date
+  const traded = isQuoteOfDay && latestQuote.timestamp > (snapshot.as_of ?? 0) ? latestQuote : undefined
   const previousClose = quote?.previousClose ?? series?.prev_close ?? today?.prev_close ?? null
   const dayBars = series?.trading_date === date ? sortedBars(series.bars) : []
   const bars = dayBars.filter((bar) => isInRegularSession(bar.timestamp, market))
@@ -76,9 +83,9 @@ export function deriveOverseasSnapshot(
     // It is shown beside the high and the low, so it has to follow them.
     amplitude:
       quotient(high !== null && low !== null ? high - low : null, previousClose, 100) ?? today?.amplitude ?? null,
-    volume: quote?.totalVolume ?? today?.volume ?? totals?.volume ?? null,
-    amount: quote?.cumulativeAmount ?? today?.amount ?? totals?.amount ?? null,
-    vwap: quotient(quote?.cumulativeAmount, quote?.totalVolume) ?? today?.vwap ?? totals?.vwap ?? null,
+    volume: traded?.totalVolume ?? today?.volume ?? totals?.volume ?? null,
+    amount: traded?.cumulativeAmount ?? today?.amount ?? totals?.amount ?? null,
+    vwap: quotient(traded?.cumulativeAmount, traded?.totalVolume) ?? today?.vwap ?? totals?.vwap ?? null,
     trading_date: date,
     as_of: time,
   }

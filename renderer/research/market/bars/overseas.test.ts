@@ -88,3 +88,16 @@ test("a new day's snapshot is built from the regular session only", () => {
     vwap: 11,
   })
 })
+
+test('a response that overtakes the feed moves the price and keeps the totals of the last tick', () => {
+  const day = { market: 'hk', symbol: 'A', trading_date: '2024-05-06' }
+  const served = { ...day, as_of: at('10:00:05'), last_price: 9, volume: 100, amount: 900 }
+  const tick = quote(at('10:00:10'), 10, { totalVolume: 200, cumulativeAmount: 1900 })
+  const series = { ...day, as_of: at('10:00:15'), bars: [bar(at('10:00'), 11)] }
+  expect(deriveOverseasSnapshot(served, series, tick)).toMatchObject({
+    last_price: 11,
+    volume: 200,
+    amount: 1900,
+    vwap: 9.5,
+  })
+})

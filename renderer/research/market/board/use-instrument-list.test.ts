@@ -45,5 +45,10 @@ test('a slow page of the previous market is not shown under the new one', async 
   const list = await start()
   list.selectMarket('future')
   await vi.advanceTimersByTimeAsync(1000)
-  expect(list).toMatchObject({ instruments: [], selected: undefined, error: '标的列表读取失败。', loading: false })
+  expect(list).toMatchObject({
+    instruments: [],
+    selected: undefined,
+    instrumentsError: '标的列表读取失败。',
+    instrumentsLoading: false,
+  })
 })

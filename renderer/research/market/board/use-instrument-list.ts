@@ -1,5 +1,6 @@
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 import { userErrorText } from '../../foundation/errors/user-text'
+import { useI18n } from '../../foundation/i18n'
 import { marketApiFor } from '../api/market-api'
 import type { MarketInstrument, MarketKind } from '../api/records'
 import type { InitialChoice } from './initial-choice'
@@ -12,6 +13,7 @@ const uniqueBySymbol = (items: MarketInstrument[]) => [...new Map(items.map((ite
 
 /** The market, the search, the paged list and the instrument selected from it. */
 export function useInstrumentList(initial: InitialChoice, isListShown: () => boolean) {
+  const { t } = useI18n()
   const list = shallowReactive({
     market: initial.market,
     query: initial.symbol,
@@ -19,13 +21,13 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
     instruments: [] as MarketInstrument[],
     total: undefined as number | undefined,
     hasMore: false,
-    loading: true,
-    error: '',
+    instrumentsLoading: true,
+    instrumentsError: '',
     selectMarket,
     select,
     search: (text: string) => void (list.query = text),
     reload: () => void loadInstruments(),
-    loadMore: () => void (list.hasMore && !list.loading && loadInstruments(true)),
+    loadMore: () => void (list.hasMore && !list.instrumentsLoading && loadInstruments(true)),
   })
   /** A symbol to select as soon as it turns up. */
   let pendingSymbol = initial.symbol
@@ -53,7 +55,9 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
       const found = context.symbol || symbol
       select({ ...context, symbol: found, name: context.name || found, exchange: context.exchange ?? '' })
     } catch (error) {
-      if (!signal.aborted) list.error = userErrorText(error, '指定标的资料读取失败。')
+      if (signal.aborted) return
+      const fallback = t('指定标的资料读取失败。', '指定標的資料讀取失敗。', 'Could not load the requested instrument.')
+      list.instrumentsError = userErrorText(error, fallback)
     }
   }
 
@@ -72,7 +76,7 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
       search = new AbortController()
     }
     const { signal } = search
-    Object.assign(list, { loading: true, error: '' })
+    Object.assign(list, { instrumentsLoading: true, instrumentsError: '' })
     try {
       const page = await marketApiFor(list.market).instruments(
         list.market,
@@ -88,9 +92,10 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
       if (!isFurtherPage) chooseSelection(instruments, signal)
     } catch (error) {
       if (signal.aborted) return
-      list.error = userErrorText(error, '标的列表读取失败。')
+      const fallback = t('标的列表读取失败。', '標的列表讀取失敗。', 'Could not load the instrument list.')
+      list.instrumentsError = userErrorText(error, fallback)
     }
-    list.loading = false
+    list.instrumentsLoading = false
   }
 
   watch(
@@ -98,7 +103,7 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
     ([, query], _previous, onCleanup) => {
       // From now on a page of the previous search would be stale.
       search.abort()
-      Object.assign(list, { loading: true, hasMore: false })
+      Object.assign(list, { instrumentsLoading: true, hasMore: false })
       const timer = setTimeout(list.reload, query ? SEARCH_DELAY_MS : 0)
       onCleanup(() => clearTimeout(timer))
     },

@@ -94,6 +94,11 @@ test('after ticks every indicator equals its calculation over all bars', async (
   expect(getSupportedOverlays()).toEqual(expect.arrayContaining(Object.keys(DRAWING_TOOLS)))
 })
 
+test('an unknown volume is not shown as zero', async () => {
+  const { chart } = await showChart({ market: 'hk', domestic: false, bars: [bar(0, 9, { volume: 70 }), bar(DAY, 9)] })
+  expect(chart.getIndicators({ name: 'VOL' })[0].result).toMatchObject([{ volume: 70 }, { volume: undefined }])
+})
+
 test('panes follow the order of choosing and share the height; the theme restyles the same chart', async () => {
   const { chart, props } = await showChart({})
   props.subIndicators = ['MACD', 'KDJ', 'VOL']

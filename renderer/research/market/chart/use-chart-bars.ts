@@ -1,6 +1,7 @@
 import type { Chart, Coordinate, DataLoaderGetBarsParams, KLineData } from 'klinecharts'
 import { onScopeDispose, ref, watch } from 'vue'
 import { userErrorText } from '../../foundation/errors/user-text'
+import { useI18n } from '../../foundation/i18n'
 import { marketApiFor } from '../api/market-api'
 import type { MarketBar } from '../api/records'
 import { mergeBarsByTimestamp, sortedBars } from '../bars/bar-lists'
@@ -33,6 +34,7 @@ function rememberView(chart: Chart): () => void {
 /** Feeds one chart with the page's bars and pages in older ones when the user reaches the left edge. */
 export function useChartBars(chart: Chart, inputs: ChartInputs, events: ChartBarEvents) {
   const { market, instrument, period } = inputs
+  const { t } = useI18n()
   const controller = new AbortController()
   const isLoadingHistory = ref(false)
   const historyError = ref('')
@@ -66,7 +68,9 @@ export function useChartBars(chart: Chart, inputs: ChartInputs, events: ChartBar
     )
     signal.throwIfAborted()
     const nextBefore = page.next_before ?? undefined
-    if (page.has_more && !(nextBefore !== undefined && nextBefore < cursor)) throw new Error('历史分页游标无效')
+    if (page.has_more && !(nextBefore !== undefined && nextBefore < cursor)) {
+      throw new Error(t('历史分页游标无效', '歷史分頁游標無效', 'Invalid history page cursor'))
+    }
     const older = sortedBars(page.bars).filter((bar) => bar.timestamp < firstShown)
     bars = mergeBarsByTimestamp(older, bars)
     paging = { hasMore: !!page.has_more, nextBefore }
@@ -82,7 +86,7 @@ export function useChartBars(chart: Chart, inputs: ChartInputs, events: ChartBar
       older = await readOlderBars(cursor, timestamp ?? Infinity)
     } catch (error) {
       if (controller.signal.aborted) return
-      historyError.value = userErrorText(error, '历史数据读取失败')
+      historyError.value = userErrorText(error, t('历史数据读取失败', '歷史資料讀取失敗', 'Could not load history'))
       events.onHistoryError(error)
     }
     // The callback may ask for the next page at once. After a failure the chart asks no more until it is reset.

@@ -1,4 +1,5 @@
 import { userErrorText } from '../../foundation/errors/user-text'
+import { useI18n } from '../../foundation/i18n'
 import type { MarketInstrument, MarketKind, MarketPeriod } from '../api/records'
 
 /** What one load shows. It never changes: another selection gets a new load with state of its own. */
@@ -12,7 +13,8 @@ export interface MarketSelection {
   signal: AbortSignal
 }
 
-export const readErrorText = (error: unknown): string => userErrorText(error, '行情读取失败。')
+export const readErrorText = (error: unknown): string =>
+  userErrorText(error, useI18n().t('行情读取失败。', '行情讀取失敗。', 'Could not load market data.'))
 
 export const isFollowingMarket = ({ endDate, signal }: MarketSelection): boolean =>
   !endDate && !signal.aborted && !document.hidden

@@ -13,6 +13,9 @@ import {
   type MarketQuote,
 } from './quote'
 
+/** A domestic tick as sent; most fields go by several names. */
+type TickMessage = PlainObject
+
 export type InstrumentOrSymbol = MarketInstrument | string
 
 const asInstrument = (instrument: InstrumentOrSymbol): MarketInstrument =>
@@ -34,7 +37,7 @@ export function domesticTickTopic(market: string, instrument: InstrumentOrSymbol
   return `/topic/liveData/${market}_tick_${readCode(subject)}`
 }
 
-function readLevels(message: PlainObject, side: 'ask' | 'bid'): BookLevel[] {
+function readLevels(message: TickMessage, side: 'ask' | 'bid'): BookLevel[] {
   const prices = message[`${side}s`]
   const volumes = firstPresent(message, `${side}_volumes`, `${side}Volumes`)
   return BOOK_LEVELS.map((level) => ({
@@ -49,15 +52,15 @@ function readLevels(message: PlainObject, side: 'ask' | 'bid'): BookLevel[] {
   }))
 }
 
-export const readDomesticBook = (message: PlainObject) => ({
+export const readDomesticBook = (message: TickMessage) => ({
   asks: readLevels(message, 'ask'),
   bids: readLevels(message, 'bid'),
 })
 
-const sentSymbol = (message: PlainObject) =>
+const sentSymbol = (message: TickMessage) =>
   firstPresent(message, 'symbol', 'code', 'ticker', 'instrumentId', 'tradingCode', 'contract')
 
-function isAbout(message: PlainObject, market: string, instrument: InstrumentOrSymbol): boolean {
+function isAbout(message: TickMessage, market: string, instrument: InstrumentOrSymbol): boolean {
   if (market !== 'future') {
     const symbol = sentSymbol(message)
     return symbol === undefined || readCode(symbol) === readCode(instrumentSymbol(instrument))
@@ -68,7 +71,7 @@ function isAbout(message: PlainObject, market: string, instrument: InstrumentOrS
 }
 
 export function parseDomesticTick(
-  message: PlainObject,
+  message: TickMessage,
   market: string,
   instrument: InstrumentOrSymbol,
 ): MarketQuote | undefined {

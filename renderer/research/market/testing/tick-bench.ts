@@ -9,13 +9,18 @@ const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 const minutes = shallowRef(wavyBars(60, at('10:30'), MINUTE))
 let unmount: (() => void) | undefined
 
-export async function showBars(count: number): Promise<void> {
+export async function showBars(count: number, mainIndicators?: string[], subIndicators?: string[]): Promise<void> {
   unmount?.()
   const history = wavyBars(count, at('10:30'), MINUTE)
   const props = { market: 'stock', instrument: { symbol: '600142.SH' }, period: '1m', domestic: true } as const
   const app = createApp(() =>
     h('div', { style: 'width: 900px; height: 600px' }, [
-      h(MarketChart, { ...props, bars: mergeLiveBars(history, minutes.value, '1m', 'stock') }),
+      h(MarketChart, {
+        ...props,
+        mainIndicators,
+        subIndicators,
+        bars: mergeLiveBars(history, minutes.value, '1m', 'stock'),
+      }),
     ]),
   )
   app.mount('#app')

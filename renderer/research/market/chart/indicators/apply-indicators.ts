@@ -8,12 +8,14 @@ import {
   marketColors,
   OVERSEAS_COLORS,
   UNCHANGED_COLOR,
+  type MarketColors,
 } from '../chart-colors'
 import { pricePrecisionOf, type ChartInputs } from '../chart-inputs'
 import { CANDLE_PANE, paneOf, VOLUME_PANE } from '../chart-panes'
 import { applyIntradayPercentAxis } from '../intraday-axes'
+import { computeLotAverages } from './calculations'
 import { DEFAULT_INDICATOR_PARAMS, wholeBarCounts } from './indicator-options'
-import { canCalculateTail, withTailCalculation } from './tail-calculation'
+import { canCalculateTail, withTailCalculation, type Calculation } from './tail-calculation'
 import { averagePriceFigure } from './templates'
 
 const AVERAGE_PRICE_LABELS = {
@@ -35,17 +37,12 @@ const turnoverOptions = ({ market, instrument, domestic }: ChartInputs) => ({
   estimate: domestic,
 })
 
-function volumePaneStyle(inputs: ChartInputs): Partial<IndicatorCreate> {
-  const { up, down } = marketColors(inputs.market)
-  const bars = [
-    {
-      style: 'fill' as const,
-      upColor: up,
-      downColor: down,
-      noChangeColor: inputs.domestic ? UNCHANGED_COLOR : AXIS_COLOR,
-    },
-  ]
-  if (!inputs.domestic) return { styles: { bars } }
+const volumeBars = ({ up, down }: MarketColors, noChangeColor: string) => [
+  { style: 'fill' as const, upColor: up, downColor: down, noChangeColor },
+]
+
+function styleVolumePane(inputs: ChartInputs): Partial<IndicatorCreate> {
+  const colors = marketColors(inputs.market)
   const lines = INDICATOR_LINE_COLORS.slice(0, 3).map((color) => ({
     color,
     style: 'solid' as const,
@@ -53,11 +50,17 @@ function volumePaneStyle(inputs: ChartInputs): Partial<IndicatorCreate> {
     smooth: false,
     dashedValue: [2, 2],
   }))
-  return { styles: { bars, lines }, extendData: { marketUp: up, marketDown: down, ...turnoverOptions(inputs) } }
+  return {
+    styles: { bars: volumeBars(colors, UNCHANGED_COLOR), lines },
+    extendData: { marketUp: colors.up, marketDown: colors.down, ...turnoverOptions(inputs) },
+  }
 }
 
-function averagePriceStyle(inputs: ChartInputs): Partial<IndicatorCreate> {
-  if (!inputs.domestic) return {}
+const styleOverseasVolumePane = (): Partial<IndicatorCreate> => ({
+  styles: { bars: volumeBars(OVERSEAS_COLORS, AXIS_COLOR) },
+})
+
+function styleAvpIndicator(inputs: ChartInputs): Partial<IndicatorCreate> {
   const labels = AVERAGE_PRICE_LABELS[inputs.locale]
   return {
     shortName: inputs.bars.some(({ turnover }) => turnover == null) ? labels.estimated : 'AVP',
@@ -65,6 +68,14 @@ function averagePriceStyle(inputs: ChartInputs): Partial<IndicatorCreate> {
     extendData: turnoverOptions(inputs),
   }
 }
+
+function styleOf(name: string, inputs: ChartInputs): Partial<IndicatorCreate> {
+  if (name === 'VOL') return inputs.domestic ? styleVolumePane(inputs) : styleOverseasVolumePane()
+  return name === 'AVP' && inputs.domestic ? styleAvpIndicator(inputs) : {}
+}
+
+/** The library's own calculation would show an unknown volume as 0 and pull the averages down with it. */
+const calculateVolume: Calculation = (bars, { calcParams }) => computeLotAverages(bars, calcParams as number[], 1)
 
 export function addIndicator(
   chart: Chart,
@@ -74,16 +85,15 @@ export function addIndicator(
   inputs: ChartInputs,
 ): void {
   const place = locateIndicator(name, main, inputs)
-  const style = name === 'VOL' ? volumePaneStyle(inputs) : name === 'AVP' ? averagePriceStyle(inputs) : {}
   const calcParams = params && wholeBarCounts(name, params)
-  chart.createIndicator({ ...style, ...place, ...(calcParams && { calcParams }) }, main)
+  chart.createIndicator({ ...styleOf(name, inputs), ...place, ...(calcParams && { calcParams }) }, main)
   // Volume bars stand on the pane's lower edge.
   if (name === 'VOL') chart.overrideYAxis({ paneId: VOLUME_PANE, gap: { bottom: 0 } })
 
   const [indicator] = chart.getIndicators(place)
   if (indicator && canCalculateTail(place.name)) {
     // Every template in use calculates synchronously.
-    const calculate = indicator.calc as Parameters<typeof withTailCalculation>[0]
+    const calculate = place.name === 'VOL' ? calculateVolume : (indicator.calc as Calculation)
     chart.overrideIndicator({ ...place, calc: withTailCalculation(calculate) })
   }
 }

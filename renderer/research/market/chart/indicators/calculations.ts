@@ -10,24 +10,33 @@ export interface TurnoverOptions {
   estimate?: boolean
 }
 
-/** The line ends for good at the first bar whose volume and turnover contradict each other. */
-export function computeCumulativeVwap(bars: Bar[], multiplier: Figure = 1): IndicatorValues[] {
-  const scale = isPositive(multiplier) ? multiplier : 1
+/**
+ * The line ends for good at the first bar whose volume and amount contradict each other. Every tick runs this over all
+ * bars, so it makes one pass and copies none.
+ */
+function runningAverage(bars: Bar[], amountOf: (bar: Bar) => Figure, multiplier: number, key: 'vwap' | 'v') {
   let totalVolume = 0
   let totalAmount = 0
   let isValid = true
-  return bars.map(({ volume, turnover }) => {
-    isValid &&= isNonNegative(volume) && isNonNegative(turnover) && (volume === 0) === (turnover === 0)
+  return bars.map((bar): IndicatorValues => {
+    const { volume } = bar
+    const amount = amountOf(bar)
+    isValid &&= isNonNegative(volume) && isNonNegative(amount) && (volume === 0) === (amount === 0)
     if (!isValid) return {}
     totalVolume += volume!
-    totalAmount += turnover! / scale
-    return totalVolume > 0 ? { vwap: totalAmount / totalVolume } : {}
+    totalAmount += amount! / multiplier
+    if (totalVolume === 0) return {}
+    // A computed key would be several times slower.
+    return key === 'v' ? { v: totalAmount / totalVolume } : { vwap: totalAmount / totalVolume }
   })
 }
 
+export const computeCumulativeVwap = (bars: Bar[], multiplier: Figure = 1): IndicatorValues[] =>
+  runningAverage(bars, ({ turnover }) => turnover, isPositive(multiplier) ? multiplier : 1, 'vwap')
+
 /** Weights the closes by volume and ignores the bars' own turnovers, so that no multiplier is needed. */
 export const computeEstimatedVwap = (bars: Bar[]): IndicatorValues[] =>
-  computeCumulativeVwap(bars.map((bar) => ({ ...bar, turnover: resolveBarTurnover({ ...bar, turnover: null }).value })))
+  runningAverage(bars, ({ close, volume }) => resolveBarTurnover({ close, volume }).value, 1, 'vwap')
 
 /** A future without a multiplier has no average price. */
 export function computeAveragePrice(
@@ -35,8 +44,7 @@ export function computeAveragePrice(
   { multiplier = 1, estimate = false }: TurnoverOptions = {},
 ): IndicatorValues[] {
   if (!isPositive(multiplier)) return bars.map(() => ({}))
-  const resolved = bars.map((bar) => ({ ...bar, turnover: resolveBarTurnover(bar, multiplier, estimate).value }))
-  return computeCumulativeVwap(resolved, multiplier).map(({ vwap }) => ({ v: vwap }))
+  return runningAverage(bars, (bar) => resolveBarTurnover(bar, multiplier, estimate).value, multiplier, 'v')
 }
 
 /** One bar without a value leaves a gap as wide as the average. */
@@ -76,7 +84,7 @@ export function computeAmountAverages(bars: Bar[], params: number[], options?: T
   return withAverages(bars, amounts, params)
 }
 
-export function computeLotAverages(bars: Bar[], params: number[]): IndicatorValues[] {
-  const lots = bars.map(({ volume }) => (isNumber(volume) ? volume / 100 : undefined))
+export function computeLotAverages(bars: Bar[], params: number[], lotSize = 100): IndicatorValues[] {
+  const lots = bars.map(({ volume }) => (isNumber(volume) ? volume / lotSize : undefined))
   return withAverages(bars, lots, params).map((row) => Object.assign(row, { volume: row.amount }))
 }

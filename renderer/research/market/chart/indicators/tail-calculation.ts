@@ -1,6 +1,6 @@
 import type { Indicator, KLineData } from 'klinecharts'
 
-type Calculation = (bars: KLineData[], indicator: Indicator) => unknown[]
+export type Calculation = (bars: KLineData[], indicator: Indicator) => unknown[]
 
 /** These carry state from the very first bar, so no recent window reproduces them. */
 const CUMULATIVE = ['YUNE_AVP', 'OBV', 'PVT', 'SAR']
