@@ -54,9 +54,24 @@ async function pickRun(page: Page, position: number): Promise<void> {
   await chartDrawn(page)
 }
 
+async function reportTuningZoom(page: Page): Promise<void> {
+  await page.getByRole('tab', { name: '调优历史' }).click()
+  const handle = page.getByRole('slider', { name: '选组累计收益对比 可见范围起点' })
+  await handle.click({ trial: true })
+  await handle.focus()
+  const steps = []
+  for (let step = 0; step < 15; step++) {
+    steps.push((await mainThreadCost(page, () => page.keyboard.press('ArrowRight').then(() => sleep(200)))).totalMs)
+  }
+  report('A zoom step of six tuning curves', median(steps) / (1000 / 60), 'frames', { atMost: 2 })
+  await page.getByRole('tab', { name: '策略回测' }).click()
+}
+
 await withClient({ loggedIn: true }, async (client) => {
   const setLab = (settings: object) => client.control('site', 'research/corvane/lab', settings)
   const page = await client.mainWindow()
+  // On a busy machine the report takes longer than the default.
+  page.setDefaultTimeout(180_000)
   await page.evaluate('performance.setResourceTimingBufferSize(5000)')
   await client.open(`/strategies/${demoAssetId('strategy', 9)}`)
   await page.getByText('还没有策略回测结果').waitFor()
@@ -65,6 +80,7 @@ await withClient({ loggedIn: true }, async (client) => {
   await client.open(`/strategies/${demoAssetId('strategy', 1)}`)
   await chartDrawn(page)
   await reportEarlyLibraries(page, 'a backtest', ['ECharts'])
+  await reportTuningZoom(page)
   await button(page, '分享回测结果').click()
   await button(page, '下载图片').click({ trial: true })
   await reportEarlyLibraries(page, 'its poster', ['ECharts'])
@@ -101,14 +117,4 @@ await withClient({ loggedIn: true }, async (client) => {
     await sleep(2000)
   })
   report('Chart repaints from live patches that leave the curve unchanged', repaints, '', { atMost: 0 })
-
-  await page.getByRole('tab', { name: '调优历史' }).click()
-  const handle = page.getByRole('slider', { name: '选组累计收益对比 可见范围起点' })
-  await handle.click({ trial: true })
-  await handle.focus()
-  const steps = []
-  for (let step = 0; step < 15; step++) {
-    steps.push((await mainThreadCost(page, () => page.keyboard.press('ArrowRight').then(() => sleep(200)))).totalMs)
-  }
-  report('A zoom step of six tuning curves', median(steps) / (1000 / 60), 'frames', { atMost: 2 })
 })

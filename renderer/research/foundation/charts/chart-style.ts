@@ -18,8 +18,16 @@ export function chartAxisStyle(preferences: ChartPreferences, size: number) {
   }
 }
 
-/** Padding keeps the labels apart: with a text margin, ECharts may hide the last one instead of its neighbour. */
-export const NON_OVERLAPPING_LABELS = { hideOverlap: true, textMargin: 0, padding: [0, 3] }
+/**
+ * Padding keeps the labels apart, and only counts when they have a background. With a text margin, ECharts may hide the
+ * last label instead of its neighbour.
+ */
+export const NON_OVERLAPPING_LABELS = {
+  hideOverlap: true,
+  textMargin: 0,
+  padding: [0, 3],
+  backgroundColor: 'transparent',
+}
 
 /** With more points in view, smoothing cannot be seen but doubles the time to paint a line. */
 export const MAX_SMOOTHED_POINTS = 500
@@ -87,8 +95,11 @@ export function chartValue(datum: unknown): number | null {
 }
 
 /** Series settings for a long line. ECharts inspects every item of a plain list at each redraw, but not a typed array. */
-export const packedPoints = (points: readonly { x: number; y: number | null }[]) => ({
-  dimensions: ['x', 'y'],
-  encode: { x: 0, y: 1 },
-  data: Float64Array.from(points.flatMap(({ x, y }) => [x, y ?? NaN])),
-})
+export function packedPoints(points: readonly { x: number; y: number | null }[]) {
+  const data = new Float64Array(points.length * 2)
+  points.forEach(({ x, y }, index) => {
+    data[index * 2] = x
+    data[index * 2 + 1] = y ?? NaN
+  })
+  return { dimensions: ['x', 'y'], encode: { x: 0, y: 1 }, data }
+}

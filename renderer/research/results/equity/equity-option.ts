@@ -7,6 +7,7 @@ import {
   chartZoomSlider,
   MAX_SMOOTHED_POINTS,
   NON_OVERLAPPING_LABELS,
+  packedPoints,
   type ChartOption,
 } from '@/renderer/research/foundation/charts/chart-style'
 import type { ChartPreferences } from '@/renderer/research/foundation/charts/preferences'
@@ -70,7 +71,7 @@ function lineSeries(id: string, name: string, points: DomainPoint[], color: stri
     showSymbol: points.filter(hasValue).length === 1,
     symbolSize: 5,
     lineStyle: { width: 2, color },
-    data: points.flatMap(({ x, y, breakBefore }) => (breakBefore ? [null, y] : [y]).map((value) => [x, value])),
+    ...packedPoints(points.flatMap((point) => (point.breakBefore ? [{ x: point.x, y: null }, point] : point))),
   }
 }
 

@@ -10,7 +10,7 @@ import {
   researchCandidates,
   type CandidateState,
 } from './records/candidates'
-import { isFactorCandidateApplicable, parameterLabeller } from './records/factor-candidates'
+import { isFactorCandidateApplicable, candidateParameterLabel } from './records/factor-candidates'
 import {
   candidateMetric,
   compareFigures,
@@ -63,7 +63,7 @@ export function factorRows(
   market?: string,
   locale?: string,
 ): CandidateRow[] {
-  const labelOf = parameterLabeller(task, market, locale)
+  const labelOf = candidateParameterLabel(task, market, locale)
   return researchCandidates(task)
     .map((raw) => ({
       raw,

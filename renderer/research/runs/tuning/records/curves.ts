@@ -4,7 +4,7 @@ import { asRecord, asRecordList, firstPresent, toFiniteNumber } from '@/renderer
 import { textForLocale } from '@/renderer/research/results/records/text'
 import { candidateColor, candidateId, candidateIndex, candidateState, researchCandidates } from './candidates'
 import { curveDateKey, normaliseCurveTimestamp } from './curve-times'
-import { parameterLabeller } from './factor-candidates'
+import { candidateParameterLabel } from './factor-candidates'
 import { strategyPreviewOf } from './metrics'
 import type { CandidateView } from './strategy-candidates'
 
@@ -37,7 +37,7 @@ const numbered = (index: number, baseline: boolean, locale: string) =>
   `#${index + 1}${baseline ? ` ${textForLocale(['基线', '基準', 'Baseline'], locale)}` : ''}`
 
 export function factorCandidateCurves(task: TuningTask, market = 'stock', locale = 'zh-CN'): CandidateCurve[] {
-  const parametersOf = parameterLabeller(task, market, locale)
+  const parametersOf = candidateParameterLabel(task, market, locale)
   return researchCandidates(task)
     .filter((candidate) => candidateState(candidate) === 'succeeded' && candidateId(candidate))
     .map((candidate) => {

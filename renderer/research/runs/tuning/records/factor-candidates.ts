@@ -36,8 +36,11 @@ function valueOf(key: string, value: unknown, market: string, locale: string): s
   return (key === 'factor_direction' && directionLabel(value, translatorFor(locale))) || parameterValueText(value)
 }
 
-/** Labels the candidates of one batch, finding its baseline only once. */
-export function parameterLabeller(task: TuningTask, market = 'stock', locale = 'zh-CN') {
+/**
+ * Labels the candidates of one batch, finding its baseline only once. The short label has what differs from the
+ * baseline, on one line; the full one has everything, an entry a line.
+ */
+export function candidateParameterLabel(task: TuningTask, market = 'stock', locale = 'zh-CN') {
   const candidates = researchCandidates(task)
   const baseline = factorCandidateParameters(
     candidates.find((candidate) => candidate.baseline === true) ?? candidates[0] ?? {},
@@ -55,15 +58,6 @@ export function parameterLabeller(task: TuningTask, market = 'stock', locale = '
     return text || textForLocale(['运行默认配置', '執行預設設定', 'Using default configuration'], locale)
   }
 }
-
-/** Short: what differs from the baseline, on one line. Full: everything, an entry a line. */
-export const candidateParameterLabel = (
-  task: TuningTask,
-  candidate: TuningCandidate,
-  full = false,
-  market = 'stock',
-  locale = 'zh-CN',
-): string => parameterLabeller(task, market, locale)(candidate, full)
 
 export function isFactorCandidateApplicable(task: TuningTask, candidate: TuningCandidate): boolean {
   if (task.cancel_requested || task.status === 'cancelled') return false
