@@ -6,6 +6,7 @@ import { startJourney } from './journey'
 const API = '/velkoApi/yune/api'
 const MOMENTUM = 'fa0000000000000000000001'
 const ETF_FACTOR = 'fa0000000000000000000004'
+const FAILED_FACTOR = 'fa0000000000000000000006'
 const BOUND_STRATEGY = '5a0000000000000000000003'
 const WAIT = { timeout: 15_000 }
 
@@ -156,9 +157,10 @@ test('the library pages, searches and deletes, and an ETF universe takes pasted 
   await expect.poll(scrollToEnd, WAIT).toBe(57)
   await page.getByText('已显示全部因子').waitFor()
 
-  await button(page, '删除波动调整动量').click()
+  await button(page, '删除波动调整动量').evaluate((element: { click(): void }) => [element.click(), element.click()])
   await button(page, '删除因子').click()
   await button(page, '全部 56').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
   expect(await cards.count()).toBe(56)
 
   await page.getByPlaceholder('搜索名称、代码／公式或描述').fill('没有这样的因子')
@@ -176,4 +178,20 @@ test('the library pages, searches and deletes, and an ETF universe takes pasted 
   await button(page, '校验并添加').click()
   await expect.poll(() => picker.textContent(), WAIT).toBe('已选 2 只')
   await waitUntilSaved(page)
+})
+
+test('a failed run is repaired in the chat, and what the agent creates appears in the navigator and the library', async () => {
+  const { client, page } = await startJourney({ route: `/factors/${FAILED_FACTOR}` })
+  await controlLab(client, { stepMs: 0 })
+  await client.control('site', 'research/corvane/chat', { speed: 20 })
+  await button(page, 'AI 修复').dblclick()
+  await page.getByText('已修复。').waitFor()
+  expect(await page.locator('.message-row.user', { hasText: '帮我修复这个执行报错' }).count()).toBe(1)
+  await button(page, '打开策略库 宽基 ETF 趋势跟踪').waitFor()
+
+  await page.getByRole('textbox', { name: '消息内容' }).fill('用双均线做一个 ETF 策略并回测')
+  await page.keyboard.press('Enter')
+  await button(page, '打开策略库 ETF 双均线择时').waitFor()
+  await client.open('/strategies')
+  await button(page, '打开策略 ETF 双均线择时').waitFor()
 })

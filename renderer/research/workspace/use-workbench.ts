@@ -113,7 +113,17 @@ export function useWorkbench(props: WorkbenchProps) {
 
   const sync = useWorkspaceSync({ props, layout, directories, tree, files, saves })
   const { invalidateWorkspace } = sync
-  const uploads = useUploads({ status, invalidateWorkspace, openFile: openWorkspaceFile })
+  const uploads = useUploads({
+    status,
+    // Progress and failures show nowhere else.
+    onStart: tree.showFilePane,
+    onStored(path) {
+      // The read that a parallel upload began may not list this file yet.
+      void directories.reloadDirectory(parentPath(path))
+      invalidateWorkspace([path])
+    },
+    openFile: openWorkspaceFile,
+  })
   const operations = useFileOperation({
     ...{ tree, directories, status },
     openFile: openWorkspaceFile,
@@ -144,6 +154,10 @@ export function useWorkbench(props: WorkbenchProps) {
   )
   watch(unsaved.isDirty, (isDirty) => props.onDirtyChange?.(isDirty), { flush: 'sync' })
 
+  /** Incremented to reload the factor and strategy lists, which a run of the agent may have changed. */
+  const libraryVersion = ref(0)
+  watch(isExecuting, (executing) => executing || libraryVersion.value++)
+
   function download(paths?: readonly string[]): void {
     const activePath = filePathOf(tabs.active.value)
     const wanted = paths ?? (activePath ? [activePath] : tree.selected())
@@ -153,8 +167,7 @@ export function useWorkbench(props: WorkbenchProps) {
   return {
     ...{ props, layout, status, directories, tree, files, saves, unsaved, tabs, toolPreviews, operations, uploads },
     ...{ forgetLayout, openWorkspaceFile, closeTabs, download, ...sync },
-    /** Incremented to reload the factor and strategy lists. */
-    libraryVersion: ref(0),
+    libraryVersion,
     /** The Markdown file being edited in the dialog. */
     markdownPath: ref<string | null>(null),
     guardLeave: () => unsaved.confirmAll(layout.tabs),

@@ -128,6 +128,17 @@ test("a run's tab shows the frozen source and binding, read-only", async () => {
   await expect.element(page.getByLabelText('滑点')).toBeDisabled()
 })
 
+test('a version is shown read-only under its number, and no form while it cannot be read', async () => {
+  const version = { id: 'v1', strategy_id: 'a1', version: 7, name: '初版', code: 'saved', parameters: { backtest } }
+  vi.spyOn(strategiesApi, 'version').mockRejectedValueOnce(failure(503)).mockResolvedValue(version)
+  showStrategy({}, { resource: { kind: 'strategy_version', id: 'v1', strategy_id: 'a1' } })
+  await expect.element(page.getByRole('alert')).toHaveTextContent('HTTP 503')
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect.element(page.getByText('V7版本')).toBeVisible()
+  await expect.element(page.getByRole('textbox', { name: '代码编辑器' })).toHaveTextContent('saved')
+  await expect.element(page.getByLabelText('滑点')).toBeDisabled()
+})
+
 test('a failed draft keeps what has arrived', async () => {
   showStrategy({}, { resource: { kind: 'strategy_draft', id: 'd1', phase: 'failed', diff: { newText: 'partial' } } })
   await expect.element(page.getByRole('alert')).toHaveTextContent('草稿生成失败，已保留收到的内容。')

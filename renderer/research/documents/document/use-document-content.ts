@@ -109,5 +109,7 @@ export function useDocumentContent(props: DocumentProps) {
     codeType: computed(() => record.value?.code_type ?? props.resource.code_type ?? 'python'),
     parameters,
     isLoading,
+    /** False when the record that holds the shown code and parameters could not be read. */
+    hasSource: computed(() => !!{ live: store.asset, version: version.value, frozen: currentRun.value }[mode.value]),
   })
 }

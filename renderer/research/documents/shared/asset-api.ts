@@ -1,7 +1,13 @@
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
 import { strategiesApi, type StrategyPageQuery } from '@/renderer/research/foundation/endpoints/strategies-api'
-import type { ConfigChange, ExpectedRevisions, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
+import type {
+  ConfigChange,
+  ExpectedRevisions,
+  ResearchAsset,
+  ResearchAssetKind,
+} from '@/renderer/research/foundation/records/assets'
 import type { FactorBinding } from '@/renderer/research/foundation/records/factor-binding'
+import { invalidResponseError } from '@/renderer/research/foundation/requests/core'
 
 // The requests whose names or shapes differ between the two kinds, under common names.
 
@@ -32,8 +38,28 @@ const strategies = {
     (await strategiesApi.restoreBacktest(id, runId, revisions)).strategy,
 }
 
-export const assetApiFor = (kind: ResearchAssetKind) =>
-  kind === 'factor' ? { ...factorsApi, ...factors } : { ...strategiesApi, ...strategies }
+/** A record that lacks a revision would wipe the working copy, or pass for a save that never happened. */
+const needing =
+  <Args extends unknown[]>(
+    revisions: ('source_revision' | 'config_revision')[],
+    request: (...args: Args) => Promise<ResearchAsset>,
+  ) =>
+  async (...args: Args): Promise<ResearchAsset> => {
+    const asset = await request(...args)
+    if (!revisions.every((key) => Number.isInteger(asset[key]))) throw invalidResponseError()
+    return asset
+  }
+
+export function assetApiFor(kind: ResearchAssetKind) {
+  const api = kind === 'factor' ? { ...factorsApi, ...factors } : { ...strategiesApi, ...strategies }
+  return {
+    ...api,
+    getSource: needing(['source_revision', 'config_revision'], api.getSource),
+    poll: needing(['source_revision', 'config_revision'], api.poll),
+    saveSource: needing(['source_revision'], api.saveSource),
+    saveConfig: needing<Parameters<typeof strategies.saveConfig>>(['config_revision'], api.saveConfig),
+  }
+}
 
 /** Undefined for failures that are not HTTP responses or network errors. */
 export function httpStatusOf(error: unknown): number | undefined {

@@ -19,6 +19,9 @@ export const isMlFactor = (record: unknown): boolean => asRecord(record).factor_
 
 export const hasText = (value: unknown): value is string => typeof value === 'string' && /\S/.test(value)
 
+/** For places that hold one line: a text field would run the lines together. */
+export const onOneLine = (text: unknown): string => (typeof text === 'string' ? text.replace(/[\r\n]+/g, ' ') : '')
+
 export const nameProblem = (kind: ResearchAssetKind, name: string, t?: Translate): string | null =>
   (kind === 'factor' ? validateFactorName : validateStrategyName)(name, t)
 

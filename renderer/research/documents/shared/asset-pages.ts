@@ -32,7 +32,7 @@ export async function readAssetPages(read: PageRead, signal: AbortSignal) {
     const includeCounts = withCounts && pagesRead === 0
     const page = await assetApiFor(kind).listAssets({ market, query, cursor, limit: PAGE_SIZE, includeCounts })
     signal.throwIfAborted()
-    items.push(...page.items)
+    items.push(...page.items.filter(assetIdOf))
     if (includeCounts) counts = page.counts ?? null
     cursor = page.next_cursor && !seen.has(page.next_cursor) ? page.next_cursor : null
     pagesRead++

@@ -84,6 +84,20 @@ test('a write made elsewhere replaces a clean copy and conflicts with a changed 
   expect(store).toMatchObject({ title: '别处的', dirty: false, error: '', configRevision: 5 })
 })
 
+test('a response without revisions is neither a save nor a newer document', async () => {
+  const { service, store } = await openStore()
+  const empty = {} as typeof service.asset
+  service.getSource.mockResolvedValueOnce(empty)
+  await store.sync()
+  expect(store).toMatchObject({ title: '动量', sourceRevision: 1 })
+
+  service.saveSource.mockResolvedValueOnce(empty)
+  store.code = 'two'
+  expect(await store.save()).toBe(false)
+  expect(await store.save()).toBe(true)
+  expect(service.asset.code).toBe('two')
+})
+
 test('late responses change nothing', async () => {
   const { service, store, id } = await openStore()
   const before = structuredClone(service.asset)
