@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import type { Locator, Page } from 'playwright-core'
+import type { Locator, Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import type { JourneyClient } from './client'
 import { startJourney } from './journey'
@@ -69,6 +69,17 @@ test('a running strategy shows its figures and tables; its log is searched and e
     .getByRole('button', { name: /保存|确认|修改/ })
     .click()
   await page.getByTitle('实盘名称: 沪铜趋势二号').waitFor()
+
+  expect(await button('回补数据').count()).toBe(0)
+  await selectStrategy(page, '能化期限结构')
+  const backFills: Route[] = []
+  await page.route('**/api/v1/factor/fill', (route) => void backFills.push(route))
+  await button('回补数据').dblclick()
+  await button('回补数据').press('Enter')
+  await expect.poll(() => backFills.length).toBeGreaterThan(0)
+  await backFills[0].continue()
+  await shows('因子数据回补任务已提交')
+  expect(backFills).toHaveLength(1)
 })
 
 test('the agent replies in a linked flow, survives failures, and its history comes back', async () => {
@@ -76,6 +87,8 @@ test('the agent replies in a linked flow, survives failures, and its history com
   const chat = region('对话')
   const answers = chat.getByText('分析结果')
   await expect.poll(() => answers.count()).toBe(5)
+  // The poll would replace a streamed turn by its stored form in the middle of a step.
+  await client.setFaults('backend', [{ path: '/api/v1/strategies/chats', status: 500 }])
 
   await askAgent(page, '挂起')
   const box = page.getByRole('complementary', { name: '执行详情' })
@@ -108,6 +121,13 @@ test('the agent replies in a linked flow, survives failures, and its history com
   await button('展开').click()
   expect((await sizeOf(panel)).width).toBe(half)
 
+  await page.getByLabel('向助手提问').fill('未发送的问题')
+  await selectStrategy(page, '沪铜趋势一号')
+  await panel.waitFor({ state: 'detached' })
+  await selectStrategy(page, AGENT_STRATEGY)
+  expect(await page.getByLabel('向助手提问').inputValue()).toBe('未发送的问题')
+
+  await client.setFaults('backend', [])
   await page.reload()
   await selectStrategy(page, AGENT_STRATEGY)
   await chat.getByText('请调仓').waitFor()

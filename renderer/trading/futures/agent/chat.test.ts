@@ -164,3 +164,16 @@ test('the poll keeps a streamed turn until it is stored, and ends with the panel
   scope.stop()
   expect(vi.getTimerCount()).toBe(0)
 })
+
+test('a stored chat replaces one turn of a repeated question, and the attempt that failed before it', async () => {
+  const chat = openChat()
+  vi.mocked(fetch).mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  await chat.ask('继续')
+  for (const reply of ['甲', '乙']) {
+    await chat.ask('继续', [reply])
+    await chat.end()
+  }
+  pages = [[stored(1, '继续')]]
+  await pass(12_000)
+  expect(chat.shown()).toEqual(['1继续', '1答1', '2继续', '2乙'])
+})

@@ -11,6 +11,8 @@ export interface AgentChatMessage {
   view_effect?: string
   log_pair_id?: string
   agent_name?: string
+  /** On the first message of a reply that was stopped or whose request failed. */
+  wasInterrupted?: boolean
   /** Counted from 1. */
   turnIndex: number
 }

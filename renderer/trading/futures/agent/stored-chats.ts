@@ -26,6 +26,24 @@ export const shiftTurns = (messages: readonly AgentChatMessage[], by: number) =>
   messages.map((message) => ({ ...message, turnIndex: message.turnIndex + by }))
 
 /**
+ * The last of the streamed turns that `chats` hold; 0 for none. A question may be asked twice, so each chat accounts
+ * for one turn, in order. A turn that broke off may never be stored, so a finished one is preferred.
+ */
+function lastStoredTurn(streamed: readonly AgentChatMessage[], chats: readonly StrategyChat[]): number {
+  const brokeOff = (turn: number) =>
+    streamed.some((message) => message.turnIndex === turn && (message.wasInterrupted || message.msgType === 'error'))
+  let last = 0
+  for (const chat of chats) {
+    const question = userTextOf(chat).trim()
+    const turns = streamed
+      .filter(({ type, content, turnIndex }) => type === 'user' && content === question && turnIndex > last)
+      .map(({ turnIndex }) => turnIndex)
+    last = turns.find((turn) => !brokeOff(turn)) ?? turns[0] ?? last
+  }
+  return last
+}
+
+/**
  * Appends newly stored chats to the first `storedCount` turns. They replace the streamed turns up to the last one whose
  * question they hold; later turns are not stored yet and stay.
  */
@@ -34,10 +52,9 @@ export function withNewChats(
   storedCount: number,
   chats: readonly StrategyChat[],
 ): AgentChatMessage[] {
-  const questions = new Set(chats.map((chat) => userTextOf(chat).trim()))
-  const lastStored = messages.findLast(({ type, content }) => type === 'user' && questions.has(content))
-  const replacedUpTo = Math.max(storedCount, lastStored?.turnIndex ?? 0)
-  const unstored = messages.filter(({ turnIndex }) => turnIndex > replacedUpTo)
+  const streamed = messages.filter(({ turnIndex }) => turnIndex > storedCount)
+  const replacedUpTo = Math.max(storedCount, lastStoredTurn(streamed, chats))
+  const unstored = streamed.filter(({ turnIndex }) => turnIndex > replacedUpTo)
   return [
     ...messages.filter(({ turnIndex }) => turnIndex <= storedCount),
     ...chatsToMessages(chats, storedCount + 1),

@@ -54,7 +54,7 @@ export function useChatSending(
     } catch (error) {
       const wasStopped = isUserPaused || (error instanceof DOMException && error.name === 'AbortError')
       const outcome = wasStopped ? stoppedFields(messages.value[placeholder].content) : failedFields(error)
-      updateMessage(placeholder, { ...outcome, loading: false })
+      updateMessage(placeholder, { ...outcome, loading: false, wasInterrupted: true })
     }
     isSending.value = false
     await nextTick()

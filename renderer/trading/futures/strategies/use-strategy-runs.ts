@@ -44,7 +44,12 @@ export function useStrategyRuns(reload: () => Promise<void>) {
     void reload()
   }
 
+  /** No overlay covers this request, so the button can be pressed again while it runs. */
+  const filling = new Set<number>()
+
   async function fillFactor(productStrategyId: number): Promise<void> {
+    if (filling.has(productStrategyId)) return
+    filling.add(productStrategyId)
     const failure = '回补数据任务提交失败'
     try {
       const response = await firmofferApi.fillFactorData(productStrategyId, getUserId())
@@ -52,6 +57,7 @@ export function useStrategyRuns(reload: () => Promise<void>) {
     } catch (error) {
       reportFailure(error, failure)
     }
+    filling.delete(productStrategyId)
   }
 
   return { start, stop, fillFactor }

@@ -1,0 +1,39 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-vue'
+import AgentAssistantPanel from './AgentAssistantPanel.vue'
+
+const REPLY = [
+  { type: 'log', content: '读取行情', log_pair_id: 'p', agent_name: '研究', view_effect: 'left' },
+  { type: 'log', content: '行情明细', log_pair_id: 'p', view_effect: 'right_panel' },
+  { type: 'done', content: '维持仓位' },
+]
+
+test('as a dialog it keeps its conversation while hidden, and can show every step in one column', async () => {
+  const send = vi
+    .spyOn(window, 'fetch')
+    .mockResolvedValue(new Response(REPLY.map((event) => `data: ${JSON.stringify(event)}\n\n`).join('')))
+  const onAnimationComplete = vi.fn()
+  const { rerender } = render(AgentAssistantPanel, {
+    props: { allMessagesOnLeft: true, 'onAnimation-complete': onAnimationComplete },
+    global: { stubs: { transition: false } },
+  })
+  const dialog = page.getByRole('dialog', { name: '助手' })
+  await expect.element(dialog).not.toBeInTheDocument()
+  await rerender({ visible: true })
+  await expect.poll(() => onAnimationComplete.mock.calls).toEqual([[true]])
+
+  await dialog.getByRole('textbox').click()
+  await userEvent.keyboard('甲{Shift>}{Enter}{/Shift}乙{Enter}')
+  await expect.element(dialog.getByText('维持仓位')).toBeVisible()
+  const [[, request]] = send.mock.calls
+  expect(request?.body).toBe('{"workflow_live_trading_id":"","chat_message":"甲\\n乙"}')
+  expect(request?.headers).not.toHaveProperty('tidewheel-auth')
+  await expect.element(dialog.getByRole('article').first()).toHaveTextContent(/研究\s*读取行情\s*行情明细/)
+  await expect.element(dialog.getByText('执行详情')).not.toBeInTheDocument()
+
+  await rerender({ visible: false })
+  await expect.poll(() => onAnimationComplete.mock.calls).toEqual([[true], [false]])
+  await rerender({ visible: true })
+  await expect.element(dialog.getByText('维持仓位')).toBeVisible()
+})
