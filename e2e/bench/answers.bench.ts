@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import type { JourneyClient } from '../client'
-import { countMutations, frameTimes, mainThreadCost, report, withClient } from './toolkit'
+import { countMutations, frameCosts, frameTimes, mainThreadCost, report, withClient } from './toolkit'
 
 const WINDOW_MS = 3000
 /** One frame at 60 Hz lasts 16.7 ms; a longer interval means that a frame was dropped. */
@@ -100,8 +100,9 @@ await withClient({ loggedIn: true }, async (client) => {
       else requestAnimationFrame(step)
     })
   })`
-  const { frames, p95Ms } = await frameTimes(page, () => page.evaluate(scrollThrough))
+  const { p95Ms } = await frameTimes(page, () => page.evaluate(scrollThrough))
   report('Scrolling 100 rich rounds: 95th percentile of frames', p95Ms, 'ms', { atMost: FRAME_MS })
-  const { totalMs } = await mainThreadCost(page, () => page.evaluate(scrollThrough))
-  report('Scrolling 100 rich rounds: main thread per frame', totalMs / frames, 'ms')
+  const cost = await frameCosts(page, () => page.evaluate(scrollThrough))
+  report('Scrolling 100 rich rounds: main thread in the median frame', cost.medianMs, 'ms')
+  report('Scrolling 100 rich rounds: main thread, 95th percentile', cost.p95Ms, 'ms', { atMost: 16 })
 })

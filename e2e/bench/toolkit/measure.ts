@@ -55,6 +55,38 @@ export async function frameTimes(page: Page, action: Action) {
   }
 }
 
+interface TraceEvent {
+  name: string
+  tid: number
+  /** Start and CPU time, in microseconds. */
+  ts: number
+  tdur?: number
+}
+
+/** The main thread's CPU time in each frame of the action. Unlike `frameTimes`, it does not count waiting for a core. */
+export function frameCosts(page: Page, action: Action) {
+  return withSession(page, async (session) => {
+    const events: TraceEvent[] = []
+    session.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])))
+    const includedCategories = ['disabled-by-default-devtools.timeline', 'disabled-by-default-devtools.timeline.frame']
+    await session.send('Tracing.start', { traceConfig: { includedCategories, excludedCategories: ['*'] } })
+    await action()
+    const completed = new Promise((resolve) => session.once('Tracing.tracingComplete', resolve))
+    await session.send('Tracing.end')
+    await completed
+
+    const startsFrame = ({ name }: TraceEvent) => name === 'BeginMainThreadFrame'
+    const thread = events.findLast(startsFrame)?.tid
+    const costs = [0]
+    for (const event of events.filter(({ tid }) => tid === thread).sort((a, b) => a.ts - b.ts)) {
+      if (startsFrame(event)) costs.push(0)
+      else if (event.name === 'RunTask') costs[costs.length - 1] += (event.tdur ?? 0) / 1000
+    }
+    costs.sort((a, b) => a - b)
+    return { frames: costs.length, medianMs: median(costs), p95Ms: costs[Math.floor(costs.length * 0.95)] }
+  })
+}
+
 /** Changes of nodes, attributes and text below the selector during the action. */
 export function countMutations(page: Page, selector: string, action: Action): Promise<number> {
   return record<number>(
