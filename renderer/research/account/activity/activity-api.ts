@@ -1,6 +1,7 @@
 import { isAbortError, UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
 import { pickLocaleText, type TextTriple } from '@/renderer/research/foundation/messages/locale'
 import { errorFromResponse } from '@/renderer/research/foundation/requests/core'
+import { LONG_TIME_LIMIT_MS, withDeadline } from '@/renderer/research/foundation/requests/deadline'
 import { fetchForLogin } from '@/renderer/research/foundation/requests/request-variants'
 import { isRunActivity, isRunMetric, isUsageActivity, type Activity, type ActivityMetric } from './activity-records'
 
@@ -43,7 +44,8 @@ export async function fetchProfileActivity(metric?: ActivityMetric, signal?: Abo
 }
 
 export async function loadProfileActivity(metric: ActivityMetric, signal?: AbortSignal): Promise<Activity> {
-  const body = await fetchProfileActivity(metric, signal)
+  const timedOut = () => new ProfileActivityError(pickLocaleText(NETWORK_FAILED))
+  const body = await withDeadline((child) => fetchProfileActivity(metric, child), signal, timedOut, LONG_TIME_LIMIT_MS)
   if (isRunMetric(metric)) {
     if (isRunActivity(body)) return body
   } else if (isUsageActivity(body)) {

@@ -165,6 +165,12 @@ test('the loader ignores a metric that was left, and reads each one once', async
   expect(requests).toEqual(['GET /profile/activity/compute', 'GET /profile/activity/factor'])
 })
 
+test('a response that never ends turns the placeholders into an error', async () => {
+  const loader = stubService(() => new Promise(() => {})).scope.run(useActivityLoader)!
+  await wait(60_000)
+  expect([loader.loading.value, loader.error.value]).toEqual([false, '活动数据请求失败，请检查网络后重试。'])
+})
+
 test('two quick switches play one exit and enter the last metric', async () => {
   const { scope } = stubService(vi.fn())
   const metric = shallowRef<ActivityMetric>('compute')

@@ -1,6 +1,7 @@
 import { DELETE, path, post } from '@/renderer/research/foundation/endpoints/endpoint-helpers'
 import { expectLists, expectRecord } from '@/renderer/research/foundation/endpoints/responses'
-import { jsonRequest, type RequestOptions } from '@/renderer/research/foundation/requests/request-variants'
+import { invalidResponseError } from '@/renderer/research/foundation/requests/core'
+import { timedJsonRequest, type RequestOptions } from '@/renderer/research/foundation/requests/request-variants'
 
 export interface ChannelConnection {
   provider: string
@@ -37,13 +38,19 @@ export const isLinked = (entry: ChannelConnection): boolean => entry.status === 
 
 const TEXTS = { fallback: '渠道请求失败，请稍后重试。', timeoutMessage: '渠道请求超时，请稍后重试。' }
 
-const channelRequest = (url: string, options: RequestOptions = {}) => jsonRequest(url, options, TEXTS)
+const channelRequest = (url: string, options: RequestOptions = {}) => timedJsonRequest(url, options, TEXTS)
+
+/** Without its id and status a login could neither be polled nor explained. */
+async function loginRequest(url: string, options?: RequestOptions): Promise<ChannelLogin> {
+  const login = await expectRecord<ChannelLogin>(channelRequest(url, options))
+  if (!login.status || (!login.id && isPendingLogin(login.status))) throw invalidResponseError()
+  return login
+}
 
 export const channelsApi = {
   list: () => expectLists<{ channels: ChannelConnection[] }>(channelRequest('/channels'), 'channels'),
-  login: (provider: string) => expectRecord<ChannelLogin>(channelRequest(path`/channels/${provider}/login`, post({}))),
-  loginStatus: (loginId: string) => expectRecord<ChannelLogin>(channelRequest(path`/channels/logins/${loginId}`)),
-  verify: (loginId: string, code: string) =>
-    expectRecord<ChannelLogin>(channelRequest(path`/channels/logins/${loginId}/verify`, post({ code }))),
+  login: (provider: string) => loginRequest(path`/channels/${provider}/login`, post({})),
+  loginStatus: (loginId: string) => loginRequest(path`/channels/logins/${loginId}`),
+  verify: (loginId: string, code: string) => loginRequest(path`/channels/logins/${loginId}/verify`, post({ code })),
   disconnect: (provider: string) => channelRequest(path`/channels/${provider}`, DELETE),
 }

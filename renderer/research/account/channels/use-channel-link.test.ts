@@ -86,9 +86,25 @@ test('a failed unlink is not followed by a success notice', async () => {
   expect([tones(), link.state.entry.has_credentials, link.state.busy]).toEqual([['error'], true, null])
 })
 
+test.each([
+  ['is empty', {}],
+  ['has no id', { status: 'connecting' }],
+  ['never ends', new Promise(() => {})],
+])('a login response that %s gives a notice and can be retried', async (_, response) => {
+  const { link, requests, tones } = setUp(() => response)
+  void link.connectChannel()
+  await wait(60_000)
+  expect([tones(), link.state.busy, requests]).toEqual([['error'], null, ['POST /channels/weixin/login']])
+})
+
 test('a provider cannot change the path', async () => {
-  const { requests } = setUp(() => ({}))
+  const { requests } = setUp(() => ({ status: 'error' }))
   await channelsApi.disconnect('../sessions/1')
+  await channelsApi.disconnect('..')
   await channelsApi.login('a?b')
-  expect(requests).toEqual(['DELETE /channels/..%2Fsessions%2F1', 'POST /channels/a%3Fb/login'])
+  expect(requests).toEqual([
+    'DELETE /channels/..%2Fsessions%2F1',
+    'DELETE /channels/%252E%252E',
+    'POST /channels/a%3Fb/login',
+  ])
 })

@@ -218,7 +218,7 @@ export function useChannelLink({ provider, feedback, confirm, onLinked }: Channe
     try {
       const verified = await channelsApi.verify(id, code)
       await applyChannelLogin(verified, isCurrent)
-      id = verified.id
+      id = verified.id ?? id
     } catch (error) {
       if (isCurrent()) state.verifyError = resolveErrorMessage(error)
     }

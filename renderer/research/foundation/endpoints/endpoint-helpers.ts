@@ -1,6 +1,9 @@
+/** URL parsers resolve "." and ".." even when percent-encoded, so their dots are encoded twice. */
+const segment = (id: string) => encodeURIComponent(id).replace(/^\.\.?$/, (dots) => '%252E'.repeat(dots.length))
+
 /** A template tag that percent-encodes each value as one path segment. */
 export const path = (texts: TemplateStringsArray, ...ids: string[]): string =>
-  String.raw({ raw: texts }, ...ids.map(encodeURIComponent))
+  String.raw({ raw: texts }, ...ids.map(segment))
 
 type QueryValue = string | number | null | undefined
 

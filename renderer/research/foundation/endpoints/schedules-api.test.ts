@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { embedModeState } from '@/renderer/shell/embed-mode'
 import { sendJson, startServer, stubPage } from '../testing/helpers'
 import { schedulesApi } from './schedules-api'
@@ -45,9 +45,9 @@ test.each<[string, typeof respond, object]>([
 })
 
 test('a request that never ends fails with the timeout message', async () => {
-  const timeLimit = new AbortController()
-  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(timeLimit.signal)
-  respond = () => timeLimit.abort()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  respond = () => void vi.advanceTimersByTime(60_000)
   await expect(schedulesApi.remove('s')).rejects.toThrow('定时任务请求超时，请稍后重试。')
 })
 

@@ -1,5 +1,4 @@
 import { ApiError } from '../errors/api-error'
-import { payloadErrorMessage } from '../errors/resolve'
 import type {
   ChannelTarget,
   OccurrenceDelivery,
@@ -8,7 +7,7 @@ import type {
   ScheduleInput,
   ScheduleRunResult,
 } from '../records/schedules'
-import { jsonRequest, type RequestOptions } from '../requests/request-variants'
+import { timedJsonRequest, type RequestOptions } from '../requests/request-variants'
 import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
 import { expectLists, expectRecord, optionalRecord, recordList } from './responses'
 
@@ -19,8 +18,6 @@ const TEXTS = {
   timeoutMessage: '定时任务请求超时，请稍后重试。',
   unreadable: '定时任务响应暂时无法读取，请稍后重试。',
 }
-/** The editor cannot be closed during a save, so no request may hang for ever. Every write is safe to retry. */
-const TIME_LIMIT_MS = 60_000
 
 export class ScheduleApiError extends ApiError {
   constructor(message: string, status: number, payload: unknown) {
@@ -31,13 +28,11 @@ export class ScheduleApiError extends ApiError {
 
 export const isVersionConflict = (error: unknown): boolean => error instanceof ScheduleApiError && error.status === 409
 
+/** The editor cannot be closed during a save, so no request may hang forever. Every write is safe to retry. */
 async function scheduleRequest(url: string, options: RequestOptions = {}): Promise<unknown> {
-  const timeLimit = AbortSignal.timeout(TIME_LIMIT_MS)
-  const signal = options.signal ? AbortSignal.any([options.signal, timeLimit]) : timeLimit
   try {
-    return await jsonRequest(url, { ...options, signal }, TEXTS)
+    return await timedJsonRequest(url, options, TEXTS)
   } catch (error) {
-    if (timeLimit.aborted) throw new ScheduleApiError(payloadErrorMessage(undefined, 408, TEXTS), 408, undefined)
     throw error instanceof ApiError ? new ScheduleApiError(error.message, error.status, error.payload) : error
   }
 }

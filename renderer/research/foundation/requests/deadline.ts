@@ -1,4 +1,6 @@
 const TIME_LIMIT_MS = 10_000
+/** For requests that may be slow, but must not keep a page busy forever. */
+export const LONG_TIME_LIMIT_MS = 60_000
 
 export class AuthRequestTimeoutError extends Error {
   constructor() {
@@ -12,12 +14,13 @@ export async function withDeadline<T>(
   task: (signal: AbortSignal) => Promise<T>,
   signal: AbortSignal | undefined,
   timeoutError: () => unknown,
+  limitMs = TIME_LIMIT_MS,
 ): Promise<T> {
   signal?.throwIfAborted()
   const child = new AbortController()
   const giveUp = () => child.abort(signal?.reason)
   signal?.addEventListener('abort', giveUp)
-  const timer = setTimeout(() => child.abort(timeoutError()), TIME_LIMIT_MS)
+  const timer = setTimeout(() => child.abort(timeoutError()), limitMs)
   const interruption = new Promise<never>((_, reject) => {
     child.signal.addEventListener('abort', () => reject(child.signal.reason))
   })

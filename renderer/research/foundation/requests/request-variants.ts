@@ -1,5 +1,5 @@
 import { ApiError, tokenChangedError, UnauthorizedError } from '../errors/api-error'
-import { errorCodeOf, type MessageOptions } from '../errors/resolve'
+import { errorCodeOf, payloadErrorMessage, type MessageOptions } from '../errors/resolve'
 import { knownSessionMessage } from '../errors/session-errors'
 import { DEFAULT_REQUEST_MESSAGE } from '../messages/lookups'
 import { RUN_ERROR_MESSAGES } from '../messages/run-messages'
@@ -13,6 +13,7 @@ import {
   readToken,
   safeFetch,
 } from './core'
+import { LONG_TIME_LIMIT_MS, withDeadline } from './deadline'
 
 export interface RequestOptions {
   method?: string
@@ -75,6 +76,15 @@ export async function jsonRequest<T = unknown>(
   if (!response.ok) throw await errorFromResponse(response, texts)
   return readResponseBody<T>(response, texts.unreadable ?? texts.fallback)
 }
+
+/** A `jsonRequest` that fails like a 408 when no complete response arrives. */
+export const timedJsonRequest: typeof jsonRequest = (path, options, texts) =>
+  withDeadline(
+    (signal) => jsonRequest(path, { ...options, signal }, texts),
+    options.signal,
+    () => new ApiError(payloadErrorMessage(undefined, 408, texts), 408, undefined),
+    LONG_TIME_LIMIT_MS,
+  )
 
 export const factorsRequest = <T = unknown>(path: string, options: RequestOptions = {}): Promise<T> =>
   jsonRequest<T>(path, options, FACTOR_TEXTS)
