@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { resolve } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import type { JourneyClient } from './client'
@@ -210,4 +211,49 @@ test('create, rename, drag, copy, upload, download and delete', async () => {
   await button('重试', dialog()).click()
   await row('notes').waitFor({ state: 'detached' })
   expect(await tabNames()).toEqual([])
+})
+
+test('files dropped from outside are uploaded within the limits; a directory reference is revealed', async () => {
+  const session = await page.context().newCDPSession(page)
+  async function drop(target: Locator, ...projectFiles: string[]): Promise<void> {
+    await target.hover()
+    const { x, y } = (await target.boundingBox())!
+    const data = { items: [], files: projectFiles.map((path) => resolve(path)), dragOperationsMask: 1 }
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      await session.send('Input.dispatchDragEvent', { type, x: x + 10, y: y + 10, data })
+    }
+  }
+  const uploadRows = panel().locator('.upload-rows li')
+
+  await openEmptyWorkbench()
+  await drop(row('knowledge'), 'package.json', 'tsconfig.json')
+  await row('uploads/package.json').waitFor()
+  await row('uploads/tsconfig.json').waitFor()
+  expect(await panel().locator('.drop-target').count()).toBe(0)
+
+  await row('etf-trend').click()
+  await row(SCRIPT).click()
+  await expect.poll(() => editor().innerText()).toContain('import ')
+  const source = await editor().innerText()
+  await drop(editor(), 'e2e')
+  await panel().getByText('请上传文件夹中的文件').waitFor()
+  await control('workspace', { uploadLimits: { max_batch_files: 1 } })
+  await drop(editor(), 'package.json', 'tsconfig.json')
+  await panel().getByText('所选文件超过服务端上传限制。').waitFor()
+  expect([await uploadRows.count(), await editor().innerText()]).toEqual([2, source])
+
+  await button('收起导航栏').click()
+  await control('workspace', { uploads: ['failed'] })
+  await drop(editor(), 'README.md')
+  await uploadRows.filter({ hasText: 'README.md' }).getByRole('alert').waitFor()
+
+  await row('Skills').click()
+  await choose(row('Skills/CustomSkills'), '引用到消息')
+  await expect.poll(() => composerText(page)).toContain('CustomSkills')
+  await row('Skills').click()
+  await button('收起工作区').click()
+  await panel().waitFor({ state: 'detached' })
+  await page.getByRole('textbox', { name: '消息内容' }).getByText('CustomSkills').last().click()
+  await row('Skills/CustomSkills/daily-recap').waitFor()
+  expect(await panel().locator('.tree-row.selected').getAttribute('title')).toBe('Skills/CustomSkills')
 })

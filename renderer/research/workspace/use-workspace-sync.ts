@@ -80,13 +80,17 @@ export function useWorkspaceSync({ props, layout, directories, tree, files, save
     (isExecuting) => {
       if (isExecuting) return
       reconcileWorkspace()
-      for (const [path, document] of files.documents) {
-        // A failed or cancelled run never confirms its proposals.
-        if (document.unconfirmed) void files.settleProposal(path)
-        else if (isEdited(document)) saves.scheduleAutosave(path)
-      }
+      for (const [path, document] of files.documents) if (isEdited(document)) saves.scheduleAutosave(path)
     },
     // After the updates that came with the end of the run.
+    { flush: 'post' },
+  )
+  // A failed or cancelled run never confirms its proposals. It may also end while it waits for the user.
+  watch(
+    [() => props.executing, () => props.activeRunId],
+    ([isExecuting]) => {
+      if (!isExecuting) for (const path of files.documents.keys()) void files.settleProposal(path)
+    },
     { flush: 'post' },
   )
   watch(() => props.refreshVersion, reconcileWorkspace)

@@ -1,5 +1,5 @@
 import { inject, provide, type InjectionKey } from 'vue'
-import { useFileDrop } from '@/renderer/research/composer/uploads/use-file-drop'
+import { folderDropText, useFileDrop } from '@/renderer/research/composer/uploads/use-file-drop'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useHomepageCards } from '../landing/use-homepage-cards'
@@ -25,7 +25,7 @@ export interface ChatServiceOptions {
 
 function createChatServices(options: ChatServiceOptions) {
   const { conversation, page, navigation, workbench, startUp, userId } = options
-  const { locale, t } = useI18n()
+  const { locale } = useI18n()
   const isOnChat = () =>
     userId() !== undefined && startUp.isReady && !startUp.failure && navigation.currentPage() === 'chat'
 
@@ -48,13 +48,7 @@ function createChatServices(options: ChatServiceOptions) {
     enabled: () => !!page.composer?.uploadLimitsReady && !conversation.operationBusy && !isLandingLeaving(),
     scopeKey: () => page.scopeKey,
     onFiles: (files) => page.composer?.upload(files),
-    onFolderDrop() {
-      page.notice = t(
-        '请上传文件夹中的文件，或将文件夹压缩后上传。',
-        '請上傳資料夾中的檔案，或先壓縮資料夾再上傳。',
-        'Select the files in the folder or upload it as an archive.',
-      )
-    },
+    onFolderDrop: () => void (page.notice = folderDropText()),
   })
 
   const startNewConversation = createNewConversation({

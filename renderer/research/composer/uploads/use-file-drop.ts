@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { computed, shallowRef, watch } from 'vue'
+import { useI18n } from '@/renderer/research/foundation/i18n'
 
 export interface FileDropOptions {
   enabled(): boolean
@@ -11,6 +12,16 @@ export interface FileDropOptions {
 
 export const carriesFiles = ({ dataTransfer }: DragEvent): boolean =>
   !!dataTransfer && (dataTransfer.types.includes('Files') || dataTransfer.files.length > 0)
+
+export const carriesFolder = ({ dataTransfer }: DragEvent): boolean =>
+  [...(dataTransfer?.items ?? [])].some((item) => item.webkitGetAsEntry()?.isDirectory)
+
+export const folderDropText = (): string =>
+  useI18n().t(
+    '请上传文件夹中的文件，或将文件夹压缩后上传。',
+    '請上傳資料夾中的檔案，或先壓縮資料夾再上傳。',
+    'Select the files in the folder or upload it as an archive.',
+  )
 
 const isInside = ({ currentTarget }: DragEvent, node: EventTarget | null) =>
   currentTarget instanceof Node && node instanceof Node && currentTarget.contains(node)
@@ -50,8 +61,8 @@ export function useFileDrop({ enabled, scopeKey, onFiles, onFolderDrop }: FileDr
       event.stopPropagation()
       reset()
       if (!enabled()) return
-      const { items, files } = event.dataTransfer!
-      if ([...items].some((item) => item.webkitGetAsEntry()?.isDirectory)) onFolderDrop()
+      const { files } = event.dataTransfer!
+      if (carriesFolder(event)) onFolderDrop()
       else if (files.length > 0) onFiles([...files])
     },
   }

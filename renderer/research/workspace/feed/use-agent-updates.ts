@@ -56,7 +56,11 @@ export function useAgentUpdates({
       tabs.isSuppressed(assetKey({ kind: 'factor_draft', id })) ||
       tabs.isSuppressed(assetKey({ kind: 'strategy_draft', id }))
     if (phase === 'saved' && draftIdsOf(resource).some(isDraftClosed)) tabs.suppress(key)
-    if (tabs.isSuppressed(key)) return
+    if (tabs.isSuppressed(key)) {
+      // An update is applied only once, and the user may open the closed proposal again.
+      if (kind === 'file' && path && files.get(path)?.unconfirmed) applyToFile(path, resource)
+      return
+    }
 
     if (phase === 'saved' && (kind === 'factor' || kind === 'strategy')) {
       const replaced = replaceDraftTabs(layout.tabs, layout.active_key, resource)

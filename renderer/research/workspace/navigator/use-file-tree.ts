@@ -91,13 +91,17 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
     return true
   }
 
+  function showFilePane(): void {
+    layout.navigator = 'both'
+    layout.navigator_collapsed = { ...layout.navigator_collapsed, files: false }
+  }
+
   /** Ends silently, with the ancestors found so far expanded, when the directory does not exist. */
   async function revealDirectory(path: string): Promise<void> {
     search.close()
-    layout.navigator = 'both'
-    layout.navigator_collapsed = { ...layout.navigator_collapsed, files: false }
+    showFilePane()
     for (const prefix of pathPrefixes(path)) {
-      if (!(await findListed(prefix))) return
+      if (!(await findListed(prefix)) || !isDirectory(prefix)) return
       expand(prefix)
     }
     selectOnly(path)
@@ -119,6 +123,7 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
     expand,
     toggleDirectory,
     forgetDirectory,
+    showFilePane,
     revealFile,
     revealDirectory,
     selected: () => selection.value.selectedPaths,

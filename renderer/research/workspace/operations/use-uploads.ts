@@ -25,13 +25,15 @@ export interface WorkspaceUploadRow {
 
 export interface UploadOptions {
   status: StatusLine
-  invalidateWorkspace(paths: string[]): void
+  /** Rows are about to appear. */
+  onStart(): void
+  onStored(path: string): void
   openFile(path: string): unknown
 }
 
 export type Uploads = ReturnType<typeof useUploads>
 
-export function useUploads({ status, invalidateWorkspace, openFile }: UploadOptions) {
+export function useUploads({ status, onStart, onStored, openFile }: UploadOptions) {
   const lifetime = useLifetime()
   const rows = shallowReactive<WorkspaceUploadRow[]>([])
   const transfers = new Map<WorkspaceUploadRow, XMLHttpRequest>()
@@ -42,7 +44,7 @@ export function useUploads({ status, invalidateWorkspace, openFile }: UploadOpti
     row.status = isReady ? 'ready' : 'uncertain'
     row.error = isReady ? undefined : '保存结果待确认，请查询状态。'
     row.reference = result?.reference
-    if (row.reference && !lifetime.aborted) invalidateWorkspace([row.reference.path])
+    if (row.reference && !lifetime.aborted) onStored(row.reference.path)
   }
 
   async function upload(file: File): Promise<void> {
@@ -79,6 +81,7 @@ export function useUploads({ status, invalidateWorkspace, openFile }: UploadOpti
         files.reduce((total, { size }) => total + size, 0) > limits.max_batch_bytes ||
         files.some(({ size }) => size > limits.max_file_bytes)
       if (isTooMuch) throw new Error('所选文件超过服务端上传限制。')
+      onStart()
       const waiting = [...files]
       const work = async () => {
         while (waiting.length > 0 && !lifetime.aborted) await upload(waiting.shift()!)

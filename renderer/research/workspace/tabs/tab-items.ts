@@ -45,6 +45,12 @@ export function tabItems({ layout, tabs, files, unsaved, toolPreviews }: Workben
   return [...previews, ...resources]
 }
 
+/** How many characters of the title fit the room of eight Chinese ones. A Latin character takes half as much. */
+export function nameLength({ title }: WorkbenchTabItem): number {
+  let width = 0
+  return [...title].filter((character) => (width += character <= '~' ? 0.5 : 1) <= 8).length
+}
+
 export function tabStates({ readOnly, dirty, unread, preview }: WorkbenchTabItem): string[] {
   const { t } = useI18n()
   return [

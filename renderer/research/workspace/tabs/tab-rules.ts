@@ -31,8 +31,12 @@ export const draftIdsOf = ({ draft_id, saved_draft_ids }: Tab): string[] =>
 /** Fields that are not given keep their value. The title is fitted, because a tab with a bad one is not stored. */
 export function overlayTab(tab: Tab, { title, ...fields }: Partial<Tab>): Tab {
   const given = Object.fromEntries(Object.entries(fields).filter(([, value]) => value != null))
-  const fitted = (title || tab.title)?.slice(0, WORKBENCH_LAYOUT_LIMITS.title)
-  return { ...tab, ...given, title: fitted || undefined }
+  const fitted = String(title || tab.title || '')
+    .replace(/\p{Cc}/gu, ' ')
+    .slice(0, WORKBENCH_LAYOUT_LIMITS.title)
+  // An error belongs to the phase that it came with.
+  const error = fields.phase ? fields.error : tab.error
+  return { ...tab, ...given, error, title: fitted || undefined }
 }
 
 /** A run or version belongs in the tab of its factor or strategy, on the view that shows it. */

@@ -134,3 +134,29 @@ test.each([
   const { draft, error } = files.get('a')!
   expect({ draft, error, locked: saves.isLocked('a') }).toEqual(expected)
 })
+
+test('a proposal is confirmed while its tab is closed, and settled when a waiting run is cancelled', async () => {
+  const proposed = (path: string) => update(fileTab(path), 'proposed', { content: 'proposal' })
+  const { props, open, closeTabs, layout, saves, files } = await startWorkbench(
+    { a: 'written', b: 'unchanged' },
+    { activeRunId: 'r1', executing: false, updates: [proposed('a')] },
+  )
+  await closeTabs(layout.tabs)
+  props.updates = [update(fileTab('a'), 'written'), proposed('b')]
+  await settle()
+  expect([(await open('a')).draft, saves.isLocked('a'), saves.isLocked('b')]).toEqual(['written', false, true])
+
+  props.activeRunId = undefined
+  await settle()
+  expect([files.get('b')?.draft, saves.isLocked('b')]).toEqual(['unchanged', false])
+})
+
+test('a draft that is generated again loses its earlier failure', async () => {
+  const draft: Resource = { kind: 'factor_draft', id: 'd1' }
+  const updates = [update(draft, 'failed', { error: 'bad code' })]
+  const { props, tabs } = await startWorkbench({}, { ...RUNNING, updates })
+  expect(tabs.active.value?.error).toBe('bad code')
+  props.updates = [update(draft, 'proposed')]
+  await settle()
+  expect(tabs.active.value?.error).toBeUndefined()
+})
