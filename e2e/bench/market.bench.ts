@@ -3,7 +3,7 @@ import { liveObjects, mainThreadCost, median, report, withBenchPage, withClient 
 const FRAMES = 60
 const ROUNDS = 5
 
-/** Main and sub indicators. The cumulative ones are recalculated from the first bar. */
+/** Main and sub indicators. The cumulative ones depend on every bar since the first. */
 const INDICATOR_SETS = {
   'Default indicators': [['MA'], ['VOL', 'MACD']],
   'Cumulative indicators': [
