@@ -54,7 +54,7 @@ export async function paintsAfterUpdates(updates: number, days: number): Promise
 }
 
 /** Moves the start of a chart's zoom window by keyboard, one step a frame. */
-export function zoom(chart: string, steps: number): Promise<void> {
+export function zoom(chart: string, steps: number, key = 'ArrowRight'): Promise<void> {
   const handle = document.querySelector(`[aria-label="${chart} 可见范围起点"]`)!
-  return everyFrame(steps, () => handle.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight' })))
+  return everyFrame(steps, () => handle.dispatchEvent(new KeyboardEvent('keydown', { key })))
 }
