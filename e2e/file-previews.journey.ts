@@ -127,7 +127,8 @@ test('find a workbook, scroll, sort and filter it; page a CSV file; set the sand
   await see('1 行 · 2 列')
 
   await page.getByRole('button', { name: '沙箱设置' }).click()
-  await page.getByRole('button', { name: '10 分钟' }).click()
+  await page.getByRole('button', { name: '5 分钟', pressed: true }).waitFor()
+  for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key)
   await page.getByRole('button', { name: '10 分钟', pressed: true }).waitFor()
 })
 

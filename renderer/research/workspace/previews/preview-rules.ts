@@ -1,3 +1,4 @@
+import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { WorkspacePreview } from '@/renderer/research/foundation/records/workspace'
 
 export const ROWS_PER_PAGE = 100
@@ -24,12 +25,17 @@ export const columnLabelsOf = (preview: WorkspacePreview): string[] =>
     ? preview.columns
     : listOf(listOf(preview.rows)[0]).map((_, index) => spreadsheetColumnName(index))
 
-export function pagerLabel(preview: WorkspacePreview, offset: number): string {
+export function pagerLabel(preview: WorkspacePreview, offset: number, t: Translate): string {
   const total = totalOf(preview)
-  if (preview.type === 'table') return `${total} 行 · ${columnLabelsOf(preview).length} 列`
+  if (preview.type === 'table') {
+    const columns = columnLabelsOf(preview).length
+    return t(`${total} 行 · ${columns} 列`, `${total} 列 · ${columns} 欄`, `Rows: ${total} · Columns: ${columns}`)
+  }
   const first = total === 0 ? 0 : offset + 1
-  if (preview.unit === 'slide') return `第 ${first} / ${total} 页`
-  return `${first}–${Math.min(offset + ROWS_PER_PAGE, total)} 块 · 共 ${total} 块`
+  if (preview.unit === 'slide')
+    return t(`第 ${first} / ${total} 页`, `第 ${first} / ${total} 頁`, `Slide ${first} / ${total}`)
+  const range = `${first}–${Math.min(offset + ROWS_PER_PAGE, total)}`
+  return t(`${range} 块 · 共 ${total} 块`, `${range} 區塊 · 共 ${total} 區塊`, `Blocks ${range} of ${total}`)
 }
 
 /** Anything but an embedded picture would let a file make the client request a URL of its choice. */

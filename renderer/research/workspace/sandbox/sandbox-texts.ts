@@ -1,6 +1,6 @@
 import { isActiveMinutePolicy } from '@/renderer/research/foundation/amounts/billing'
 import { creditsUnit } from '@/renderer/research/foundation/amounts/credits'
-import { formatDurationText } from '@/renderer/research/foundation/formats'
+import { formatDurationText, formatServerDateTime } from '@/renderer/research/foundation/formats'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { SandboxInfo } from '@/renderer/research/foundation/sandbox/sandbox-info'
 import { idleDeadlineOf, isPrewarming } from './sandbox-rules'
@@ -8,7 +8,7 @@ import { idleDeadlineOf, isPrewarming } from './sandbox-rules'
 const { t, locale } = useI18n()
 
 const timeOfDay = (time: number | string) =>
-  new Date(time).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })
+  formatServerDateTime(time, locale.value, { hour: 'numeric', minute: '2-digit' })
 
 export const stateLabel = (state: SandboxInfo['state']): string =>
   ({

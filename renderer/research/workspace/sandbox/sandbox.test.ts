@@ -59,7 +59,7 @@ function start(respond: (count: number) => SandboxInfo | number) {
 test('an idle sandbox is read when its deadline falls due, then every 30 s; a run reads every 5 s', async () => {
   const { reads, props, info, serverNow } = start(() => sandbox({ idle_deadline_at: serverTime(61) }))
   await pass(0)
-  expect(countdownText(info.value, serverNow.value)).toMatch(/^空闲关闭倒计时 1 分钟 1 秒 · /)
+  expect(countdownText(info.value, serverNow.value)).toMatch(/^空闲关闭倒计时 1 分钟 1 秒 · \d\d?:\d\d$/)
   await pass(1)
   expect(countdownText(info.value, serverNow.value)).toMatch(/^空闲关闭倒计时 1 分钟 · /)
   await pass(99)

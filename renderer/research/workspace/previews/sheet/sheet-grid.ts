@@ -86,6 +86,7 @@ function columnsOf(headers: readonly string[], t: Translate): ColDef<SheetRow>[]
     unSortIcon: true,
     filter: 'agTextColumnFilter',
     floatingFilter: true,
+    floatingFilterComponentParams: { filterPlaceholder: true },
     filterParams: TEXT_FILTER,
     valueFormatter: ({ value }) => String(value ?? ''),
     tooltipValueGetter: ({ value }) => String(value ?? ''),
