@@ -15,7 +15,7 @@ test('as a dialog it keeps its conversation while hidden, and can show every ste
     .mockResolvedValue(new Response(REPLY.map((event) => `data: ${JSON.stringify(event)}\n\n`).join('')))
   const onAnimationComplete = vi.fn()
   const { rerender } = render(AgentAssistantPanel, {
-    props: { allMessagesOnLeft: true, 'onAnimation-complete': onAnimationComplete },
+    props: { visible: false, allMessagesOnLeft: true, 'onAnimation-complete': onAnimationComplete },
     global: { stubs: { transition: false } },
   })
   const dialog = page.getByRole('dialog', { name: '助手' })
