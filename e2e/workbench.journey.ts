@@ -60,9 +60,9 @@ async function typeAtEnd(text: string): Promise<void> {
 test('a backtest opens its file, strategy and run; the layout survives a reload; tuning and repair reach the chat', async () => {
   await control('lab', { stepMs: 0 })
   await say('用双均线做一个 ETF 策略并回测')
-  await tab(/^backtest\.py/).waitFor()
-  await tab(/^ETF 双均线择时/).waitFor()
+  // The script's preview tab is soon replaced, so only the tabs that stay are awaited.
   await runsEnded(1)
+  await tab(/^ETF 双均线择时/).waitFor()
   await tab(/^report\.md/).waitFor()
   await row('artifacts').click()
   await tab(/^ETF 双均线择时/).click()
