@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startJourney } from './journey'
-import { setLanguage } from './page'
+import { setLanguage, setViewport } from './page'
 
 const API = '/velkoApi/yune/api'
 
@@ -64,6 +64,16 @@ test('chat, then find the charge in the notifications and in billing', async () 
   await page.locator('[data-view="day"] button').nth(100).hover()
   expect(await page.getByRole('tooltip').innerText()).toMatch(/^\d{4}-\d\d-\d\d\s+\d+ 次$/)
   expect(await billing.count()).toBe(0)
+
+  // The whole year fits the smallest window, and the keyboard enters it at today.
+  await setViewport(page, 'smallest')
+  const scroller = page.locator('.heatmap .scroller')
+  await expect.poll(() => scroller.evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0)
+  const days = page.locator('[data-view="day"] button')
+  await button(page, '每周').press('Tab')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.press('ArrowUp')
+  expect(await page.locator(':focus').getAttribute('aria-label')).toBe(await days.nth(-9).getAttribute('aria-label'))
 })
 
 test('link a channel by code and another by pairing after an expired QR code; unlink one', async () => {

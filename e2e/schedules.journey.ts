@@ -52,7 +52,8 @@ test('a task is previewed, created, run, paused, edited against a conflict and d
   await form.getByLabel('任务名称').fill(' 纽约早报 ')
   await form.getByLabel('定时发送内容').fill('汇总今天的新闻')
   await choose(page, '重复规则', '工作日（周一至周五）')
-  await form.getByLabel('重复时间').fill('930')
+  await form.getByLabel('重复时间').click()
+  await page.keyboard.type('930')
 
   // The chooser's keys neither close the dialog nor submit it, and a second Enter chooses nothing.
   const zone = form.getByRole('combobox', { name: '时区' })
@@ -180,8 +181,8 @@ test('overseas, a one-time task has no IM delivery and the editor stays open dur
 
   const task = row(page, 'Midnight check')
   await task.getByText(/^One-time · Starts .* 00:15$/).waitFor()
-  await button(task, 'Pause').click()
-  await button(task, 'Enable').waitFor()
+  await button(task, 'Pause').press('Enter')
+  await button(task, 'Enable').and(page.locator(':focus')).waitFor()
   await page.route('**/api/schedules', (route) => route.abort(), { times: 1 })
   await button(task, 'Enable').click()
   await button(page, 'Retry').click()

@@ -3,6 +3,7 @@ import { isAbortError } from '@/renderer/research/foundation/errors/api-error'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import { withDeadline } from '@/renderer/research/foundation/requests/deadline'
+import { mergeById } from './merge-by-id'
 
 const NEAR_END_PX = 96
 
@@ -42,9 +43,7 @@ export function useCursorPages<Item extends { id: string }, Page extends { next_
       const page = await withDeadline((child) => options.read(before, child), signal, timeout)
       if (isStale()) return
       if (before !== undefined) loadedCursors.add(before)
-      // A repeated id keeps its first place and takes the newer record.
-      const byId = new Map([...state.items, ...options.itemsOf(page)].map((item) => [item.id, item]))
-      state.items = [...byId.values()]
+      state.items = mergeById(state.items, options.itemsOf(page))
       state.nextCursor = page.next_cursor && !loadedCursors.has(page.next_cursor) ? page.next_cursor : null
       options.onPage?.(page, kind)
     } catch (error) {

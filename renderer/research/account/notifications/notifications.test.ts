@@ -80,3 +80,20 @@ test('marks an item once, keeps it unread on failure, and marks all up to the fi
     'POST /notifications/read-all',
   ])
 })
+
+test('a slow page does not bring back the count from before a mark', async () => {
+  const page = { notifications: [{ id: 'a' }], next_cursor: 'n', read_watermark: 'w', unread_count: 3 }
+  const { scope } = stubService((request) =>
+    request.startsWith('POST') ? { unread_count: 0 } : later(request.includes('before=') ? 100 : 0, page),
+  )
+  const counts: number[] = []
+  const feedback = new FeedbackStore().forScope('centre')
+  const options = { userId: () => '7', feedback, onUnreadCount: (count: number) => counts.push(count) }
+  const centre = scope.run(() => useNotificationCentre(options))!
+  await wait(1)
+  centre.pages.loadMore()
+  await wait(1)
+  await centre.markAllRead()
+  await wait(100)
+  expect(counts).toEqual([3, 0])
+})

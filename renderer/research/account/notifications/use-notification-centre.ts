@@ -31,9 +31,14 @@ export function useNotificationCentre({ userId, feedback, onUnreadCount }: Centr
   const isMarkingAll = shallowRef(false)
   const hasWatermark = computed(() => watermark.value !== null && watermark.value !== '')
   let marks = new AbortController()
+  /** A page that was requested before a mark finished may still count that notification as unread. */
+  let isPageCountStale = false
 
   const pages = useCursorPages<NotificationItem, NotificationPage>({
-    read: (before, signal) => fetchNotifications({ before, signal }),
+    read(before, signal) {
+      isPageCountStale = false
+      return fetchNotifications({ before, signal })
+    },
     itemsOf: (page) => page.notifications,
     fallback: () =>
       t(
@@ -44,7 +49,7 @@ export function useNotificationCentre({ userId, feedback, onUnreadCount }: Centr
     isSilent,
     onPage(page, kind) {
       if (kind === 'first') watermark.value = page.read_watermark ?? null
-      onUnreadCount(page.unread_count)
+      if (!isPageCountStale) onUnreadCount(page.unread_count)
     },
   })
 
@@ -62,6 +67,7 @@ export function useNotificationCentre({ userId, feedback, onUnreadCount }: Centr
       if (isStale()) return
       const read_at = new Date().toISOString()
       pages.state.items = pages.state.items.map((item) => (!item.read_at && covers(item) ? { ...item, read_at } : item))
+      isPageCountStale = true
       onUnreadCount(unread_count)
     } catch (error) {
       if (isStale() || isSilent(error)) return

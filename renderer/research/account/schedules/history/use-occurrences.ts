@@ -1,13 +1,11 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { OCCURRENCE_PAGE_SIZE, schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
 import type { ScheduleOccurrence } from '@/renderer/research/foundation/records/schedules'
+import { mergeById } from '../../merge-by-id'
 import type { PageActions } from '../use-page-actions'
 import { useRead } from '../use-read'
 
 const MAX_PAGE_SIZE = 100
-
-/** An id that is already listed keeps its place and takes the newer record. */
-const mergeById = (records: ScheduleOccurrence[]) => [...new Map(records.map((one) => [one.id, one])).values()]
 
 /** The execution history of all tasks or of one. */
 export function useOccurrences(actions: PageActions) {
@@ -20,7 +18,7 @@ export function useOccurrences(actions: PageActions) {
     read(
       (signal) => schedulesApi.occurrences({ schedule_id: filter.value, limit, cursor }, signal),
       (page) => {
-        occurrences.value = mergeById([...(cursor ? occurrences.value : []), ...page.occurrences])
+        occurrences.value = mergeById(cursor ? occurrences.value : [], page.occurrences)
         nextCursor.value = page.next_cursor || undefined
       },
     )
