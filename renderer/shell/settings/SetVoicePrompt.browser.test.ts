@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
-import type { DesktopApi, UpdateDialogResult } from '@/common/bridge'
+import type { DesktopApi, UpdateDialogAnswer } from '@/common/bridge'
 import { toast } from '@/renderer/ui/overlays/toast'
 import SetVoicePrompt from './SetVoicePrompt.vue'
 
@@ -11,7 +11,7 @@ const bridge = {
   updateDialogState: vi.fn(),
   getVersionUpdateState: vi.fn(async () => ({ hasUpdate: true, data: null })),
   onVersionUpdateState: vi.fn(() => () => {}),
-  openUpdateDialog: vi.fn(async (): Promise<UpdateDialogResult | undefined> => undefined),
+  openUpdateDialog: vi.fn(async (): Promise<UpdateDialogAnswer | undefined> => undefined),
   getClosePref: vi.fn(async () => 'quit'),
   clearClosePref: vi.fn(async () => {}),
   clearAuthToken: vi.fn(async () => {}),

@@ -1,4 +1,11 @@
-import { divideHalfUp, isUnsigned, powerOfTen, readDecimal, splitDigits, formatExactDecimal } from './exact-decimal'
+import {
+  divideHalfUp,
+  isUnsigned,
+  powerOfTen,
+  parseDecimalDigits,
+  splitDigits,
+  formatExactDecimal,
+} from './exact-decimal'
 
 const FRACTION_DIGITS = 4
 
@@ -6,7 +13,7 @@ export const creditsUnit = (locale: string): string => (locale === 'en' ? 'Credi
 
 /** A non-negative amount with four decimals and its unit. */
 export function formatCredits(amount: unknown, divisor = 1, unit = creditsUnit('zh-CN')): string {
-  const decimal = isUnsigned(amount) ? readDecimal(amount) : undefined
+  const decimal = isUnsigned(amount) ? parseDecimalDigits(amount) : undefined
   if (!decimal || !Number.isSafeInteger(divisor) || divisor <= 0) return '—'
   const rounded = divideHalfUp(
     decimal.coefficient * powerOfTen(FRACTION_DIGITS),
@@ -24,6 +31,6 @@ export const formatLocaleCredits = (amount: unknown, locale: string): string => 
 
 /** A unit price: every digit as sent, neither rounded nor grouped, the sign after "¥". */
 export function formatYuanDecimal(amount: unknown): string {
-  const decimal = readDecimal(amount)
+  const decimal = parseDecimalDigits(amount)
   return decimal ? `¥${formatExactDecimal(decimal)}` : '—'
 }

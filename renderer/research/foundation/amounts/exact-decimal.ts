@@ -11,7 +11,7 @@ const LIMIT = 10_000
 export const powerOfTen = (exponent: number): bigint => 10n ** BigInt(exponent)
 
 /** The base parser; those below only accept less. */
-export function readDecimal(value: unknown): ExactDecimal | undefined {
+export function parseDecimalDigits(value: unknown): ExactDecimal | undefined {
   const match = typeof value === 'string' ? DECIMAL.exec(value.trim()) : null
   if (!match) return undefined
   const [, sign, whole, fraction = '', exponentText = '0'] = match
@@ -24,7 +24,7 @@ export function readDecimal(value: unknown): ExactDecimal | undefined {
 
 /** Signed decimal text. */
 export function parseDecimalString(value: unknown): ExactDecimal | undefined {
-  const decimal = readDecimal(value)
+  const decimal = parseDecimalDigits(value)
   return decimal && decimal.scale <= LIMIT ? decimal : undefined
 }
 
@@ -62,14 +62,14 @@ export function addDecimalStrings(a: string, b: string): string {
 export function multiplyDecimal(a: unknown, b: unknown): string | null {
   const [first, second] = [a, b].map((value) => {
     const text = typeof value === 'number' || typeof value === 'string' ? String(value).trim() : ''
-    return readDecimal(text.replace(/^[+-]?(?=\.\d)/, (sign) => `${sign}0`))
+    return parseDecimalDigits(text.replace(/^[+-]?(?=\.\d)/, (sign) => `${sign}0`))
   })
   if (!first || !second) return null
   return formatExactDecimal({ coefficient: first.coefficient * second.coefficient, scale: first.scale + second.scale })
 }
 
 function checked(text: string): ExactDecimal {
-  const decimal = readDecimal(text)
+  const decimal = parseDecimalDigits(text)
   if (!decimal) throw new RangeError(`Not a decimal: ${text}`)
   return decimal
 }

@@ -1,4 +1,4 @@
-import { divideHalfUp, powerOfTen, readDecimal, splitDigits, type ExactDecimal } from './exact-decimal'
+import { divideHalfUp, powerOfTen, parseDecimalDigits, splitDigits, type ExactDecimal } from './exact-decimal'
 
 const DEFAULT_DIGITS = 4
 
@@ -7,7 +7,7 @@ const DISPLAYED_DECIMAL = /^([+-]?)(?=\.?\d)(\d{1,3}(?:,\d{3})+|\d*)(?:\.(\d*))?
 
 /** Rounds half away from zero. Trailing zeros are only kept when a digit count is given. */
 export function roundDecimalHalfUp(value: number, preserveNegativeSign = false, digits?: number): string {
-  const decimal = readDecimal(String(Math.abs(value)))
+  const decimal = parseDecimalDigits(String(Math.abs(value)))
   if (!decimal) return String(value)
   return roundedText(decimal, value < 0 || Object.is(value, -0), preserveNegativeSign, digits)
 }
@@ -38,7 +38,7 @@ export function formatDecimal(value: unknown, format: DecimalFormat = {}): strin
   if (!match) return asCame
   const [, sign, whole, fraction = '', exponent = ''] = match
   const plain = `${whole.replaceAll(',', '') || '0'}.${fraction}${exponent}`
-  const decimal = Number.isFinite(Number(plain)) ? readDecimal(plain) : undefined
+  const decimal = Number.isFinite(Number(plain)) ? parseDecimalDigits(plain) : undefined
   if (!decimal) return asCame
 
   const { percent = false, preserveNegativeSign = false, fractionDigits } = format

@@ -3,7 +3,7 @@ import {
   addDecimalStrings,
   alignDecimals,
   compareExactDecimals,
-  readDecimal,
+  parseDecimalDigits,
 } from '@/renderer/research/foundation/amounts/exact-decimal'
 import { formatTokenCountWan } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
@@ -57,7 +57,7 @@ export const heatmapPeak = (cells: HeatmapCell[]): string =>
 
 /** 0 for nothing, else the quarter of the peak that the value reaches, rounded up. */
 export function heatmapLevel(value: string, peak: string): number {
-  const [part, whole] = alignDecimals(readDecimal(value)!, readDecimal(peak)!)
+  const [part, whole] = alignDecimals(parseDecimalDigits(value)!, parseDecimalDigits(peak)!)
   return part <= 0n || whole <= 0n ? 0 : Math.min(4, Number((4n * part + whole - 1n) / whole))
 }
 
