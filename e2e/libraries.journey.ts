@@ -160,7 +160,7 @@ test('the library pages, searches and deletes, and an ETF universe takes pasted 
   await button(page, '删除波动调整动量').evaluate((element: { click(): void }) => [element.click(), element.click()])
   await button(page, '删除因子').click()
   await button(page, '全部 56').waitFor()
-  expect(await page.getByRole('dialog').count()).toBe(0)
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
   expect(await cards.count()).toBe(56)
 
   await page.getByPlaceholder('搜索名称、代码／公式或描述').fill('没有这样的因子')
