@@ -3,6 +3,8 @@ import {
   cursorCharRight,
   cursorGroupLeft,
   cursorGroupRight,
+  cursorLineBoundaryBackward,
+  cursorLineBoundaryForward,
   cursorLineDown,
   cursorLineUp,
   deleteGroupBackward,
@@ -35,7 +37,7 @@ const deleteOne =
   }
 
 /**
- * The keys that must step over a chip or delete it whole; the browser handles Home, End and the like. The standard
+ * The keys that must step over a chip or delete it whole; the browser handles the rest. The standard
  * keymap is for code: it indents on Enter and would load the syntax parser.
  */
 export const EDITING_KEYS: readonly KeyBinding[] = [
@@ -51,6 +53,9 @@ export const EDITING_KEYS: readonly KeyBinding[] = [
   },
   { key: 'ArrowUp', run: cursorLineUp, shift: selectLineUp, preventDefault: true },
   { key: 'ArrowDown', run: cursorLineDown, shift: selectLineDown, preventDefault: true },
+  // The editor learns of a native caret move only later, so a key right after it would act at the old place.
+  { key: 'Home', run: cursorLineBoundaryBackward },
+  { key: 'End', run: cursorLineBoundaryForward },
   { key: 'Backspace', run: deleteOne(false), shift: deleteOne(false), preventDefault: true },
   { key: 'Delete', run: deleteOne(true), preventDefault: true },
   { key: 'Mod-Backspace', mac: 'Alt-Backspace', run: deleteGroupBackward, preventDefault: true },

@@ -96,13 +96,11 @@ export function createRefresh(core: SessionCore) {
     if (core.isOver || !state.session) return
     const isActive = derived.busy || state.queue.messages.length > 0
     const isCurrent = core.captureSession()
-    timer = setTimeout(
-      async () => {
-        await refresh(false, false)
-        if (isCurrent()) scheduleRefresh()
-      },
-      isActive ? BUSY_DELAY_MS : IDLE_DELAY_MS,
-    )
+    const poll = async () => {
+      await refresh(false, false)
+      if (isCurrent()) scheduleRefresh()
+    }
+    timer = setTimeout(() => void poll(), isActive ? BUSY_DELAY_MS : IDLE_DELAY_MS)
   }
 
   return {
