@@ -1,4 +1,4 @@
-import { readFileSync, rmSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -8,6 +8,7 @@ import type { OpenWindow } from '@/main/desktop/chromium'
 import type { Fault } from '@/simulator/faults'
 import { runClient } from '@/tools/run-client.js'
 import { collectProblems, waitForApp } from './page'
+import { backendRoot } from './prepared-home'
 
 interface ClientSetup {
   home: string
@@ -51,7 +52,8 @@ export class JourneyClient {
       await sleep(50)
     }
     const shown = this.routes().join(', ') || 'no window'
-    throw new Error(`No window shows "${route}" but ${shown}.\n${this.output.slice(-40).join('\n')}`)
+    const log = [...this.output.slice(-40), ...this.backendLog().slice(-20)]
+    throw new Error(`No window shows "${route}" but ${shown}.\n${log.join('\n')}`)
   }
 
   /** The main window's page. The first call must find it at the route that it opens with. */
@@ -158,6 +160,11 @@ export class JourneyClient {
         }
       },
     })
+  }
+
+  private backendLog(): string[] {
+    const file = join(backendRoot(this.home), 'logs', 'backend-stdout.log')
+    return existsSync(file) ? readFileSync(file, 'utf8').split('\n') : []
   }
 
   private listed(): { debugUrl: string; windows: OpenWindow[] } | undefined {
