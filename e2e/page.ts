@@ -1,8 +1,12 @@
 import type { ConsoleMessage, Page } from 'playwright-core'
 import { STORAGE_KEYS } from '@/common/storage-keys'
 
-/** The main window's minimum size, and a common large screen. */
-const VIEWPORTS = { smallest: { width: 1250, height: 850 }, large: { width: 1920, height: 1080 } }
+/** The main window's minimum size, and two common large screens. */
+const VIEWPORTS = {
+  smallest: { width: 1250, height: 850 },
+  large: { width: 1920, height: 1080 },
+  largest: { width: 2560, height: 1440 },
+}
 
 export function setViewport(page: Page, size: keyof typeof VIEWPORTS): Promise<void> {
   return page.setViewportSize(VIEWPORTS[size])

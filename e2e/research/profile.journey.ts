@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { startJourney } from './journey'
-import { setLanguage, setViewport } from './page'
+import { startJourney } from '../journey'
+import { setLanguage, setViewport } from '../page'
 
 const API = '/velkoApi/yune/api'
 

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { beforeEach, expect, test } from 'vitest'
 import type { Locator, Page } from 'playwright-core'
-import type { JourneyClient } from './client'
-import { startJourney } from './journey'
+import type { JourneyClient } from '../client'
+import { startJourney } from '../journey'
 
 let client: JourneyClient
 let page: Page

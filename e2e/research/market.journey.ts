@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import type { JourneyClient } from './client'
-import { startJourney } from './journey'
-import { setLanguage, setViewport } from './page'
+import type { JourneyClient } from '../client'
+import { startJourney } from '../journey'
+import { setLanguage, setViewport } from '../page'
 
 /** The overseas feed waits five seconds before it reconnects. */
 const PATIENT = { timeout: 20_000 }

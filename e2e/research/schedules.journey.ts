@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import type { JourneyClient } from './client'
-import { startJourney } from './journey'
+import type { JourneyClient } from '../client'
+import { startJourney } from '../journey'
 
 const API = '/velkoApi/yune/api'
 

@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs'
 import type { Locator, Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
-import type { JourneyClient } from './client'
-import { startJourney } from './journey'
-import { AGENT_STRATEGY, askAgent, dragHandle, openStrategyPage, selectStrategy } from './strategy-page'
+import type { JourneyClient } from '../client'
+import { startJourney } from '../journey'
+import { AGENT_STRATEGY, askAgent, dragHandle, openStrategyPage, selectStrategy } from '../strategy-page'
 
 let client: JourneyClient
 let page: Page

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startJourney } from './journey'
+import { startJourney } from '../journey'
 
 async function openConversation(questions: string[]) {
   const { client, page } = await startJourney()

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
-import type { JourneyClient } from './client'
-import { startJourney } from './journey'
-import { acceptRiskDisclosures } from './strategy-page'
+import type { JourneyClient } from '../client'
+import { startJourney } from '../journey'
+import { acceptRiskDisclosures } from '../strategy-page'
 
 let client: JourneyClient
 let page: Page

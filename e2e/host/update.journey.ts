@@ -5,9 +5,9 @@ import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { writeBackendPackage } from '@/simulator/backend/package'
 import { dist } from '@/tools/build-info.js'
-import type { JourneyClient } from './client'
-import { launchClient } from './harness'
-import { backendRoot } from './prepared-home'
+import type { JourneyClient } from '../client'
+import { launchClient } from '../harness'
+import { backendRoot } from '../prepared-home'
 
 let client: JourneyClient
 let packages: Server

@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import type { JourneyClient } from './client'
-import { launchClient } from './harness'
-import { backendRoot, userData } from './prepared-home'
+import type { JourneyClient } from '../client'
+import { launchClient } from '../harness'
+import { backendRoot, userData } from '../prepared-home'
 
 let client: JourneyClient
 afterEach(async () => {

@@ -3,9 +3,9 @@ import { chromium, type Locator, type Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { demoAssetId } from '@/simulator/research/assets/ids'
 import { findChromium } from '@/tools/find-chromium.js'
-import type { JourneyClient } from './client'
-import { canRenderPdf, downloadedFile, readCsv, readPoster, renderPdf } from './exported-files'
-import { startJourney } from './journey'
+import type { JourneyClient } from '../client'
+import { canRenderPdf, downloadedFile, readCsv, readPoster, renderPdf } from '../exported-files'
+import { startJourney } from '../journey'
 
 const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true })
 const region = (page: Page, name: string) => page.getByRole('region', { name, exact: true })

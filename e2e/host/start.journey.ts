@@ -1,9 +1,9 @@
 import { chmodSync, copyFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import type { JourneyClient } from './client'
-import { launchClient } from './harness'
-import { backendRoot } from './prepared-home'
+import type { JourneyClient } from '../client'
+import { launchClient } from '../harness'
+import { backendRoot } from '../prepared-home'
 
 let client: JourneyClient
 afterEach(async () => void (await client.quit()))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startJourney } from './journey'
+import { startJourney } from '../journey'
 
 test('the scrollbar of a long conversation can be dragged', async () => {
   const { page } = await startJourney({ route: '/chat' })

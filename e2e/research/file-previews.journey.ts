@@ -8,9 +8,9 @@ import { SETTINGS_SCRIPT } from '@/common/settings'
 import { writePdf } from '@/simulator/research/workspace/formats/pdf'
 import { dist } from '@/tools/build-info.js'
 import { findChromium } from '@/tools/find-chromium.js'
-import { startJourney } from './journey'
-import { collectProblems } from './page'
-import { openFile, openWorkspaceFiles, treeRow } from './workspace-files'
+import { startJourney } from '../journey'
+import { collectProblems } from '../page'
+import { openFile, openWorkspaceFiles, treeRow } from '../workspace-files'
 
 async function start() {
   const { client } = await startJourney()

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import type { JourneyClient } from './client'
-import { startJourney } from './journey'
+import type { JourneyClient } from '../client'
+import { startJourney } from '../journey'
 
 const API = '/velkoApi/yune/api'
 const MOMENTUM = 'fa0000000000000000000001'

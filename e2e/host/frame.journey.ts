@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
-import type { JourneyClient } from './client'
-import { launchClient } from './harness'
+import type { JourneyClient } from '../client'
+import { launchClient } from '../harness'
 
 let client: JourneyClient
 afterEach(async () => void (await client.quit()))

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Locator, Page } from 'playwright-core'
-import type { JourneyClient } from './client'
-import { startJourney } from './journey'
+import type { JourneyClient } from '../client'
+import { startJourney } from '../journey'
 
 let client: JourneyClient
 let page: Page

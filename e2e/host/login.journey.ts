@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import type { Page } from 'playwright-core'
 import { DEMO_LOGIN } from '@/simulator/users'
-import type { JourneyClient } from './client'
-import { launchClient } from './harness'
+import type { JourneyClient } from '../client'
+import { launchClient } from '../harness'
 
 let client: JourneyClient
 afterEach(async () => void (await client.quit()))

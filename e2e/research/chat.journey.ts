@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { DEMO_LOGIN } from '@/simulator/users'
-import type { JourneyClient } from './client'
-import { startJourney } from './journey'
-import { composerText } from './page'
+import type { JourneyClient } from '../client'
+import { startJourney } from '../journey'
+import { composerText } from '../page'
 
 const API = '/velkoApi/yune/api'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Locator, Page } from 'playwright-core'
-import { startJourney } from './journey'
+import { startJourney } from '../journey'
 
 const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true })
 const refresh = (page: Page) => page.getByRole('button', { name: /刷新/ }).click()

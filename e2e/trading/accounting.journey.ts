@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Locator, Page } from 'playwright-core'
-import { startJourney } from './journey'
+import { startJourney } from '../journey'
 
 const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true })
 const tab = (page: Page, name: string) => page.getByRole('tab', { name }).click()

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import type { Page, Request } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { demoAssetId, partId } from '@/simulator/research/assets/ids'
-import type { JourneyClient } from './client'
-import { startJourney } from './journey'
+import type { JourneyClient } from '../client'
+import { startJourney } from '../journey'
 
 /** Shares the newest run of the first demo factor or strategy, as its owner. */
 async function shareRun(client: JourneyClient, page: Page, kind: 'factor' | 'strategy') {
