@@ -2,11 +2,11 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { readBuildInfo, sourceRevision } from './tools/build-info.js'
-import { composerEditorPlugin } from './tools/composer-editor-plugin'
-import { noEvalPlugin } from './tools/no-eval-plugin'
-import { pdfAssetsPlugin } from './tools/pdf-assets-plugin'
-import { popupLeakPlugin } from './tools/popup-leak-plugin'
-import { settingsPlugin } from './tools/settings-plugin'
+import { composerEditorPlugin } from './tools/vite/composer-editor-plugin'
+import { noEvalPlugin } from './tools/vite/no-eval-plugin'
+import { pdfAssetsPlugin } from './tools/vite/pdf-assets-plugin'
+import { popupLeakPlugin } from './tools/vite/popup-leak-plugin'
+import { settingsPlugin } from './tools/vite/settings-plugin'
 
 const root = fileURLToPath(new URL('.', import.meta.url))
 

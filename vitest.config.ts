@@ -3,7 +3,7 @@ import vue from '@vitejs/plugin-vue'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './tools/find-chromium.js'
-import { pagePackages } from './tools/page-packages.js'
+import { pagePackages } from './tools/vite/page-packages.js'
 
 const root = fileURLToPath(new URL('.', import.meta.url)).replace(/\/$/, '')
 const resolve = { alias: { '@': root } }

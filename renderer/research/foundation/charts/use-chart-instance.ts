@@ -1,7 +1,7 @@
 import { useMutationObserver, useResizeObserver } from '@vueuse/core'
 import type { EChartsType } from 'echarts/core'
 import { nextTick, onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue'
-import { loadECharts } from '@/renderer/utils/echarts-library'
+import { loadECharts } from '@/renderer/utils/libraries/echarts-library'
 import { userErrorText } from '../errors/user-text'
 import { isPlainObject } from '../records/plain-object'
 import type { ChartOption } from './chart-style'

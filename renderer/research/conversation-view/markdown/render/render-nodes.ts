@@ -1,6 +1,6 @@
 import type { Token } from 'markdown-it'
 import { h, type VNode, type VNodeArrayChildren, type VNodeChild } from 'vue'
-import { highlighterIfLoaded } from '@/renderer/utils/highlighter'
+import { highlighterIfLoaded } from '@/renderer/utils/libraries/highlighter'
 import type { MarkdownNode } from '../growing-document'
 import type { MarkdownContext } from './context'
 import { renderImage, renderLink } from './render-links'

@@ -1,4 +1,4 @@
-import { loadPdfViewer, pdfLibraryAssetDirectory } from '@/renderer/utils/pdf-library'
+import { loadPdfViewer, pdfLibraryAssetDirectory } from '@/renderer/utils/libraries/pdf-library'
 import './pdf-pages.css'
 
 export { loadPdfViewer }

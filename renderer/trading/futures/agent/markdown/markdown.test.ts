@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { loadHighlighter } from '@/renderer/utils/highlighter'
+import { loadHighlighter } from '@/renderer/utils/libraries/highlighter'
 import { buildSkillLogMarkdownStream, fenceJsonAndArraysInMarkdownText, splitInlineFences } from './code-fences'
 import { unescapeSseString } from './escapes'
 import { renderLogHtml, renderUserMessageHtml, settledPart } from './render'

@@ -1,6 +1,6 @@
 import MarkdownIt from 'markdown-it'
 import { escapeHtml } from '@/renderer/utils/escape-html'
-import { highlighterIfLoaded } from '@/renderer/utils/highlighter'
+import { highlighterIfLoaded } from '@/renderer/utils/libraries/highlighter'
 
 const LANGUAGE_ALIASES = new Map([
   ['py', 'python'],

@@ -30,7 +30,7 @@ export function noEvalPlugin(): Plugin {
     transform: {
       filter: { id: /claygl[\\/]src[\\/]createCompositor\.js/ },
       handler(code: string) {
-        if (!code.includes(EVALUATION)) throw new Error('claygl has changed: update tools/no-eval-plugin.ts')
+        if (!code.includes(EVALUATION)) throw new Error('claygl has changed: update tools/vite/no-eval-plugin.ts')
         return { code: code.replace(EVALUATION, () => `(${compileSizeExpression.toString()})(exprRes[1])`), map: null }
       },
     },

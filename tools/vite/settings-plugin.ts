@@ -1,5 +1,5 @@
 import type { Plugin } from 'vite'
-import { SETTINGS_SCRIPT, settingsFrom, settingsScript, type BuildInfo } from '../common/settings'
+import { SETTINGS_SCRIPT, settingsFrom, settingsScript, type BuildInfo } from '../../common/settings'
 
 /** Gives the pages their settings: beside the built entry page, and from the development page server. */
 export function settingsPlugin(buildInfo: BuildInfo): Plugin {

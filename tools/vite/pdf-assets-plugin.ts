@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Plugin } from 'vite'
 
-const library = fileURLToPath(new URL('../node_modules/pdfjs-dist/', import.meta.url))
+const library = fileURLToPath(new URL('../../node_modules/pdfjs-dist/', import.meta.url))
 const { version } = JSON.parse(readFileSync(join(library, 'package.json'), 'utf8')) as { version: string }
 const FOLDERS = ['cmaps', 'standard_fonts', 'wasm']
 const basePath = `pdf-library/${version}/`

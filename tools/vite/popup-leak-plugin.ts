@@ -13,7 +13,7 @@ export function popupLeakPlugin(): Plugin {
     transform: {
       filter: { id: /reka-ui[\\/]dist[\\/]DismissableLayer[\\/]DismissableLayer\.js/ },
       handler(code) {
-        if (!code.includes(LOOKUP)) throw new Error('reka-ui has changed: update tools/popup-leak-plugin.ts')
+        if (!code.includes(LOOKUP)) throw new Error('reka-ui has changed: update tools/vite/popup-leak-plugin.ts')
         return { code: code.replace(LOOKUP, SCAN), map: null }
       },
     },
