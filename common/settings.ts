@@ -54,6 +54,12 @@ export function settingsFrom(env: Environment): ClientSettings {
   }
 }
 
+/** A build carries its edition, as a package does. An unpackaged run takes only the rest from its environment. */
+export function settingsOfRun(built: ClientSettings, env: Environment): ClientSettings {
+  const { researchEdition, researchAccountApiBase, overseasAccountApiBase } = built
+  return { ...settingsFrom(env), researchEdition, researchAccountApiBase, overseasAccountApiBase }
+}
+
 /**
  * Pages get the settings from "settings.js", a classic script beside their entry page: the build writes it for the
  * packaged client, the page server serves it in development and tests.

@@ -12,6 +12,8 @@ import { backendRoot } from './prepared-home'
 
 interface ClientSetup {
   home: string
+  /** The folder of the built client. */
+  build: string
   services: Record<ServiceName, string>
   env: NodeJS.ProcessEnv
   args: string[]
@@ -106,7 +108,8 @@ export class JourneyClient {
 
   /** Starts the client a second time; returns that process's exit code. */
   async startAgain(): Promise<number | null> {
-    return runClient({ env: this.setup.env, args: this.setup.args, stdio: 'ignore' }).ended
+    const { build, env, args } = this.setup
+    return runClient({ build, env, args, stdio: 'ignore' }).ended
   }
 
   /** Quits the client if it still runs, and starts it again with its saved files. */
@@ -148,9 +151,10 @@ export class JourneyClient {
   }
 
   private launch() {
-    const { env, args } = this.setup
+    const { build, env, args } = this.setup
     rmSync(join(this.setup.home, 'windows.json'), { force: true })
     return runClient({
+      build,
       env,
       args,
       stdio: ['pipe', 'pipe', 'pipe'],

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { portsFrom, type ServiceName } from '@/common/ports'
 import { freePorts } from '@/tools/free-ports.js'
 import { startSimulated } from '@/tools/services.js'
+import { buildFolder } from './build'
 import { JourneyClient } from './client'
 import { installBackend, saveLogin } from './prepared-home'
 
@@ -12,13 +13,11 @@ export interface LaunchOptions {
   installed?: boolean
   /** A login is saved and the backend installed: the client opens with its main window. */
   loggedIn?: boolean
-  /** The overseas research edition, whose languages are English and Traditional Chinese. */
+  /** Runs the build of the overseas edition, whose research languages are English and Traditional Chinese. */
   edition?: 'zwk'
   env?: Record<string, string>
   args?: string[]
 }
-
-const OVERSEAS_EDITION = { YUNE_EDITION: 'zwk', ZWK_ACCOUNT_API_BASE: '/zwkApi' }
 
 /** Starts the real client with its own simulator, ports and home folder. */
 export async function launchClient({ installed, loggedIn, edition, env: extra, args = [] }: LaunchOptions = {}) {
@@ -28,15 +27,15 @@ export async function launchClient({ installed, loggedIn, edition, env: extra, a
     ...(await freePorts()),
     CORVANE_HOME: home,
     CORVANE_HEADLESS: '1',
-    ...(edition && OVERSEAS_EDITION),
     ...extra,
   }
   const services = Object.fromEntries(
     Object.entries(portsFrom(env)).map(([name, port]) => [name, `http://127.0.0.1:${port}`]),
   ) as Record<ServiceName, string>
 
-  const simulator = await startSimulated(env, () => undefined)
+  const build = buildFolder(edition ?? 'corvane')
+  const simulator = await startSimulated(env, () => undefined, build)
   if (installed || loggedIn) installBackend(home)
   if (loggedIn) await saveLogin(home, services.account)
-  return new JourneyClient({ home, services, env, args, closeSimulator: simulator.close })
+  return new JourneyClient({ home, build, services, env, args, closeSimulator: simulator.close })
 }

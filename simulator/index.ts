@@ -1,5 +1,4 @@
 export { portsFrom } from '@/common/ports'
-export { settingsFrom } from '@/common/settings'
 export { writeBackendPackage } from './backend/package'
 export { startBackend } from './backend/server'
 export { startSimulator } from './main'

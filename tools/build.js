@@ -2,11 +2,14 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { basename, join, relative } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { parseArgs } from 'node:util'
 import { dist, root, writeBuildInfo } from './build-info.js'
 
 const BACKEND_VERSION = '1.0.0'
 /** Whatever NODE_ENV the caller has: journeys and benchmarks must run what ships. */
 const MODE = 'production'
+/** A change of these needs a new build, even for a run that is not packaged. */
+const BUILT_IN_SETTINGS = ['YUNE_EDITION', 'YUNE_ACCOUNT_API_BASE', 'ZWK_ACCOUNT_API_BASE', 'CORVANE_UPDATES']
 
 /** What is built, and from which sources. */
 const TARGETS = {
@@ -82,11 +85,12 @@ async function buildPages() {
 }
 
 /**
- * A hash of the build's mode and of the product code in these files and folders.
+ * A hash of the build's mode and settings, and of the product code in these files and folders.
  * @param {string[]} sources
  */
 function stampOf(sources) {
-  const stamp = createHash('sha256').update(`${MODE} ${process.env.CORVANE_UPDATES ?? ''}\n`)
+  const settings = BUILT_IN_SETTINGS.map((name) => process.env[name] ?? '')
+  const stamp = createHash('sha256').update(JSON.stringify([MODE, ...settings]))
   /** @param {string} path */
   const add = (path) => {
     if (path.endsWith('.test.ts') || basename(path) === 'testing') return
@@ -108,6 +112,6 @@ function readJson(file) {
 }
 
 if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
-  // The settings are part of a packaged client, and no source shows a change of them.
-  await buildStale(undefined, process.argv.includes('--fresh'))
+  const { values, positionals } = parseArgs({ allowPositionals: true, options: { fresh: { type: 'boolean' } } })
+  await buildStale(positionals.length > 0 ? /** @type {Target[]} */ (positionals) : undefined, values.fresh)
 }

@@ -4,15 +4,13 @@ import { join } from 'node:path'
 import { dist, homeFolder, root } from './build-info.js'
 import { RELAUNCH_CODE } from './relaunch-code.js'
 
-/** Command line of the built client in Node.js and Chromium. */
-export const chromiumClient = [process.execPath, join(dist, 'main/chromium.js')]
-
 /**
  * Starts the client, and restarts it whenever it asks. `ended` resolves to the last exit code. With "--setup" the setup
- * program runs first, and the client only if that launches it.
- * @param {{ command?: string[], args?: string[], env?: NodeJS.ProcessEnv, stdio?: import('node:child_process').StdioOptions, onLaunch?: (child: import('node:child_process').ChildProcess) => void }} options
+ * program runs first, and the client only if that launches it. Without the program `electron` both run in Node.js and
+ * Chromium, from the folder `build`.
+ * @param {{ electron?: string, build?: string, args?: string[], env?: NodeJS.ProcessEnv, stdio?: import('node:child_process').StdioOptions, onLaunch?: (child: import('node:child_process').ChildProcess) => void }} options
  */
-export function runClient({ command = chromiumClient, args = [], env = process.env, stdio = 'inherit', onLaunch }) {
+export function runClient({ electron, build = dist, args = [], env = process.env, stdio = 'inherit', onLaunch }) {
   const launchMark = join(homeFolder(env), 'launched-by-setup')
   let inSetup = args.includes('--setup')
   if (inSetup) rmSync(launchMark, { force: true })
@@ -21,10 +19,11 @@ export function runClient({ command = chromiumClient, args = [], env = process.e
   return run
 
   function launch() {
-    const [program, ...entry] = command
-    const setupEntry = join(dist, 'setup', command === chromiumClient ? 'chromium.js' : 'electron.cjs')
+    // Electron reads the client's entry from package.json.
+    const client = electron ? root : join(build, 'main/chromium.js')
+    const setup = join(build, 'setup', electron ? 'electron.cjs' : 'chromium.js')
     const options = { cwd: root, env: { ...env, ...simulatorEnv(env) }, stdio }
-    const child = spawn(program, [...(inSetup ? [setupEntry] : entry), ...args], options)
+    const child = spawn(electron ?? process.execPath, [inSetup ? setup : client, ...args], options)
     onLaunch?.(child)
     return child
   }

@@ -8,13 +8,13 @@ import { loadSimulator } from './build.js'
  * Adds to `env` what the client needs to reach and trust the simulated quote feeds.
  * @param {NodeJS.ProcessEnv} env
  */
-export async function startSimulated(env, log = console.log) {
-  const { portsFrom, settingsFrom, startSimulator } = await loadSimulator()
+export async function startSimulated(env, log = console.log, build = dist) {
+  const { portsFrom, startSimulator } = await loadSimulator()
   const simulator = await startSimulator({
     ports: portsFrom(env),
     packagesFolder: join(dist, 'packages'),
     stateFolder: join(homeFolder(env), 'simulator'),
-    pages: { folder: join(dist, 'renderer'), settings: settingsFrom(env) },
+    pages: { folder: join(build, 'renderer'), env },
     log,
   }).catch((/** @type {{ code?: string, port?: number }} */ error) => {
     if (error.code !== 'EADDRINUSE') throw error
@@ -33,7 +33,14 @@ export async function startForDevelopment(env) {
   const { portsFrom, startBackend } = await loadSimulator()
   const folder = join(homeFolder(env), 'backend')
   mkdirSync(folder, { recursive: true })
-  const backend = await startBackend({ ports: portsFrom(env), folder })
+  const ports = portsFrom(env)
+  const backend = await startBackend({ ports, folder })
+  // The client finds no installed backend, so any release that includes one would be offered at every start.
+  await fetch(`http://127.0.0.1:${ports.backend}/simulator/world`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ release: { update_type: 'client_only' } }),
+  })
 
   process.env.VITE_CONFIG_NATIVE_IGNORE_WARNING = 'true'
   const { createServer } = await import('vite')

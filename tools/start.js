@@ -1,5 +1,5 @@
 import './load-env.js'
-import { homeFolder, root } from './build-info.js'
+import { homeFolder } from './build-info.js'
 import { setUp } from './set-up.js'
 
 const OWN_FLAGS = ['--electron', '--dev', '--free-ports']
@@ -12,7 +12,7 @@ setUp()
 const { buildStale } = await import('./build.js')
 const { electronRuntime, fetchElectron } = await import('./electron.js')
 const { freePorts } = await import('./free-ports.js')
-const { chromiumClient, runClient } = await import('./run-client.js')
+const { runClient } = await import('./run-client.js')
 const { startForDevelopment, startSimulated } = await import('./services.js')
 
 Object.assign(process.env, {
@@ -34,7 +34,7 @@ if (headless) {
   npm run look -- --login            logs in as the demo user`)
 }
 const client = runClient({
-  command: chooseDesktop(),
+  electron: chooseElectron(),
   args: args.filter((argument) => !OWN_FLAGS.includes(argument)),
 })
 
@@ -45,13 +45,11 @@ const code = await client.ended
 await Promise.all(services.map((service) => service.close()))
 process.exit(code ?? 1)
 
-/** Electron where its runtime is there or requested, else Chromium. */
-function chooseDesktop() {
-  if (headless) return chromiumClient
+/** The Electron runtime where it is there or requested. Without it the client runs in Chromium. */
+function chooseElectron() {
+  if (headless) return undefined
   if (hasFlag('--electron') && !electronRuntime() && !fetchElectron()) {
     console.log('The Electron runtime could not be fetched: the client runs in Chromium.')
   }
-  const runtime = electronRuntime()
-  // Electron reads the client's entry from package.json.
-  return runtime ? [runtime, root] : chromiumClient
+  return electronRuntime()
 }

@@ -18,37 +18,42 @@ const backendResponds = () =>
     () => false,
   )
 
-test('setup installs client and backend into the chosen folder and starts the client', async () => {
-  client = await launchClient({ args: ['--setup'] })
-  const page = await client.window('setup')
-  const field = page.getByLabel('安装位置')
-  const choose = async (folder: string) => {
-    const asked = () => client.output.filter((line) => line.startsWith('[folder]')).length
-    const before = asked()
-    await page.getByRole('button', { name: '选择目录' }).click()
-    await expect.poll(asked).toBe(before + 1)
-    client.command(`folder ${folder}`)
-  }
-  await choose('')
-  await expect.poll(() => field.inputValue()).toBe(join(client.home, 'Applications/Corvane'))
-  expect(await page.evaluate('typeof desktopApi.getAuthToken')).toBe('undefined')
+test.each([undefined, 'zwk'] as const)(
+  'setup installs into the chosen folder and starts the client (%s)',
+  async (edition) => {
+    client = await launchClient({ args: ['--setup'], edition })
+    const page = await client.window('setup')
+    const field = page.getByLabel('安装位置')
+    const choose = async (folder: string) => {
+      const asked = () => client.output.filter((line) => line.startsWith('[folder]')).length
+      const before = asked()
+      await page.getByRole('button', { name: '选择目录' }).click()
+      await expect.poll(asked).toBe(before + 1)
+      client.command(`folder ${folder}`)
+    }
+    await choose('')
+    await expect.poll(() => field.inputValue()).toBe(join(client.home, 'Applications/Corvane'))
+    expect(await page.evaluate('typeof desktopApi.getAuthToken')).toBe('undefined')
 
-  const programs = join(client.home, '我的 程序')
-  mkdirSync(programs)
-  writeFileSync(join(programs, 'other.txt'), '')
-  await choose(programs)
-  await expect.poll(() => field.inputValue()).toBe(join(programs, 'Corvane'))
+    const programs = join(client.home, '我的 程序')
+    mkdirSync(programs)
+    writeFileSync(join(programs, 'other.txt'), '')
+    await choose(programs)
+    await expect.poll(() => field.inputValue()).toBe(join(programs, 'Corvane'))
 
-  await page.getByRole('button', { name: '立即安装' }).click()
-  await page.getByRole('button', { name: '立即使用' }).click({ timeout: 60_000 })
+    await page.getByRole('button', { name: '立即安装' }).click()
+    await page.getByRole('button', { name: '立即使用' }).click({ timeout: 60_000 })
 
-  // The backend is there already, so the client skips its download window.
-  await client.window('login')
-  expect(readFileSync(join(client.home, 'launched-by-setup'), 'utf8').trim()).toBe(
-    join(programs, 'Corvane/Corvane.exe'),
-  )
-  client.command('close')
-})
+    // The backend is there already, so the client skips its download window.
+    const login = await client.window('login')
+    await login.getByRole('button', { name: '登录', exact: true }).waitFor()
+    expect(await login.evaluate('corvaneSettings.settings.researchEdition')).toBe(edition ?? 'corvane')
+    expect(readFileSync(join(client.home, 'launched-by-setup'), 'utf8').trim()).toBe(
+      join(programs, 'Corvane/Corvane.exe'),
+    )
+    client.command('close')
+  },
+)
 
 test('a failing installer ends the setup with its exit code, and no backend is installed', async () => {
   client = await launchClient({ args: ['--setup'], env: { CORVANE_INSTALLER_EXIT_CODE: '5' } })

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { settingsFrom, type BuildInfo } from '@/common/settings'
+import { settingsFrom, settingsOfRun, type BuildInfo, type ClientSettings } from '@/common/settings'
 import { version } from '@/package.json'
 import { findChromium } from '@/tools/find-chromium.js'
 import { RELAUNCH_CODE } from '@/tools/relaunch-code.js'
@@ -19,7 +19,9 @@ export async function chromiumFromEnvironment(env: NodeJS.ProcessEnv, name?: str
 
   const home = resolve(env.CORVANE_HOME || '.run/home')
   const headless = env.CORVANE_HEADLESS === '1'
-  const settings = settingsFrom(env)
+  const { devMode, devServerUrl } = developmentFrom(env, false)
+  const builtPages = (): { settings: ClientSettings } => JSON.parse(read('../renderer/settings.json'))
+  const settings = devServerUrl ? settingsFrom(env) : settingsOfRun(builtPages().settings, env)
   const buildInfo: BuildInfo = JSON.parse(read('../build-info.json'))
   const shell = await createChromiumShell({
     executable,
@@ -30,7 +32,7 @@ export async function chromiumFromEnvironment(env: NodeJS.ProcessEnv, name?: str
     resourcesPath: resolve('resources'),
     version,
     args: process.argv.slice(2),
-    isDev: developmentFrom(env, false).devMode,
+    isDev: devMode,
     settings,
     buildInfo,
     scripts: { frame: read('page-frame.js'), bridge: read('page-bridge.js') },

@@ -4,17 +4,18 @@ import vue from '@vitejs/plugin-vue'
 import { chromium, type Page } from 'playwright-core'
 import { build, preview, type InlineConfig } from 'vite'
 import { dist, root } from '@/tools/build-info.js'
-import { buildStale } from '@/tools/build.js'
 import { findChromium } from '@/tools/find-chromium.js'
+import { buildEdition, type Edition } from '../../build'
 import type { JourneyClient } from '../../client'
 import { launchClient, type LaunchOptions } from '../../harness'
 
 /** One build serves a whole scenario, even if a source file is saved meanwhile. */
-let built: Promise<void> | undefined
+const built: Partial<Record<Edition, Promise<void>>> = {}
 
 /** Runs the production client against a simulator of its own. */
 export async function withClient(options: LaunchOptions, run: (client: JourneyClient) => Promise<void>): Promise<void> {
-  await (built ??= buildStale())
+  await (built.corvane ??= buildEdition('corvane'))
+  if (options.edition) await (built.zwk ??= buildEdition('zwk'))
   const client = await launchClient(options)
   try {
     await run(client)
@@ -71,7 +72,7 @@ function writeProject(module: string): InlineConfig {
     logLevel: 'error',
     plugins: [vue()],
     resolve: { alias: { '@': root } },
-    build: { target: 'chrome138' },
+    build: { target: 'chrome138', minify: !process.env.NOMIN },
     // Isolation gives `performance.now()` its full resolution.
     preview: {
       host: '127.0.0.1',

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { extname, resolve, sep } from 'node:path'
 import type { FastifyInstance } from 'fastify'
-import { SETTINGS_SCRIPT, settingsScript, type BuildInfo, type ClientSettings } from '@/common/settings'
+import { SETTINGS_SCRIPT, settingsOfRun, settingsScript } from '@/common/settings'
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -15,11 +15,12 @@ const TYPES: Record<string, string> = {
 export interface SitePages {
   /** The client's built pages. */
   folder: string
-  settings: ClientSettings
+  /** Says where the services are. */
+  env: NodeJS.ProcessEnv
 }
 
 /** The web site serves the client's own pages below "/yune/", so that a shared link opens in any browser. */
-export function registerSharePages(site: FastifyInstance, { folder, settings }: SitePages): void {
+export function registerSharePages(site: FastifyInstance, { folder, env }: SitePages): void {
   const root = resolve(folder)
 
   for (const kind of ['factor', 'backtest']) {
@@ -31,8 +32,10 @@ export function registerSharePages(site: FastifyInstance, { folder, settings }: 
   }
 
   site.get(`/yune/${SETTINGS_SCRIPT}`, async (_request, reply) => {
-    const { buildInfo } = JSON.parse(await readFile(resolve(root, 'settings.json'), 'utf8')) as { buildInfo: BuildInfo }
-    return reply.type(TYPES['.js']).send(settingsScript({ settings, buildInfo }))
+    const built: Parameters<typeof settingsScript>[0] = JSON.parse(
+      await readFile(resolve(root, 'settings.json'), 'utf8'),
+    )
+    return reply.type(TYPES['.js']).send(settingsScript({ ...built, settings: settingsOfRun(built.settings, env) }))
   })
 
   site.get('/yune/*', async (request, reply) => {
