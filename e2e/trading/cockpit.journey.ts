@@ -70,10 +70,10 @@ test('a unit is created, started, funded, made automatic, stopped, rebound and d
   await press('确认', dialog())
   await press('投研对话', dialog())
   await page.getByRole('combobox', { name: '选择策略' }).click()
-  await page.getByRole('option', { name: /螺纹钢通道突破 v2/ }).click()
+  await page.getByRole('option', { name: /贵金属波动率择时 v2/ }).click()
   await see('已停止', selected())
   await confirm('确认切换')
-  await see(/^螺纹钢通道突破/, selected())
+  await see(/^贵金属波动率择时/, selected())
 
   await press('删除')
   await confirm('确认删除')

@@ -14,6 +14,7 @@ import { controlRoutes } from './routes/control'
 import { hierarchyRoutes } from './routes/hierarchy'
 import { nettingRoutes } from './routes/netting'
 import { reportRoutes } from './routes/reports'
+import { researchVersionRoutes } from './routes/research-versions'
 import { reviewRoutes } from './routes/review/routes'
 import { riskRoutes } from './routes/risk'
 import { signalMonitorRoutes } from './routes/signal-monitor'
@@ -68,6 +69,7 @@ export async function createBackendService(world: World, version: string, ports:
   accountRoutes(service, world)
   hierarchyRoutes(service, world)
   strategyRoutes(service, world)
+  researchVersionRoutes(service, world, ports.site)
   reportRoutes(service, world)
   agentChatRoutes(service, world)
   unitOverviewRoutes(service, world)

@@ -8,11 +8,6 @@ const workflow = (
   description: string,
 ): Workflow => ({ id, name, type, description, symbols: symbols.split(' '), revision: 1 })
 
-const researchVersion = (id: string, name: string, symbols: string, research: Workflow['research']): Workflow => ({
-  ...workflow(id, name, '投研对话', symbols, '在投研对话中保存的策略版本。'),
-  research,
-})
-
 export const demoWorkflows = (): Workflow[] => [
   workflow('wf-2101', '沪铜双均线趋势', '工作流', 'CU2603 AL2603', '沪铜主力合约日内双均线，顺势持仓。'),
   workflow('wf-2102', '螺纹热卷价差', '工作流', 'HC2605 RB2605', '热卷与螺纹价差回归。'),
@@ -22,11 +17,4 @@ export const demoWorkflows = (): Workflow[] => [
   workflow('wf-2106', '豆菜粕价差', '工作流', 'M2605 RM605', '豆粕与菜粕价差回归。'),
   workflow('wf-2107', '油脂跨品种轮动', 'factor', 'Y2605 P2605', '豆油与棕榈油强弱因子。'),
   workflow('wf-2108', '产业链调研助手', 'Agent', 'RB2605', '阅读产业链消息并提出交易建议。'),
-  researchVersion('sv-3102', '螺纹钢通道突破', 'RB2605', { strategyId: 'rs-31', versionNumber: 2 }),
-  researchVersion('sv-3101', '螺纹钢通道突破', 'RB2605', { strategyId: 'rs-31', versionNumber: 1 }),
-  researchVersion('sv-3201', '沪深300多因子选股', 'IF2603', {
-    strategyId: 'rs-32',
-    versionNumber: 1,
-    unavailableReason: '股票策略暂不支持期货实盘',
-  }),
 ]

@@ -118,23 +118,6 @@ export function strategyRoutes(service: FastifyInstance, world: World): void {
     return ok()
   })
 
-  service.get('/api/v1/workflows/researchStrategyVersions', async () =>
-    ok(
-      world.state.workflows.flatMap(({ id, name, description, symbols, research }) => {
-        if (!research) return []
-        const names = { displayName: name, strategyName: name, strategyDesc: description, poolTxt: symbols.join('、') }
-        return {
-          strategyVersionId: id,
-          strategySource: 'RESEARCH_CHAT',
-          ...names,
-          ...research,
-          version: research.versionNumber,
-          available: !research.unavailableReason,
-        }
-      }),
-    ),
-  )
-
   service.get('/api/v1/workflows/list', async () =>
     ok(
       world.state.workflows

@@ -57,6 +57,10 @@ export const INSTRUMENTS = [...bySymbol.values()]
 
 export const isListed = (symbol: string) => bySymbol.has(symbol)
 
+/** The symbol of a product's main contract: "RB2605" for "RB". */
+export const mainContractOf = (product: string) =>
+  MAIN_CONTRACTS.find(({ symbol }) => symbol.replace(/\d+$/, '') === product)?.symbol
+
 export function instrumentOf(symbol: string): Instrument {
   const instrument = bySymbol.get(symbol)
   if (!instrument) throw new Error(`Unknown contract ${symbol}`)
