@@ -1,4 +1,5 @@
-import { httpDelete, httpGet, httpPost, httpPut, isHttpRequestError, type RequestOptions } from '@/renderer/shell/http'
+import { httpGet, isHttpRequestError, type RequestOptions } from '@/renderer/shell/http'
+import { deleteCommand, postCommand, putCommand } from './commands'
 import { readData } from './envelope'
 import { recordOf, withLists } from './fields'
 import { readAccountLog } from './futures-readers'
@@ -56,27 +57,31 @@ export const accountOverviewApi = {
 
   getOverview: (options?: RequestOptions) => readData(requestOverview(options), readRealAccounts),
 
-  createAccount: (body: NewHierarchyAccountBody) => httpPost(REAL_ACCOUNTS, body),
+  createAccount: (body: NewHierarchyAccountBody) => postCommand(REAL_ACCOUNTS, body),
 
   /** No loading overlay: it would cover the form's "取消" while the request hangs. */
   updateAccount: (realAccountId: number, body: HierarchyAccountBody) =>
-    httpPut(`${REAL_ACCOUNTS}/${realAccountId}`, body),
+    putCommand(`${REAL_ACCOUNTS}/${realAccountId}`, body),
 
   setAccountMode: (realAccountId: number, accountMode: AccountMode, modifyUser: string) =>
-    httpPut(`${REAL_ACCOUNTS}/${realAccountId}`, { accountMode, modifyUser }, { showLoading: '切换交易接入模式中…' }),
+    putCommand(
+      `${REAL_ACCOUNTS}/${realAccountId}`,
+      { accountMode, modifyUser },
+      { showLoading: '切换交易接入模式中…' },
+    ),
 
   /** Returns whether the attempt was accepted; poll the overview for its result. */
   connect: (realAccountId: number) =>
-    httpPost<{ accepted?: boolean; connectionError?: string | null }>(
+    postCommand<{ accepted?: boolean; connectionError?: string | null }>(
       `${REAL_ACCOUNTS}/${realAccountId}/connect`,
       undefined,
       { params: { timeoutSeconds: 30 } },
     ),
 
-  disconnect: (realAccountId: number) => httpPost(`${REAL_ACCOUNTS}/${realAccountId}/disconnect`),
+  disconnect: (realAccountId: number) => postCommand(`${REAL_ACCOUNTS}/${realAccountId}/disconnect`),
 
   sync: (realAccountId: number) =>
-    httpPost(`${REAL_ACCOUNTS}/${realAccountId}/sync`, undefined, { params: { waitSeconds: 10 } }),
+    postCommand(`${REAL_ACCOUNTS}/${realAccountId}/sync`, undefined, { params: { waitSeconds: 10 } }),
 
   getDeletePrecheck: (realAccountId: number, options?: RequestOptions) =>
     readData(httpGet(`${REAL_ACCOUNTS}/${realAccountId}/deletePrecheck`, undefined, options), (data) =>
@@ -85,11 +90,11 @@ export const accountOverviewApi = {
 
   deleteAccount(realAccountId: number, confirmPositionWarning: boolean, operator: string, reason = '用户删除') {
     const query = new URLSearchParams({ confirmPositionWarning: String(confirmPositionWarning), operator, reason })
-    return httpDelete(`${REAL_ACCOUNTS}/${realAccountId}?${query}`)
+    return deleteCommand(`${REAL_ACCOUNTS}/${realAccountId}?${query}`)
   },
 
   setSharedCoordination: (realAccountId: number, enabled: boolean, modifyUser: string) =>
-    httpPut(
+    putCommand(
       `${REAL_ACCOUNTS}/${realAccountId}/sharedCoordination`,
       { enabled, modifyUser },
       { showLoading: '切换共享协调中…' },

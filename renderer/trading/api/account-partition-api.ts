@@ -1,4 +1,4 @@
-import { httpGet, httpPost, type RequestOptions } from '@/renderer/shell/http'
+import { httpGet, type RequestOptions } from '@/renderer/shell/http'
 import {
   readBrokerReconciliation,
   readNettingHistoryDetail,
@@ -6,6 +6,7 @@ import {
   readPartitionOverview,
   readProductOverview,
 } from './accounting-readers'
+import { postCommand } from './commands'
 import { readData } from './envelope'
 
 const viewsOf = (realAccountId: number) => `/api/v1/accountingViews/realAccounts/${realAccountId}`
@@ -25,7 +26,7 @@ export interface NettingQuery {
 }
 
 const verifyIssue = (realAccountId: number, issueId: number, operator: string, remark?: string) =>
-  httpPost(`${issueOf(realAccountId, issueId)}/verify`, { operator, remark })
+  postCommand(`${issueOf(realAccountId, issueId)}/verify`, { operator, remark })
 
 /** The accounting views of one account. Callers check for success code 0. */
 export const accountPartitionApi = {
@@ -56,7 +57,7 @@ export const accountPartitionApi = {
     requestId: string,
     operator: string,
     remark: string,
-  ) => httpPost(`${batchOf(realAccountId, historyId)}/repair`, { requestId, operator, remark }),
+  ) => postCommand(`${batchOf(realAccountId, historyId)}/repair`, { requestId, operator, remark }),
 
   ignoreNettingHistory: (
     realAccountId: number,
@@ -64,12 +65,12 @@ export const accountPartitionApi = {
     requestId: string,
     operator: string,
     reason: string,
-  ) => httpPost(`${batchOf(realAccountId, historyId)}/ignore`, { requestId, operator, reason }),
+  ) => postCommand(`${batchOf(realAccountId, historyId)}/ignore`, { requestId, operator, reason }),
 
   verifyIssue,
   /** Acknowledging an issue uses the verify endpoint. */
   acknowledgeIssue: verifyIssue,
 
   resolveIssue: (realAccountId: number, issueId: number, handler: string, note?: string) =>
-    httpPost(`${issueOf(realAccountId, issueId)}/resolve`, { handler, note }, { showLoading: '关闭异常中…' }),
+    postCommand(`${issueOf(realAccountId, issueId)}/resolve`, { handler, note }, { showLoading: '关闭异常中…' }),
 }

@@ -1,5 +1,6 @@
 import type { ApiEnvelope } from '@/common/envelope'
-import { httpClient, httpDelete, httpGet, httpPost, httpPut, type RequestOptions } from '@/renderer/shell/http'
+import { httpClient, httpGet, type RequestOptions } from '@/renderer/shell/http'
+import { deleteCommand, postCommand, putCommand } from './commands'
 import { readData } from './envelope'
 import type { Fields } from './fields'
 import { readStrategies } from './futures-readers'
@@ -110,24 +111,24 @@ export const liveTradingApi = {
     httpClient<string | ApiEnvelope>({ url: `${unitOf(assetUnitId)}/logs/download`, params: filters, ...options }),
 
   /** Posts to an endpoint that a comparison line names. */
-  submitSupplement: (path: string, body: Fields) => httpPost(path, body),
+  submitSupplement: (path: string, body: Fields) => postCommand(path, body),
 
   startStrategy: async (productStrategyId: number, userId: string) =>
-    httpPost('/api/v1/strategies/startTrade', {
+    postCommand('/api/v1/strategies/startTrade', {
       modifyUser: userId,
       productStrategyId: requireStrategy(productStrategyId),
       confirmWorkflowDrift: false,
     }),
 
   stopStrategy: async (productStrategyId: number, userId: string) =>
-    httpPost('/api/v1/strategies/stopTrade', {
+    postCommand('/api/v1/strategies/stopTrade', {
       modifyUser: userId,
       productStrategyId: requireStrategy(productStrategyId),
     }),
 
   setTradeMode(productStrategyId: number, tradeMode: UnitTradeMode, userId: string) {
     const automatic = tradeMode === 'auto_approved'
-    return httpPost(`/api/v1/strategies/${productStrategyId}/trade-mode`, {
+    return postCommand(`/api/v1/strategies/${productStrategyId}/trade-mode`, {
       tradeMode,
       performanceResetPolicy: automatic ? 'START_NEW_CYCLE' : undefined,
       modifyUser: userId,
@@ -136,34 +137,34 @@ export const liveTradingApi = {
     })
   },
 
-  createAssetUnitWithStrategy: (body: AssetUnitCreateRequest) => httpPost(`${UNIT_RECORDS}/withStrategy`, body),
+  createAssetUnitWithStrategy: (body: AssetUnitCreateRequest) => postCommand(`${UNIT_RECORDS}/withStrategy`, body),
 
   transferCash: (
     assetUnitId: number,
     body: { adjustmentType: CashAdjustmentType; amount: number; operator: string; reason: string },
-  ) => httpPost(`${unitOf(assetUnitId)}/cashTransfer`, body),
+  ) => postCommand(`${unitOf(assetUnitId)}/cashTransfer`, body),
 
   stopAll: (realAccountId: number, userId: string) =>
-    httpPost(
+    postCommand(
       `${LIVE_TRADING}/realAccounts/${realAccountId}/stopAll`,
       { modifyUser: userId },
       { showLoading: '正在停止账号下全部策略…' },
     ),
 
   stopAllAccounts: (userId: string) =>
-    httpPost(`${LIVE_TRADING}/stopAll`, {
+    postCommand(`${LIVE_TRADING}/stopAll`, {
       requestId: `stop-all-accounts-${Date.now()}`,
       operator: userId,
       reason: '风控页一键停止全部真实策略',
     }),
 
-  updateAssetUnit: (assetUnitId: number, body: object) => httpPut(`${UNIT_RECORDS}/${assetUnitId}`, body),
+  updateAssetUnit: (assetUnitId: number, body: object) => putCommand(`${UNIT_RECORDS}/${assetUnitId}`, body),
 
   deleteAssetUnit: (assetUnitId: number, operator: string, reason = '用户删除') =>
-    httpDelete(`${UNIT_RECORDS}/${assetUnitId}?${new URLSearchParams({ operator, reason }).toString()}`),
+    deleteCommand(`${UNIT_RECORDS}/${assetUnitId}?${new URLSearchParams({ operator, reason }).toString()}`),
 
   closeAll: (assetUnitId: number, userId: string) =>
-    httpPost(
+    postCommand(
       `${unitOf(assetUnitId)}/closeAll`,
       {
         requestId: `close-all-${assetUnitId}-${Date.now()}`,
@@ -177,7 +178,7 @@ export const liveTradingApi = {
     ),
 
   closePosition: (assetUnitId: number, body: ClosePositionBody) =>
-    httpPost(`${unitOf(assetUnitId)}/positions/close`, {
+    postCommand(`${unitOf(assetUnitId)}/positions/close`, {
       ...body,
       priceType: 'MARKET',
       algo: 'DIRECT',
@@ -188,12 +189,12 @@ export const liveTradingApi = {
     assetUnitId: number,
     body: { requestId?: string; operator: string; symbol: string; exchange: string },
   ) =>
-    httpPost(`${unitOf(assetUnitId)}/positions/execution/resume`, {
+    postCommand(`${unitOf(assetUnitId)}/positions/execution/resume`, {
       requestId: `resume-position-${assetUnitId}-${Date.now()}`,
       ...body,
       remark: '恢复当前合约执行',
     }),
 
   acknowledgePositionMismatch: (assetUnitId: number, body: Fields) =>
-    httpPost(`${unitOf(assetUnitId)}/positionComparisons/acknowledgeMismatch`, body),
+    postCommand(`${unitOf(assetUnitId)}/positionComparisons/acknowledgeMismatch`, body),
 }

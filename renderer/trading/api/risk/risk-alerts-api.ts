@@ -1,4 +1,5 @@
-import { httpGet, httpPost, httpPut, type RequestOptions } from '@/renderer/shell/http'
+import { httpGet, type RequestOptions } from '@/renderer/shell/http'
+import { postCommand, putCommand } from '../commands'
 import { readData } from '../envelope'
 import { readListPage } from '../fields'
 import {
@@ -28,7 +29,7 @@ const thresholdsWriter =
     enabled: boolean,
     operator: string,
   ) =>
-    httpPut(
+    putCommand(
       `${urlOf(id)}/thresholds`,
       { dailyLossLimit, marginRatioLimit, nearThresholdRatio, enabled, operator },
       { showLoading },
@@ -64,32 +65,32 @@ export const riskAlertsApi = {
     readData(httpGet(`${RISK}/globalRules`, undefined, options), readGlobalRules),
 
   updateGlobalRule: (ruleKey: string, ruleValue: number, enabled: boolean, operator: string) =>
-    httpPut(`${RISK}/globalRules/${ruleKey}`, { ruleValue, enabled, operator }),
+    putCommand(`${RISK}/globalRules/${ruleKey}`, { ruleValue, enabled, operator }),
 
   getAssetUnitRules: (assetUnitId: number, options?: RequestOptions) =>
     readData(httpGet(`${unitUrl(assetUnitId)}/rules`, undefined, options), readRules),
 
   updateAssetUnitRule: (assetUnitId: number, ruleKey: string, ruleValue: number, enabled: boolean, operator: string) =>
-    httpPut(`${unitUrl(assetUnitId)}/rules/${ruleKey}`, { ruleValue, enabled, operator }),
+    putCommand(`${unitUrl(assetUnitId)}/rules/${ruleKey}`, { ruleValue, enabled, operator }),
 
   updateThresholds: thresholdsWriter(unitUrl, '保存风控阈值中…'),
   updateAccountThresholds: thresholdsWriter(accountUrl, '保存账号风控阈值中…'),
 
   setConfigurationStatus: (assetUnitId: number, enabled: boolean, operator: string) =>
-    httpPut(`${unitUrl(assetUnitId)}/configurationStatus`, { enabled, operator }),
+    putCommand(`${unitUrl(assetUnitId)}/configurationStatus`, { enabled, operator }),
 
   setAccountConfigurationStatus: (realAccountId: number, enabled: boolean, operator: string) =>
-    httpPut(`${accountUrl(realAccountId)}/configurationStatus`, { enabled, operator }),
+    putCommand(`${accountUrl(realAccountId)}/configurationStatus`, { enabled, operator }),
 
   setCircuitBreak: (assetUnitId: number, enabled: boolean, operator: string, reason: string) =>
-    httpPost(
+    postCommand(
       `${unitUrl(assetUnitId)}/circuitBreak`,
       { enabled, operator, reason },
       { showLoading: enabled ? '触发熔断中…' : '解除熔断中…' },
     ),
 
   handleEvent: (riskEventId: number, handlingStatus: RiskHandlingStatus, operator: string, note?: string) =>
-    httpPut(
+    putCommand(
       `${RISK}/events/${riskEventId}/handling`,
       { handlingStatus, operator, note },
       { showLoading: '更新告警状态中…' },

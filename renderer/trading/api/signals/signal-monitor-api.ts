@@ -1,4 +1,5 @@
-import { httpDelete, httpGet, httpPost, type RequestOptions } from '@/renderer/shell/http'
+import { httpGet, type RequestOptions } from '@/renderer/shell/http'
+import { deleteCommand, postCommand } from '../commands'
 import { readData } from '../envelope'
 import { readListPage, recordOf, unwrapItems } from '../fields'
 import { readHedge, readMonitorItem, readPendingLeg, readSelfTradeEvent, readSignalOverview } from './records'
@@ -61,13 +62,13 @@ export const signalMonitorApi = {
   },
 
   confirmSignal: (signalId: number, body: SignalDecision) =>
-    httpPost(`${SIGNALS}/${signalId}/confirm`, body, { showLoading: '确认信号中…' }),
+    postCommand(`${SIGNALS}/${signalId}/confirm`, body, { showLoading: '确认信号中…' }),
 
   rejectSignal: (signalId: number, body: SignalDecision) =>
-    httpPost(`${SIGNALS}/${signalId}/reject`, body, { showLoading: '拒绝信号中…' }),
+    postCommand(`${SIGNALS}/${signalId}/reject`, body, { showLoading: '拒绝信号中…' }),
 
   batchConfirm: (signalIds: number[], body: SignalDecision) =>
-    httpPost(`${MONITOR}/batchConfirm`, { signalIds, ...body }, { showLoading: '批量确认信号中…' }),
+    postCommand(`${MONITOR}/batchConfirm`, { signalIds, ...body }, { showLoading: '批量确认信号中…' }),
 
   listMonitorItems: (assetUnitId: number, options?: RequestOptions) =>
     readData(httpGet(`${MONITOR}/monitorItems`, { assetUnitId }, options), (data) =>
@@ -75,8 +76,8 @@ export const signalMonitorApi = {
     ),
 
   createMonitorItem: (body: NewMonitorItem) =>
-    httpPost(`${MONITOR}/monitorItems`, body, { showLoading: '新增监控项中…' }),
+    postCommand(`${MONITOR}/monitorItems`, body, { showLoading: '新增监控项中…' }),
 
   deleteMonitorItem: (id: number) =>
-    httpDelete(`${MONITOR}/monitorItems/${id}`, undefined, { showLoading: '删除监控项中…' }),
+    deleteCommand(`${MONITOR}/monitorItems/${id}`, undefined, { showLoading: '删除监控项中…' }),
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
-import { after, backend, later, ok, openCockpit } from '../testing/fake-cockpit'
+import { after, backend, later, noResponse, ok, openCockpit } from '../testing/fake-cockpit'
 
 vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
@@ -97,6 +97,15 @@ describe('a cash transfer', () => {
       { adjustmentType: 'WITHDRAW', amount: 1000.5, operator: '7', reason: '实盘列表页面出金' },
     ])
     expect([cash.unit.value, backend.toasts]).toEqual([undefined, ['出金完成']])
+  })
+
+  test('whose response is lost is not called failed, and the cash is read again', async () => {
+    const { cash, unit } = await openCockpit()
+    cash.openCashTransfer(unit())
+    backend.routes['/cashTransfer'] = () => ((backend.units[0].availableCash = 800), noResponse())
+    await cash.submitCashTransfer('DEPOSIT', '800')
+    expect(backend.toasts).toEqual([expect.stringContaining('资金可能已划转')])
+    expect(cash.unit.value?.availableCash).toBe(800)
   })
 })
 

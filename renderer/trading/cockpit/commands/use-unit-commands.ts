@@ -54,6 +54,8 @@ export function useCashTransfer(needs: CommandNeeds) {
     await dialog.send(() => liveTradingApi.transferCash(unit.assetUnitId, body), {
       done: `${word}完成`,
       failed: '资金调整失败',
+      // The request has no id, so the backend would book a retry as a second transfer.
+      unconfirmed: `未收到${word}结果，资金可能已划转。请先核对资金单元的可用资金，避免重复${word}`,
     })
   }
 

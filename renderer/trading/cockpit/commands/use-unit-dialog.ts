@@ -1,11 +1,19 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { ApiEnvelope } from '@/common/envelope'
+import { isHttpRequestError } from '@/renderer/shell/http'
 import { assertEnvelopeOk, joinCheckMessages } from '@/renderer/trading/api/envelope'
 import { toast } from '@/renderer/ui/overlays/toast'
 import type { CockpitUnit } from '../units/unit-join'
 import type { Cockpit } from '../use-cockpit'
 
 export type CommandNeeds = Pick<Cockpit, 'units' | 'reload'>
+
+interface CommandTexts {
+  done: string
+  failed: string
+  /** For a command that is not safe to repeat, when its response is lost. The figures are then read again. */
+  unconfirmed?: string
+}
 
 /**
  * A dialog that sends one command. It keeps the unit that it was opened for, whatever a poll selects meanwhile; it
@@ -17,7 +25,7 @@ export function useUnitDialog({ units, reload }: CommandNeeds) {
   const isBusy = ref(false)
   const close = () => (held.value = undefined)
 
-  async function send(request: () => Promise<ApiEnvelope>, texts: { done: string; failed: string }): Promise<void> {
+  async function send(request: () => Promise<ApiEnvelope>, texts: CommandTexts): Promise<void> {
     if (isBusy.value) return
     const opened = held.value
     isBusy.value = true
@@ -25,7 +33,9 @@ export function useUnitDialog({ units, reload }: CommandNeeds) {
       toast.success(assertEnvelopeOk(await request(), texts.failed).message || texts.done)
       if (held.value === opened) close()
     } catch (error) {
-      return toast.error(joinCheckMessages(error, texts.failed))
+      const isLost = isHttpRequestError(error) && !error.response
+      if (!isLost || !texts.unconfirmed) return toast.error(joinCheckMessages(error, texts.failed))
+      toast.error(texts.unconfirmed)
     } finally {
       isBusy.value = false
     }
