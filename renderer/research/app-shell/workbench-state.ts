@@ -72,7 +72,7 @@ export function createWorkbenchState() {
     view: null as WorkbenchView | null,
     show: () => void Object.assign(state, { open: true, mounted: true }),
     /** The user closed it, so the active run does not open it again. */
-    hide(sessionId: string, activeRunId: string | undefined): void {
+    closeWorkbench(sessionId: string, activeRunId: string | undefined): void {
       Object.assign(state, { open: false, closedSessionId: sessionId })
       dismissRun(activeRunId)
     },

@@ -36,7 +36,7 @@ export function applyFontSize(size: FontSize): void {
 }
 
 /** Applies the stored size, also when another window changes it. */
-export function followFontSize(): () => void {
+export function installFontSizePreference(): () => void {
   applyFontSize(readFontSize())
   const onStorage = ({ key }: StorageEvent) => {
     if (key !== null && key !== KEY) return

@@ -34,11 +34,13 @@ export function useNotificationCentre({ userId, feedback, onUnreadCount }: Centr
   /** A page that was requested before a mark finished may still count that notification as unread. */
   let isPageCountStale = false
 
+  function loadNotifications(before: string | undefined, signal: AbortSignal): Promise<NotificationPage> {
+    isPageCountStale = false
+    return fetchNotifications({ before, signal })
+  }
+
   const pages = useCursorPages<NotificationItem, NotificationPage>({
-    read(before, signal) {
-      isPageCountStale = false
-      return fetchNotifications({ before, signal })
-    },
+    read: loadNotifications,
     itemsOf: (page) => page.notifications,
     fallback: () =>
       t(

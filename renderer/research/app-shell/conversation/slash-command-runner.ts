@@ -1,3 +1,4 @@
+import { nextTick } from 'vue'
 import { referenceCount } from '@/renderer/research/composer/send-rules'
 import {
   COMMAND_WITH_REFERENCES,
@@ -24,15 +25,23 @@ export function createSlashCommandRunner(
     if (isAccepted && isUntouched && references !== null) conversation.draft = references
   }
 
+  async function beginSkillRequest(): Promise<void> {
+    conversation.draft = '/create_skill '
+    await nextTick()
+    page.composer?.focus()
+  }
+
   const actions: Record<SlashCommand, () => Promise<unknown>> = {
     '/new': startNewConversation,
     '/clone': clone,
     '/stop': () => conversation.stop(),
+    '/create_skill': beginSkillRequest,
     '/compact': () => conversation.submit('queue', null, { text: '/compact', preserveDraft: true }),
   }
 
   return function runSlashCommand(command: SlashCommand): void {
-    if (command !== '/clone' && referenceCount(conversation.draft) > 0) page.notice = t(...COMMAND_WITH_REFERENCES)
+    const isControl = command !== '/clone' && command !== '/create_skill'
+    if (isControl && referenceCount(conversation.draft) > 0) page.notice = t(...COMMAND_WITH_REFERENCES)
     else void page.attempt(actions[command])
   }
 }

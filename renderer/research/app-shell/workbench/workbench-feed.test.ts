@@ -41,7 +41,7 @@ test('a result opens the workbench, unless it is JSON or the user closed the wor
   const { workbench, send } = await openSession()
   const opensFor = (path: string, runId: string) => (send({ resource: file(path) }, runId), workbench.open)
   expect([opensFor('a.JSON', 'r1'), opensFor('a.py', 'r1')]).toEqual([false, true])
-  workbench.hide('s', 'r1')
+  workbench.closeWorkbench('s', 'r1')
   expect([opensFor('b.py', 'r1'), opensFor('b.py', 'r2')]).toEqual([false, true])
 })
 

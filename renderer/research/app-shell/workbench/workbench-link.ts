@@ -5,6 +5,7 @@ import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { AssetReference } from '@/renderer/research/foundation/records/sessions'
 import type { ResearchUser } from '@/renderer/research/foundation/records/user'
 import { mergeResourceUpdates } from '@/renderer/research/workspace/feed/resource-feed'
+import type { ResourceReference } from '@/renderer/research/foundation/records/resources'
 import type { ConversationPageState } from '../conversation/use-conversation-page'
 import type { ResearchPageProps } from '../pages/page-props'
 import type { WorkbenchLink, WorkbenchState, WorkbenchView } from '../workbench-state'
@@ -81,6 +82,8 @@ export function createWorkbenchLink({
     () => navigation.currentPage() === 'chat',
   )
 
+  const openInWorkbench = (descriptor: ResourceReference) => inWorkbench((view) => view.openResource(descriptor, true))
+
   let linkClicks = 0
   async function openAsset(reference: AssetReference): Promise<void> {
     const [click, scopeKey, path] = [++linkClicks, page.scopeKey, fullPath()]
@@ -88,8 +91,7 @@ export function createWorkbenchLink({
     const descriptor = await resolveResearchLink(reference)
     if (click !== linkClicks || page.scopeKey !== scopeKey || fullPath() !== path) return
     if (!conversation.session) await push(libraryPathOf(path, reference, descriptor))
-    else if ((await navigation.switchPage('chat')) && page.scopeKey === scopeKey)
-      inWorkbench((view) => view.openResource(descriptor, true))
+    else if ((await navigation.switchPage('chat')) && page.scopeKey === scopeKey) openInWorkbench(descriptor)
   }
 
   const link: WorkbenchLink = {

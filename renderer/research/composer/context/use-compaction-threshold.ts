@@ -1,6 +1,6 @@
 import { computed, shallowRef, watch } from 'vue'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
-import type { CompactionSettings, UserConfig } from '@/renderer/research/foundation/records/user'
+import type { CompactionSettings } from '@/renderer/research/foundation/records/user'
 
 export const THRESHOLD_RANGE = { min: 50, max: 95 }
 const RECOMMENDED_THRESHOLD = 80
@@ -13,7 +13,7 @@ const clampThreshold = (value: number | undefined) =>
 /** The auto-compaction threshold: a preview while the slider moves and the save runs, otherwise the saved value. */
 export function useCompactionThreshold(
   settings: () => CompactionSettings | undefined,
-  onConfig: (patch: Partial<UserConfig>) => Promise<void> | undefined,
+  store: (settings: CompactionSettings) => Promise<void> | void,
 ) {
   const preview = shallowRef<number>()
   const savesRunning = shallowRef(0)
@@ -45,7 +45,7 @@ export function useCompactionThreshold(
     error.value = ''
     savesRunning.value++
     try {
-      await onConfig({ compaction: { ...current, uses_default: value === null, threshold_percent } })
+      await store({ ...current, uses_default: value === null, threshold_percent })
     } catch (failure) {
       error.value = resolveErrorMessage(failure)
     }

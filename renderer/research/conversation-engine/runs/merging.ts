@@ -10,7 +10,7 @@ import { normalizeTimeline } from './timeline'
 import { isCount, overlay } from './values'
 
 /** Ids of all loaded runs in the same logical turn as this run. */
-export function turnRunIds(runId: string | null | undefined, runs: Runs): Set<string> {
+export function runFamily(runId: string | null | undefined, runs: Runs): Set<string> {
   if (!runId) return new Set()
   const held = runs.get(runId)
   const root = held ? rootOf(held) : runId
@@ -29,7 +29,7 @@ export function liveRunMessages(
   runs: Runs,
   pageIds: ReadonlySet<string>,
 ): ConversationMessage[] {
-  const turnRuns = turnRunIds(activeRunId, runs)
+  const turnRuns = runFamily(activeRunId, runs)
   return messages.filter(({ id, run_id }) => run_id && turnRuns.has(run_id) && !pageIds.has(id))
 }
 
@@ -69,7 +69,7 @@ export function mergeRunMaps(
   activeRunId: string | null | undefined,
 ): Map<string, ConversationRun> {
   const merged = new Map(page)
-  const turnRuns = turnRunIds(activeRunId, held)
+  const turnRuns = runFamily(activeRunId, held)
   for (const [id, run] of held) {
     const fresh = page.get(id)
     if (fresh) merged.set(id, mergeRun(run, fresh, id === activeRunId))

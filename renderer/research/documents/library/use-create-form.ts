@@ -34,8 +34,8 @@ export function useCreateForm({ kind, context, mayLeave, onCreatingChange, onCre
   })
   const isOpen = ref(false)
   const isCreating = ref(false)
-  const isNameTouched = ref(false)
-  const error = ref('')
+  const nameTouched = ref(false)
+  const createError = ref('')
   let generation = 0
   let lastAttempt: { fingerprint: string; requestId: string } | undefined
 
@@ -50,15 +50,15 @@ export function useCreateForm({ kind, context, mayLeave, onCreatingChange, onCre
     isOpen.value = open
     if (!open) return
     lastAttempt = undefined
-    isNameTouched.value = false
-    error.value = ''
+    nameTouched.value = false
+    createError.value = ''
   }
 
   function change(changes: Partial<typeof fields>): void {
     if (isCreating.value) return
     Object.assign(fields, changes)
-    isNameTouched.value ||= 'title' in changes
-    if (kind === 'factor') error.value = ''
+    nameTouched.value ||= 'title' in changes
+    if (kind === 'factor') createError.value = ''
   }
 
   function send(): Promise<ResearchAsset> {
@@ -81,9 +81,9 @@ export function useCreateForm({ kind, context, mayLeave, onCreatingChange, onCre
 
   async function createLibraryAsset(): Promise<void> {
     if (!isOpen.value || isCreating.value || capabilities.loading || !markets.value.includes(fields.market)) return
-    isNameTouched.value = true
-    error.value = nameMessage.value ?? descriptionMessage.value ?? ''
-    if (error.value) return
+    nameTouched.value = true
+    createError.value = nameMessage.value ?? descriptionMessage.value ?? ''
+    if (createError.value) return
 
     const started = generation
     let created: ResearchAsset | undefined
@@ -91,12 +91,12 @@ export function useCreateForm({ kind, context, mayLeave, onCreatingChange, onCre
     try {
       if ((await mayLeave()) && started === generation) created = await send()
     } catch (failure) {
-      if (started === generation) error.value = errorText(failure)
+      if (started === generation) createError.value = errorText(failure)
     }
     // Before the new document opens, because the route guard blocks while this is set.
     isCreating.value = false
     if (!created || started !== generation) return
-    isOpen.value = isNameTouched.value = false
+    isOpen.value = nameTouched.value = false
     Object.assign(fields, { title: '', description: '' })
     onCreated(created)
   }
@@ -114,9 +114,9 @@ export function useCreateForm({ kind, context, mayLeave, onCreatingChange, onCre
     markets,
     isOpen,
     isCreating,
-    isNameTouched,
+    nameTouched,
     isWaitingForMarkets: computed(() => capabilities.loading),
-    error,
+    createError,
     nameMessage,
     descriptionMessage,
     setOpen,

@@ -29,8 +29,8 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
   const deletingId = ref('')
   let loadedPages = 0
   let areCountsStale = false
-  let isInvalidated = false
-  let isReloadScheduled = false
+  let invalidated = false
+  let reloadScheduled = false
   let isAlive = true
   onScopeDispose(() => (isAlive = false))
 
@@ -50,7 +50,7 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
       nextCursor.value = result.cursor
       loadedPages = (more ? loadedPages : 0) + result.pagesRead
       if (withCounts) [counts.value, areCountsStale] = [result.counts, false]
-      isInvalidated = false
+      invalidated = false
     } catch (failure) {
       error.value = errorText(failure)
     }
@@ -78,17 +78,17 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
 
   /** Reloads once per turn, and only when the list can be seen. */
   function invalidate(): void {
-    isInvalidated = areCountsStale = true
-    if (isReloadScheduled) return
-    isReloadScheduled = true
+    invalidated = areCountsStale = true
+    if (reloadScheduled) return
+    reloadScheduled = true
     queueMicrotask(() => {
-      isReloadScheduled = false
+      reloadScheduled = false
       if (!isCovered() && !document.hidden) void loadLibraryPages()
     })
   }
   useEventListener(window, [INVALIDATION_EVENTS[kind], 'focus'], invalidate)
   useEventListener(document, 'visibilitychange', invalidate)
-  watch(isCovered, (covered) => !covered && isInvalidated && invalidate())
+  watch(isCovered, (covered) => !covered && invalidated && invalidate())
 
   async function deleteAsset(id: string): Promise<boolean> {
     deletingId.value = id

@@ -1,5 +1,5 @@
 import type {
-  AssetPage,
+  AssetListPage,
   AssetVersion,
   ConfigChange,
   ExpectedRevisions,
@@ -37,7 +37,7 @@ const factors = {
     bindableOnly = false,
     includeCounts = true,
   }: FactorPageQuery = {}) =>
-    expectLists<AssetPage & { factors: ResearchAsset[] }>(
+    expectLists<AssetListPage & { factors: ResearchAsset[] }>(
       factorsRequest(
         `factors${query({
           limit,

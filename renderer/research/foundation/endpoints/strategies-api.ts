@@ -1,7 +1,7 @@
 import { openStrategiesEventStream } from '../events/subscriptions'
 import type { ResearchEventStreamOptions } from '../events/stream'
 import type {
-  AssetPage,
+  AssetListPage,
   AssetVersion,
   ConfigChange,
   ExpectedRevisions,
@@ -49,7 +49,7 @@ const strategies = {
     query: search = '',
     includeCounts = true,
   }: StrategyPageQuery = {}) => {
-    const page = await expectLists<AssetPage & { strategies: ResearchAsset[] }>(
+    const page = await expectLists<AssetListPage & { strategies: ResearchAsset[] }>(
       strategiesRequest(
         `strategies${query({
           limit,

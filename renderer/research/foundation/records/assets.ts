@@ -75,7 +75,7 @@ export interface ResearchAsset {
 
 export type MarketCounts = { all: number } & Partial<Record<ResearchMarket, number>>
 
-export interface AssetPage {
+export interface AssetListPage {
   next_cursor?: string | null
   counts?: MarketCounts | null
 }

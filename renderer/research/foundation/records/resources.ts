@@ -53,12 +53,12 @@ export interface ResourceReference {
   artifact_reuse_version?: number
 }
 
-export type ResourcePhase = 'generating' | 'proposed' | 'written' | 'saved' | 'failed'
+export type DraftPhase = 'generating' | 'proposed' | 'written' | 'saved' | 'failed'
 
 /** One entry of the feed of what the agent produces. Its own reference fields override those of `ref`. */
 export interface ResourceUpdate extends Partial<Omit<ResourceReference, 'kind' | 'id'>> {
   ref: ResourceReference
-  phase: ResourcePhase
+  phase: DraftPhase
   /** True when it came from the run's event stream, false for task files and stored resources. */
   live: boolean
   content?: string

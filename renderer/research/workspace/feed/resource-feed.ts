@@ -1,6 +1,6 @@
 import type { ConversationRunEvent } from '@/renderer/research/conversation-engine/runs/event'
 import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
-import type { ResourcePhase, ResourceReference, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
+import type { DraftPhase, ResourceReference, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
 import { isInArtifactTaskDir } from '@/renderer/research/foundation/resource-rules'
 
 /** As the service sends it: a reference with the state of its output. */
@@ -48,7 +48,7 @@ export const taskFiles = (task: PlainObject): (PlainObject & { path: string })[]
 
 export function toResourceUpdate(
   resource: Resource,
-  phase: ResourcePhase = resource.phase ?? 'written',
+  phase: DraftPhase = resource.phase ?? 'written',
   live = false,
 ): ResourceUpdate {
   const { kind, id, workspace_id, path } = resource

@@ -1,4 +1,4 @@
-import type { ResourcePhase, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
+import type { DraftPhase, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
 import type { FileSaveRequest, WorkspaceFileContent } from '@/renderer/research/foundation/records/workspace'
 
 /** A workspace file as the workbench holds it. */
@@ -16,7 +16,7 @@ export interface FileDocument extends Omit<WorkspaceFileContent, 'etag'> {
   conflict?: WorkspaceFileContent
   /** The text is the agent's proposal and not on disk. */
   unconfirmed?: boolean
-  phase?: ResourcePhase
+  phase?: DraftPhase
   diff?: ResourceUpdate['diff']
   /** Incremented to draw a preview file again. */
   previewVersion?: number

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import type { ResourcePhase, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
+import type { DraftPhase, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
 import { toResourceUpdate, type Resource } from '../feed/resource-feed'
 import { settle, startWorkbench } from '../testing/workbench-fixture'
 import { fileTab } from './tab-rules'
 
-const update = (resource: Resource, phase: ResourcePhase, fields: Partial<ResourceUpdate> = {}) => ({
+const update = (resource: Resource, phase: DraftPhase, fields: Partial<ResourceUpdate> = {}) => ({
   ...toResourceUpdate({ ...resource, source_run_id: 'r1' }, phase, true),
   ...fields,
 })

@@ -28,12 +28,15 @@ export function useChatSending(
 ) {
   const { messages, updateMessage } = store
   const isSending = ref(false)
-  const { sendMessage, activeController } = useAgentChatStream({ ...store, scrollToBottom: () => scrollToBottom(true) })
+  const { sendMessage, activeAbortController } = useAgentChatStream({
+    ...store,
+    scrollToBottom: () => scrollToBottom(true),
+  })
   let isUserPaused = false
 
   function pauseResponse() {
     isUserPaused = true
-    activeController.value?.abort()
+    activeAbortController.value?.abort()
   }
 
   async function send() {
