@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { chromium, type Browser, type Page } from 'playwright-core'
-import type { ServiceName } from '@/common/ports'
+import { BACKEND_HEALTH_PATH, type ServiceName } from '@/common/ports'
 import type { OpenWindow } from '@/main/desktop/chromium'
 import type { Fault } from '@/simulator/faults'
 import { runClient } from '@/tools/run-client.js'
@@ -87,6 +87,13 @@ export class JourneyClient {
   /** Replaces the faults of a service; an empty list clears them. */
   async setFaults(service: ServiceName, faults: Fault[]): Promise<void> {
     await this.control(service, 'faults', faults)
+  }
+
+  backendResponds(): Promise<boolean> {
+    return fetch(this.services.backend + BACKEND_HEALTH_PATH).then(
+      ({ ok }) => ok,
+      () => false,
+    )
   }
 
   /** The routes of all windows that the user sees. */

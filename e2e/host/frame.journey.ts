@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import type { JourneyClient } from '../client'
 import { launchClient } from '../harness'
+import { signOut } from '../steps/login'
 
 let client: JourneyClient
 afterEach(async () => void (await client.quit()))
@@ -32,8 +33,7 @@ test('the frame leads through every entry, and signing out brings the login back
 
   await press('设置')
   await main.getByRole('button', { name: /外观主题/ }).click()
-  await main.getByRole('button', { name: '退出登录' }).click()
-  await main.getByRole('button', { name: '确认退出' }).click()
+  await signOut(main)
   const login = await client.window('login')
   await expect.poll(() => client.routes()).toEqual(['login'])
   expect(await login.evaluate('({ ...localStorage })')).toMatchObject({ 'app-theme': 'light' })

@@ -12,12 +12,6 @@ afterEach(async () => {
   expect(problems).toEqual([])
 })
 
-const backendResponds = () =>
-  fetch(`${client.services.backend}/api/v1/health`).then(
-    ({ ok }) => ok,
-    () => false,
-  )
-
 test.each([undefined, 'zwk'] as const)(
   'setup installs into the chosen folder and starts the client (%s)',
   async (edition) => {
@@ -73,7 +67,7 @@ test('a cancelled uninstall changes nothing; a confirmed one removes the backend
   client.command('tray 卸载程序')
   await (await client.window('uninstall-confirm')).getByRole('button', { name: '取消' }).click({ noWaitAfter: true })
   await expect.poll(() => client.routes()).toEqual(['account-overview'])
-  expect(await backendResponds()).toBe(true)
+  expect(await client.backendResponds()).toBe(true)
 
   client.command('tray 卸载程序')
   await (
@@ -84,7 +78,7 @@ test('a cancelled uninstall changes nothing; a confirmed one removes the backend
   await (await client.window('uninstall-progress')).getByText('卸载完成').waitFor()
   expect(await client.ended()).toBe(0)
 
-  expect([await backendResponds(), existsSync(backendRoot(client.home))]).toEqual([false, false])
+  expect([await client.backendResponds(), existsSync(backendRoot(client.home))]).toEqual([false, false])
   // What remains belongs to the Chromium adapter.
   expect(readdirSync(userData(client.home)).sort()).toEqual(['engine', 'pages-port', 'storage-key'])
 })
@@ -105,5 +99,5 @@ test('a client update that fails says so and leaves a working client', async () 
 
   await update.getByRole('button', { name: '暂不更新' }).click({ noWaitAfter: true })
   await expect.poll(() => client.routes()).toEqual(['account-overview'])
-  expect(await backendResponds()).toBe(true)
+  expect(await client.backendResponds()).toBe(true)
 })

@@ -1,31 +1,16 @@
 import { afterEach, expect, test } from 'vitest'
-import type { Page } from 'playwright-core'
 import { DEMO_LOGIN } from '@/simulator/users'
 import type { JourneyClient } from '../client'
 import { launchClient } from '../harness'
+import { enterSmsCode } from '../steps/login'
 
 let client: JourneyClient
 afterEach(async () => void (await client.quit()))
 
-/** Requests an SMS code and drags the slider to its end. */
-async function requestSmsCode(page: Page, phone: string): Promise<void> {
-  await page.getByPlaceholder('请输入手机号码').fill(phone)
-  await page.getByRole('button', { name: '获取验证码' }).click()
-  const thumb = await page.getByRole('dialog').locator('.thumb').boundingBox()
-  if (!thumb) throw new Error('The slider check is not shown')
-  const [x, y] = [thumb.x + thumb.width / 2, thumb.y + thumb.height / 2]
-  await page.mouse.move(x, y)
-  await page.mouse.down()
-  await page.mouse.move(x + 300, y, { steps: 10 })
-  await page.mouse.up()
-  await page.getByText(`短信验证码已成功发送至 +86-${phone}`).waitFor()
-  await page.getByPlaceholder('请输入短信验证码').fill(DEMO_LOGIN.code)
-}
-
 test('an SMS code leads to the main window', async () => {
   client = await launchClient({ installed: true })
   const login = await client.window('login')
-  await requestSmsCode(login, DEMO_LOGIN.phone)
+  await enterSmsCode(login, DEMO_LOGIN.phone)
   await login.getByRole('button', { name: '登录', exact: true }).click()
   await client.window('account-overview')
   await expect.poll(() => client.routes()).toEqual(['account-overview'])
@@ -56,7 +41,7 @@ test('a registration opens the main window once and leaves the login to the next
   client = await launchClient({ installed: true })
   const login = await client.window('login')
   await login.getByRole('button', { name: '去注册' }).click()
-  await requestSmsCode(login, '13700000021')
+  await enterSmsCode(login, '13700000021')
   await login.getByRole('checkbox').check()
   await login.getByRole('button', { name: '下一步' }).click()
   await login.getByPlaceholder('请设置密码').fill('corvane2027')

@@ -8,12 +8,6 @@ import { backendRoot } from '../prepared-home'
 let client: JourneyClient
 afterEach(async () => void (await client.quit()))
 
-const backendResponds = () =>
-  fetch(client.services.backend).then(
-    () => true,
-    () => false,
-  )
-
 test('a first start installs the backend, the next one finds it, and quitting stops it', async () => {
   client = await launchClient()
   await client.window('splash')
@@ -21,10 +15,10 @@ test('a first start installs the backend, the next one finds it, and quitting st
   await download.getByRole('button', { name: '立即使用' }).click()
   await client.window('login')
   expect(client.routes()).toEqual(['login'])
-  expect(await backendResponds()).toBe(true)
+  expect(await client.backendResponds()).toBe(true)
 
   expect(await client.stop()).toBe(0)
-  expect(await backendResponds()).toBe(false)
+  expect(await client.backendResponds()).toBe(false)
 
   await client.restart()
   await client.window('login')

@@ -2,6 +2,8 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
+import { button } from '../steps/controls'
+import { saveVersion, sendMessage } from '../steps/research'
 
 const API = '/velkoApi/yune/api'
 const MOMENTUM = 'fa0000000000000000000001'
@@ -11,7 +13,6 @@ const BOUND_STRATEGY = '5a0000000000000000000003'
 const WAIT = { timeout: 15_000 }
 
 const controlLab = (client: JourneyClient, body: object) => client.control('site', 'research/corvane/lab', body)
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const editor = (page: Page) => page.getByRole('textbox', { name: '代码编辑器' }).last()
 const waitUntilSaved = (page: Page) => page.getByText('已保存', { exact: true }).waitFor()
 
@@ -56,9 +57,7 @@ test('a new factor is mended, run, saved as a version, bound, backtested and res
   const analyses = recordRequests(page, 'POST', '/analyses')
   await run.dblclick()
   await page.getByText('核心指标').first().waitFor()
-  await button(page, '保存为版本').click()
-  await page.getByLabel('版本名称').fill('首版')
-  await button(page, '保存版本').click()
+  await saveVersion(page, '首版')
   await page.getByText('V1版本', { exact: true }).waitFor()
   expect(analyses).toHaveLength(1)
 
@@ -189,8 +188,7 @@ test('a failed run is repaired in the chat, and what the agent creates appears i
   expect(await page.locator('.message-row.user', { hasText: '帮我修复这个执行报错' }).count()).toBe(1)
   await button(page, '打开策略库 宽基 ETF 趋势跟踪').waitFor()
 
-  await page.getByRole('textbox', { name: '消息内容' }).fill('用双均线做一个 ETF 策略并回测')
-  await page.keyboard.press('Enter')
+  await sendMessage(page, '用双均线做一个 ETF 策略并回测')
   await button(page, '打开策略库 ETF 双均线择时').waitFor()
   await client.open('/strategies')
   await button(page, '打开策略 ETF 双均线择时').waitFor()

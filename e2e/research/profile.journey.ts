@@ -1,26 +1,16 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startJourney } from '../journey'
 import { setLanguage, setViewport } from '../page'
+import { button, closeDialog } from '../steps/controls'
+import { chargeIn, sendMessage } from '../steps/research'
 
 const API = '/velkoApi/yune/api'
-
-const button = (scope: Pick<Page, 'getByRole'>, name: string | RegExp) =>
-  scope.getByRole('button', { name, exact: true })
-const AMOUNT = /本次扣费：([\d.,]+ 算力)/
-
-async function closeDialog(page: Page): Promise<void> {
-  await page.keyboard.press('Escape')
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
-}
 
 test('chat, then find the charge in the notifications and in billing', async () => {
   const { client, page } = await startJourney({ route: '/chat' })
   await button(page, '通知中心，有 3 条未读').waitFor()
   await client.control('site', 'research/corvane/chat', { speed: 20 })
-  const composer = page.getByRole('textbox', { name: '消息内容' })
-  await composer.fill('总结一下昨夜新闻')
-  await composer.press('Enter')
+  await sendMessage(page, '总结一下昨夜新闻')
   await page.locator('.conversation-timeline[data-status="completed"]').waitFor()
 
   await button(page, /^通知中心/).click()
@@ -42,7 +32,7 @@ test('chat, then find the charge in the notifications and in billing', async () 
   await button(page, '打开个人中心').click()
   const billing = page.getByRole('region', { name: '算力消耗记录' })
   const entry = billing.getByRole('button', { name: /扣费/ }).first()
-  expect(AMOUNT.exec(await entry.innerText())?.[1]).toBe(AMOUNT.exec(newest)![1])
+  expect(chargeIn(await entry.innerText())).toBe(chargeIn(newest))
   await client.setFaults('site', [{ path: `${API}/billing/entries/`, status: 500, times: 1 }])
   await entry.click()
   const details = page.getByRole('dialog', { name: '账单明细' })

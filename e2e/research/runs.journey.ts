@@ -1,14 +1,13 @@
 import { readFileSync } from 'node:fs'
-import { chromium, type Locator, type Page } from 'playwright-core'
-import { expect, onTestFinished, test } from 'vitest'
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
 import { demoAssetId } from '@/simulator/research/assets/ids'
-import { findChromium } from '@/tools/find-chromium.js'
 import type { JourneyClient } from '../client'
 import { canRenderPdf, downloadedFile, readCsv, readPoster, renderPdf } from '../exported-files'
 import { startJourney } from '../journey'
+import { button, region } from '../steps/controls'
+import { applyCandidate, visit } from '../steps/research'
 
-const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true })
-const region = (page: Page, name: string) => page.getByRole('region', { name, exact: true })
 const setLab = (client: JourneyClient, settings: object) => client.control('site', 'research/corvane/lab', settings)
 const rowCount = async (table: Locator) => Number(/共 ([\d,]+) 条/.exec(await table.innerText())?.[1].replace(',', ''))
 
@@ -81,10 +80,7 @@ test('an analysis is printed and shared; its link opens without a login until it
   await button(dialog, '已下载图片').waitFor()
   expect(readPoster(await downloadedFile(client, /^yune-factor\.png$/))).toEqual({ width: 1280, link })
 
-  const browser = await chromium.launch({ executablePath: findChromium() })
-  onTestFinished(() => browser.close())
-  const visitor = await browser.newPage()
-  await visitor.goto(link)
+  const visitor = await visit(link)
   expect(await visitor.locator('[data-metric] dd').first().innerText()).toBe(factorReturn)
 
   await button(dialog, '撤销链接').click()
@@ -122,10 +118,8 @@ test('tuning candidates are compared and one is applied; a failed backtest is ha
   await page.keyboard.press('Escape')
   await drawer.waitFor({ state: 'detached' })
 
-  const [, fast] = /fast=(\d+)/.exec(await leader.innerText())!
-  await button(leader, '应用此参数').click()
-  await expect.poll(() => page.locator('.cm-content').innerText()).toMatch(new RegExp(`fast['"]: ${fast}\\b`))
-  await button(leader, '应用此参数').waitFor()
+  const parameters = await applyCandidate(page, leader)
+  await expect.poll(() => page.locator('.cm-content').innerText()).toMatch(parameters)
   expect(await page.locator('button:enabled', { hasText: '应用此参数' }).count()).toBe(0)
 
   await client.open(`/strategies/${demoAssetId('strategy', 8)}`)

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { startJourney } from '../journey'
+import { button } from '../steps/controls'
 
-const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true })
 const tab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
 
 test('one netting difference is repaired and another ignored; both move to the history', async () => {

@@ -3,6 +3,8 @@ import { beforeEach, expect, test } from 'vitest'
 import type { Locator, Page } from 'playwright-core'
 import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
+import { confirmDialog } from '../steps/controls'
+import { cellsOf, selectedUnit, unitMetric } from '../steps/trading'
 
 let client: JourneyClient
 let page: Page
@@ -16,16 +18,10 @@ const press = (name: string | RegExp, within: Page | Locator = page) =>
 const tab = (name: string | RegExp) => page.getByRole('tab', { name }).click()
 const see = (text: string | RegExp, within: Page | Locator = page) => within.getByText(text).first().waitFor()
 const card = (name: string) => page.getByRole('article', { name })
-const selected = () => page.getByRole('region', { name: '选中的资金单元' })
+const selected = () => selectedUnit(page)
 const dialog = () => page.getByRole('dialog')
 const row = (text: string) => selected().getByRole('row').filter({ hasText: text }).first()
-const metric = (label: string) => page.getByRole('group', { name: `${label}说明` }).locator('.value')
 const amountOf = (text: string) => Number(text.replace(/[¥,+%]/g, ''))
-
-async function confirm(button = '确认'): Promise<void> {
-  await press(button, dialog())
-  await dialog().waitFor({ state: 'detached' })
-}
 
 function recordPosts(pathEnd: string): Record<string, unknown>[] {
   const bodies: Record<string, unknown>[] = []
@@ -48,7 +44,7 @@ test('a unit is created, started, funded, made automatic, stopped, rebound and d
   await press('创建', dialog())
   await see('分配资金不能超过可填资金')
   await page.getByRole('spinbutton').fill('500000')
-  await confirm('创建')
+  await confirmDialog(page, '创建')
   await selected().getByRole('heading', { name: '沪铜双均线趋势' }).waitFor()
 
   await selected().getByRole('button', { name: '启动' }).dblclick()
@@ -63,7 +59,7 @@ test('a unit is created, started, funded, made automatic, stopped, rebound and d
   expect([starts.length, transfers.length]).toEqual([1, 1])
 
   await press('全自动')
-  await confirm()
+  await confirmDialog(page)
   await see('全自动', card('沪铜双均线趋势'))
   await press('切换策略')
   await see('运行中不能直接更换策略', dialog())
@@ -72,21 +68,21 @@ test('a unit is created, started, funded, made automatic, stopped, rebound and d
   await page.getByRole('combobox', { name: '选择策略' }).click()
   await page.getByRole('option', { name: /贵金属波动率择时 v2/ }).click()
   await see('已停止', selected())
-  await confirm('确认切换')
+  await confirmDialog(page, '确认切换')
   await see(/^贵金属波动率择时/, selected())
 
   await press('删除')
-  await confirm('确认删除')
+  await confirmDialog(page, '确认删除')
   await selected().getByRole('heading', { name: '沪铜趋势一号' }).waitFor()
   await press('停止', card('黑色系套利'))
-  await confirm()
+  await confirmDialog(page)
   await see('已停止', card('黑色系套利'))
 })
 
 test('equity follows the quotes, a difference is supplemented, a contract closed and resumed, the log saved', async () => {
   await client.control('backend', 'world', { prices: { CU2603: 100_000 } })
   await press('策略运行')
-  const equity = async () => amountOf(await metric('资金单元权益').innerText())
+  const equity = async () => amountOf(await unitMetric(page, '资金单元权益').innerText())
   await see('占用保证金')
   await expect.poll(equity, { timeout: 20_000 }).toBeGreaterThan(0)
   const before = await equity()
@@ -113,10 +109,10 @@ test('equity follows the quotes, a difference is supplemented, a contract closed
   await press('确认', dialog())
   await see('补差提交失败')
   await client.setFaults('backend', [])
-  await confirm()
+  await confirmDialog(page)
   expect(supplements[1]).toEqual(supplements[0])
   await press('忽略', row('需买入'))
-  await confirm()
+  await confirmDialog(page)
   await see('已忽略这条历史信号的未完成差额')
 
   await tab('持仓明细')
@@ -140,15 +136,6 @@ test('equity follows the quotes, a difference is supplemented, a contract closed
   expect(readFileSync(await (await download).path(), 'utf8')).toContain('ORDER')
 })
 
-/** The cells of a table's row on the account page, by column head. */
-async function cellsOf(unitName: string, head: string): Promise<Record<string, string>> {
-  const table = page.getByRole('table').filter({ hasText: head }).filter({ hasText: unitName })
-  await table.waitFor()
-  const heads = await table.getByRole('columnheader').allInnerTexts()
-  const cells = await table.getByRole('row').filter({ hasText: unitName }).getByRole('cell').allInnerTexts()
-  return Object.fromEntries(heads.map((name, index) => [name.trim(), cells[index].trim()]))
-}
-
 test("each of the account page's links opens its unit, and both pages show the same figures", async () => {
   const opens = (unitName: string) => selected().getByRole('heading', { name: unitName }).waitFor()
   await press('商品对冲账户')
@@ -168,10 +155,10 @@ test("each of the account page's links opens its unit, and both pages show the s
   await expect.poll(() => page.url()).toMatch(/\?assetUnitId=3002&activity=comparison$/)
 
   await press('账户管理')
-  const ledger = await cellsOf('黑色系套利', '占用保证金')
+  const ledger = await cellsOf(page, '黑色系套利', '占用保证金')
   await tab('账户绩效')
   await press('资金单元绩效')
-  const performance = await cellsOf('黑色系套利', '历史胜率')
+  const performance = await cellsOf(page, '黑色系套利', '历史胜率')
   await page.getByRole('row').filter({ hasText: '黑色系套利' }).click()
   await opens('黑色系套利')
   await see(`累计盈亏 ${ledger['累计盈亏']}`, selected())
@@ -186,7 +173,7 @@ test("each of the account page's links opens its unit, and both pages show the s
     胜率: performance['历史胜率'],
   }
   for (const [label, text] of Object.entries(expected)) {
-    expect.soft(amountOf(await metric(label).innerText()), label).toBeCloseTo(amountOf(text), 4)
+    expect.soft(amountOf(await unitMetric(page, label).innerText()), label).toBeCloseTo(amountOf(text), 4)
   }
 })
 
@@ -200,7 +187,7 @@ test('malformed responses leave the page standing', async () => {
   ])
   await press('油脂跨品种轮动')
   await see('暂无持仓分布数据')
-  expect(await metric('资金单元权益').innerText()).toBe('—')
+  expect(await unitMetric(page, '资金单元权益').innerText()).toBe('—')
   await tab('交易')
   await tab('成交记录')
   await row('—').waitFor()

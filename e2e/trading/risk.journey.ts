@@ -1,25 +1,21 @@
 import { expect, test } from 'vitest'
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { startJourney } from '../journey'
+import { button, chooseOption } from '../steps/controls'
+import { enterLimit } from '../steps/trading'
 
-const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true })
 const refresh = (page: Page) => page.getByRole('button', { name: /刷新/ }).click()
 
 test('a tightened rule intercepts an order; limits and thresholds are stored as typed', async () => {
   const { client, page } = await startJourney({ route: '/risk-alerts' })
   await client.control('backend', 'world', { autoSignals: false })
   const dialog = page.getByRole('dialog')
-  async function commit(name: string, text: string, toast: string) {
-    await dialog.getByRole('spinbutton', { name }).fill(text)
-    await page.keyboard.press('Enter')
-    await page.getByText(toast).waitFor()
-  }
 
   await button(page, '全局规则').click()
-  await commit('单笔委托手数上限', '', '请输入有效数值')
+  await enterLimit(page, '单笔委托手数上限', '', '请输入有效数值')
   const quantity = dialog.getByRole('spinbutton', { name: '单笔委托手数上限' })
   expect(await quantity.inputValue()).toBe('300')
-  await commit('单笔委托手数上限', '1', '全局规则已保存')
+  await enterLimit(page, '单笔委托手数上限', '1', '全局规则已保存')
   // Escape abandons a half-typed value.
   await quantity.fill('50')
   await page.keyboard.press('Escape')
@@ -44,7 +40,7 @@ test('a tightened rule intercepts an order; limits and thresholds are stored as 
   await page.getByRole('row').filter({ hasText: '超过单笔委托手数上限 1 手' }).getByText('拒单').first().waitFor()
 
   await button(page, '资金与持仓上限').click()
-  await commit('单合约净持仓市值上限', '60', '单合约净持仓市值上限已保存')
+  await enterLimit(page, '单合约净持仓市值上限', '60', '单合约净持仓市值上限已保存')
   await dialog
     .getByRole('group', { name: '单合约净持仓市值上限' })
     .getByText('当前使用系统默认值')
@@ -54,7 +50,7 @@ test('a tightened rule intercepts an order; limits and thresholds are stored as 
 
   const account = page.getByRole('row').filter({ hasText: '88120037' })
   await button(account, '编辑').click()
-  await commit('单日止损线', '4.35', '风控配置已保存')
+  await enterLimit(page, '单日止损线', '4.35', '风控配置已保存')
   await account.getByText('4.35%').waitFor()
   await account.getByRole('switch').dblclick()
   await account.getByText('已停用').waitFor()
@@ -84,8 +80,7 @@ test('the emergency stop stops every strategy, even when the overview cannot be 
 test('signals are confirmed one by one and as a batch; a new monitor item adds one', async () => {
   const { client, page } = await startJourney({ route: '/signal-monitor' })
   await client.control('backend', 'world', { autoSignals: false })
-  await page.getByRole('combobox', { name: '资产单元' }).click()
-  await page.getByRole('option', { name: '贵金属对冲' }).click()
+  await chooseOption(page, '资产单元', '贵金属对冲')
   await button(page, '批量确认待执行（3）').waitFor()
 
   // The second click of a slow double click lands on the signal that has moved up.
