@@ -16,8 +16,8 @@ export function curveSeries(points: readonly EquityCurvePoint[]) {
     values,
     secondValues: ratios.map((ratio) => ratio ?? 0),
     times: points.map(({ snapshotTime }) => snapshotTime ?? ''),
-    leftLabels: axisSteps(values, (high) => Math.max(Math.abs(high), 1) / 100).map((value) => wholeYuan(value)),
-    rightLabels: axisSteps(knownRatios, () => 0.01).map((ratio) => `${(ratio * 100).toFixed(2)}%`),
+    leftLabels: axisSteps(values).map((value) => wholeYuan(value)),
+    rightLabels: axisSteps(knownRatios).map((ratio) => `${(ratio * 100).toFixed(2)}%`),
   }
 }
 

@@ -22,8 +22,8 @@ test('values span the frame, and equal ones lie flat', () => {
     [160, 25, 92.5],
     [160, 160],
   ])
-  expect([axisSteps([9, 0], () => 1), axisSteps([5, 5], () => 3)]).toEqual([
+  expect([axisSteps([9, 0]), axisSteps([5, 5])]).toEqual([
     [9, 6, 3, 0],
-    [5, 4, 3, 5],
+    [5, 5, 5, 5],
   ])
 })

@@ -68,11 +68,11 @@ export function heightsOf(values: readonly number[], { top, bottom }: ChartFrame
   return values.map((value) => (high === low ? flat : bottom - ((value - low) / (high - low)) * (bottom - top)))
 }
 
-/** Four axis values from the highest to the lowest; none without values. `flatSpan` replaces a span of zero. */
-export function axisSteps(values: readonly number[], flatSpan: (value: number) => number): number[] {
+/** Four axis values from the highest to the lowest; none without values. A flat line has its one value on all four. */
+export function axisSteps(values: readonly number[]): number[] {
   if (!values.length) return []
   const { low, high } = rangeOf(values)
-  const step = (high - low || flatSpan(high)) / 3
+  const step = (high - low) / 3
   return [high, high - step, high - 2 * step, low]
 }
 

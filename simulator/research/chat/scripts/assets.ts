@@ -231,7 +231,8 @@ function tuningSummary({ t }: Task, tuning: Tuning): Reply {
         `**Candidate ${best}** is best.`,
       )
     : t('调优没有得到有效候选。', '調優沒有得到有效候選。', 'The tuning found no valid candidate.')
-  const head = `${t('候选,参数', '候選,參數', 'Candidate,Parameters')},${String(tuning.value.objective)}`
+  const objective = tuning.asset.kind === 'factor' ? 'Rank IC' : t('夏普比率', '夏普比率', 'Sharpe')
+  const head = `${t('候选,参数', '候選,參數', 'Candidate,Parameters')},${objective}`
   return {
     say: paragraphs(verdict, table(head, rows), assetLinks(tuning.asset, tuning, `${tuning.asset.kind}_tuning`)),
   }
