@@ -3,7 +3,7 @@ import { isAbortError } from '@/renderer/research/foundation/errors/api-error'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import { withDeadline } from '@/renderer/research/foundation/requests/deadline'
-import { mergeById } from './merge-by-id'
+import { mergeById } from '@/renderer/utils/values'
 
 const NEAR_END_PX = 96
 

@@ -1,10 +1,11 @@
 import { parseInlineReferences } from '@/renderer/research/conversation-engine/references/message-references'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
 
-export type SlashCommand = '/clone' | '/compact' | '/create_skill' | '/new' | '/stop'
-
+export type MenuCommand = '/clone' | '/compact' | '/new' | '/stop'
 /** The menu offers "/create_skill" as a skill, not as a command. */
-export const SLASH_COMMANDS: readonly { command: SlashCommand; label: string; description: string }[] = [
+export type SlashCommand = MenuCommand | '/create_skill'
+
+export const SLASH_COMMANDS: readonly { command: MenuCommand; label: string; description: string }[] = [
   { command: '/clone', label: '复制会话', description: '复制当前会话进度' },
   { command: '/compact', label: '压缩上下文', description: '压缩当前会话上下文，保留摘要' },
   { command: '/new', label: '新建会话', description: '新建一个空白会话' },

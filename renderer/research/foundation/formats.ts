@@ -1,3 +1,5 @@
+import { isNonNegative, isSafeCount } from '@/renderer/utils/values'
+
 const HOUR_MS = 3_600_000
 const GIB = 1024 ** 3
 
@@ -46,8 +48,6 @@ export function formatDurationText(milliseconds: number | null | undefined): str
   return parts.filter(Boolean).join(' ') || '0 秒'
 }
 
-const isNonNegative = (value: unknown): value is number => Number.isFinite(value) && (value as number) >= 0
-
 function partsOf(milliseconds: number) {
   const all = Math.floor(milliseconds / 1000)
   return { hours: Math.floor(all / 3600), minutes: Math.floor(all / 60) % 60, seconds: all % 60 }
@@ -80,13 +80,11 @@ export function runDuration(
 const timeOf = (value: unknown) => (typeof value === 'string' && value.trim() !== '' ? Date.parse(value) : NaN)
 
 /** Storage sizes: at most two decimals, the same in every locale. */
-export const formatGiB = (bytes: unknown): string => (isByteCount(bytes) ? gibText(bytes, 'en-US', 2) : '—')
+export const formatGiB = (bytes: unknown): string => (isSafeCount(bytes) ? gibText(bytes, 'en-US', 2) : '—')
 
 /** Memory sizes: at most one decimal, written the locale's way. */
 export const formatMemoryGiB = (bytes: unknown, fallback = '未记录', locale = 'zh-CN'): string =>
-  isByteCount(bytes) ? gibText(bytes, locale, 1) : fallback
-
-const isByteCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
+  isSafeCount(bytes) ? gibText(bytes, locale, 1) : fallback
 
 const gibText = (bytes: number, locale: string, maximumFractionDigits: number) =>
   `${(bytes / GIB).toLocaleString(locale, { maximumFractionDigits })} GiB`

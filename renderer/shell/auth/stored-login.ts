@@ -1,5 +1,5 @@
 import { STORAGE_KEYS } from '@/common/storage-keys'
-import { isRecord } from '../envelope'
+import { isRecord } from '@/renderer/utils/values'
 
 /** The account record as the account service returns it, stored whole. */
 export interface UserInfo {

@@ -1,8 +1,9 @@
 import type { ApiEnvelope } from '@/common/envelope'
 import { STORAGE_KEYS } from '@/common/storage-keys'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { isRecord } from '@/renderer/utils/values'
 import { fetchUserInfo, reportTelemetrySession, setAuthToken } from '../auth/session'
-import { isRecord, MALFORMED } from '../envelope'
+import { MALFORMED } from '../envelope'
 
 /** Awaits a login or registration and toasts any failure. `isRefused` means that the service rejected it. */
 export async function awaitLogin<Data>(

@@ -1,7 +1,6 @@
-import { isRecord } from '../envelope'
+import { isRecord, scalarText } from '@/renderer/utils/values'
 import type { Notice, NoticeList } from './notice-api'
 
-const toText = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
 const toCount = (value: unknown) => Math.max(0, Math.trunc(Number(value)) || 0)
 
 /** Whatever the response holds becomes a list that can be rendered. */
@@ -11,7 +10,7 @@ export function normalizeNoticeList(data: unknown): NoticeList {
   const items = isRecord(records) ? records.items : records
   const notices = (Array.isArray(items) ? items : [])
     .filter(isRecord)
-    .map((item) => ({ ...item, title: toText(item.title), content: toText(item.content) }) as Notice)
+    .map((item) => ({ ...item, title: scalarText(item.title), content: scalarText(item.content) }) as Notice)
   return {
     page: { records: notices, total: toCount(total) || notices.length },
     totalUnreadCount: toCount(totalUnreadCount),

@@ -1,6 +1,7 @@
 import type { ApiEnvelope } from '@/common/envelope'
 import { isHttpRequestError } from '@/renderer/shell/http'
-import { isRecord, numberOf, recordOf, textOf, unwrapItems } from './fields'
+import { isRecord } from '@/renderer/utils/values'
+import { numberOf, recordOf, textOf, unwrapItems } from './fields'
 
 /** A response with a failure code. Like an HTTP error, it carries the body in `response.data`. */
 class RefusedRequest extends Error {

@@ -1,21 +1,22 @@
+import { isRecord, scalarText } from '@/renderer/utils/values'
+
 // Tolerant readers for response data: any field may be null, missing or of another type.
 
 export type Fields = Record<string, unknown>
 
-export const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 /** The value when it is a record, else an empty record. */
 export const recordOf = <Shape = Fields>(value: unknown) => (isRecord(value) ? value : {}) as Shape
 
-/** A string or number as text; anything else is "". */
-export const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
+export const textOf = scalarText
 
 /** A finite number, also from numeric text. Null and "" are undefined, not 0. */
 export function numberOf(value: unknown): number | undefined {
   const text = textOf(value).trim()
   return text && Number.isFinite(Number(text)) ? Number(text) : undefined
 }
+
+/** Within a record that has figures an absent count is 0. Without any, 0 would be an all-clear that nobody gave. */
+export const hasFigures = (record: object | undefined) => Object.values(record ?? {}).some(Number.isFinite)
 
 /** The records of a list that may come bare or wrapped in an object. Entries that are not records are dropped. */
 export function unwrapItems<Item = Fields>(data: unknown): Item[] {

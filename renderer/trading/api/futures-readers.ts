@@ -1,4 +1,5 @@
-import { isRecord, recordOf, textOf, unwrapItems, withLists, withTexts } from './fields'
+import { isRecord } from '@/renderer/utils/values'
+import { recordOf, textOf, unwrapItems, withLists, withTexts } from './fields'
 import type {
   AccountDetail,
   AccountOption,

@@ -1,4 +1,6 @@
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isNonNegative } from '@/renderer/utils/values'
+import { oneOf, optional, orNull, type Rule } from '@/renderer/research/foundation/rules'
 
 export const ACTIVITY_METRICS = ['compute', 'token', 'factor', 'strategy'] as const
 export type ActivityMetric = (typeof ACTIVITY_METRICS)[number]
@@ -84,8 +86,6 @@ export type Activity = UsageActivity | RunActivity
 export const isUsage = (activity: Activity | null | undefined): activity is UsageActivity =>
   !!activity && 'summary_status' in activity
 
-type Rule = (value: unknown) => boolean
-
 const record =
   (fields: Record<string, Rule>): Rule =>
   (value) =>
@@ -94,23 +94,10 @@ const listOf =
   (rule: Rule): Rule =>
   (value) =>
     Array.isArray(value) && value.every(rule)
-const orNull =
-  (rule: Rule): Rule =>
-  (value) =>
-    value === null || rule(value)
-const optional =
-  (rule: Rule): Rule =>
-  (value) =>
-    value === undefined || rule(value)
-const oneOf =
-  (...allowed: unknown[]): Rule =>
-  (value) =>
-    allowed.includes(value)
 
 const text: Rule = (value) => typeof value === 'string'
 const filledText: Rule = (value) => text(value) && value !== ''
-const nonNegative: Rule = (value) => Number.isFinite(value) && (value as number) >= 0
-const count: Rule = (value) => nonNegative(value) && Number.isInteger(value)
+const count: Rule = (value) => isNonNegative(value) && Number.isInteger(value)
 const decimal: Rule = (value) => typeof value === 'string' && /^\d+(\.\d+)?$/.test(value)
 const time: Rule = (value) => typeof value === 'string' && !Number.isNaN(Date.parse(value))
 /** `Date` rolls 29 February over into March, so the day must print back unchanged. */
@@ -120,7 +107,11 @@ const date: Rule = (value) =>
   time(value) &&
   new Date(value).toISOString().startsWith(value)
 
-const choice = { id: filledText, count, percentage: (value: unknown) => nonNegative(value) && (value as number) <= 100 }
+const choice = {
+  id: filledText,
+  count,
+  percentage: (value: unknown) => isNonNegative(value) && (value as number) <= 100,
+}
 const spend = record({ compute_lifetime: decimal, compute_last_365_days: decimal, compute_last_7_days: decimal })
 
 const usageActivity = record({
@@ -165,10 +156,10 @@ const runActivity = record({
     runs_last_30_days: count,
     positive_return_runs: count,
     versions_created: count,
-    average_runs_on_active_days: nonNegative,
+    average_runs_on_active_days: isNonNegative,
     max_total_return: orNull(Number.isFinite),
-    max_peak_rss_bytes: orNull(nonNegative),
-    avg_peak_rss_bytes: orNull(nonNegative),
+    max_peak_rss_bytes: orNull(isNonNegative),
+    avg_peak_rss_bytes: orNull(isNonNegative),
   }),
 })
 

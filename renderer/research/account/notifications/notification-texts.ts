@@ -9,7 +9,7 @@ import { formatLocaleCredits } from '@/renderer/research/foundation/amounts/cred
 import { formatDurationText, formatTokenCountWan } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
-import { ownEntry } from '@/renderer/research/foundation/messages/lookups'
+import { ownEntry } from '@/renderer/utils/values'
 import { countText, shown, showsFetchLine } from '../charge-lines'
 import { translatorFor } from '../translate'
 import type { NotificationItem } from './notifications-api'

@@ -1,8 +1,8 @@
 import { sanitizeServerMessage } from '@/renderer/research/foundation/errors/sanitize'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
-import { ownEntry } from '@/renderer/research/foundation/messages/lookups'
 import type { ChannelTarget } from '@/renderer/research/foundation/records/schedules'
+import { ownEntry } from '@/renderer/utils/values'
 
 export type TargetLookup = (provider: string) => ChannelTarget | undefined
 

@@ -8,20 +8,20 @@ import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import { marketLabel } from '@/renderer/research/foundation/markets'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
-import { ownEntry } from '@/renderer/research/foundation/messages/lookups'
 import type { AssetKind } from '@/renderer/research/foundation/records/sessions'
 import type {
   AssetReferenceSearchResult,
   SkillSearchResult,
   WorkspaceSearchResult,
 } from '@/renderer/research/foundation/records/workspace'
-import { SLASH_COMMANDS, type SlashCommand } from '../slash-commands'
+import { ownEntry } from '@/renderer/utils/values'
+import { SLASH_COMMANDS, type MenuCommand } from '../slash-commands'
 
 export interface SuggestionItem {
   label: string
   description: string
   typeLabel?: string
-  command?: SlashCommand
+  command?: MenuCommand
   disabled?: boolean
   source?: 'official_skill' | 'personal_skill'
   /** Absent for commands. */
@@ -58,7 +58,7 @@ const ASSET_STATUS_LABELS: Record<string, TextTriple> = {
 
 const CREATE_SKILL: TextTriple = ['创建个人技能', '建立個人技能', 'Create a personal skill']
 
-export function matchingCommands(query: string, isAvailable: (command: SlashCommand) => boolean): SuggestionItem[] {
+export function matchingCommands(query: string, isAvailable: (command: MenuCommand) => boolean): SuggestionItem[] {
   const wanted = query.toLowerCase()
   return SLASH_COMMANDS.filter(
     ({ command, label, description }) =>

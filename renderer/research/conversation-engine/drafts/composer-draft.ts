@@ -1,7 +1,8 @@
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { AssetReference, DeliveryMode, WorkspaceReference } from '@/renderer/research/foundation/records/sessions'
+import { isSafeCount } from '@/renderer/utils/values'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../references/reference-lists'
-import { filledText, isCount, oneOf, textOf } from '../runs/values'
+import { filledText, oneOf, textOf } from '../runs/values'
 
 /** The content of a conversation's composer. */
 export interface ComposerDraft {
@@ -102,7 +103,7 @@ function normalizeUpload(value: unknown): UploadDraft | undefined {
   const request_id = filledText(value.request_id)
   const name = filledText(value.name)
   const status = oneOf(UPLOAD_STATUSES, value.status)
-  if (!request_id || !name || !isCount(size) || !status) return undefined
+  if (!request_id || !name || !isSafeCount(size) || !status) return undefined
   const path = isPlainObject(reference) && reference.kind === 'file' ? textOf(reference.path) : undefined
   return {
     ...{ request_id, name, size, status },

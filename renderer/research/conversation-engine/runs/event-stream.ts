@@ -4,9 +4,9 @@ import { SESSION_API_MESSAGES } from '@/renderer/research/foundation/messages/se
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { apiUrl } from '@/renderer/research/foundation/requests/api-url'
 import { abortableDelay, authHeaders, emitAuthRequired, readToken } from '@/renderer/research/foundation/requests/core'
+import { isSafeCount } from '@/renderer/utils/values'
 import type { ConversationRunEvent } from './event'
 import { isTerminalRunStatus } from '@/renderer/research/foundation/records/conversation-run'
-import { isCount } from './values'
 
 const MAX_ATTEMPTS = 5
 const FIRST_WAIT_MS = 200
@@ -28,7 +28,7 @@ export async function streamRunEvents(
   onConnection?: (isConnected: boolean) => void,
 ): Promise<void> {
   const token = readToken()
-  let cursor = isCount(start) ? start : 0
+  let cursor = isSafeCount(start) ? start : 0
 
   const check = () => {
     signal?.throwIfAborted()
@@ -68,7 +68,7 @@ export async function streamRunEvents(
     }
     const { seq } = event
     // The service may repeat events after a reconnect.
-    if (!isCount(seq) || seq <= cursor) return false
+    if (!isSafeCount(seq) || seq <= cursor) return false
     if (seq > cursor + 1) throw new Error('The stream has a gap')
     cursor = seq
     onEvent(event)

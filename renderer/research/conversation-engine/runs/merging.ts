@@ -1,4 +1,5 @@
 import type { ConversationMessage, TurnProcessPage } from '@/renderer/research/foundation/records/sessions'
+import { isSafeCount, mergeById } from '@/renderer/utils/values'
 import type { Runs } from './logical-turns'
 import {
   isTerminalRunStatus,
@@ -7,7 +8,7 @@ import {
   type TimelineBlock,
 } from '@/renderer/research/foundation/records/conversation-run'
 import { normalizeTimeline } from './timeline'
-import { isCount, overlay } from './values'
+import { overlay } from './values'
 
 /** Ids of all loaded runs in the same logical turn as this run. */
 export function runFamily(runId: string | null | undefined, runs: Runs): Set<string> {
@@ -46,8 +47,8 @@ export function mergeRunTimeline(
   const blocks = isFinal(first) ? second.timeline.filter((block) => addsTo(first, second, block)) : second.timeline
   const merged = {
     ...base,
-    timeline: inOrder(unionById(first.timeline, blocks)),
-    warnings: unionById(first.warnings, second.warnings),
+    timeline: inOrder(mergeById(first.timeline, blocks)),
+    warnings: mergeById(first.warnings, second.warnings),
   }
   if (!isFinal(first)) return merged
   const { status, message_boundaries, final_message_id, final_summary } = first
@@ -88,7 +89,7 @@ function mergeRun(held: ConversationRun, page: ConversationRun, isActive: boolea
 function newerRecord(held: ConversationRun, page: ConversationRun, isActive: boolean): ConversationRun {
   const heldSeq = held.last_seq ?? 0
   const pageSeq = page.last_seq ?? 0
-  const hasSequence = isCount(held.last_seq)
+  const hasSequence = isSafeCount(held.last_seq)
   const hasEnded = isTerminalRunStatus(held.status)
   const isLoadedHere = held.process_loaded === true && !page.process_loaded
   const pageEnded = !hasEnded && isTerminalRunStatus(page.status)
@@ -114,9 +115,9 @@ function joinRecords(held: ConversationRun, page: ConversationRun, { base, isLoa
   const known = pageKnowsEvents ? page : undefined
   const joined = isFinal(page)
     ? mergeRunTimeline(page, held, base)
-    : { ...base, timeline: inOrder(unionById(known?.timeline ?? [], held.timeline)) }
+    : { ...base, timeline: inOrder(mergeById(known?.timeline ?? [], held.timeline)) }
   const process = {
-    process: unionById(known?.process ?? [], held.process),
+    process: mergeById(known?.process ?? [], held.process),
     process_count: Math.max(held.process_count ?? 0, page.process_count ?? 0),
   }
   if (isLoadedHere) {
@@ -144,11 +145,11 @@ export function mergeProcessPage(runs: Runs, page: TurnProcessPage, isLoading = 
   for (const { run_id, timeline, process = [] } of page.segments) {
     const run = merged.get(run_id)
     if (!run) continue
-    const items = unionById(run.process, process)
+    const items = mergeById(run.process, process)
     merged.set(run_id, {
       ...run,
       ...state,
-      timeline: inOrder(unionById(normalizeTimeline(timeline), run.timeline)),
+      timeline: inOrder(mergeById(normalizeTimeline(timeline), run.timeline)),
       process: items,
       process_count: Math.max(run.process_count ?? 0, items.length),
     })
@@ -158,11 +159,6 @@ export function mergeProcessPage(runs: Runs, page: TurnProcessPage, isLoading = 
   }
   return merged
 }
-
-/** One entry per id, at its first position, with the later list's values. */
-const unionById = <T extends { id: string }>(first: readonly T[], later: readonly T[]): T[] => [
-  ...new Map([...first, ...later].map((entry) => [entry.id, entry])).values(),
-]
 
 const inOrder = (blocks: TimelineBlock[]): TimelineBlock[] =>
   blocks.sort((a, b) => a.seq - b.seq || (a.id < b.id ? -1 : a.id > b.id ? 1 : 0))

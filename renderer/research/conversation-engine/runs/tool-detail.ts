@@ -1,6 +1,7 @@
 import { TOOL_DETAIL_KINDS, type ToolDetail } from '@/renderer/research/foundation/records/conversation-run'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { isCount, oneOf, textOf } from './values'
+import { isSafeCount } from '@/renderer/utils/values'
+import { oneOf, textOf } from './values'
 
 const FETCH_ERRORS = [
   'fetch_failed',
@@ -44,7 +45,7 @@ function fetchDetail(next: Record<string, unknown>, previous?: ToolDetail): Tool
   const detail: ToolDetail = { kind: 'fetch' }
   const host = textOf(next.host) ?? earlier?.host
   const title = textOf(next.title) ?? earlier?.title
-  const chars = isCount(next.content_chars) ? next.content_chars : earlier?.content_chars
+  const chars = isSafeCount(next.content_chars) ? next.content_chars : earlier?.content_chars
   const error = fetchError(next.error, earlier?.error)
   if (host !== undefined) detail.host = host
   if (title !== undefined) detail.title = title

@@ -5,11 +5,6 @@ export const filledText = (value: unknown): string | undefined => textOf(value) 
 
 export const isSet = (value: unknown): boolean => value !== undefined && value !== null
 
-export const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
-
-export const isAmount = (value: unknown): value is number =>
-  typeof value === 'number' && Number.isFinite(value) && value >= 0
-
 export const oneOf = <T extends string>(known: readonly T[], value: unknown): T | undefined =>
   known.find((candidate) => candidate === value)
 

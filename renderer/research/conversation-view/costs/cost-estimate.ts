@@ -1,6 +1,7 @@
-import { isCount, isSet } from '@/renderer/research/conversation-engine/runs/values'
+import { isSet } from '@/renderer/research/conversation-engine/runs/values'
 import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import type { RunBillingRecord } from '@/renderer/research/foundation/records/costs'
+import { isSafeCount } from '@/renderer/utils/values'
 import { exceeds, multiplyDecimals, sumDecimals } from './decimals'
 
 export interface CostEstimate {
@@ -21,7 +22,8 @@ export function estimateRunCost({ usage }: ConversationRun, record: RunBillingRe
   if (!exceeds(ratio, '0')) return undefined
 
   const { uncached_input_tokens: uncached, cache_read_tokens: read, cache_write_tokens: written, output_tokens } = usage
-  if (!isCount(uncached) || !isCount(read) || !isCount(written) || !isCount(output_tokens)) return undefined
+  if (!isSafeCount(uncached) || !isSafeCount(read) || !isSafeCount(written) || !isSafeCount(output_tokens))
+    return undefined
   const priced: [price: string | undefined, tokens: number][] = [
     // Uncached input includes the cache writes.
     [pricing.input, uncached - written],

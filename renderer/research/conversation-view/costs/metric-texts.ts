@@ -1,7 +1,7 @@
-import { isCount } from '@/renderer/research/conversation-engine/runs/values'
 import { creditsUnit } from '@/renderer/research/foundation/amounts/credits'
 import type { Translate, useI18n } from '@/renderer/research/foundation/i18n'
 import type { ConversationRun, TokenUsage } from '@/renderer/research/foundation/records/conversation-run'
+import { isSafeCount } from '@/renderer/utils/values'
 import { localizeCostText } from './cost-texts'
 import type { RunCostPart } from './turn-costs'
 import type { CostSummaryState } from './use-session-costs'
@@ -57,7 +57,7 @@ export function usageSourceText({ usage_source, usage, stats_status }: Conversat
 
 export function tokenGroups(usage: TokenUsage, t: Translate) {
   const { uncached_input_tokens: uncached, cache_write_tokens: written } = usage
-  const plainInput = isCount(uncached) && isCount(written) && written <= uncached ? uncached - written : null
+  const plainInput = isSafeCount(uncached) && isSafeCount(written) && written <= uncached ? uncached - written : null
   return [
     {
       label: t('输入总量、输出、合计', '輸入總量、輸出、合計', 'Input, output, and total'),

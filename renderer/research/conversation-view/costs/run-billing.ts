@@ -1,7 +1,8 @@
-import { isCount, textOf } from '@/renderer/research/conversation-engine/runs/values'
+import { textOf } from '@/renderer/research/conversation-engine/runs/values'
 import { formatCredits } from '@/renderer/research/foundation/amounts/credits'
 import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import type { RunBillingRecord } from '@/renderer/research/foundation/records/costs'
+import { isSafeCount } from '@/renderer/utils/values'
 import { estimateRunCost } from './cost-estimate'
 import { amountOf, exceeds, sumDecimals, type Amount } from './decimals'
 
@@ -33,7 +34,7 @@ export const callsWebTool = (tool: WebTool, run: ConversationRun | undefined): b
 
 export function webUsage(tool: WebTool, record: RunBillingRecord | undefined, run: ConversationRun | undefined) {
   const reported = record?.[`${tool}_count`]
-  const count = isCount(reported) ? reported : undefined
+  const count = isSafeCount(reported) ? reported : undefined
   const amount = amountOf(record?.[`${tool}_amount_compute`])
   return { count, amount, used: callsWebTool(tool, run) || Boolean(count) || exceeds(amount, '0') }
 }

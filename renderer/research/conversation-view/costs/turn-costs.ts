@@ -1,7 +1,7 @@
 import type { Runs } from '@/renderer/research/conversation-engine/runs/logical-turns'
-import { isCount } from '@/renderer/research/conversation-engine/runs/values'
 import { rootOf, type ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import type { RunBillingRecord, SessionCosts } from '@/renderer/research/foundation/records/costs'
+import { isSafeCount } from '@/renderer/utils/values'
 import { estimateRunCost } from './cost-estimate'
 import { amountOf, sumDecimals, type Amount } from './decimals'
 import { callsWebTool, decideRunBilling, WEB_NOTES, webUsage, type BillingDecision, type WebTool } from './run-billing'
@@ -63,7 +63,7 @@ const sumAmounts = (amounts: readonly Amount[]): Amount => (amounts.length > 0 ?
 
 function sumCounts(counts: readonly (number | undefined)[]): number | undefined {
   const sum = counts.reduce<number>((total, count) => total + (count ?? NaN), 0)
-  return counts.length > 0 && isCount(sum) ? sum : undefined
+  return counts.length > 0 && isSafeCount(sum) ? sum : undefined
 }
 
 export function aggregateRunCosts(parts: readonly RunCostPart[], emptyNote: string): CostSummary {

@@ -1,6 +1,7 @@
 import { textOf } from '@/renderer/research/conversation-engine/runs/values'
 import type { TimelineBlock, ToolDetail } from '@/renderer/research/foundation/records/conversation-run'
 import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { listOf } from '@/renderer/utils/values'
 
 const STATUS_TEXTS = new Map([
   ['running', '进行中'],
@@ -37,8 +38,6 @@ export const fetchFacts = ({ host, title, content_chars }: ToolDetail): string[]
   ...(title ? [`标题：${title}`] : []),
   ...(typeof content_chars === 'number' ? [`正文字符数：${content_chars}`] : []),
 ]
-
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 /** The questions that the agent asked in a step, with what the user chose. */
 export function answeredQuestions({ kind, questions, answers, status }: ToolDetail) {

@@ -1,5 +1,5 @@
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
-import { lookUp } from '@/renderer/research/results/records/readers'
+import { ownEntry } from '@/renderer/utils/values'
 import { DIAGNOSTIC_PATTERNS } from './diagnostic-patterns'
 import { FACTOR_MESSAGES, FACTOR_PARAMS_MESSAGES } from './factor-messages'
 import { PARAMETER_MESSAGES } from './parameter-messages'
@@ -16,10 +16,10 @@ const FACTOR_PARAMS_CODES = ['INVALID_FACTOR', 'INVALID_FACTOR_PARAMS', 'INVALID
 
 function findTranslation(code: string, message: string): Translation | undefined {
   const exact =
-    lookUp(lookUp(DIAGNOSTIC_TRANSLATIONS, code) ?? {}, message) ??
-    (FACTOR_PARAMS_CODES.includes(code) ? lookUp(FACTOR_PARAMS_MESSAGES, message) : undefined)
+    ownEntry(ownEntry(DIAGNOSTIC_TRANSLATIONS, code) ?? {}, message) ??
+    (FACTOR_PARAMS_CODES.includes(code) ? ownEntry(FACTOR_PARAMS_MESSAGES, message) : undefined)
   if (exact) return exact
-  const pattern = lookUp(DIAGNOSTIC_PATTERNS, code)?.find(([shape]) => shape.test(message))
+  const pattern = ownEntry(DIAGNOSTIC_PATTERNS, code)?.find(([shape]) => shape.test(message))
   if (!pattern) return undefined
   const [shape, zhTW, en] = pattern
   return [message.replace(shape, zhTW), message.replace(shape, en)]

@@ -1,12 +1,11 @@
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
-import { computed, onScopeDispose, proxyRefs, ref, shallowRef, watch } from 'vue'
-import { useCapabilities } from '@/renderer/research/foundation/capabilities'
-import { libraryMarkets, orderedMarkets } from '@/renderer/research/foundation/markets'
+import { onScopeDispose, proxyRefs, ref, shallowRef, watch } from 'vue'
 import type { MarketCounts, ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { assetApiFor } from '../shared/asset-api'
 import { INVALIDATION_EVENTS, readAssetPages, uniqueAssets } from '../shared/asset-pages'
+import { useAssetListState } from '../shared/use-asset-list-state'
 
 const SEARCH_DELAY_MS = 300
 
@@ -14,15 +13,8 @@ export type LibraryList = ReturnType<typeof useLibraryList>
 
 /** The library's cards: search, market filter, counts and cursor pages. */
 export function useLibraryList(kind: ResearchAssetKind, userId: () => string, isCovered: () => boolean) {
-  const capabilities = useCapabilities()
   const latest = useLatest()
-  const markets = computed((): readonly string[] => libraryMarkets(orderedMarkets(capabilities)))
-  const market = ref('all')
-  const searchText = ref('')
-  const appliedQuery = ref('')
-  const searchPending = computed(() => searchText.value.trim() !== appliedQuery.value)
-  const items = shallowRef<ResearchAsset[]>([])
-  const nextCursor = ref<string | null>(null)
+  const { markets, market, setMarket, searchText, appliedQuery, searchPending, items, nextCursor } = useAssetListState()
   const counts = shallowRef<MarketCounts | null>(null)
   const reading = ref<'first' | 'more' | null>(null)
   const error = ref('')
@@ -74,7 +66,6 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
     immediate: false,
   })
   watch(searchText, () => delayedSearch.start())
-  watch(markets, (offered) => offered.includes(market.value) || (market.value = 'all'))
 
   /** Reloads once per turn, and only when the list can be seen. */
   function invalidate(): void {
@@ -127,7 +118,7 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
     deletingId,
     reload: () => loadLibraryPages(),
     loadMore: () => loadLibraryPages(true),
-    setMarket: (value: string) => void (market.value = value),
+    setMarket,
     setSearchText: (text: string) => void (searchText.value = text),
     invalidate,
     deleteAsset,

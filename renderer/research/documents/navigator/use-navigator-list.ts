@@ -1,11 +1,10 @@
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
-import { computed, proxyRefs, ref, shallowRef, watch } from 'vue'
-import { useCapabilities } from '@/renderer/research/foundation/capabilities'
+import { computed, proxyRefs, ref, watch } from 'vue'
 import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
-import { libraryMarkets, orderedMarkets } from '@/renderer/research/foundation/markets'
-import type { ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
+import type { ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { INVALIDATION_EVENTS, readAssetPages, uniqueAssets } from '../shared/asset-pages'
+import { useAssetListState } from '../shared/use-asset-list-state'
 
 const SEARCH_DELAY_MS = 250
 
@@ -19,15 +18,8 @@ export interface NavigatorSource {
 
 /** The navigator's rows. Unlike the library it reads nothing while inactive, and reloads when it becomes active. */
 export function useNavigatorList(source: NavigatorSource, isActive: () => boolean) {
-  const capabilities = useCapabilities()
   const latest = useLatest()
-  const markets = computed((): readonly string[] => libraryMarkets(orderedMarkets(capabilities)))
-  const market = ref('all')
-  const searchText = ref('')
-  const appliedQuery = ref('')
-  const searchPending = computed(() => searchText.value.trim() !== appliedQuery.value)
-  const items = shallowRef<ResearchAsset[]>([])
-  const nextCursor = ref<string | null>(null)
+  const { markets, market, setMarket, searchText, appliedQuery, searchPending, items, nextCursor } = useAssetListState()
   const loading = ref(false)
   const error = ref('')
   let loadedPages = 0
@@ -96,8 +88,6 @@ export function useNavigatorList(source: NavigatorSource, isActive: () => boolea
     { immediate: true },
   )
 
-  const setMarket = (value: string) => void (market.value = markets.value.includes(value) ? value : 'all')
-  watch(markets, () => setMarket(market.value))
   useEventListener(window, Object.values(INVALIDATION_EVENTS), () => void refresh())
 
   function clearFilters(): void {

@@ -11,8 +11,8 @@ import {
   PARAMETER_LABELS,
 } from '@/renderer/research/results/parameters/parameter-labels'
 import { ADJUSTMENT_CYCLES, GROUP_NUMBERS } from '@/renderer/research/results/parameters/validation'
-import { lookUp } from '@/renderer/research/results/records/readers'
 import { textForLocale, translatorFor } from '@/renderer/research/results/records/text'
+import { ownEntry } from '@/renderer/utils/values'
 
 type Name = keyof typeof PARAMETER_LABELS
 
@@ -46,7 +46,7 @@ export function controlsOf(kind: ResearchAssetKind, market: string, locale: stri
     ]
   }
 
-  const benchmarks = (lookUp(BENCHMARK_INDEXES, market) ?? []).map(({ symbol }) => symbol)
+  const benchmarks = (ownEntry(BENCHMARK_INDEXES, market) ?? []).map(({ symbol }) => symbol)
   return [
     { ...choice('frequency', ['1d', '1M'], (frequency) => frequencyLabel(frequency, t)), accessibleName: '回测频率' },
     { ...field('init_balance'), type: 'number', min: 1, step: 10000 },

@@ -5,7 +5,10 @@ const DEFAULT_DIGITS = 4
 /** Also allows a leading or trailing point, and thousands separators. */
 const DISPLAYED_DECIMAL = /^([+-]?)(?=\.?\d)(\d{1,3}(?:,\d{3})+|\d*)(?:\.(\d*))?(e[+-]?\d+)?$/i
 
-/** Rounds half away from zero. Trailing zeros are only kept when a digit count is given. */
+/**
+ * Rounds half away from zero. Trailing zeros are only kept when a digit count is given.
+ * @public
+ */
 export function roundDecimalHalfUp(value: number, preserveNegativeSign = false, digits?: number): string {
   const decimal = parseDecimalDigits(String(Math.abs(value)))
   if (!decimal) return String(value)

@@ -1,3 +1,4 @@
+import { isSafeCount } from '@/renderer/utils/values'
 import { openStrategiesEventStream } from '../events/subscriptions'
 import type { ResearchEventStreamOptions } from '../events/stream'
 import type {
@@ -32,12 +33,13 @@ export interface StrategyPageQuery {
 
 const COUNTED_MARKETS = ['stock', 'future', 'hk', 'us', 'etf'] as const
 
-const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
-
 /** Keeps only valid counts; null without a valid total. */
 function readCounts(counts: unknown): MarketCounts | null {
-  if (!isPlainObject(counts) || !isCount(counts.all)) return null
-  const given = COUNTED_MARKETS.filter((market) => isCount(counts[market])).map((market) => [market, counts[market]])
+  if (!isPlainObject(counts) || !isSafeCount(counts.all)) return null
+  const given = COUNTED_MARKETS.filter((market) => isSafeCount(counts[market])).map((market) => [
+    market,
+    counts[market],
+  ])
   return { all: counts.all, ...Object.fromEntries(given) }
 }
 

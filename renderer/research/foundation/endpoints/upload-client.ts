@@ -1,3 +1,4 @@
+import { parseJson } from '@/renderer/utils/values'
 import { abortError, isAbortError } from '../errors/api-error'
 import { uploadErrorText } from '../messages/upload-messages'
 import { isPlainObject } from '../records/plain-object'
@@ -81,16 +82,6 @@ export const fetchUpload = (id: string, signal?: AbortSignal) =>
 
 export const deleteUpload = (id: string) => uploadJsonRequest<unknown>(path`workspace/uploads/${id}`, DELETE)
 
-/** Undefined when the text is not JSON. */
-function parseBody(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    // The caller decides what an unreadable body means.
-    return undefined
-  }
-}
-
 /** Uses XMLHttpRequest because fetch reports no upload progress. */
 export function uploadFileContent(
   id: string,
@@ -110,7 +101,7 @@ export function uploadFileContent(
     request.upload.onprogress = (event) => onProgress(event.loaded, event.lengthComputable ? event.total : file.size)
     request.onload = () => {
       const { status } = request
-      const body = parseBody(request.responseText)
+      const body = parseJson(request.responseText)
       if (status >= 200 && status < 300) {
         if (body !== undefined) return resolve(body as WorkspaceUpload | null)
         return reject(new WorkspaceUploadError('UPLOAD_RESPONSE_UNCERTAIN', { status, uncertain: true }))

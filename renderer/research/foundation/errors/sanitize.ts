@@ -1,5 +1,6 @@
+import { ownEntry } from '@/renderer/utils/values'
 import { SERVER_DETAIL_KEYS } from '../messages/code-keys'
-import { apiMessage, ownEntry } from '../messages/lookups'
+import { apiMessage } from '../messages/lookups'
 
 const MAX_SENTENCE = 600
 const MAX_JSON_TEXT = 4096

@@ -1,3 +1,4 @@
+import { ownEntry } from '@/renderer/utils/values'
 import {
   DEFAULT_REQUEST_MESSAGE,
   isRunErrorCode,
@@ -5,7 +6,6 @@ import {
   KNOWN_SESSION_TEXTS,
   localizeDefaultText,
   localizeSessionText,
-  ownEntry,
   runErrorText,
   sessionApiMessage,
 } from '../messages/lookups'

@@ -1,5 +1,6 @@
+import { scalarText } from '@/renderer/utils/values'
 import { isPlainObject, type PlainObject } from '../records/plain-object'
-import { cleanCopy, keyText, memberOf, mergeResearchValue } from './values'
+import { cleanCopy, memberOf, mergeResearchValue } from './values'
 
 type ApplyOps = (value: PlainObject, ops: readonly unknown[]) => PlainObject | undefined
 
@@ -9,7 +10,8 @@ const knownPlaces = new WeakMap<unknown[], { key: string; places: Map<string, nu
 const isTextList = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every((item) => typeof item === 'string')
 
-const keyOf = (element: unknown, key: string): string => (isPlainObject(element) ? keyText(memberOf(element, key)) : '')
+const keyOf = (element: unknown, key: string): string =>
+  isPlainObject(element) ? scalarText(memberOf(element, key)) : ''
 
 /** Applies a keyed operation to a list; undefined when the operation is invalid. */
 export function changeKeyedList(list: unknown[], op: PlainObject, applyOps: ApplyOps): unknown[] | undefined {

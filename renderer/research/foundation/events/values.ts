@@ -1,3 +1,4 @@
+import { scalarText } from '@/renderer/utils/values'
 import { isPlainObject, type PlainObject } from '../records/plain-object'
 
 /** Keys that could pollute a prototype: never copied, merged or traversed. */
@@ -15,10 +16,6 @@ export function cleanCopy(value: unknown): unknown {
 
 export const memberOf = (value: PlainObject, key: string): unknown =>
   Object.hasOwn(value, key) ? value[key] : undefined
-
-/** Strings and numbers are valid keys; anything else gives an empty key. */
-export const keyText = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 
 /** Deep-merges the source over the target; arrays are replaced whole. */
 export function mergeResearchValue(target: PlainObject, source: PlainObject): PlainObject {
@@ -53,4 +50,6 @@ function mergeCandidates(current: unknown[], incoming: unknown[]): unknown[] {
 }
 
 const candidateKey = (candidate: PlainObject): string =>
-  keyText(CANDIDATE_KEYS.map((key) => memberOf(candidate, key)).find((value) => value !== undefined && value !== null))
+  scalarText(
+    CANDIDATE_KEYS.map((key) => memberOf(candidate, key)).find((value) => value !== undefined && value !== null),
+  )

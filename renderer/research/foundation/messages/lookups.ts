@@ -1,3 +1,4 @@
+import { ownEntry } from '@/renderer/utils/values'
 import { API_MESSAGES, type ApiMessageKey } from './api-messages'
 import { API_ERROR_CODE_KEYS, WORKSPACE_ERROR_CODE_KEYS } from './code-keys'
 import { pickLocaleText, type TextTriple } from './locale'
@@ -12,12 +13,9 @@ import { SESSION_API_TEXTS, type SessionApiCode } from './session-messages'
 
 const SKIPPED_ACTION: TextTriple = ['本次操作已跳过。', '本次操作已略過。', 'This action was skipped.']
 
-/** Own properties only, so that a code such as "constructor" does not match. */
-export const ownEntry = <T>(table: Record<string, T>, key: unknown): T | undefined =>
-  typeof key === 'string' && Object.hasOwn(table, key) ? table[key] : undefined
-
 export const DEFAULT_REQUEST_MESSAGE = UNKNOWN_CAUSE[0]
 export const DEFAULT_OPERATION_MESSAGE = API_MESSAGES.default_request[0]
+/** @public */
 export const MAINTENANCE_MESSAGE = API_MESSAGES.maintenance[0]
 
 export const apiMessage = (key: ApiMessageKey): string => pickLocaleText(API_MESSAGES[key])

@@ -1,6 +1,6 @@
+import { ownEntry } from '@/renderer/utils/values'
 import { API_MESSAGES } from './api-messages'
 import type { TextTriple } from './locale'
-import { ownEntry } from './lookups'
 
 export const UPLOAD_TEXTS = {
   uploadFailed: [

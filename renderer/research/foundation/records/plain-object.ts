@@ -1,5 +1,3 @@
 export type PlainObject = Record<string, unknown>
 
-/** True for any non-null object that is not an array. */
-export const isPlainObject = (value: unknown): value is PlainObject =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+export { isRecord as isPlainObject } from '@/renderer/utils/values'

@@ -1,5 +1,7 @@
+import { isSafeCount } from '@/renderer/utils/values'
 import { isPlainObject } from '../records/plain-object'
 import { isIsoTimestamp } from './iso-timestamp'
+import { oneOf, optional, orNull, type Rule } from '../rules'
 
 export interface SandboxInfo {
   state: (typeof STATES)[number]
@@ -38,33 +40,18 @@ const BILLING_MODES = ['off', 'shadow', 'enforced'] as const
 const STORAGE_STATES = ['calculating', 'ready', 'stale', 'unavailable'] as const
 export const MAX_IDLE_SECONDS = 3600
 
-type Check = (value: unknown) => boolean
-
-const isText: Check = (value) => typeof value === 'string'
-const isNumber: Check = Number.isFinite
-const isByteCount: Check = (value) => Number.isSafeInteger(value) && (value as number) >= 0
-const oneOf =
-  (values: readonly string[]): Check =>
-  (value) =>
-    values.includes(value as string)
-const orNull =
-  (check: Check): Check =>
-  (value) =>
-    value === null || check(value)
-const optional =
-  (check: Check): Check =>
-  (value) =>
-    value === undefined || check(value)
+const isText: Rule = (value) => typeof value === 'string'
+const isNumber: Rule = Number.isFinite
 const record =
-  (fields: Record<string, Check>): Check =>
+  (fields: Record<string, Rule>): Rule =>
   (value) =>
     isPlainObject(value) && Object.entries(fields).every(([name, check]) => check(value[name]))
 
-export const isIdleSeconds: Check = (value) =>
+export const isIdleSeconds: Rule = (value) =>
   Number.isInteger(value) && (value as number) >= 0 && (value as number) <= MAX_IDLE_SECONDS
 
 const checkInfo = record({
-  state: oneOf(STATES),
+  state: oneOf(...STATES),
   configuration: record({ cpu_cores: orNull(isNumber), memory_bytes: orNull(isNumber) }),
   metrics: orNull(
     record({
@@ -80,13 +67,13 @@ const checkInfo = record({
   idle_deadline_at: orNull(isText),
   server_time: isText,
   billing: record({
-    mode: oneOf(BILLING_MODES),
+    mode: oneOf(...BILLING_MODES),
     state: isText,
     minute_billing_policy: optional(isText),
     rate_per_minute: (value) => typeof value === 'string' && /^\d+(?:\.\d+)?$/.test(value),
     rounding: (value) => value === 'ceil_minute',
     billed_minutes: Number.isInteger,
-    active_ms: optional(orNull(isByteCount)),
+    active_ms: optional(orNull(isSafeCount)),
     amount: isText,
     started_at: orNull(isText),
     paid_until: orNull(isText),
@@ -94,8 +81,8 @@ const checkInfo = record({
   prewarm_until: optional(orNull(isIsoTimestamp)),
   storage: optional(
     record({
-      state: oneOf(STORAGE_STATES),
-      used_bytes: orNull(isByteCount),
+      state: oneOf(...STORAGE_STATES),
+      used_bytes: orNull(isSafeCount),
       sampled_at: orNull(isIsoTimestamp),
     }),
   ),

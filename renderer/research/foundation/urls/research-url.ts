@@ -33,6 +33,7 @@ export function pathAfterBase(path: string, base: string): string | null {
   return path.startsWith(base) ? path.slice(base.length) : null
 }
 
+/** @public */
 export const isResearchRootPath = (path: string): boolean => pathAfterBase(path, '/') === ''
 
 export function pageOfPath(relativePath: string | null): ResearchPage {

@@ -1,7 +1,8 @@
 import { chartValue } from '@/renderer/research/foundation/charts/chart-style'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { ChartSeries } from '@/renderer/research/foundation/records/runs'
-import { asRecord, asRecordList, lookUp } from '../records/readers'
+import { listOf, ownEntry } from '@/renderer/utils/values'
+import { asRecord, asRecordList } from '../records/readers'
 import type { TextTriple } from '../records/text'
 import { dateKey } from './date-axis'
 
@@ -13,8 +14,6 @@ export interface FactorChartData {
 }
 
 export type FactorChartType = 'histogram' | 'bar' | 'autocorr' | 'ic-sequence' | 'line'
-
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 /** Finds the charts in a payload, however deeply they are wrapped. */
 export function factorChartsFromOption(payload: unknown, key = ''): FactorChartData[] {
@@ -73,7 +72,7 @@ export function factorSeriesLabel(name: unknown, index: number, chartType: Facto
   if (chartType === 'histogram' && name === 'factor.series.density') return index === 0 ? '样本密度' : '参考密度'
   const group = groupNumberOf(name)
   if (group) return t(`第 ${group} 组`, `第 ${group} 組`, `Group ${group}`)
-  const label = lookUp(SERIES_LABELS, name)
+  const label = ownEntry(SERIES_LABELS, name)
   if (label) return t(...label)
   return name ? String(name) : t(`序列 ${index + 1}`, `序列 ${index + 1}`, `Series ${index + 1}`)
 }

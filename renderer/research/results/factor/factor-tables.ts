@@ -1,6 +1,7 @@
 import { formatDecimal } from '@/renderer/research/foundation/amounts/rounding'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { FactorAnalysis } from '@/renderer/research/foundation/records/runs'
+import { factorMetricLabel } from '../metrics/factor-labels'
 import { formatPercentagePoints, inPercentagePoints } from '../metrics/factor-metrics'
 import { isOverseasMarket } from '../parameters/market-tables'
 import { asRecord, asRecordList, firstFilled, isBlank } from '../records/readers'
@@ -39,18 +40,20 @@ export function groupLabel(key: unknown, t: Translate): string {
   return key === 'long_short_2' ? t('多空组合2', '多空組合 2', 'Long/short 2') : String(key ?? '')
 }
 
-export const GROUP_RETURN_COLUMNS: ResultTableColumn[] = Object.entries({
-  group: '分组',
-  annualizedReturn: '年化收益',
-  excessAnnualized: '超额年化',
-  maxDrawdown: '最大回撤',
-  excessMaxDrawdown: '超额最大回撤',
-  annualizedVolatility: '年化波动',
-  excessAnnualizedVolatility: '超额年化波动',
-  turnoverRate: '换手率',
-  sharpeRatio: '夏普比率',
-  informationRatio: 'IR',
-}).map(([key, label]) => ({ key, label, numeric: key !== 'group' }))
+export const GROUP_RETURN_COLUMNS: ResultTableColumn[] = [
+  { key: 'group', label: '分组', numeric: false },
+  ...[
+    'annualizedReturn',
+    'excessAnnualized',
+    'maxDrawdown',
+    'excessMaxDrawdown',
+    'annualizedVolatility',
+    'excessAnnualizedVolatility',
+    'turnoverRate',
+    'sharpeRatio',
+    'informationRatio',
+  ].map((key) => ({ key, label: factorMetricLabel(key), numeric: true })),
+]
 
 const RETURN_KEYS = ['annualizedReturn', 'excessAnnualized']
 

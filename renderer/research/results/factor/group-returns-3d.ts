@@ -7,8 +7,9 @@ import {
 } from '@/renderer/research/foundation/charts/chart-style'
 import type { ChartPreferences } from '@/renderer/research/foundation/charts/preferences'
 import type { Translate } from '@/renderer/research/foundation/i18n'
+import { ownEntry } from '@/renderer/utils/values'
 import { groupNumberOf, PORTFOLIO_LABELS, seriesValues, type FactorChartData } from '../charts/factor-chart-data'
-import { asRecord, lookUp } from '../records/readers'
+import { asRecord } from '../records/readers'
 import { escapeHtml, translatorFor } from '../records/text'
 
 const MAX_BEVELLED_DAYS = 120
@@ -23,7 +24,7 @@ const valueLabel = (value: number, index: number) => (index === 0 ? '' : percent
 export function chartGroupLabel(name: unknown, index: number, t: Translate): string {
   const number = name ? groupNumberOf(name) : index + 1
   if (number) return t(`第${number}组`, `第 ${number} 組`, `Group ${number}`)
-  const label = lookUp(PORTFOLIO_LABELS, name)
+  const label = ownEntry(PORTFOLIO_LABELS, name)
   return label ? t(...label) : String(name)
 }
 

@@ -1,4 +1,4 @@
-import { lookUp } from '../records/readers'
+import { ownEntry } from '@/renderer/utils/values'
 import type { TextTriple } from '../records/text'
 
 /** The zh-CN label of each metric key, which is in turn the key of the translation and help tables. */
@@ -28,7 +28,7 @@ export const FACTOR_METRIC_LABELS: Record<string, string> = {
 const SERIES_METRIC = /^factor\.series\.(t_stat|monotonicity|IC_mean|Rank_IC)$/
 
 export const factorMetricLabel = (keyOrLabel: string): string =>
-  lookUp(FACTOR_METRIC_LABELS, keyOrLabel.replace(SERIES_METRIC, '$1')) ?? keyOrLabel
+  ownEntry(FACTOR_METRIC_LABELS, keyOrLabel.replace(SERIES_METRIC, '$1')) ?? keyOrLabel
 
 const TRANSLATED_LABELS: TextTriple[] = [
   ['因子收益 IC', '因子收益 IC', 'Factor return IC'],

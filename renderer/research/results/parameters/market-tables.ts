@@ -1,5 +1,6 @@
 import type { Translate } from '@/renderer/research/foundation/i18n'
-import { asRecord, lookUp } from '../records/readers'
+import { ownEntry } from '@/renderer/utils/values'
+import { asRecord } from '../records/readers'
 import { MISSING, textForLocale, translatorFor, type TextTriple } from '../records/text'
 
 export type BenchmarkMarket = 'stock' | 'etf' | 'hk' | 'us'
@@ -43,7 +44,7 @@ export const STOCK_POOLS: Record<PoolMarket, string[]> = {
 export const isOverseasMarket = (market: unknown): market is 'hk' | 'us' => market === 'hk' || market === 'us'
 
 export const isBenchmarkSymbol = (market: unknown, symbol: unknown): symbol is string =>
-  lookUp(BENCHMARK_INDEXES, market)?.some((index) => index.symbol === symbol) ?? false
+  ownEntry(BENCHMARK_INDEXES, market)?.some((index) => index.symbol === symbol) ?? false
 
 export const defaultBenchmark = (market: BenchmarkMarket): string =>
   BENCHMARK_INDEXES[market][isOverseasMarket(market) ? 0 : 1].symbol
@@ -64,7 +65,7 @@ export function backtestBenchmarkOf(run: unknown): string | undefined {
 }
 
 export const isStockPool = (market: unknown, value: unknown): boolean =>
-  typeof value === 'string' && (lookUp(STOCK_POOLS, market)?.includes(value) ?? false)
+  typeof value === 'string' && (ownEntry(STOCK_POOLS, market)?.includes(value) ?? false)
 
 /** True for a pool carried over from another market; a pool that no market has is not foreign. */
 export const isForeignStockPool = (market: string, value: unknown): boolean =>
@@ -85,7 +86,7 @@ export function stockPoolLabel(
 
 /** The overseas markets list their index pools, but only the whole market can be chosen. */
 export const stockPoolOptions = (market: string, locale = 'zh-CN', t?: Translate) =>
-  (lookUp(STOCK_POOLS, market) ?? []).map((value) => ({
+  (ownEntry(STOCK_POOLS, market) ?? []).map((value) => ({
     value,
     label: stockPoolLabel(value, market, locale, t),
     ...(isOverseasMarket(market) && value !== 'all' && { disabled: true }),

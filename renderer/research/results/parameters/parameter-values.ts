@@ -1,5 +1,6 @@
 import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
 
+/** @public */
 export type FactorAnalysisParameters = PlainObject & {
   period_start?: string
   period_end?: string
@@ -25,6 +26,7 @@ export type BacktestParameters = PlainObject & {
   standard_symbol?: string | null
 }
 
+/** @public */
 export type StrategyParameters = PlainObject & { backtest?: BacktestParameters }
 
 export const hasOwnKey = (object: object, key: string): boolean => Object.hasOwn(object, key)

@@ -1,4 +1,5 @@
-import { asRecord, firstPresent, isBlank, lookUp } from './readers'
+import { ownEntry } from '@/renderer/utils/values'
+import { asRecord, firstPresent, isBlank } from './readers'
 import { displayText, MISSING, textForLocale, type TextTriple, type Tone } from './text'
 
 const RUN_STATUS_LABELS: Record<string, TextTriple> = {
@@ -16,7 +17,7 @@ const RUN_STATUS_LABELS: Record<string, TextTriple> = {
 
 export function runStatusLabel(status: unknown, locale = 'zh-CN'): string {
   if (isBlank(status)) return '未知'
-  const label = lookUp(RUN_STATUS_LABELS, String(status).toLowerCase())
+  const label = ownEntry(RUN_STATUS_LABELS, String(status).toLowerCase())
   return label ? textForLocale(label, locale) : String(status)
 }
 

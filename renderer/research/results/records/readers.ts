@@ -25,10 +25,6 @@ export function firstPresent(record: unknown, keys: readonly string[]): unknown 
 /** Unlike `firstPresent`, also skips empty strings. */
 export const firstFilled = (...values: unknown[]): unknown => values.find((value) => !isBlank(value))
 
-/** Looks up a key that the service sent, so "constructor" and the like find nothing. */
-export const lookUp = <Value>(table: Readonly<Record<string, Value>>, key: unknown): Value | undefined =>
-  typeof key === 'string' && Object.hasOwn(table, key) ? table[key] : undefined
-
 export function assetIdOf(asset: unknown): string {
   const record = asRecord(asset)
   return String(('factor_id' in record ? record.factor_id : record.strategy_id) || record.id || '')

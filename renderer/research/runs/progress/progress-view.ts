@@ -3,8 +3,8 @@ import { formatGiB, localizeDurationUnits, runDuration } from '@/renderer/resear
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { runStatusLabel } from '@/renderer/research/results/records/labels'
-import { lookUp } from '@/renderer/research/results/records/readers'
 import { joinWithDots, type TextTriple } from '@/renderer/research/results/records/text'
+import { ownEntry } from '@/renderer/utils/values'
 import type { RunKind } from '../run/run-api'
 import { isCancelledStatus } from '../run/run-facts'
 import { strategyStageModel } from './backtest-stages'
@@ -44,7 +44,7 @@ const BILLING_NOTES: Record<string, TextTriple> = {
 const { t, locale } = useI18n()
 
 function translated(table: Record<string, TextTriple>, key: unknown): string | undefined {
-  const texts = lookUp(table, key)
+  const texts = ownEntry(table, key)
   return texts && t(...texts)
 }
 

@@ -1,5 +1,5 @@
-import { keyText } from '@/renderer/research/foundation/events/values'
 import type { TuningCandidate, TuningTask } from '@/renderer/research/foundation/records/tunings'
+import { scalarText } from '@/renderer/utils/values'
 import type { RunKind } from '../run/run-api'
 import { isCancelledStatus } from '../run/run-facts'
 import {
@@ -69,7 +69,7 @@ export function factorRows(
       raw,
       id: candidateId(raw),
       index: candidateIndex(raw),
-      run: keyText(raw.run_id),
+      run: scalarText(raw.run_id),
       state: candidateState(raw),
       baseline: raw.baseline === true,
       params: labelOf(raw),
@@ -87,7 +87,7 @@ export function strategyRows(task: TuningTask, sort: CandidateSort | undefined):
     ...view,
     raw,
     params,
-    run: keyText(raw.run_id),
+    run: scalarText(raw.run_id),
     metrics: {
       totalReturn: candidateMetric(raw, 'totalReturn'),
       sharpe: candidateMetric(raw, 'sharpe'),

@@ -1,11 +1,11 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { ResearchEvent } from '@/renderer/research/foundation/events/research-event'
-import { keyText } from '@/renderer/research/foundation/events/values'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
 import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { TuningTask } from '@/renderer/research/foundation/records/tunings'
 import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
 import { useLatest } from '@/renderer/utils/use-latest'
+import { scalarText } from '@/renderer/utils/values'
 import type { RunKind } from '../run/run-api'
 import { mergeTuningSnapshot, tuningIdOf, tuningOfStreamValue } from './records/snapshots'
 import { tuningApiFor } from './tuning-api'
@@ -30,7 +30,7 @@ export function useTuningBatches(host: TuningHost) {
   const api = () => tuningApiFor(host.kind)
   const assetId = computed(() => assetIdOf(host.asset))
   const isSelected = (batch: TuningTask) =>
-    tuningIdOf(batch) === selectedTaskId.value && keyText(batch[`${host.kind}_id`]) === assetId.value
+    tuningIdOf(batch) === selectedTaskId.value && scalarText(batch[`${host.kind}_id`]) === assetId.value
   /** The snapshot, unless it is of an earlier selection. */
   const task = computed(() => (snapshot.value && isSelected(snapshot.value) ? snapshot.value : undefined))
   const loading = computed(() => (isReadingList.value || isReadingBatch.value) && !task.value)

@@ -2,9 +2,8 @@ import { MARKET_ORDER } from '@/renderer/research/foundation/markets'
 import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { ResourceReference } from '@/renderer/research/foundation/records/resources'
 import { isInArtifactTaskDir } from '@/renderer/research/foundation/resource-rules'
+import { oneOf, type Rule } from '@/renderer/research/foundation/rules'
 import { boundedText, safeRelativePath, WORKBENCH_LAYOUT_LIMITS as LIMITS } from './layout-rules'
-
-type Rule = (value: unknown) => boolean
 
 const text =
   (max?: number): Rule =>
@@ -14,10 +13,6 @@ const hex =
   (digits: number): Rule =>
   (value) =>
     typeof value === 'string' && value.length === digits && /^[\da-f]+$/.test(value)
-const oneOf =
-  (...choices: unknown[]): Rule =>
-  (value) =>
-    choices.includes(value)
 const isPath: Rule = (value) => safeRelativePath(value) !== undefined
 const isRevision: Rule = (value) => Number.isSafeInteger(value) && (value as number) >= 1
 

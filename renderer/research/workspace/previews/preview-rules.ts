@@ -1,10 +1,8 @@
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { WorkspacePreview } from '@/renderer/research/foundation/records/workspace'
+import { listOf } from '@/renderer/utils/values'
 
 export const ROWS_PER_PAGE = 100
-
-/** Previews are not validated: a list may be missing or something else. */
-export const listOf = <Item>(value: Item[] | null | undefined): Item[] => (Array.isArray(value) ? value : [])
 
 export const isSpreadsheet = (preview: WorkspacePreview | undefined): boolean =>
   preview?.type === 'table' && preview.sheets !== undefined

@@ -1,4 +1,5 @@
-import { isRecord, numberOf, reader, recordOf, textOf, unwrapItems, type Fields } from '../fields'
+import { isRecord } from '@/renderer/utils/values'
+import { numberOf, reader, recordOf, textOf, unwrapItems, type Fields } from '../fields'
 import type * as Activity from './activity-records'
 import type * as Unit from './records'
 
@@ -68,8 +69,11 @@ const readCurvePoint = reader<Unit.EquityCurvePoint>({
   numbers: 'equity nav occupiedMargin marginRatio positionRatio positionRatioRate',
 })
 
+/** A point without equity is dropped: as 0 it would draw a total loss. */
 export function readEquityCurve(data: unknown): Unit.EquityCurve {
-  const points = unwrapItems(recordOf(data).points ?? data).map(readCurvePoint)
+  const points = unwrapItems(recordOf(data).points ?? data)
+    .map(readCurvePoint)
+    .filter(({ equity }) => equity !== undefined)
   return { points, count: points.length }
 }
 

@@ -1,7 +1,7 @@
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import type { Translate } from '@/renderer/research/foundation/i18n'
-import { ownEntry } from '@/renderer/research/foundation/messages/lookups'
 import type { OccurrenceDelivery, ScheduleOccurrence } from '@/renderer/research/foundation/records/schedules'
+import { ownEntry } from '@/renderer/utils/values'
 import { channelProviderLabel, conversationLabel } from '../channel-targets'
 
 const scheduleStatusLabels = (t: Translate): Record<string, string> => ({

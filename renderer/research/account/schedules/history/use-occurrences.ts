@@ -1,7 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { OCCURRENCE_PAGE_SIZE, schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
 import type { ScheduleOccurrence } from '@/renderer/research/foundation/records/schedules'
-import { mergeById } from '../../merge-by-id'
+import { mergeById } from '@/renderer/utils/values'
 import type { PageActions } from '../use-page-actions'
 import { useRead } from '../use-read'
 

@@ -1,6 +1,6 @@
 import type { ResearchLocale, Translate } from '@/renderer/research/foundation/i18n'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
-import { ownEntry } from '@/renderer/research/foundation/messages/lookups'
+import { ownEntry } from '@/renderer/utils/values'
 
 const TIME_ZONE_LABELS: Record<string, TextTriple> = {
   'Asia/Shanghai': ['上海', '上海', 'Shanghai'],

@@ -5,8 +5,9 @@ import type {
   ToolDetail,
 } from '@/renderer/research/foundation/records/conversation-run'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isSafeCount } from '@/renderer/utils/values'
 import { MAX_CALL_ID } from './tool-images'
-import { filledText, isCount, oneOf } from '../values'
+import { filledText, oneOf } from '../values'
 import { workspaceRelativePath } from '../workspace-path'
 
 const STATUSES: readonly ReadAttemptStatus[] = ['running', 'succeeded', 'failed', 'uncertain']
@@ -44,7 +45,7 @@ function attemptOf(source: Record<string, unknown>, isGiven: boolean, runId: str
     run_id: (isGiven && filledText(source.run_id)) || runId,
     tool_call_id: callId,
     path,
-    seq: isCount(source.seq) ? source.seq : 0,
+    seq: isSafeCount(source.seq) ? source.seq : 0,
     status: (isGiven && oneOf(STATUSES, source.status)) || readAttemptStatus(source.status),
   }
 }

@@ -6,7 +6,8 @@ import {
   type ToolImage,
   type ToolImagesEvent,
 } from '@/renderer/research/foundation/records/tool-images'
-import { isCount, isSet, oneOf } from '../values'
+import { isSafeCount } from '@/renderer/utils/values'
+import { isSet, oneOf } from '../values'
 
 const IMAGE_ID = /^[0-9a-f]{64}$/
 const MAX_IMAGE_BYTES = 20 * 1024 * 1024
@@ -21,16 +22,16 @@ export const isStoredImage = (image: ToolImage | undefined): image is StoredTool
 export function parseToolImage(value: unknown): ToolImage | undefined {
   if (!isPlainObject(value)) return undefined
   const { content_index, image_id, mime_type, size_bytes, error_code, omitted_count } = value
-  if (!isCount(content_index) || content_index > MAX_INDEX) return undefined
+  if (!isSafeCount(content_index) || content_index > MAX_INDEX) return undefined
   const isImage = isSet(image_id) || isSet(mime_type) || isSet(size_bytes)
 
   if (!isImage) {
     const code = oneOf(IMAGE_ERRORS, error_code)
-    const omitted = isCount(omitted_count) && omitted_count > 0 ? { omitted_count } : undefined
+    const omitted = isSafeCount(omitted_count) && omitted_count > 0 ? { omitted_count } : undefined
     return code && { content_index, error_code: code, ...omitted }
   }
   const type = oneOf(IMAGE_TYPES, mime_type)
-  const hasBytes = isCount(size_bytes) && size_bytes > 0 && size_bytes <= MAX_IMAGE_BYTES
+  const hasBytes = isSafeCount(size_bytes) && size_bytes > 0 && size_bytes <= MAX_IMAGE_BYTES
   if (isSet(error_code) || !type || !hasBytes) return undefined
   if (typeof image_id !== 'string' || !IMAGE_ID.test(image_id)) return undefined
   return { content_index, image_id, mime_type: type, size_bytes }

@@ -1,3 +1,4 @@
+import { isNonNegative } from '@/renderer/utils/values'
 import type { ConversationRunEvent } from '../event'
 import { findAttempt, upsertImageReadAttempt } from '../images/read-attempts'
 import type {
@@ -8,7 +9,7 @@ import type {
   ToolDetail,
 } from '@/renderer/research/foundation/records/conversation-run'
 import { mergeToolDetail } from '../tool-detail'
-import { durationBetween, filledText, isAmount, textOf, timeOf, toIsoTime } from '../values'
+import { durationBetween, filledText, textOf, timeOf, toIsoTime } from '../values'
 import { BlockList } from './block-list'
 
 /** A run's next record while one event is applied, with helpers shared by several event types. */
@@ -77,7 +78,7 @@ export class RunDraft {
   }
 
   get validDuration(): number | undefined {
-    return isAmount(this.event.duration_ms) ? this.event.duration_ms : undefined
+    return isNonNegative(this.event.duration_ms) ? this.event.duration_ms : undefined
   }
 
   detailOver(previous?: ToolDetail): ToolDetail | undefined {

@@ -1,6 +1,7 @@
 import { compactionNoticeMessage } from '@/renderer/research/foundation/messages/lookups'
 import type { NativeEvent } from '@/renderer/research/foundation/records/native-stats'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isSafeCount } from '@/renderer/utils/values'
 import { summarizeNativeStats } from '../usage/native-stats'
 import { skippedOutcome } from '../normalize-run'
 import {
@@ -9,7 +10,7 @@ import {
   type TimelineBlock,
 } from '@/renderer/research/foundation/records/conversation-run'
 import { accumulateReportedUsage, emptyTokenUsage, nativeUsage, sumKnown } from '../usage/token-usage'
-import { durationBetween, filledText, isCount, oneOf, textOf } from '../values'
+import { durationBetween, filledText, oneOf, textOf } from '../values'
 import { normalizeRunWarnings, workspaceWarningCode } from '../warnings'
 import type { RunDraft } from './run-draft'
 
@@ -21,7 +22,7 @@ export function countUsage(draft: RunDraft): void {
     run.usage = run.reported_usage
     run.usage_source = 'assistant_usage'
     const { input, cacheRead, cacheWrite, output } = event.usage
-    const tokens = sumKnown([input, cacheRead, cacheWrite, output].map((part) => (isCount(part) ? part : null)))
+    const tokens = sumKnown([input, cacheRead, cacheWrite, output].map((part) => (isSafeCount(part) ? part : null)))
     if (tokens && run.context.source !== 'pi_rpc') {
       const { limit } = run.context
       run.context = { tokens, limit, percent: limit ? (tokens / limit) * 100 : null, source: 'last_model_usage' }

@@ -1,6 +1,7 @@
 import type { BlockStatus, TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { filledText, isCount, textOf } from '../values'
+import { isSafeCount } from '@/renderer/utils/values'
+import { filledText, textOf } from '../values'
 import type { RunDraft } from './run-draft'
 
 type Kind = 'text' | 'thinking'
@@ -39,7 +40,7 @@ const newText = ({ event }: RunDraft) => textOf(event.delta) ?? textOf(event.con
 function write(draft: RunDraft, kind: Kind, addition: string, mayGrow: (block: TimelineBlock) => boolean): void {
   const { timeline, event, seq } = draft
   const messageId = filledText(event.message_id)
-  const index = isCount(event.content_index) ? event.content_index : 0
+  const index = isSafeCount(event.content_index) ? event.content_index : 0
   const { last } = timeline
   const open = messageId
     ? timeline.find(`${kind}:${messageId}:${index}`)
@@ -93,7 +94,7 @@ export function endMessage(draft: RunDraft): void {
 function isFinalBlock(value: unknown): value is { kind: Kind; content_index: number; content: string } {
   if (!isPlainObject(value)) return false
   const { kind, content_index, content } = value
-  return (kind === 'text' || kind === 'thinking') && isCount(content_index) && typeof content === 'string'
+  return (kind === 'text' || kind === 'thinking') && isSafeCount(content_index) && typeof content === 'string'
 }
 
 function endStatus(stopReason: string | undefined): BlockStatus {

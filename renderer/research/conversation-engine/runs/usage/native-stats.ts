@@ -7,14 +7,15 @@ import {
   type StatsStatus,
 } from '@/renderer/research/foundation/records/native-stats'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { isAmount, isCount, isSet, textOf } from '../values'
+import { isNonNegative, isSafeCount } from '@/renderer/utils/values'
+import { isSet, textOf } from '../values'
 
 export function parseNativeStats(value: unknown): NativeSessionStats | null {
   if (!isPlainObject(value) || !isPlainObject(value.tokens)) return null
   const { sessionId, sessionFile, collected_at, cost, contextUsage } = value
   const messages = countsOf(value, MESSAGE_COUNTS)
   const tokens = countsOf(value.tokens, TOKEN_COUNTS)
-  if (typeof sessionId !== 'string' || sessionId === '' || !messages || !tokens || !isAmount(cost)) return null
+  if (typeof sessionId !== 'string' || sessionId === '' || !messages || !tokens || !isNonNegative(cost)) return null
   const context = isSet(contextUsage) ? parseContextUsage(contextUsage) : undefined
   if (context === null) return null
   return {
@@ -32,7 +33,7 @@ function countsOf<Name extends string>(source: Record<string, unknown>, names: r
   const counts = {} as Record<Name, number>
   for (const name of names) {
     const count = source[name]
-    if (!isCount(count)) return null
+    if (!isSafeCount(count)) return null
     counts[name] = count
   }
   return counts
@@ -41,8 +42,8 @@ function countsOf<Name extends string>(source: Record<string, unknown>, names: r
 function parseContextUsage(value: unknown): NativeSessionStats['contextUsage'] | null {
   if (!isPlainObject(value)) return null
   const { tokens, contextWindow, percent } = value
-  if (!isCount(contextWindow) || contextWindow === 0) return null
-  if (!(tokens === null || isCount(tokens)) || !(percent === null || isAmount(percent))) return null
+  if (!isSafeCount(contextWindow) || contextWindow === 0) return null
+  if (!(tokens === null || isSafeCount(tokens)) || !(percent === null || isNonNegative(percent))) return null
   return { tokens, contextWindow, percent }
 }
 

@@ -5,7 +5,7 @@ import type {
   TokenUsage,
 } from '@/renderer/research/foundation/records/conversation-run'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { isCount } from '../values'
+import { isSafeCount } from '@/renderer/utils/values'
 
 export const emptyTokenUsage: TokenUsage = Object.freeze({
   input_tokens: null,
@@ -65,7 +65,7 @@ export function addUsage(...usages: readonly TokenUsage[]): TokenUsage {
 /** Adds the token usage of one model response. */
 export function accumulateReportedUsage(modelUsage: object, previous: TokenUsage): TokenUsage {
   const sent = modelUsage as Record<string, unknown>
-  const count = (value: unknown): Count => (isCount(value) ? value : null)
+  const count = (value: unknown): Count => (isSafeCount(value) ? value : null)
   const parts = {
     input: count(sent.input),
     output: count(sent.output),
@@ -82,7 +82,7 @@ export const addSummaryUsage = (usage: TokenUsage, summary: SummaryUsage): Token
 export function parseSummaryUsage(value: unknown): SummaryUsage | undefined {
   if (!isPlainObject(value)) return undefined
   const { input, output, cacheRead, cacheWrite } = value
-  return isCount(input) && isCount(output) && isCount(cacheRead) && isCount(cacheWrite)
+  return isSafeCount(input) && isSafeCount(output) && isSafeCount(cacheRead) && isSafeCount(cacheWrite)
     ? { input, output, cacheRead, cacheWrite }
     : undefined
 }

@@ -1,5 +1,6 @@
-import { asRecordList, lookUp } from '@/renderer/research/results/records/readers'
+import { asRecordList } from '@/renderer/research/results/records/readers'
 import { escapeHtml } from '@/renderer/research/results/records/text'
+import { ownEntry } from '@/renderer/utils/values'
 import type { CandidateCurve } from '../records/curves'
 
 /** Text lines per column of the tooltip, and the least gap to the pointer and the window's edges. */
@@ -46,14 +47,14 @@ export const tuningTooltipFormatter =
     if (entries.length === 0) return ''
 
     const rows = entries.map(({ curve, value }) => {
-      const parameters = escapeTooltipText(lookUp(paramsById, curve.id)).replaceAll('\n', '<br>')
+      const parameters = escapeTooltipText(ownEntry(paramsById, curve.id)).replaceAll('\n', '<br>')
       return (
         `<div class="entry"><i style="background:${escapeTooltipText(hslWithCommas(curve.color))}"></i>` +
         `<div><b>${escapeTooltipText(curve.label)}</b>${parameters && `<small>${parameters}</small>`}</div>` +
         `<span>${escapeTooltipText(formatValue(value))}</span></div>`
       )
     })
-    const entryLines = 2 + (lookUp(paramsById, entries[0].curve.id) ?? '').split('\n').length
+    const entryLines = 2 + (ownEntry(paramsById, entries[0].curve.id) ?? '').split('\n').length
     const layout = `grid-template-rows:repeat(${Math.ceil(COLUMN_LINES / entryLines)},auto)`
     return `<div class="tuning-tooltip"><b>${escapeTooltipText(formatCategory(date))}</b><div class="entries" style="${layout}">${rows.join('')}</div></div>`
   }

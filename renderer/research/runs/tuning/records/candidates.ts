@@ -1,7 +1,7 @@
-import { keyText } from '@/renderer/research/foundation/events/values'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { TuningCandidate, TuningTask } from '@/renderer/research/foundation/records/tunings'
 import { nonNegativeInteger } from '@/renderer/research/foundation/amounts/billing'
+import { scalarText } from '@/renderer/utils/values'
 import { isCancelledStatus } from '../../run/run-facts'
 
 export type CandidateState = 'waiting' | 'authorizing' | 'running' | 'succeeded' | 'failed' | 'cancelled'
@@ -11,7 +11,8 @@ export type CandidateCounts = Record<CandidateState | 'total' | 'terminal' | 'pe
 /** A factor candidate that remembers its place in the service's list. */
 export type ListedCandidate = TuningCandidate & { listPosition?: number }
 
-export const candidateId = (candidate: TuningCandidate): string => keyText(candidate.trial_id) || keyText(candidate.id)
+export const candidateId = (candidate: TuningCandidate): string =>
+  scalarText(candidate.trial_id) || scalarText(candidate.id)
 
 export const candidateIndex = (candidate: ListedCandidate): number =>
   nonNegativeInteger(candidate.candidate_index ?? candidate.listPosition) ?? 0

@@ -1,7 +1,6 @@
-import { keyText } from '@/renderer/research/foundation/events/values'
 import { dateKey } from '@/renderer/research/results/charts/date-axis'
 import { isIsoDate } from '@/renderer/research/results/parameters/iso-dates'
-import { lookUp } from '@/renderer/research/results/records/readers'
+import { ownEntry, scalarText } from '@/renderer/utils/values'
 
 /** Unlike `marketTimeZone`, an unknown market gets this computer's zone. */
 export const TUNING_TIME_ZONES: Record<string, string> = {
@@ -19,7 +18,7 @@ const DATE_TIME =
 
 /** The day of a factor curve's point, with or without dashes; unlike `dateKey` it gives "YYYY-MM-DD". */
 export function curveDateKey(value: unknown): string | null {
-  const date = /^(\d{4})-?(\d{2})-?(\d{2})(?:$|[T ])/.exec(keyText(value))?.slice(1).join('-')
+  const date = /^(\d{4})-?(\d{2})-?(\d{2})(?:$|[T ])/.exec(scalarText(value))?.slice(1).join('-')
   return isIsoDate(date) ? date : null
 }
 
@@ -30,7 +29,7 @@ function formatterFor(market: string): Intl.DateTimeFormat {
   const formatter =
     formatters.get(market) ??
     new Intl.DateTimeFormat('en-CA', {
-      timeZone: lookUp(TUNING_TIME_ZONES, market),
+      timeZone: ownEntry(TUNING_TIME_ZONES, market),
       hourCycle: 'h23',
       year: 'numeric',
       month: two,
@@ -59,7 +58,7 @@ export function formatMarketTimestamp(time: number, market = 'stock'): string | 
 export function normaliseCurveTimestamp(value: unknown, market = 'stock'): string | null {
   if (typeof value === 'number' && Math.abs(value) >= 1e8)
     return formatMarketTimestamp(Math.abs(value) < 1e10 ? value * 1000 : value, market)
-  const text = keyText(value)
+  const text = scalarText(value)
     .trim()
     .replace(/^(\d{4})\/(\d{2})\/(\d{2})/, '$1-$2-$3')
   if (/^(?:\d{8}|\d{4}-\d{2}-\d{2})$/.test(text)) return dateKey(text)?.replaceAll('/', '-') ?? null

@@ -2,8 +2,9 @@ import type { PlainObject } from '@/renderer/research/foundation/records/plain-o
 import type { TuningCandidate, TuningTask } from '@/renderer/research/foundation/records/tunings'
 import { isOverseasMarket, stockPoolLabel } from '@/renderer/research/results/parameters/market-tables'
 import { directionLabel } from '@/renderer/research/results/parameters/parameter-labels'
-import { asRecord, jsonEqual, lookUp } from '@/renderer/research/results/records/readers'
+import { asRecord, jsonEqual } from '@/renderer/research/results/records/readers'
 import { textForLocale, translatorFor, type TextTriple } from '@/renderer/research/results/records/text'
+import { ownEntry } from '@/renderer/utils/values'
 import { candidateState, researchCandidates, tuningCounts } from './candidates'
 import { factorCandidateMetrics } from './metrics'
 
@@ -27,7 +28,7 @@ export function factorCandidateParameters(candidate: TuningCandidate): PlainObje
 
 function labelOf(key: string, locale: string): string {
   if (key.startsWith(OWN_PARAMETER)) return key.slice(OWN_PARAMETER.length)
-  const label = lookUp(FACTOR_PARAMETER_LABELS, key)
+  const label = ownEntry(FACTOR_PARAMETER_LABELS, key)
   return label ? textForLocale(label, locale) : key
 }
 

@@ -1,4 +1,3 @@
-import { keyText } from '@/renderer/research/foundation/events/values'
 import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { TuningTask } from '@/renderer/research/foundation/records/tunings'
 import {
@@ -8,8 +7,9 @@ import {
   isActiveRunStatus,
   jsonEqual,
 } from '@/renderer/research/results/records/readers'
+import { scalarText } from '@/renderer/utils/values'
 
-export const tuningIdOf = (task: TuningTask): string => keyText(task.id) || keyText(task.tuning_id)
+export const tuningIdOf = (task: TuningTask): string => scalarText(task.id) || scalarText(task.tuning_id)
 
 export const isActiveTuning = (task: TuningTask | undefined): boolean =>
   isActiveRunStatus(task?.status) || task?.status === 'preparing'

@@ -1,7 +1,7 @@
 import { nonNegativeInteger } from '@/renderer/research/foundation/amounts/billing'
-import { keyText } from '@/renderer/research/foundation/events/values'
 import type { TuningCandidate, TuningTask } from '@/renderer/research/foundation/records/tunings'
 import { asRecord, asRecordList } from '@/renderer/research/results/records/readers'
+import { scalarText } from '@/renderer/utils/values'
 import { candidateState, type CandidateState } from './candidates'
 import { parameterValueText } from './factor-candidates'
 import { candidateMetric, compareFigures, type CandidateSort, type StrategyMetricKey } from './metrics'
@@ -32,7 +32,7 @@ export function strategyCandidateView(candidate: TuningCandidate, position: numb
   const parameters = (entries ?? []).map(([key, value]) => `${key}=${parameterValueText(value)}`)
   return {
     candidate,
-    id: keyText(candidate.id ?? candidate.candidate_id) || `candidate-${position}`,
+    id: scalarText(candidate.id ?? candidate.candidate_id) || `candidate-${position}`,
     index: nonNegativeInteger(typeof index === 'string' && /^\d+$/.test(index) ? Number(index) : index) ?? position,
     state: candidateState(candidate),
     baseline: candidate.baseline === true || candidate.purpose === 'tuning_baseline',

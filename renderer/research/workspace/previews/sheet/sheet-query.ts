@@ -5,7 +5,7 @@ import type {
   SheetPreviewRequest,
   WorkspacePreview,
 } from '@/renderer/research/foundation/records/workspace'
-import { listOf } from '../preview-rules'
+import { listOf } from '@/renderer/utils/values'
 
 export type SheetRow = Record<string, string | number | null> & { rowNumber: number }
 

@@ -3,19 +3,11 @@ import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import type { CurvePeriod } from '@/renderer/trading/api/live-trading/records'
 import { CURVE_LIMIT, performanceReviewApi } from '@/renderer/trading/api/performance/performance-review-api'
 import type { ApiEnvelope } from '@/common/envelope'
+import { parseJson } from '@/renderer/utils/values'
 
 export const EXPORT_FAILED = '导出账户绩效报告失败'
 
 const bodyText = async (body: unknown) => (body instanceof Blob ? (await body.text()).trim() : '')
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    // Not JSON, so it is a document.
-    return undefined
-  }
-}
 
 /** The report as HTML, or "" when there is none. A refusal comes as an envelope in place of the report, and rejects. */
 export async function downloadReportHtml(realAccountId: number, period: CurvePeriod, search: string): Promise<string> {

@@ -1,5 +1,5 @@
-import { isRecord, type Fields } from '@/renderer/trading/api/fields'
-import { parseJson } from '../markdown/code-fences'
+import { type Fields } from '@/renderer/trading/api/fields'
+import { isRecord, parseJson } from '@/renderer/utils/values'
 import { unescapeSseString } from '../markdown/escapes'
 
 export interface AnalysisResult {

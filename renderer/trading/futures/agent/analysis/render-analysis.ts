@@ -1,5 +1,5 @@
-import { isRecord } from '@/renderer/trading/api/fields'
 import { escapeHtml } from '@/renderer/utils/escape-html'
+import { isRecord } from '@/renderer/utils/values'
 import { highlightTags, renderMarkdownFragment, withLineBreaks } from '../markdown/render'
 import { analysisBlock, renderAnalysisFieldHtml, renderAnalysisText } from './analysis-field'
 import { decisionBlock, renderDecisionsTable } from './decisions'

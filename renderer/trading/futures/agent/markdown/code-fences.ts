@@ -1,3 +1,4 @@
+import { parseJson } from '@/renderer/utils/values'
 import { findFirstUnescapedChar, unescapeSkillCodeQuotedContent, unescapeSseString } from './escapes'
 
 export const FENCE = '```'
@@ -7,16 +8,6 @@ const CLOSERS: Record<string, string> = { '{': '}', '[': ']' }
 export const isFenceLine = (line: string) => line.trimStart().startsWith(FENCE)
 
 const fencedBlock = (language: string, code: string) => `\n\n${FENCE}${language}\n${code}\n${FENCE}\n\n`
-
-/** Undefined for text that is not strict JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    // Agent text often only resembles JSON; the caller falls back.
-    return undefined
-  }
-}
 
 /** The position of the bracket that closes the one at `start`, or -1. */
 export function findBalancedJsonEnd(text: string, start: number): number {

@@ -1,6 +1,6 @@
-import { isRecord, textOf, type Fields } from '@/renderer/trading/api/fields'
+import { textOf, type Fields } from '@/renderer/trading/api/fields'
 import type { ServerSentEvent } from '@/renderer/utils/server-sent-events'
-import { parseJson } from '../markdown/code-fences'
+import { isRecord, parseJson } from '@/renderer/utils/values'
 
 export interface AgentStreamEvent {
   /** "started", "log", "analysis", "done", "error" or any other word. */

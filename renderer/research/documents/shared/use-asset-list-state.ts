@@ -1,0 +1,21 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { useCapabilities } from '@/renderer/research/foundation/capabilities'
+import { libraryMarkets, orderedMarkets } from '@/renderer/research/foundation/markets'
+import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
+
+/** The filters and loaded pages of a list of factors or strategies. */
+export function useAssetListState() {
+  const capabilities = useCapabilities()
+  const markets = computed((): readonly string[] => libraryMarkets(orderedMarkets(capabilities)))
+  const market = ref('all')
+  const searchText = ref('')
+  const appliedQuery = ref('')
+  const searchPending = computed(() => searchText.value.trim() !== appliedQuery.value)
+  const items = shallowRef<ResearchAsset[]>([])
+  const nextCursor = ref<string | null>(null)
+
+  const setMarket = (value: string) => void (market.value = markets.value.includes(value) ? value : 'all')
+  watch(markets, () => setMarket(market.value))
+
+  return { markets, market, setMarket, searchText, appliedQuery, searchPending, items, nextCursor }
+}
