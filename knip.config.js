@@ -11,11 +11,11 @@ export default {
     'main/desktop/chromium/page/{frame,bridge,setup-bridge}.ts!',
     'renderer/main.ts!',
     'simulator/{index.ts,backend/program.ts,backend/windows-starter.cjs,storage/installer.cjs}!',
-    'tools/{start,look,bench,test,build,package}.js',
+    'tools/{start,look,bench,screenshots,test,build,package}.js',
     'main/desktop/{start-empty-window,testing/contract-in-electron}.ts',
     'renderer/**/*-sheet/main.ts',
     'renderer/**/testing/*-bench.ts',
-    'e2e/bench/*.bench.ts',
+    'e2e/{screenshots.ts,bench/*.bench.ts}',
   ],
   project: ['**/*.{ts,js,cjs,vue}!', '!{e2e,tools}/**!', '!**/{testing,*-sheet}/**!', '!*.config.{ts,js}!'],
   // What a module uses itself and exports for its test is not dead.

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { startJourney } from '../journey'
 import { setLanguage, setViewport } from '../page'
-import { button, closeDialog } from '../steps/controls'
-import { chargeIn, sendMessage } from '../steps/research'
+import { button, closeDialog, sendMessage } from '../steps/controls'
+import { chargeIn } from '../steps/research'
 
 const API = '/velkoApi/yune/api'
 

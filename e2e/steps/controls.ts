@@ -19,3 +19,9 @@ export async function chooseOption(page: Page, select: string, option: string | 
   await page.getByRole('combobox', { name: select }).click()
   await page.getByRole('option', { name: option }).click()
 }
+
+export async function sendMessage(page: Page, text: string): Promise<void> {
+  const composer = page.getByRole('textbox', { name: '消息内容' })
+  await composer.fill(text)
+  await composer.press('Enter')
+}

@@ -3,12 +3,6 @@ import { expect, onTestFinished } from 'vitest'
 import { findChromium } from '@/tools/find-chromium.js'
 import { button } from './controls'
 
-export async function sendMessage(page: Page, text: string): Promise<void> {
-  const composer = page.getByRole('textbox', { name: '消息内容' })
-  await composer.fill(text)
-  await composer.press('Enter')
-}
-
 /** Writes the parameters of a row of the tuning table into the strategy. Returns their line of code. */
 export async function applyCandidate(page: Page, row: Locator): Promise<RegExp> {
   const [, fast, slow] = /fast=(\d+) · slow=(\d+)/.exec(await row.innerText())!

@@ -8,7 +8,10 @@ const LONG = 130
 /** Enough for a second page of the list; the pinned one is long. */
 export function addDemoConversations(user: UserData): void {
   const { subjects, questions, capabilities } = user.edition
-  const topics = questions.flatMap((question) => subjects.map((subject) => ({ subject, question })))
+  // Every pair occurs once. After the first three subjects the questions rotate, so that neighbours differ.
+  const topics = questions.flatMap((_, row) =>
+    subjects.map((subject, at) => ({ subject, question: questions[(row + Math.max(0, at - 2)) % questions.length] })),
+  )
   // Oldest first, so that a later turn's files replace an earlier one's.
   for (const [at, { subject, question }] of [...topics.entries()].reverse()) {
     const isLong = at === 2
