@@ -22,7 +22,7 @@ async function call(method: string, path: string, body?: object, headers: Record
   return { status: response.status, headers: response.headers, body: text && JSON.parse(text) }
 }
 
-test('each edition answers below its own address, and only the capabilities without a login', async () => {
+test('each edition is served under its own URL, and only its capabilities need no login', async () => {
   const anyone = { Origin: 'null' }
   const { body, headers } = await call('GET', 'zwkApi/yune/api/capabilities', undefined, anyone)
   expect(body).toMatchObject({ edition: 'zwk', locales: ['zh-TW', 'en'] })
@@ -76,23 +76,23 @@ async function connect(cursor?: string) {
     text += '!'
   }
   const events = text.split('\n\n').filter((block) => block.includes('"cursor"'))
-  const told = events.map((block) => JSON.parse(block.split('data: ')[1]) as Record<string, unknown>)
-  return { status: response.status, broken: text.endsWith('!'), told }
+  const payloads = events.map((block) => JSON.parse(block.split('data: ')[1]) as Record<string, unknown>)
+  return { status: response.status, broken: text.endsWith('!'), payloads }
 }
 
-test('a planned run tells its changes, breaks its line, refuses, leaves a gap and starts anew', async () => {
+test('a planned run streams its changes, disconnects, refuses, leaves a gap and resets', async () => {
   await call('POST', 'simulator/research/corvane/runs', plan)
   const first = await connect()
   expect(first.broken).toBe(true)
-  expect(first.told).toMatchObject([
+  expect(first.payloads).toMatchObject([
     { cursor: 'c0', value: { rows: [1] } },
     { cursor: 'c1', base_cursor: 'c0', ops: [{ offset: 1 }] },
   ])
   expect((await connect('c1')).status).toBe(503)
   const resumed = await connect('c1')
-  expect(resumed.told).toMatchObject([
+  expect(resumed.payloads).toMatchObject([
     { cursor: 'c3', base_cursor: 'c2' },
     { cursor: 'c4', terminal: true, value: { rows: [9] } },
   ])
-  expect((await connect()).told).toMatchObject([{ cursor: 'c4', terminal: true }])
+  expect((await connect()).payloads).toMatchObject([{ cursor: 'c4', terminal: true }])
 })

@@ -4,11 +4,11 @@ import { vi } from 'vitest'
 export function stubPage(stored: Record<string, string> = {}) {
   const storage = new Map(Object.entries(stored))
   const events: string[] = []
-  const told = (event: string) => async () => void events.push(event)
+  const record = (event: string) => async () => void events.push(event)
   const bridge = {
     getAuthToken: vi.fn(async (): Promise<unknown> => null),
-    clearAuthToken: vi.fn(told('forget saved login')),
-    logout: vi.fn(told('logout')),
+    clearAuthToken: vi.fn(record('forget saved login')),
+    logout: vi.fn(record('logout')),
   }
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => storage.get(key) ?? null,

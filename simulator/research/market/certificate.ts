@@ -25,7 +25,7 @@ const ECDSA_WITH_SHA256 = sequence(objectId('2a8648ce3d040302'))
 const COMMON_NAME = objectId('550403')
 const ALTERNATIVE_NAMES = objectId('551d11')
 
-/** A self-signed certificate for 127.0.0.1. Its key is made anew for each start and never leaves the memory. */
+/** A self-signed certificate for 127.0.0.1. Its key is generated at each start and never leaves the memory. */
 export function createCertificate(): Certificate {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
   const publicInfo = publicKey.export({ type: 'spki', format: 'der' })

@@ -20,7 +20,7 @@ export interface RunStep {
   after?: number
   /** Changes the record. */
   ops?: PatchOp[]
-  /** Starts the record anew. */
+  /** Resets the record. */
   reset?: Value
   result_versions?: Value
   terminal?: boolean

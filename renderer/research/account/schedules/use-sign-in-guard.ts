@@ -3,7 +3,7 @@ import { readToken } from '@/renderer/research/foundation/requests/core'
 
 /**
  * Call the result before a request. The check it returns fails once the token has changed or the component is gone;
- * the page is created anew for each user.
+ * the page is recreated for each user.
  */
 export function useSignInGuard(): () => () => boolean {
   let isDisposed = false

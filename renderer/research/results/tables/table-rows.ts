@@ -6,7 +6,7 @@ import { formatMarketTime } from '../records/market-time'
 import { hasOrderIds, resultRowSymbol, SYMBOL_RESULT_FIELDS, TRADE_FIELDS } from '../records/rows'
 import type { Tone } from '../records/text'
 
-/** Values by column key. Keys that begin with "_" travel with the row unseen. */
+/** Values by column key. Keys that begin with "_" are kept in the row but not shown. */
 export type TableRow = Record<string, unknown>
 
 export interface ResultTableColumn {

@@ -37,7 +37,7 @@ async function createShare(kind: RunKind, runId: string, signal: AbortSignal): P
   return { result: result ?? {}, url, qr: await toDataURL(url, { width: 360, margin: 4, errorCorrectionLevel: 'M' }) }
 }
 
-/** The share of one run, prepared anew at every opening, and what the user can do with it. */
+/** The share of one run, prepared each time the dialog opens, and what the user can do with it. */
 export function useShare(target: ShareTarget, renderImage: () => Promise<Blob>) {
   const { t } = useI18n()
   const dialogs = useDialogs()

@@ -120,7 +120,7 @@ describe('a manual close', () => {
     expect([manualClose.closing.value, backend.toasts]).toEqual([undefined, ['该方向已无可平持仓']])
   })
 
-  test('that got no response is retried under the same id, unless the position was opened anew', async () => {
+  test('that got no response is retried under the same id, unless the position was reopened', async () => {
     backend.routes['/close'] = noResponse
     const { manualClose, positions } = await closeNickel()
     await later()

@@ -13,7 +13,7 @@ export default defineComponent(
       ...root.value!.querySelectorAll<HTMLElement>(`[data-widget="${CSS.escape(target)}"]`),
     ]
 
-    // A link is created anew when the text around it gains structure, as when a streamed "**" closes.
+    // A link is recreated when the text around it gains structure, as when a streamed "**" closes.
     let focused: { target: string; occurrence: number } | undefined
     onBeforeUpdate(() => {
       const element = document.activeElement

@@ -10,7 +10,7 @@ import { columnLabelsOf, spreadsheetColumnName } from '../preview-rules'
 import { createSheetGrid } from './sheet-grid'
 import { sheetFilters, sheetRows, sheetSort, type SheetRow } from './sheet-query'
 
-/** The grid of one sheet and its block requests. It is built anew for another preview or header setting. */
+/** The grid of one sheet and its block requests. It is rebuilt for another preview or header setting. */
 export function useSheetGrid(
   props: { path: string; preview: WorkspacePreview },
   host: Readonly<Ref<HTMLElement | null>>,
