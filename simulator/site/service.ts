@@ -12,6 +12,11 @@ export async function createSiteService(users: Users, market = new Market()): Pr
   const service = await createService()
   const notices = createNotices(Date.now())
 
+  service.post('/simulator/no-notices', async () => {
+    notices.length = 0
+    return { code: 200 }
+  })
+
   service.get('/velkoApi/user/notification/list', async (request, reply) => {
     const user = users.byToken(request.headers.authorization)
     if (!user) return reply.code(401).send({ code: 401, message: '登录已失效，请重新登录' })

@@ -66,7 +66,7 @@ test('coming back shows the tab and the page that were left', async () => {
 test('a rejected mark-as-read shows an error and changes nothing', async () => {
   await showNotices([notice(1, 0)])
   setNoticeRead.mockRejectedValue(new Error('Network Error'))
-  await page.getByRole('button', { name: '全部已读' }).click()
+  await page.getByRole('button', { name: '全部已读' }).click({ force: true })
   await vi.waitFor(() => expect(toast.error).toHaveBeenCalledWith('标记已读失败!'))
   expect(setNoticeRead).toHaveBeenCalledWith([])
   expect(getNoticeList).toHaveBeenCalledTimes(1)

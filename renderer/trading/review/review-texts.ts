@@ -111,7 +111,7 @@ const timeAtPrice = (time?: string, price?: number) =>
 
 export const TRADE_COLUMNS: TextColumn<TradeReview>[] = [
   { head: '资产单元', text: (trade) => trade.assetUnitName || trade.assetUnitCode || '—' },
-  { head: '标的', width: '116px', text: (trade) => trade.symbol || '—', beside: (trade) => trade.exchange },
+  { head: '标的', width: '12%', text: (trade) => trade.symbol || '—', beside: (trade) => trade.exchange },
   {
     head: '方向',
     width: '44px',

@@ -55,7 +55,7 @@ function createDemoState(now: number): WorldState {
   return state
 }
 
-const emptyState = (now: number): WorldState => ({
+export const emptyState = (now: number): WorldState => ({
   format: STATE_FORMAT,
   createdAt: now,
   lastId: 100,

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { fillAccounts, fillUnits } from '../demo/crowd'
+import { emptyState } from '../demo/demo'
 import { bookTrade } from '../demo/history'
 import { ok } from '../responses'
 import { raiseDifference } from '../world/differences'
@@ -29,6 +30,14 @@ export function controlRoutes(service: FastifyInstance, world: World): void {
       else if (key === 'prices') Object.assign(world.state.prices, value)
       else Object.assign(world.state, { [key]: value })
     }
+    // After a slow start the first proposal is already there, and its dialog would cover the page.
+    if (body.autoSignals === false) world.state.tradeGroups = []
+    return ok()
+  })
+
+  /** The world of a new user: no accounts, units or history. */
+  service.post('/simulator/empty', async () => {
+    Object.assign(world.state, emptyState(world.now()), { workflows: [] })
     return ok()
   })
 

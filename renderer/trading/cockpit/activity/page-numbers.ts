@@ -1,3 +1,5 @@
+import type { PagerEntry } from '@/renderer/trading/shared/sheets/pager-rules'
+
 /** Three neighbouring pages, or five at most with the first and the last among them. */
 export function pageNumbers(page: number, pageCount: number, width: 3 | 5): number[] {
   const last = Math.max(1, pageCount)
@@ -8,6 +10,10 @@ export function pageNumbers(page: number, pageCount: number, width: 3 | 5): numb
   }
   return [...new Set([1, Math.max(2, page - 1), page, Math.min(last - 1, page + 1), last])].sort((a, b) => a - b)
 }
+
+/** Marks where pages are skipped: "1 2 … 21". */
+export const withGaps = (numbers: number[]): PagerEntry[] =>
+  numbers.flatMap((number, at): PagerEntry[] => (at > 0 && number > numbers[at - 1] + 1 ? ['gap', number] : [number]))
 
 /** With an en dash, unlike the account page's range. */
 export const shownRange = (page: number, pageSize: number, total: number) =>

@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { nextTick, onScopeDispose, ref, type Ref } from 'vue'
 import type { ExecutionBoxItem } from './flow/flow-items'
 
@@ -34,6 +35,7 @@ export function useAgentScroll(chatContentRef: Column, rightContentRef: Column) 
     cancelAnimationFrame(frame)
     if (framesLeft > 0) frame = requestAnimationFrame(() => scrollToBottom(force, framesLeft - 1))
   }
+  useEventListener('resize', () => scrollToBottom())
   onScopeDispose(() => cancelAnimationFrame(frame))
 
   return {
