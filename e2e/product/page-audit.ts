@@ -71,6 +71,8 @@ interface AuditOptions {
   mayYield?: string[]
   /** axe-core is slow, and a second window size seldom changes what it finds. */
   skipAccessibility?: boolean
+  /** Findings of axe-core that the design accepts. */
+  accepted?: RegExp[]
 }
 
 /**
@@ -83,5 +85,6 @@ export async function auditView(page: Page, view: string, options: AuditOptions 
   if (folder) await page.screenshot({ path: join(folder, `${view.replace(/[^\p{L}\d]+/gu, '-')}.png`) })
   const clipped = await clippedTexts(page, options.mayYield)
   const inaccessible = options.skipAccessibility ? [] : await accessibilityProblems(page)
-  return [...clipped, ...inaccessible].map((problem) => `${view}: ${problem}`)
+  const unaccepted = inaccessible.filter((problem) => !options.accepted?.some((pattern) => pattern.test(problem)))
+  return [...clipped, ...unaccepted].map((problem) => `${view}: ${problem}`)
 }
