@@ -10,7 +10,7 @@ import type { OfferedVersion, VersionRecord, VersionUpdateState } from './update
 export type SystemPlatform = 'win32' | 'darwin' | 'linux'
 export type ClosePreference = 'quit' | 'minimize'
 
-export interface AppInfo {
+interface AppInfo {
   platform: SystemPlatform
   version: string
   /** Null when no backend is installed or an install is unfinished. */
@@ -20,7 +20,7 @@ export interface AppInfo {
   runtimeVersion: string
 }
 
-export interface WindowDisplayState {
+interface WindowDisplayState {
   isMaximized: boolean
   isFullScreen: boolean
 }

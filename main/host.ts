@@ -65,7 +65,7 @@ export interface ProcessRunner {
   start(command: string, args: readonly string[], options?: ProcessOptions): RunningProcess
 }
 
-export type WindowSlot =
+type WindowSlot =
   | 'splashWindow'
   | 'loginWindow'
   | 'mainWindow'

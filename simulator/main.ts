@@ -13,7 +13,7 @@ import { createSiteService } from './site/service'
 import { createStorageService } from './storage/service'
 import { DEMO_LOGIN, Users } from './users'
 
-export interface SimulatorOptions {
+interface SimulatorOptions {
   ports: Ports
   /** Holds the backend packages: linux/, macos/ and windows/, each with velko_trading.zip. */
   packagesFolder?: string
@@ -24,7 +24,7 @@ export interface SimulatorOptions {
   log?: Log
 }
 
-export interface RunningSimulator {
+interface RunningSimulator {
   /** What a client needs in its environment to use the quote feeds. */
   clientEnv: Record<string, string>
   close(): Promise<void>

@@ -19,6 +19,8 @@ await Promise.all([
   lint('Lint', '.', '--ignore-pattern', 'renderer'),
   lint('Lint of pages', 'renderer', '--ignore-pattern', 'renderer/research'),
   lint('Lint of research pages', 'renderer/research'),
+  check('Unused code', 'knip', '--no-progress'),
+  check('Code that only tests use', 'knip', '--no-progress', '--production'),
   check('Format', 'prettier', '--check', '--log-level', 'warn', '.'),
 ])
 await test('Node tests', 'node')

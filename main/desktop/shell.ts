@@ -66,7 +66,7 @@ export interface DesktopApp {
   relaunch(): void
 }
 
-export interface Cancellable {
+interface Cancellable {
   cancel(): void
 }
 
@@ -189,7 +189,7 @@ export interface TrayOptions {
   onClick(): void
 }
 
-export interface TrayEntry {
+interface TrayEntry {
   label: string
   onClick(): void
 }

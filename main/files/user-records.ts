@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { AuthTokenRecord, ClosePreference, SavedCredentials } from '@/common/bridge'
 import type { DesktopShell, ProtectedStorage } from '../desktop/shell'
 
-export interface UserRecord<Value, Empty> {
+interface UserRecord<Value, Empty> {
   read(): Value | Empty
   write(value: Value): void
   clear(): void

@@ -7,7 +7,7 @@ import { isValidInstallDir } from './install-folder'
 type Report = (progress: ProgressReport) => void
 
 /** The installer reports nothing while it runs, so these are timed, each after the previous one. */
-export const SETUP_FRONTEND_STAGES = [
+const SETUP_FRONTEND_STAGES = [
   { delayMs: 300, percent: 10, message: '正在准备安装...' },
   { delayMs: 1200, percent: 25, message: '正在解压文件...' },
   { delayMs: 1800, percent: 45, message: '正在写入程序文件...' },

@@ -1,7 +1,7 @@
 import type { ContinueResult } from '@/common/bridge'
 import type { Clock } from '../host'
 
-export type StartupPhase = 'idle' | 'checking' | 'offered' | 'opening' | 'ready' | 'stopped'
+type StartupPhase = 'idle' | 'checking' | 'offered' | 'opening' | 'ready' | 'stopped'
 
 export interface StartupOptions<Offer> {
   clock: Clock

@@ -5,7 +5,7 @@ import { loadAppRoute } from './load-page'
 
 const LOAD_LIMIT_MS = 30_000
 
-export interface WhenReady {
+interface WhenReady {
   /** What the splash's retry does when the page cannot be opened. */
   retry(): unknown
   onShown?(): void
@@ -64,7 +64,7 @@ function pageReady(host: Host, window: DesktopWindow, route: string): Promise<un
   })
 }
 
-export function closeDownloadWindow({ state }: Host): void {
+function closeDownloadWindow({ state }: Host): void {
   const window = state.downloadWindow
   state.downloadWindow = undefined
   if (window && !window.isDestroyed()) window.close()

@@ -5,7 +5,7 @@ export const UNFINISHED = '更新未完成，请重试。'
 const PHASES = ['downloading', 'extracting', 'merging', 'installing', 'done', 'error'] as const
 export type JobPhase = (typeof PHASES)[number]
 
-export interface JobReport {
+interface JobReport {
   phase: JobPhase
   /** Undefined when the report has no number. */
   percent: number | undefined

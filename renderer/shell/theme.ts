@@ -1,7 +1,7 @@
 import { readonly, ref } from 'vue'
 import { STORAGE_KEYS } from '@/common/storage-keys'
 
-export type Theme = 'dark' | 'light'
+type Theme = 'dark' | 'light'
 
 const theme = ref<Theme>('dark')
 

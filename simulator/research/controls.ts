@@ -8,13 +8,13 @@ import { validPath } from './workspace/paths'
 import { addAwkwardFiles } from './samples/files'
 import type { UploadFault, Uploads } from './workspace/uploads'
 
-export interface ChatControl extends AgentInstructions {
+interface ChatControl extends AgentInstructions {
   /** Adds finished conversations at once; the response lists their ids. */
   conversations?: { title: string; rounds: (Partial<Scenario> & { text: string })[] }[]
 }
 
 /** What a body leaves out stays as it is. */
-export interface WorkspaceControl {
+interface WorkspaceControl {
   /** Changes files behind the client's back; null deletes. */
   files?: Record<string, string | null>
   awkwardFiles?: boolean
@@ -26,7 +26,7 @@ export interface WorkspaceControl {
   sandbox?: object
 }
 
-export interface AccountControl extends ChannelControl {
+interface AccountControl extends ChannelControl {
   /** Delivery states of the next deliveries, one each. */
   deliveries?: string[]
   /** Raises the version of every schedule, as an edit from elsewhere would. */

@@ -8,7 +8,7 @@ import { createService } from '../service'
 import { readRange } from './range'
 
 /** How the next downloads misbehave; set by `POST /simulator/downloads`, reset by an empty record. */
-export interface DownloadFaults {
+interface DownloadFaults {
   /** The connection is cut after this many bytes of a response. */
   cutAfterBytes?: number
   /** Number of downloads that are cut; without it, all. */

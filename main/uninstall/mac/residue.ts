@@ -8,7 +8,7 @@ export const INSTALLED_BUNDLE = '/Applications/Corvane.app'
 export const AGENT_LABEL = 'client_corvane_1.0.cleanup'
 
 /** Below the home folder. "resources/mac/Uninstall Corvane.command" deletes the same list. */
-export const MAC_RESIDUE_PATHS = [
+const MAC_RESIDUE_PATHS = [
   'Library/Application Support/Corvane',
   'Library/Logs/Corvane',
   'Library/Caches/Corvane',

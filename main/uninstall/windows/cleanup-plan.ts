@@ -7,7 +7,7 @@ const UNINSTALL_KEY = String.raw`HKCU:\Software\Microsoft\Windows\CurrentVersion
 const MAX_RETRIES = 30
 
 /** The only registry keys that an uninstall may remove: those of this installer and of its predecessors. */
-export const UNINSTALL_REGISTRY_KEYS = [
+const UNINSTALL_REGISTRY_KEYS = [
   ...[appId, 'client_corvane_1.0', 'setup_corvane_1.0', 'com.example.corvane-client'].map(
     (name) => `${UNINSTALL_KEY}\\${name}`,
   ),

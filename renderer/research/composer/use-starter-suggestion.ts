@@ -2,7 +2,7 @@ import { shallowRef, watch } from 'vue'
 import type { PromptCard } from '@/renderer/research/foundation/records/prompt-card'
 
 export const STARTER_TRANSITION_MS = 160
-export const STARTER_ROTATION_MS = 7840
+const STARTER_ROTATION_MS = 7840
 
 export type StarterPhase = 'visible' | 'exiting' | 'entering'
 

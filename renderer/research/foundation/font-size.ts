@@ -2,9 +2,9 @@ import { researchRoots } from '@/renderer/research/foundation/embedding'
 
 const KEY = 'yune-next.font-size'
 
-export type FontSize = keyof typeof FONT_SIZE_PIXELS
+type FontSize = keyof typeof FONT_SIZE_PIXELS
 
-export const FONT_SIZE_PIXELS = { small: 14, medium: 16, large: 18 }
+const FONT_SIZE_PIXELS = { small: 14, medium: 16, large: 18 }
 
 const STORED: Record<string, FontSize> = {
   sm: 'small',
@@ -15,7 +15,7 @@ const STORED: Record<string, FontSize> = {
   large: 'large',
 }
 
-export function readFontSize(): FontSize {
+function readFontSize(): FontSize {
   try {
     const stored = localStorage.getItem(KEY) ?? ''
     return Object.hasOwn(STORED, stored) ? STORED[stored] : 'medium'
@@ -25,7 +25,7 @@ export function readFontSize(): FontSize {
   }
 }
 
-export function applyFontSize(size: FontSize): void {
+function applyFontSize(size: FontSize): void {
   const pixels = FONT_SIZE_PIXELS[size]
   for (const root of researchRoots()) {
     root.dataset.fontSize = size

@@ -4,7 +4,7 @@ import { getToken } from './stored-login'
 
 // The main process keeps an encrypted copy of the login. These calls never fail: without it the user logs in again.
 
-export async function getAuthToken(): Promise<AuthTokenRecord | null> {
+async function getAuthToken(): Promise<AuthTokenRecord | null> {
   try {
     const record = await globalThis.desktopApi?.getAuthToken()
     return record?.token ? { token: record.token, userId: record.userId } : null

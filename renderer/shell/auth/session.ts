@@ -34,7 +34,7 @@ export async function reportTelemetrySession(): Promise<void> {
   await httpPost('/api/v1/telemetry/session', { modifyUser }).catch(() => undefined)
 }
 
-export function clearSession(): void {
+function clearSession(): void {
   resetAnalyticsUser()
   for (const key of LOGIN_KEYS) localStorage.removeItem(key)
 }

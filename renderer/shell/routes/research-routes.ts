@@ -8,7 +8,7 @@ const PublicSharePage = () => import('@/renderer/research/results/share/PublicSh
 const screen = (path: string, name: string): RouteRecordRaw => ({ path, name, component: NextApp })
 const redirect = (path: string, name: string, to: string): RouteRecordRaw => ({ path, name, redirect: to })
 
-export const RESEARCH_ROUTES: RouteRecordRaw[] = [
+const RESEARCH_ROUTES: RouteRecordRaw[] = [
   screen('/chat', 'chat'),
   screen('/chat/:conversationId', 'chat-conversation'),
   screen('/factors', 'factor-library'),

@@ -89,14 +89,14 @@ export interface BrokerReconciliation {
   issues?: ReconciliationIssue[]
 }
 
-export type ReconciliationIssueType =
+type ReconciliationIssueType =
   | 'ACCOUNT_TRADE_WITHOUT_ASSET_TRADE'
   | 'ASSET_TRADE_UNBOOKED'
   | 'UNKNOWN_ORDER'
   | 'ASSET_LEDGER_MISMATCH'
   | 'BROKER_SNAPSHOT_MISMATCH'
 
-export const ISSUE_TYPE_LABELS: Record<string, string> = {
+const ISSUE_TYPE_LABELS: Record<string, string> = {
   ACCOUNT_TRADE_WITHOUT_ASSET_TRADE: '成交未分配至资产单元',
   ASSET_TRADE_UNBOOKED: '资产成交未记账',
   UNKNOWN_ORDER: '订单状态 UNKNOWN',
@@ -107,7 +107,7 @@ export const ISSUE_TYPE_LABELS: Record<string, string> = {
 /** An unknown type is shown as it came. */
 export const issueTypeLabel = (type?: string) => (type ? (ISSUE_TYPE_LABELS[type] ?? type) : '未知异常')
 
-export type ReconciliationIssueStatus = 'OPEN' | 'ACKNOWLEDGED' | 'RESOLVED'
+type ReconciliationIssueStatus = 'OPEN' | 'ACKNOWLEDGED' | 'RESOLVED'
 
 export const RECONCILIATION_ISSUE_STATUS_LABELS: Record<string, string> = {
   OPEN: '待处理',
@@ -189,7 +189,7 @@ export interface NettingHistoryDetail {
   availableActions?: { canRepairAll?: boolean; canIgnoreAll?: boolean; canKeepPending?: boolean }
 }
 
-export type NettingResultStatus =
+type NettingResultStatus =
   'PENDING_CONFIRMATION' | 'MANUALLY_ACCEPTED' | 'REPAIR_SUBMITTED' | 'REPAIR_PARTIAL_FAILED' | 'ALIGNED' | 'SUPERSEDED'
 
 export const NETTING_RESULT_LABELS: Record<string, string> = {

@@ -2,7 +2,7 @@ import { numberOf, textOf, unwrapItems, type Fields } from './fields'
 
 /** How an account is traded: by the strategies of its capital units, or directly through the CLI. */
 export type AccountMode = 'PARTITIONED' | 'DIRECT_CLI'
-export type ConnectionStatus = 'CONNECTED' | 'CONNECTING' | 'SYNCING' | 'DISCONNECTED' | 'FAILED'
+type ConnectionStatus = 'CONNECTED' | 'CONNECTING' | 'SYNCING' | 'DISCONNECTED' | 'FAILED'
 
 /** A futures account of the account hierarchy. Missing values are undefined or "". */
 export interface RealAccount {

@@ -1,6 +1,6 @@
 import type { LocationQuery } from 'vue-router'
 
-export type EntryDirection = 'LONG' | 'SHORT'
+type EntryDirection = 'LONG' | 'SHORT'
 const SOURCES = ['netting-summary', 'account-performance'] as const
 
 /** Where the cockpit opens: at a capital unit, and perhaps at one contract of its position comparison. */

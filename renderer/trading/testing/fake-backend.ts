@@ -4,7 +4,7 @@ import type { Figure, TextColumn } from '../shared/sheets/text-columns'
 
 // Import this module before the code under test: it replaces the HTTP client, the toasts and the clock.
 
-export interface SentRequest {
+interface SentRequest {
   method: string
   url: string
   /** The query of a read, the body of a write. */

@@ -7,9 +7,9 @@ export const PDF_LIBRARY_VERSION = '6.4.299'
 export const pdfLibraryAssetDirectory = (name: string) =>
   new URL(`pdf-library/${PDF_LIBRARY_VERSION}/${name}/`, document.baseURI).href
 
-export const pdfLibraryWorkerUrl = () => new URL(workerUrl, document.baseURI).href
+const pdfLibraryWorkerUrl = () => new URL(workerUrl, document.baseURI).href
 
-export async function loadPdfLibrary() {
+async function loadPdfLibrary() {
   const library = await import('pdfjs-dist')
   library.GlobalWorkerOptions.workerSrc = pdfLibraryWorkerUrl()
   return library

@@ -37,7 +37,7 @@ export function accountBook(state: WorldState, account: Account, now: number): B
 export type Snapshot = ReturnType<typeof snapshotAt>
 
 /** Replays the lots up to a time. */
-export function snapshotAt({ state, now, lots, funding }: Book, time: number) {
+function snapshotAt({ state, now, lots, funding }: Book, time: number) {
   let [gross, commission, margin] = [0, 0, 0]
   for (const lot of lots) {
     if (lot.openedAt > time) continue

@@ -1,5 +1,5 @@
 export type Direction = 'LONG' | 'SHORT'
-export type Side = 'BUY' | 'SELL'
+type Side = 'BUY' | 'SELL'
 
 /** What to trade. */
 export interface Instruction {

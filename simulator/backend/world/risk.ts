@@ -120,7 +120,7 @@ export const DEFAULT_THRESHOLDS: Thresholds = {
   enabled: true,
 }
 
-export const percentText = (fraction: number) => `${Number((fraction * 100).toFixed(2))}%`
+const percentText = (fraction: number) => `${Number((fraction * 100).toFixed(2))}%`
 
 function limitText({ unit, value }: Rule): string {
   if (unit === 'RATIO') return percentText(value)

@@ -19,7 +19,7 @@ import type {
 /** A state file of another format is replaced by a fresh demo. */
 export const STATE_FORMAT = 2
 
-export type ConnectionState = 'CONNECTED' | 'CONNECTING' | 'SYNCING' | 'DISCONNECTED' | 'FAILED'
+type ConnectionState = 'CONNECTED' | 'CONNECTING' | 'SYNCING' | 'DISCONNECTED' | 'FAILED'
 
 export interface BrokerLogin {
   code: string

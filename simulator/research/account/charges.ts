@@ -2,7 +2,7 @@ import { CREDITS_PER_CURRENCY_UNIT, MODELS, pricingOf } from '../models'
 import { credits, FETCH_PRICE, RESEARCH_RATES, SEARCH_PRICE, sum, unitsOf } from './amounts'
 import type { Charge } from './ledger'
 
-export interface Usage {
+interface Usage {
   input: number
   cacheRead: number
   cacheWrite: number

@@ -10,7 +10,7 @@ import { registerAssetRoutes, registerVersionRoutes } from './asset-routes'
 import { DEMO_USER_ID, labOf, runsOf } from './lab'
 
 /** The body of `POST /simulator/research/<edition>/lab`; what it leaves out stays as it is. */
-export interface LabInstructions {
+interface LabInstructions {
   /** Time between two steps of a run. */
   stepMs?: number
   /** Runs wait in this stage (a backtest halfway through "simulation"); null lets them go on. */

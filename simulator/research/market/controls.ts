@@ -4,7 +4,7 @@ import { findInstrument } from './instruments'
 import type { Hours, Market } from './market'
 
 /** The body of `POST /simulator/market`; what it leaves out stays as it is. */
-export interface MarketInstructions {
+interface MarketInstructions {
   hours?: Hours
   /** Time between two ticks; 0 stops them. */
   tickMs?: number

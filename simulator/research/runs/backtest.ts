@@ -28,7 +28,7 @@ export interface Trade {
 }
 
 /** The account at the close of a day. */
-export interface Closing {
+interface Closing {
   day: string
   ts: string
   equity: number

@@ -8,7 +8,7 @@ import { hashOf } from '../market/random'
 import { RunFailure } from './statistics'
 
 /** Days of history before a run's first day, and so the longest look back. */
-export const WARM_UP = 260
+const WARM_UP = 260
 
 export const lookBack = (days: number): number => Math.min(WARM_UP - 10, Math.max(1, Math.round(days)))
 

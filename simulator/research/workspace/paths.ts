@@ -3,7 +3,7 @@ import { Refusal } from '../refusal'
 /** The absolute form in which tool steps name workspace files. */
 export const WORKSPACE_ROOT = '/home/yune/workspace'
 export const OFFICIAL_SKILLS = 'Skills/YuneSkills'
-export const PERSONAL_SKILLS = 'Skills/CustomSkills'
+const PERSONAL_SKILLS = 'Skills/CustomSkills'
 export const SYSTEM_DIRECTORIES = ['artifacts', 'knowledge', 'uploads', 'Skills', PERSONAL_SKILLS, OFFICIAL_SKILLS]
 
 export const parentOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf('/')))

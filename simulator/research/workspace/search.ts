@@ -1,7 +1,7 @@
 import { isWithin, nameOf, OFFICIAL_SKILLS, parentOf } from './paths'
 import type { Workspace } from './workspace'
 
-export const matches = (query: string, ...texts: (string | undefined)[]) =>
+const matches = (query: string, ...texts: (string | undefined)[]) =>
   texts.some((text) => text?.toLowerCase().includes(query.trim().toLowerCase()))
 
 /** Hits in the name come before hits elsewhere in the path, shallow entries before deep ones. */

@@ -5,7 +5,7 @@ import { LONG_TIME_LIMIT_MS, withDeadline } from '@/renderer/research/foundation
 import { fetchForLogin } from '@/renderer/research/foundation/requests/request-variants'
 import { isRunActivity, isRunMetric, isUsageActivity, type Activity, type ActivityMetric } from './activity-records'
 
-export class ProfileActivityError extends Error {
+class ProfileActivityError extends Error {
   constructor(
     message: string,
     /** Absent when the service did not respond with an error status. */
@@ -27,7 +27,7 @@ const invalidActivity = () =>
     pickLocaleText(['活动数据格式无效。', '活動資料格式無效。', 'The activity data is invalid.']),
   )
 
-export async function fetchProfileActivity(metric?: ActivityMetric, signal?: AbortSignal): Promise<unknown> {
+async function fetchProfileActivity(metric?: ActivityMetric, signal?: AbortSignal): Promise<unknown> {
   const url = metric ? `/profile/activity/${metric}` : '/profile/activity'
   const options = { signal, headers: { Accept: 'application/json' } }
   const response = await fetchForLogin(url, options, NETWORK_FAILED[0]).catch((error: unknown) => {

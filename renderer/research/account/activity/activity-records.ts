@@ -15,19 +15,19 @@ export interface UsageDay {
   compute: string
 }
 
-export interface RankedChoice {
+interface RankedChoice {
   id: string
   count: number
   name?: string
 }
 
-export interface ResearchComputeSpend {
+interface ResearchComputeSpend {
   compute_lifetime: string
   compute_last_365_days: string
   compute_last_7_days: string
 }
 
-export interface UsageInsights {
+interface UsageInsights {
   total_tokens: number
   peak_daily_tokens: number
   total_compute: string
@@ -50,12 +50,12 @@ export interface UsageActivity {
   insights: UsageInsights
 }
 
-export interface RunDay {
+interface RunDay {
   date: string
   runs: number
 }
 
-export interface RunInsights {
+interface RunInsights {
   total_runs: number
   active_days: number
   peak_daily_runs: number

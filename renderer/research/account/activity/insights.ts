@@ -44,10 +44,7 @@ function peakDate(peakDays: UsageDay[], locale: ResearchLocale): string {
   return latest ? formatActivityDate(latest, locale) : locale === 'en' ? 'N/A' : '暂无'
 }
 
-export function buildComputeInsights(
-  { days, end_date, insights }: UsageActivity,
-  locale: ResearchLocale,
-): InsightRow[] {
+function buildComputeInsights({ days, end_date, insights }: UsageActivity, locale: ResearchLocale): InsightRow[] {
   const credits = (amount?: string, divisor = 1) => amount && formatCreditsAmount(amount, divisor, locale)
   const sumOfLast = (count: number) =>
     activityWindow(days, end_date, count).reduce((sum, day) => addDecimalStrings(sum, day.compute), '0')
@@ -70,7 +67,7 @@ export function buildComputeInsights(
   })
 }
 
-export function buildTokenInsights({ days, end_date, insights }: UsageActivity, locale: ResearchLocale): InsightRow[] {
+function buildTokenInsights({ days, end_date, insights }: UsageActivity, locale: ResearchLocale): InsightRow[] {
   const t = translatorFor(locale)
   const tokens = (count: number) => formatTokenAmount(count, locale)
   const tasks = (count: number) => counted(count, locale, '次', 'tasks', 'task')
@@ -91,7 +88,7 @@ export function buildTokenInsights({ days, end_date, insights }: UsageActivity, 
   })
 }
 
-export function buildRunInsights({ insights }: RunActivity, metric: RunMetric, locale: ResearchLocale): InsightRow[] {
+function buildRunInsights({ insights }: RunActivity, metric: RunMetric, locale: ResearchLocale): InsightRow[] {
   const t = translatorFor(locale)
   const runs = (count: number) => counted(count, locale, '次', 'runs')
   const memory = (bytes: number | null) => (bytes === null ? '—' : formatGiB(Math.round(bytes)))

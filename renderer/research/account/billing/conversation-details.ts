@@ -81,7 +81,7 @@ function modelUsage(usage: BillingUsage | null | undefined, { t, tokens }: Billi
   return `${input}（${shares.join(' · ')}） · ${t('输出', '輸出', 'Output')} ${tokens(usage?.output)}`
 }
 
-export function describeWaiver({ reason, state }: BillingRequestItem, locale: ResearchLocale): string | undefined {
+function describeWaiver({ reason, state }: BillingRequestItem, locale: ResearchLocale): string | undefined {
   const t = translatorFor(locale)
   if (reason === 'usage_missing_waived') {
     return t(

@@ -43,14 +43,14 @@ export interface AccountResponse<T> {
 
 const SUCCESS_CODES: Record<string, string> = { corvane: '200', zwk: '0' }
 
-export function accountApiBase(edition: string): string {
+function accountApiBase(edition: string): string {
   if (!Object.hasOwn(SUCCESS_CODES, edition)) throw new Error('Yune edition must be corvane or zwk')
   const isOverseas = edition === 'zwk'
   const configured = settings.researchAccountApiBase || (isOverseas && settings.overseasAccountApiBase)
   return withApiOrigin(validateAccountApiBase(configured || (isOverseas ? '/zwkApi' : '/velkoApi')))
 }
 
-export async function fetchAccountJson(url: string, edition: string, signal?: AbortSignal, expectedToken?: string) {
+async function fetchAccountJson(url: string, edition: string, signal?: AbortSignal, expectedToken?: string) {
   if (signal?.aborted) throw abortError('The operation was aborted')
   const token = readToken()
   if (expectedToken !== undefined && token !== expectedToken) throw abortError('The account token changed')

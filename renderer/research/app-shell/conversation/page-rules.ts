@@ -8,7 +8,7 @@ import type { ConversationEntry, Runs } from '@/renderer/research/conversation-e
 import { rootOf, type ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 
 /** An answer of a legacy run without text blocks; newer answers are part of their run's record. */
-export function isLegacyAssistantMessage({ role, run_id }: ConversationMessage, runs: Runs): boolean {
+function isLegacyAssistantMessage({ role, run_id }: ConversationMessage, runs: Runs): boolean {
   const run = run_id ? runs.get(run_id) : undefined
   const hasTexts = run?.message_boundaries || run?.timeline.some(({ kind }) => kind === 'text') || run?.final_summary
   return role === 'assistant' && !hasTexts

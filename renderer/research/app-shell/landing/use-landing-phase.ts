@@ -25,8 +25,6 @@ export function useLandingComposerHeight(main: ElementSlot, composer: ElementSlo
   useResizeObserver(composer, publish)
 }
 
-export type Landing = ReturnType<typeof useLandingPhase>
-
 /** Decides when a new conversation shows the landing: at most once for each composer and draft. */
 export function useLandingPhase(options: LandingPhaseOptions) {
   const main = shallowRef<HTMLElement | null>(null)

@@ -28,7 +28,7 @@ const pathOf = ({ path, ref }: ResourceUpdate) => path ?? ref.id
 /** Parameter files accompany a result; they are not worth opening the workbench for. */
 const isJsonFile = (update: ResourceUpdate) => update.ref.kind === 'file' && /\.json$/i.test(pathOf(update))
 
-export const shouldOpenWorkbench = (
+const shouldOpenWorkbench = (
   layout: { open: boolean } | undefined,
   resources: readonly { phase?: string }[] = [],
 ): boolean => layout?.open ?? resources.some(isUnderWay)

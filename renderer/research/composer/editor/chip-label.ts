@@ -7,7 +7,7 @@ import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
 import type { AssetKind } from '@/renderer/research/foundation/records/sessions'
 
 /** A chip names what opens, such as a factor's code; the suggestion list has shorter labels of its own. */
-export const REFERENCE_KIND_LABELS: Record<AssetKind, TextTriple> = {
+const REFERENCE_KIND_LABELS: Record<AssetKind, TextTriple> = {
   factor: ['因子代码', '因子程式碼', 'Factor Code'],
   factor_analysis: ['因子分析', '因子分析', 'Factor Analysis'],
   factor_version: ['因子版本', '因子版本', 'Factor Version'],

@@ -6,7 +6,7 @@ import {
 } from '@/renderer/research/conversation-engine/references/inline-reference'
 import { parseInlineReferences } from '@/renderer/research/conversation-engine/references/message-references'
 
-export interface DrawnChip {
+interface DrawnChip {
   key: number
   reference: InlineReference
   disabled: boolean

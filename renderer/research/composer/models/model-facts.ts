@@ -9,7 +9,7 @@ import type {
   TokenPrices,
 } from '@/renderer/research/foundation/records/user'
 
-export type FactLine = [label: string, value: string]
+type FactLine = [label: string, value: string]
 
 export interface FactSection {
   title?: string
@@ -23,7 +23,7 @@ const WEEKDAY_LABELS: Record<string, readonly string[]> = {
   en: ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'],
 }
 
-export function peakScheduleText(schedule: TimeOfUsePricing | null | undefined, locale: string, t: Translate): string {
+function peakScheduleText(schedule: TimeOfUsePricing | null | undefined, locale: string, t: Translate): string {
   if (!schedule) return ''
   const separator = t('、', '、', ', ')
   const names = WEEKDAY_LABELS[locale] ?? WEEKDAY_LABELS['zh-CN']

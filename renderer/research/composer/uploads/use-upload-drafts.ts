@@ -25,8 +25,6 @@ export interface UploadDraftOptions {
   notify(text: string): void
 }
 
-export type UploadDrafts = ReturnType<typeof useUploadDrafts>
-
 const isPending = ({ status }: UploadDraft) => status !== 'ready'
 
 /** The files attached to a message, from their selection until the workspace has saved them. */

@@ -70,7 +70,7 @@ const listOf = <T>(value: unknown, read: (entry: unknown) => T | undefined): T[]
 const filled = <T extends object>(fields: T): Partial<T> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<T>
 
-export function normalizeMessageSnapshot(value: unknown): MessageSnapshot | undefined {
+function normalizeMessageSnapshot(value: unknown): MessageSnapshot | undefined {
   if (!isPlainObject(value)) return undefined
   const request_id = filledText(value.request_id)
   const text = textOf(value.text)

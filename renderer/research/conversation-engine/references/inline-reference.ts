@@ -50,15 +50,15 @@ const UNFIT_FOR_LABEL = /[\u0000-\u001f\u007f\u2028\u2029\p{Surrogate}]/u
 const UNFIT_FOR_PATH = /[\\\u0000-\u001f\u007f]/
 const SKILL_PATH = /^Skills\/(?:YuneSkills|CustomSkills)\/[^]+\/SKILL\.md$/
 
-export const isValidReferenceLabel = (value: unknown): value is string =>
+const isValidReferenceLabel = (value: unknown): value is string =>
   typeof value === 'string' && value !== '' && !UNFIT_FOR_LABEL.test(value)
 
-export const isValidAssetId = isValidReferenceLabel
+const isValidAssetId = isValidReferenceLabel
 
-export const isSkillReferencePath = (path: string): boolean => SKILL_PATH.test(path)
+const isSkillReferencePath = (path: string): boolean => SKILL_PATH.test(path)
 
 /** Percent-encodes all but letters, digits and "-_.~"; null for a lone surrogate. */
-export function encodeUriStrict(text: string): string | null {
+function encodeUriStrict(text: string): string | null {
   try {
     return encodeURIComponent(text).replace(/[!'()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`)
   } catch {
@@ -75,7 +75,7 @@ function decodeUri(text: string): string | null {
 }
 
 /** The link target of a workspace path. Hidden files and paths that escape their folder have none. */
-export function encodeReferencePath(path: unknown): string | null {
+function encodeReferencePath(path: unknown): string | null {
   if (typeof path !== 'string' || UNFIT_FOR_PATH.test(path)) return null
   const segments = path.split('/')
   if (segments.some((segment) => segment === '' || segment.startsWith('.'))) return null
@@ -84,19 +84,19 @@ export function encodeReferencePath(path: unknown): string | null {
 }
 
 /** Only the encoder's canonical form is a reference. */
-export function decodeReferencePath(target: string): string | null {
+function decodeReferencePath(target: string): string | null {
   if (!target.startsWith('./')) return null
   const segments = target.slice(2).split('/').map(decodeUri)
   const path = segments.join('/')
   return !segments.includes(null) && encodeReferencePath(path) === target ? path : null
 }
 
-export function decodeAssetId(encoded: string): string | null {
+function decodeAssetId(encoded: string): string | null {
   const id = decodeUri(encoded)
   return isValidAssetId(id) && encodeUriStrict(id) === encoded ? id : null
 }
 
-export function normalizeInlineReference(value: unknown): InlineReference | null {
+function normalizeInlineReference(value: unknown): InlineReference | null {
   if (!isPlainObject(value) || !isValidReferenceLabel(value.label)) return null
   const { label, path, id } = value
   if (value.kind === 'asset') {
@@ -118,7 +118,7 @@ export function serializeInlineReference(value: InlineReference): string {
   return `[${escapeReferenceLabel(reference.label)}](${target} "${TITLE_PREFIX}${reference.kind}")`
 }
 
-export const escapeReferenceLabel = (label: string): string => label.replace(/[\\[\]]/g, '\\$&')
+const escapeReferenceLabel = (label: string): string => label.replace(/[\\[\]]/g, '\\$&')
 
 export function unescapeReferenceLabel(text: string): string | null {
   return /^(?:\\[\\[\]]|[^\\[\]])*$/.test(text) ? text.replace(/\\([\\[\]])/g, '$1') : null

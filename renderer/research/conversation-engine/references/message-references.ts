@@ -62,7 +62,7 @@ export function collectReferences(text: string) {
   return { workspaceReferences: [...workspace.values()], assetReferences: [...assets.values()] }
 }
 
-export function clampSelection(text: string, selection: TextRange): TextRange {
+function clampSelection(text: string, selection: TextRange): TextRange {
   const bound = (value: number) => (Number.isFinite(value) ? Math.min(Math.max(Math.trunc(value), 0), text.length) : 0)
   const [from, to] = [bound(selection.from), bound(selection.to)].sort((a, b) => a - b)
   return { from, to }

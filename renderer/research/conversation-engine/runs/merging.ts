@@ -11,7 +11,7 @@ import { normalizeTimeline } from './timeline'
 import { overlay } from './values'
 
 /** Ids of all loaded runs in the same logical turn as this run. */
-export function runFamily(runId: string | null | undefined, runs: Runs): Set<string> {
+function runFamily(runId: string | null | undefined, runs: Runs): Set<string> {
   if (!runId) return new Set()
   const held = runs.get(runId)
   const root = held ? rootOf(held) : runId
@@ -39,7 +39,7 @@ const isFinal = (run: ConversationRun) =>
   isTerminalRunStatus(run.status) && run.message_boundaries === true && run.inherited_partial !== true
 
 /** Merges the second record's steps over the first's, without duplicating an answer that is final in the first. */
-export function mergeRunTimeline(
+function mergeRunTimeline(
   first: ConversationRun,
   second: ConversationRun,
   base: ConversationRun = overlay(first, second),

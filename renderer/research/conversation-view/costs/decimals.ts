@@ -13,7 +13,7 @@ function readAmount(value: unknown) {
   return decimal && decimal.coefficient >= 0n ? decimal : undefined
 }
 
-export const isNonNegativeDecimal = (value: unknown): value is string => readAmount(value) !== undefined
+const isNonNegativeDecimal = (value: unknown): value is string => readAmount(value) !== undefined
 
 export const amountOf = (value: unknown): Amount => (isNonNegativeDecimal(value) ? value : undefined)
 

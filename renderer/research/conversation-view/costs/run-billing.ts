@@ -6,7 +6,7 @@ import { isSafeCount } from '@/renderer/utils/values'
 import { estimateRunCost } from './cost-estimate'
 import { amountOf, exceeds, sumDecimals, type Amount } from './decimals'
 
-export type BillingKind = 'charged' | 'partial' | 'pending' | 'waived' | 'review' | 'estimated' | 'unavailable'
+type BillingKind = 'charged' | 'partial' | 'pending' | 'waived' | 'review' | 'estimated' | 'unavailable'
 
 /** Texts are zh-CN; `localizeCostText` translates them for display. */
 export interface BillingDecision {
@@ -23,7 +23,7 @@ export interface BillingDecision {
 }
 
 export type WebTool = 'search' | 'fetch'
-export const WEB_TOOLS = ['search', 'fetch'] as const
+const WEB_TOOLS = ['search', 'fetch'] as const
 export const WEB_NOTES = {
   search: { open: '联网搜索算力尚未确定，当前总费用不完整。', included: '本轮总费用已包含账单确认的联网搜索算力。' },
   fetch: { open: '网页读取算力尚未确定，当前总费用不完整。', included: '本轮总费用已包含账单确认的网页读取算力。' },

@@ -34,7 +34,7 @@ function withOpenAmount<Cost extends { note: string; complete: boolean }>(cost: 
   return { ...cost, complete: false, note: cost.note.includes(open) ? cost.note : `${cost.note} ${open}`.trimStart() }
 }
 
-export function summarizeRunCost(record: RunBillingRecord | undefined, run: ConversationRun | undefined): RunCostPart {
+function summarizeRunCost(record: RunBillingRecord | undefined, run: ConversationRun | undefined): RunCostPart {
   const decision = decideRunBilling(record, run)
   if (record?.inherited_partial || run?.inherited_partial) {
     return { ...decision, modelEstimated: false, searchUsed: false, fetchUsed: false, fetchFieldsPresent: false }
@@ -66,7 +66,7 @@ function sumCounts(counts: readonly (number | undefined)[]): number | undefined 
   return counts.length > 0 && isSafeCount(sum) ? sum : undefined
 }
 
-export function aggregateRunCosts(parts: readonly RunCostPart[], emptyNote: string): CostSummary {
+function aggregateRunCosts(parts: readonly RunCostPart[], emptyNote: string): CostSummary {
   const all = <Field extends keyof RunCostPart>(field: Field) => parts.map((part) => part[field])
   const distinct = (field: 'status' | 'note') => [...new Set(all(field))].filter(Boolean)
   const fetchUsed = all('fetchUsed').includes(true)

@@ -25,7 +25,7 @@ function* collectMarkdownText(node: Node, isInMarkdown: boolean): Generator<stri
   yield space
 }
 
-export function elementExcerpt(element: Element, limit = EXCERPT_LENGTH): string {
+function elementExcerpt(element: Element, limit = EXCERPT_LENGTH): string {
   const kept: string[] = []
   for (const piece of collectMarkdownText(element, false)) {
     for (const character of piece) {

@@ -39,7 +39,7 @@ const ICONS: Partial<Record<StepKind, StepIcon>> = {
 
 const inChinese: Translate = (text) => text
 
-export function toolKindOf({ kind, name, detail }: TimelineBlock): StepKind | undefined {
+function toolKindOf({ kind, name, detail }: TimelineBlock): StepKind | undefined {
   if (kind === 'compaction') return 'compaction'
   if (kind !== 'tool') return undefined
   if (name && Object.hasOwn(KIND_OF_TOOL, name)) return KIND_OF_TOOL[name]
@@ -61,7 +61,7 @@ const commandOf = ({ detail }: TimelineBlock) => detail?.command?.trim() || unde
 const fileOf = ({ detail }: TimelineBlock) => detail?.path?.split(/[/\\]/).at(-1) || undefined
 
 /** One step, with the file or command that it is about. */
-export function timelineBlockLabel(block: TimelineBlock, status: string, t: Translate = inChinese): string {
+function timelineBlockLabel(block: TimelineBlock, status: string, t: Translate = inChinese): string {
   if (block.kind === 'compaction') {
     return Object.hasOwn(COMPACTION, status) ? compactionStatusText(status, t) : say(t, STEP_KINDS.compaction.name)
   }

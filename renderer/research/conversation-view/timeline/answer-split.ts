@@ -24,7 +24,7 @@ export interface RunAnswerSplit {
 
 const MARKDOWN_LINK = /\[[^\]]*\]\(\s*<?([^\s)>]+)/g
 
-export function splitFinalBlocks(run: ConversationRun): Omit<RunAnswerSplit, 'imageProjection' | 'finalSummary'> {
+function splitFinalBlocks(run: ConversationRun): Omit<RunAnswerSplit, 'imageProjection' | 'finalSummary'> {
   const hasMessageIds = run.message_boundaries || run.timeline.some(({ message_id }) => message_id)
   const legacy = !hasMessageIds && ['completed', 'unknown'].includes(run.status)
   const isFinal = ({ kind, message_id, stop_reason }: TimelineBlock) => {

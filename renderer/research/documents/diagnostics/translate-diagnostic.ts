@@ -7,7 +7,7 @@ import { STRATEGY_MESSAGES } from './strategy-messages'
 import type { MessagesByCode, Translation } from './translation'
 
 /** By code, then by the service's exact message. Some codes are shared by both source checkers. */
-export const DIAGNOSTIC_TRANSLATIONS: MessagesByCode = {}
+const DIAGNOSTIC_TRANSLATIONS: MessagesByCode = {}
 for (const [code, messages] of [STRATEGY_MESSAGES, FACTOR_MESSAGES, PARAMETER_MESSAGES].flatMap(Object.entries)) {
   DIAGNOSTIC_TRANSLATIONS[code] = { ...DIAGNOSTIC_TRANSLATIONS[code], ...messages }
 }

@@ -22,7 +22,7 @@ function factorFigure(raw: unknown, percent: boolean) {
   return { number, value: text?.endsWith('%') ? text : `${(number * 100).toFixed(2)}%` }
 }
 
-export function latestRunMetric(kind: ResearchAssetKind, run: ResearchRun, key: FigureKey, locale: string) {
+function latestRunMetric(kind: ResearchAssetKind, run: ResearchRun, key: FigureKey, locale: string) {
   const percent = key !== 'sharpe'
   if (kind === 'factor') return factorFigure(asRecord(run.performance_preview)[key], percent)
   const raw = firstPresent(run.performance_preview, BACKTEST_KEYS[key]) ?? firstPresent(run.metrics, BACKTEST_KEYS[key])

@@ -1,5 +1,5 @@
 export const ROW_HEIGHT = 52
-export const WINDOWED_ABOVE = 150
+const WINDOWED_ABOVE = 150
 const OVERSCAN = 6
 
 /** Which rows of a long list to draw, from the scroll position alone; spacers stand in for the rest. */

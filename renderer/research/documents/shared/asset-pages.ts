@@ -2,7 +2,7 @@ import type { MarketCounts, ResearchAsset, ResearchAssetKind } from '@/renderer/
 import { assetIdOf } from '@/renderer/research/results/records/readers'
 import { assetApiFor } from './asset-api'
 
-export const PAGE_SIZE = 24
+const PAGE_SIZE = 24
 
 export const INVALIDATION_EVENTS = {
   factor: 'yune-factor-library-invalidated',

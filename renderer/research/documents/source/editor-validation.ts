@@ -11,9 +11,9 @@ import {
   type SourceLine,
 } from './source-positions'
 
-export type ColumnUnit = 'character' | 'utf8-byte'
+type ColumnUnit = 'character' | 'utf8-byte'
 
-export interface DiagnosticPosition {
+interface DiagnosticPosition {
   line: number
   /** 1-based, in code points, whatever unit the service used. */
   column?: number
@@ -36,10 +36,10 @@ export interface EditorValidation {
 }
 
 /** The strategy checker reports byte columns, except for syntax errors. */
-export const diagnosticColumnUnit = (kind: ResearchAssetKind, { code }: { code?: unknown }): ColumnUnit =>
+const diagnosticColumnUnit = (kind: ResearchAssetKind, { code }: { code?: unknown }): ColumnUnit =>
   kind === 'factor' || typeof code !== 'string' || code === 'SYNTAX_ERROR' ? 'character' : 'utf8-byte'
 
-export function mapDiagnosticPosition(
+function mapDiagnosticPosition(
   sourceLine: SourceLine,
   line: number,
   column: unknown,

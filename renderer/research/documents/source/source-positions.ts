@@ -25,12 +25,12 @@ export function splitLines(text: string): SourceLine[] {
   return [...lines, { start, end: text.length, text: text.slice(start) }]
 }
 
-export function codePointSpans(text: string): { value: string; start: number; end: number }[] {
+function codePointSpans(text: string): { value: string; start: number; end: number }[] {
   let end = 0
   return [...text].map((value) => ({ value, start: end, end: (end += value.length) }))
 }
 
-export function utf8ByteLength(character: string): number {
+function utf8ByteLength(character: string): number {
   const code = character.codePointAt(0) ?? 0
   return code <= 0x7f ? 1 : code <= 0x7ff ? 2 : code <= 0xffff ? 3 : 4
 }
@@ -54,7 +54,7 @@ export function characterColumnToIndex(text: string, column: number): number | u
 export const indexToCharacterColumn = (text: string, index: number): number =>
   1 + codePointSpans(text).filter(({ start }) => start < index).length
 
-export const isIdentifierChar = (character: string): boolean => /^[_\p{ID_Continue}]$/u.test(character)
+const isIdentifierChar = (character: string): boolean => /^[_\p{ID_Continue}]$/u.test(character)
 
 /** The identifier around the index, or else the one character there. */
 export function wordRangeAt(text: string, index: number): SourceRange | undefined {

@@ -4,8 +4,6 @@ import { errorText } from '@/renderer/research/results/records/readers'
 import { assetApiFor, httpStatusOf } from '../shared/asset-api'
 import { configOf, isNewerThanCopy, type PendingSource, type WorkingCopy } from './working-copy'
 
-export type AssetSaver = ReturnType<typeof createAssetSaver>
-
 /** Writes one loaded document back. Once `signal` aborts, late responses change nothing. */
 export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: WorkingCopy, signal: AbortSignal) {
   const api = assetApiFor(kind)

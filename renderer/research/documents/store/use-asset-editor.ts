@@ -17,8 +17,6 @@ import {
 const POLL_INTERVAL_MS = { factor: 2000, strategy: 5000 }
 const RECONCILE_EVENT = 'yune-workspace-reconcile'
 
-export type AssetEditor = ReturnType<typeof useAssetEditor>
-
 /** The working copy of one factor or strategy. It never saves by itself; a disabled store neither reads nor polls. */
 export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, enabled: () => boolean = () => true) {
   const api = assetApiFor(kind)

@@ -17,7 +17,7 @@ import { factorsRequest, publicFactorAnalysisRequest } from '../requests/request
 import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
 import { expectLists, expectRecord, expectTunings, optionalRecord } from './responses'
 
-export interface FactorPageQuery {
+interface FactorPageQuery {
   limit?: number
   cursor?: string | null
   market?: string

@@ -19,7 +19,7 @@ const TEXTS = {
   unreadable: '定时任务响应暂时无法读取，请稍后重试。',
 }
 
-export class ScheduleApiError extends ApiError {
+class ScheduleApiError extends ApiError {
   constructor(message: string, status: number, payload: unknown) {
     super(message, status, payload)
     this.name = 'ScheduleApiError'

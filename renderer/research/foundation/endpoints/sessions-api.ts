@@ -5,6 +5,7 @@ import type { SessionResources } from '../records/resources'
 import type {
   AnsweredUserInput,
   ContextJob,
+  ConversationTurn,
   DeliveryMode,
   ResearchSession,
   SessionActivity,
@@ -22,7 +23,7 @@ import { sessionsRequest } from '../requests/request-variants'
 import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
 import { expectLists, expectRecord, recordList } from './responses'
 
-export interface MessageOptions {
+interface MessageOptions {
   model_id?: string
   thinking_level?: string
   workspace_references?: readonly object[]
@@ -30,7 +31,7 @@ export interface MessageOptions {
 }
 
 /** A message's options as a request body; empty ones are omitted. */
-export function messageOptionsBody(options: MessageOptions = {}) {
+function messageOptionsBody(options: MessageOptions = {}) {
   const { model_id, thinking_level, workspace_references = [], asset_references = [] } = options
   return {
     model_id,
@@ -40,7 +41,7 @@ export function messageOptionsBody(options: MessageOptions = {}) {
   }
 }
 
-export interface ContextChange {
+interface ContextChange {
   request_id: string
   expected_revision: number
 }
@@ -116,6 +117,14 @@ const sessions = {
   remove: (sessionId: string) => sessionsRequest<unknown>(path`/sessions/${sessionId}`, DELETE),
 }
 
+const hasId = ({ id }: { id?: string }) => id != null
+
+const checkTurn = ({ messages = [], runs = [], ...turn }: ConversationTurn): ConversationTurn => ({
+  ...turn,
+  messages: messages.filter(hasId).map((message) => ({ ...message, content: message.content ?? '' })),
+  runs: runs.filter(hasId),
+})
+
 const messageAction =
   (action: 'resend' | 'retry') =>
   (sessionId: string, messageId: string, text: string, requestId: string, options?: MessageOptions) =>
@@ -129,10 +138,12 @@ const messages = {
     sessionId: string,
     { before, around, limit }: { before?: string | null; around?: string | null; limit?: number } = {},
     signal?: AbortSignal,
-  ) => {
+  ): Promise<TurnPage> => {
     if (before && around) throw new Error('before and around cursors are mutually exclusive')
     const page = query({ before, around, limit: limit || 20 })
-    return expectLists<TurnPage>(sessionsRequest(path`/sessions/${sessionId}/turns` + page, { signal }), 'turns')
+    const request = sessionsRequest(path`/sessions/${sessionId}/turns` + page, { signal })
+    const body = await expectLists<TurnPage>(request, 'turns')
+    return { ...body, turns: body.turns.filter(hasId).map(checkTurn) }
   },
   turnProcess: (
     sessionId: string,

@@ -32,7 +32,7 @@ export class WorkspaceUploadError extends Error {
   }
 }
 
-export function uploadErrorCode(body: unknown): string | undefined {
+function uploadErrorCode(body: unknown): string | undefined {
   if (!isPlainObject(body)) return undefined
   const detail = isPlainObject(body.detail) ? body.detail : body
   const code = body.error_code ?? detail.error_code ?? body.code ?? detail.code

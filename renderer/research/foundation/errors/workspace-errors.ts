@@ -127,7 +127,7 @@ export function normalizeWorkspaceError(failure: unknown): WorkspaceError {
   return markForUser(error)
 }
 
-export const workspaceStatusError = (status: number, text: string): WorkspaceError =>
+const workspaceStatusError = (status: number, text: string): WorkspaceError =>
   normalizeWorkspaceError(Object.assign(new Error(text || `请求失败 (${status})`), { status }))
 
 export async function workspaceResponseError(response: Response): Promise<WorkspaceError> {

@@ -31,7 +31,7 @@ export interface ResearchEventStream {
   getCursor(): string | null
 }
 
-export class ResearchStreamError extends Error {
+class ResearchStreamError extends Error {
   constructor(readonly status: number) {
     super(`Research event stream returned ${status}`)
     this.name = 'ResearchStreamError'

@@ -2,7 +2,7 @@ import { ownEntry } from '@/renderer/utils/values'
 import { API_MESSAGES } from './api-messages'
 import type { TextTriple } from './locale'
 
-export const UPLOAD_TEXTS = {
+const UPLOAD_TEXTS = {
   uploadFailed: [
     '工作区上传失败，请稍后重试。',
     '工作區上傳失敗，請稍後再試。',
@@ -40,7 +40,7 @@ export const UPLOAD_TEXTS = {
   ],
 } satisfies Record<string, TextTriple>
 
-export const UPLOAD_ERROR_TEXTS = {
+const UPLOAD_ERROR_TEXTS = {
   PROJECT_MAINTENANCE: [
     API_MESSAGES.maintenance[0],
     '服務維護中，請稍後再試。',

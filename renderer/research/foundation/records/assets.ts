@@ -27,7 +27,7 @@ export interface SourceValidation {
   code_sha256?: string
 }
 
-export interface ParameterValidation {
+interface ParameterValidation {
   /** "valid", "invalid", or another value while the service has not confirmed the parameters. */
   status: string
   diagnostics?: ServerDiagnostic[]

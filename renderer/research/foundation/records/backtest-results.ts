@@ -74,7 +74,7 @@ export interface BacktestResultPage {
   trade_markers?: TradeMarker[]
 }
 
-export interface BacktestChartPoint {
+interface BacktestChartPoint {
   ts?: string | number
   equity?: Figure
   /** The line is interrupted before this point. */
@@ -86,11 +86,11 @@ export interface TimeRange {
   to?: string
 }
 
-export interface BacktestDateAnchor extends TimeRange {
+interface BacktestDateAnchor extends TimeRange {
   day?: string
 }
 
-export interface BacktestTradeDay {
+interface BacktestTradeDay {
   day?: string
   ts?: string | number
   equity?: Figure

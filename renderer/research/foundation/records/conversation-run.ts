@@ -73,7 +73,7 @@ export interface RunStage {
   at: string
 }
 
-export type UsageSource = 'assistant_usage' | 'pi_rpc' | 'combined' | 'unavailable'
+type UsageSource = 'assistant_usage' | 'pi_rpc' | 'combined' | 'unavailable'
 export type BlockStatus =
   | 'running'
   | 'completed'

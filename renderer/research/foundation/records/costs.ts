@@ -1,5 +1,5 @@
 /** Prices per million tokens, as decimal texts. */
-export interface BilledPricing {
+interface BilledPricing {
   currency?: string
   input?: string
   cache_read?: string

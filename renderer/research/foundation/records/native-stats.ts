@@ -7,7 +7,7 @@ export const MESSAGE_COUNTS = [
   'totalMessages',
 ] as const
 
-export type NativeTokens = Record<(typeof TOKEN_COUNTS)[number], number>
+type NativeTokens = Record<(typeof TOKEN_COUNTS)[number], number>
 
 /** The agent runtime's cumulative statistics for its own session, which may span several runs. */
 export interface NativeSessionStats extends Record<(typeof MESSAGE_COUNTS)[number], number> {

@@ -3,7 +3,7 @@ import type { SourceValidation } from './assets'
 import type { PlainObject } from './plain-object'
 import type { CodeType } from './values'
 
-export type ResourceKind =
+type ResourceKind =
   | 'file'
   | 'factor'
   | 'factor_analysis'

@@ -29,13 +29,13 @@ export interface StageTiming {
   elapsed_ms?: number | null
 }
 
-export interface RunProgress {
+interface RunProgress {
   stage?: string
   percent?: number | null
   stage_timings?: Record<string, StageTiming>
 }
 
-export interface TuningOrigin {
+interface TuningOrigin {
   tuning_id?: string | null
   tuning_task_id?: string | null
   tuning_candidate_id?: string | null
@@ -90,7 +90,7 @@ export interface RunBase extends TuningOrigin {
   refunded_credits?: Figure
 }
 
-export interface GroupReturn {
+interface GroupReturn {
   group?: string
   annualizedReturn?: Figure
   excessAnnualized?: Figure
@@ -116,7 +116,7 @@ export interface ChartSeries {
 }
 
 /** Axes and series come under either pair of keys, possibly wrapped in `option`. */
-export interface ChartPayload {
+interface ChartPayload {
   option?: ChartPayload
   x?: ChartSeries[]
   y?: ChartSeries[]
@@ -124,7 +124,7 @@ export interface ChartPayload {
   series?: ChartSeries[]
 }
 
-export interface FactorValueRow extends PlainObject {
+interface FactorValueRow extends PlainObject {
   date?: string
   symbol?: string
   name?: string

@@ -2,7 +2,7 @@ const TIME_LIMIT_MS = 10_000
 /** For requests that may be slow, but must not keep a page busy forever. */
 export const LONG_TIME_LIMIT_MS = 60_000
 
-export class AuthRequestTimeoutError extends Error {
+class AuthRequestTimeoutError extends Error {
   constructor() {
     super('登录检查超时，请重试。')
     this.name = 'AuthRequestTimeoutError'

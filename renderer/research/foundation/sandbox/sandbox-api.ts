@@ -7,7 +7,7 @@ const FAILURE = { fallback: '沙箱请求失败，请稍后重试。', timeoutMe
 const INVALID_RESPONSE = '沙箱响应格式无效。'
 const MIN_IDLE_SECONDS = 60
 
-export async function sandboxRequest(path: string, options: RequestOptions = {}): Promise<unknown> {
+async function sandboxRequest(path: string, options: RequestOptions = {}): Promise<unknown> {
   const headers = new Headers(options.headers)
   if (!headers.has('Accept')) headers.set('Accept', 'application/json')
   const response = await fetchForLogin(path, { ...options, headers }, FAILURE.fallback)

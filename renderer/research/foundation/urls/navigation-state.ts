@@ -6,7 +6,7 @@ import { PLACEHOLDER_ORIGIN, relativeHref } from './research-url'
 // Inside the client the router holds the whole URL. Without it, the selection is kept in the history entry and in
 // session storage instead of the address bar.
 
-export const MANAGED_NAVIGATION_PARAMETERS = [
+const MANAGED_NAVIGATION_PARAMETERS = [
   'session',
   'draft',
   'factor',
@@ -87,7 +87,7 @@ export function readNavigationEntry(view: Window): ResearchNavigationEntry | nul
   return { ...entry, owner: copy.owner, pending: copy.pending, parameters }
 }
 
-export function storeNavigationEntry(view: Window, entry: ResearchNavigationEntry): void {
+function storeNavigationEntry(view: Window, entry: ResearchNavigationEntry): void {
   const entries = rememberedEntries.get(view) ?? new Map<string, ResearchNavigationEntry>()
   rememberedEntries.set(view, entries.set(entry.entryId, structuredClone(entry)))
   try {

@@ -1,6 +1,6 @@
 export type ResearchPage = 'chat' | 'market' | 'profile' | 'factors' | 'strategies' | 'schedules'
 export type LibraryPage = 'factors' | 'strategies'
-export type FactorView = (typeof FACTOR_VIEWS)[number]
+type FactorView = (typeof FACTOR_VIEWS)[number]
 
 /** The state encoded in the app's URL: the page, the conversation and, in a library, the open item. */
 export interface ResearchUrlState {
@@ -21,7 +21,7 @@ const CONTROL_CHARACTER = /[\u0000-\u001f\u007f-\u009f]/
 export const PLACEHOLDER_ORIGIN = 'https://research.invalid'
 
 /** Query parameters that older URLs used for the open item. */
-export const LEGACY_LIBRARY_QUERY_KEYS: Record<LibraryPage, string> = { factors: 'factor', strategies: 'strategy' }
+const LEGACY_LIBRARY_QUERY_KEYS: Record<LibraryPage, string> = { factors: 'factor', strategies: 'strategy' }
 
 export const normalizeBasePath = (base?: string): string => `/${base?.trim() ?? ''}/`.replace(/\/+/g, '/')
 
@@ -36,7 +36,7 @@ export function pathAfterBase(path: string, base: string): string | null {
 /** @public */
 export const isResearchRootPath = (path: string): boolean => pathAfterBase(path, '/') === ''
 
-export function pageOfPath(relativePath: string | null): ResearchPage {
+function pageOfPath(relativePath: string | null): ResearchPage {
   const path = relativePath?.replace(/\/+$/, '') ?? ''
   if (path === 'market' || path === 'schedules') return path
   if (path === 'profile' || path === 'settings') return 'profile'
@@ -58,16 +58,16 @@ export function decodeSingleSegment(text: string): string | null {
   }
 }
 
-export function sessionIdFromChatPath(relativePath: string): { sessionId: string | null; invalid: boolean } {
+function sessionIdFromChatPath(relativePath: string): { sessionId: string | null; invalid: boolean } {
   if (relativePath === 'chat') return { sessionId: null, invalid: true }
   if (!relativePath.startsWith('chat/')) return { sessionId: null, invalid: false }
   const sessionId = decodeSingleSegment(relativePath.slice('chat/'.length))
   return { sessionId, invalid: sessionId === null }
 }
 
-export const queryValue = (url: URL, key: string): string | null => url.searchParams.get(key) || null
+const queryValue = (url: URL, key: string): string | null => url.searchParams.get(key) || null
 
-export function factorViewOf(url: URL): FactorView | undefined {
+function factorViewOf(url: URL): FactorView | undefined {
   return FACTOR_VIEWS.find((view) => view === url.searchParams.get('factor_view'))
 }
 
@@ -76,7 +76,7 @@ export function setOrDeleteQuery(url: URL, key: string, value: string | null): v
   else url.searchParams.set(key, value)
 }
 
-export function isOnPage(url: URL, base: string, page: ResearchPage): boolean {
+function isOnPage(url: URL, base: string, page: ResearchPage): boolean {
   return page !== 'chat' && pageOfPath(pathAfterBase(url.pathname, base)) === page
 }
 

@@ -18,7 +18,7 @@ import {
 
 type Query = Record<string, string | number | undefined>
 
-export function marketQueryString(query: Query): string {
+function marketQueryString(query: Query): string {
   const entries = Object.entries(query).filter(([, value]) => value !== undefined)
   return new URLSearchParams(entries.map(([key, value]) => [key, String(value)])).toString()
 }

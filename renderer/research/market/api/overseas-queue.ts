@@ -27,7 +27,7 @@ async function readWithRetries<Result>(read: () => Promise<Result>, signal?: Abo
 }
 
 /** First come, first served. An aborted read keeps its slot until it ends, because the service is still working on it. */
-export function queueOverseasMarketRead<Result>(read: () => Promise<Result>, signal?: AbortSignal): Promise<Result> {
+function queueOverseasMarketRead<Result>(read: () => Promise<Result>, signal?: AbortSignal): Promise<Result> {
   return new Promise((resolve, reject) => {
     if (signal?.aborted) return reject(cancelled())
 

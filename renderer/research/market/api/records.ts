@@ -76,7 +76,7 @@ export interface IntradaySeries {
 }
 
 /** Unlike in a bar, `turnover` is the turnover rate here and `amount` the traded amount. */
-export type SnapshotFigure =
+type SnapshotFigure =
   | 'last_price'
   | 'prev_close'
   | 'previous_settlement'
@@ -139,7 +139,7 @@ export interface MarketContextItem {
   severity?: string | null
 }
 
-export interface MarketContextSection {
+interface MarketContextSection {
   key?: string
   items: MarketContextItem[]
 }

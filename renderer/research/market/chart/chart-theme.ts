@@ -31,7 +31,7 @@ function axisStyles(line: string, text: string) {
   return { xAxis: axis, yAxis: axis }
 }
 
-export function buildChartStyles(dark: boolean, colors?: MarketColors): DeepPartial<Styles> {
+function buildChartStyles(dark: boolean, colors?: MarketColors): DeepPartial<Styles> {
   const { line, text, background, grid, labelBorder } = PALETTES[dark ? 'dark' : 'light']
   const change = colors && { upColor: colors.up, downColor: colors.down, noChangeColor: AXIS_COLOR }
   const tooltip = { title: { color: text }, legend: { color: text } }

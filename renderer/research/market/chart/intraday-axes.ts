@@ -21,12 +21,12 @@ export const percentChange = (value: number, base: Figure): number | undefined =
   isPositive(base) && Number.isFinite(value) ? (value / base - 1) * 100 : undefined
 
 /** A range with the base in its middle. */
-export function intradayPriceRange(from: number, to: number, base: number): AxisRange {
+function intradayPriceRange(from: number, to: number, base: number): AxisRange {
   const halfWidth = Math.max(base * 0.002, Math.abs(from - base), Math.abs(to - base)) * 1.12
   return axisRange(Math.max(Number.EPSILON, base - halfWidth), base + halfWidth)
 }
 
-export function intradayPercentRange(from: number, to: number, base: number): AxisRange {
+function intradayPercentRange(from: number, to: number, base: number): AxisRange {
   const prices = intradayPriceRange(from, to, base)
   return axisRange(prices.from, prices.to, percentChange(prices.from, base), percentChange(prices.to, base))
 }

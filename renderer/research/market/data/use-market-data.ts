@@ -9,7 +9,7 @@ import {
 import { hasBookPrice } from '../feeds/quote'
 import { loadMarketData, type MarketLoad } from './load-market-data'
 
-export const DOMESTIC_STALE_MS = 15_000
+const DOMESTIC_STALE_MS = 15_000
 const OVERSEAS_STALE_MS = 120_000
 const CLOCK_TOLERANCE_MS = 5000
 

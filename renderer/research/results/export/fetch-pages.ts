@@ -4,9 +4,9 @@ import type { BacktestResultPage, ResultRow } from '@/renderer/research/foundati
 import { toFiniteNumber } from '../records/readers'
 import { pageRows, type ResultField } from '../records/rows'
 
-export const EXPORT_PAGE_SIZE = 500
+const EXPORT_PAGE_SIZE = 500
 
-export const RESULT_SECTION_LABELS: Record<ResultField, string> = {
+const RESULT_SECTION_LABELS: Record<ResultField, string> = {
   symbol_performance: '标的收益',
   trades: '交易时间线',
   logs: '策略日志',

@@ -40,7 +40,7 @@ export function tradesCsv(run: RunBase, rows: readonly unknown[], locale = 'zh-C
   return tableCsv(columns, rows, locale)
 }
 
-export const SYMBOL_RESULT_COLUMN_LABELS = {
+const SYMBOL_RESULT_COLUMN_LABELS = {
   symbol: ['代码', '代碼', 'Code'],
   name: ['名称', '名稱', 'Name'],
   direction: ['期货方向', '期貨方向', 'Futures side'],

@@ -33,14 +33,14 @@ export function latestValuesTable(run: FactorAnalysis, isLoading: boolean, t: Tr
   return { rows, columns }
 }
 
-export function groupLabel(key: unknown, t: Translate): string {
+function groupLabel(key: unknown, t: Translate): string {
   const number = /^group_(\d+)$/.exec(String(key))?.[1]
   if (number) return t(`分组${number}`, `第 ${number} 組`, `Group ${number}`)
   if (key === 'long_short') return t('多空组合', '多空組合', 'Long/short')
   return key === 'long_short_2' ? t('多空组合2', '多空組合 2', 'Long/short 2') : String(key ?? '')
 }
 
-export const GROUP_RETURN_COLUMNS: ResultTableColumn[] = [
+const GROUP_RETURN_COLUMNS: ResultTableColumn[] = [
   { key: 'group', label: '分组', numeric: false },
   ...[
     'annualizedReturn',
@@ -101,7 +101,7 @@ export function groupReturnCellTone(row: TableRow, columnKey: string): Tone {
   return value > 0 === isDrawdown ? 'negative' : 'positive'
 }
 
-export const EXCESS_BASELINE_HELP: TextTriple = [
+const EXCESS_BASELINE_HELP: TextTriple = [
   '日基准是股票池内因子值和调仓周期前瞻收益均有效样本的等权平均前瞻收益。该基准在剔除不可交易样本前计算。分组超额收益 = 组收益 − 日基准。超额年化 = 日超额算术均值 × 252 ÷ 调仓周期，按线性方式年化，不代表复利或指数收益。',
   '日基準是股票池內因子值和調倉週期前瞻收益均有效樣本的等權平均前瞻收益。該基準在剔除不可交易樣本前計算。分組超額收益 = 組收益 − 日基準。超額年化 = 日超額算術均值 × 252 ÷ 調倉週期，按線性方式年化，不代表複利或指數收益。',
   'The daily baseline is the equal-weight mean forward return for stock-pool rows with valid factor values and forward returns. It is calculated before untradeable rows are removed. Group excess = group return − daily baseline. Annualized excess = mean daily excess × 252 ÷ rebalance period, using linear annualization. It does not represent compounding or index returns.',

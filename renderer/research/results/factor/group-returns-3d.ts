@@ -13,7 +13,7 @@ import { asRecord } from '../records/readers'
 import { escapeHtml, translatorFor } from '../records/text'
 
 const MAX_BEVELLED_DAYS = 120
-export const GROUP_3D_PALETTE = ['#E06A82', '#5BD0A0', '#5BA9F6', '#F5D74E', '#7C5BD0', '#5BD0CB', '#F59E5B', '#D0915B']
+const GROUP_3D_PALETTE = ['#E06A82', '#5BD0A0', '#5BA9F6', '#F5D74E', '#7C5BD0', '#5BD0CB', '#F59E5B', '#D0915B']
 
 const percent = (value: unknown) => formatDecimal(value, { percent: true })
 
@@ -21,14 +21,14 @@ const percent = (value: unknown) => formatDecimal(value, { percent: true })
 const valueLabel = (value: number, index: number) => (index === 0 ? '' : percent(value))
 
 /** Worded more tightly than the legends and the group table, to fit along the depth axis. */
-export function chartGroupLabel(name: unknown, index: number, t: Translate): string {
+function chartGroupLabel(name: unknown, index: number, t: Translate): string {
   const number = name ? groupNumberOf(name) : index + 1
   if (number) return t(`第${number}组`, `第 ${number} 組`, `Group ${number}`)
   const label = ownEntry(PORTFOLIO_LABELS, name)
   return label ? t(...label) : String(name)
 }
 
-export function groupReturns3dTooltip(chart: FactorChartData, item: unknown, t: Translate): string {
+function groupReturns3dTooltip(chart: FactorChartData, item: unknown, t: Translate): string {
   const { value } = asRecord([item].flat()[0])
   if (!Array.isArray(value) || !Number.isInteger(value[0]) || !Number.isInteger(value[1])) return ''
   const [day, group, gain] = value as [number, number, unknown]

@@ -12,7 +12,7 @@ interface MetricTexts {
   help: TextTriple
 }
 
-export const BACKTEST_METRICS = {
+const BACKTEST_METRICS = {
   total_return: {
     label: ['总收益', '總收益', 'Total return'],
     help: [
@@ -102,7 +102,7 @@ export const BACKTEST_METRICS = {
 
 type MetricKey = keyof typeof BACKTEST_METRICS
 
-export function metricEntry(key: MetricKey, locale: string, value: string, tone?: Tone, active = false): MetricEntry {
+function metricEntry(key: MetricKey, locale: string, value: string, tone?: Tone, active = false): MetricEntry {
   const { label, activeLabel = label, help }: MetricTexts = BACKTEST_METRICS[key]
   return {
     key,
@@ -113,7 +113,7 @@ export function metricEntry(key: MetricKey, locale: string, value: string, tone?
   }
 }
 
-export function ratioMetricEntry(
+function ratioMetricEntry(
   key: 'sharpe' | 'sortino',
   value: number | null,
   riskFreeRate: number | null,

@@ -2,7 +2,7 @@ import { ownEntry } from '@/renderer/utils/values'
 import type { TextTriple } from '../records/text'
 
 /** The zh-CN label of each metric key, which is in turn the key of the translation and help tables. */
-export const FACTOR_METRIC_LABELS: Record<string, string> = {
+const FACTOR_METRIC_LABELS: Record<string, string> = {
   ic: '因子收益 IC',
   IC_mean: 'IC 均值',
   ic_ir: 'IC IR',

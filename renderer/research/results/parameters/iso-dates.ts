@@ -8,19 +8,19 @@ import {
 
 // An ISO date is "YYYY-MM-DD" in the years 100 to 9999. Valid ones compare chronologically as strings.
 
-export function daysInMonth(year: number, month: number): number {
+function daysInMonth(year: number, month: number): number {
   if (month === 2) return year % 4 === 0 && (year % 100 !== 0 || year % 400 === 0) ? 29 : 28
   return [4, 6, 9, 11].includes(month) ? 30 : 31
 }
 
-export const parseIsoDate = (value: unknown): CalendarDate | undefined =>
+const parseIsoDate = (value: unknown): CalendarDate | undefined =>
   typeof value === 'string' ? parseDateValue(value) : undefined
 
 export const isIsoDate = (value: unknown): value is string => parseIsoDate(value) !== undefined
 
-export const isoDateOrNone = (value: unknown): string | undefined => (isIsoDate(value) ? value : undefined)
+const isoDateOrNone = (value: unknown): string | undefined => (isIsoDate(value) ? value : undefined)
 
-export const formatIsoDate = ({ year, month, day }: CalendarDate): string => formatDateValue(year, month, day)
+const formatIsoDate = ({ year, month, day }: CalendarDate): string => formatDateValue(year, month, day)
 
 /** 29 February becomes the 28th in a common year. */
 export function addYearsToIsoDate(value: string, years: number): string | undefined {

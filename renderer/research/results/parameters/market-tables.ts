@@ -35,7 +35,7 @@ export const BENCHMARK_INDEXES: Record<BenchmarkMarket, BenchmarkIndex[]> = {
 }
 
 /** The stored values; "all" is the whole market. */
-export const STOCK_POOLS: Record<PoolMarket, string[]> = {
+const STOCK_POOLS: Record<PoolMarket, string[]> = {
   stock: ['沪深300', '沪深全A', '中证500', '中证1000'],
   hk: ['all', ...BENCHMARK_INDEXES.hk.map(({ symbol }) => symbol)],
   us: ['all', ...BENCHMARK_INDEXES.us.map(({ symbol }) => symbol)],

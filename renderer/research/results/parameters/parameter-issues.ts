@@ -1,7 +1,7 @@
 import { isIsoDate, todayInShanghai } from './iso-dates'
 import { isBlankValue, objectOrEmpty } from './parameter-values'
 
-export const INVALID_PARAMETERS = 'INVALID_PARAMETERS'
+const INVALID_PARAMETERS = 'INVALID_PARAMETERS'
 
 export interface ParameterIssue {
   /** The parameter's key; a strategy's begin with "backtest.". Null when no single input is at fault. */
@@ -21,7 +21,7 @@ export const parameterIssue = (field: string | null, message: string): Parameter
 export const rejectedValueIssue = (value: unknown, label: string, field: string, rule = '无效'): ParameterIssue =>
   parameterIssue(field, label + (isBlankValue(value) ? '不能为空' : rule))
 
-export const checkRequiredDate = (value: unknown, label: string, field: string): ParameterIssue | undefined =>
+const checkRequiredDate = (value: unknown, label: string, field: string): ParameterIssue | undefined =>
   isIsoDate(value) ? undefined : rejectedValueIssue(value, label, field)
 
 /** Checks each date alone. `period` is given only when the two can go on to be compared with each other. */

@@ -13,7 +13,7 @@ export type FactorAnalysisParameters = PlainObject & {
   symbols?: string[]
 }
 
-export type BacktestParameters = PlainObject & {
+type BacktestParameters = PlainObject & {
   period_start?: string
   period_end?: string
   /** "1d" for daily bars, "1M" for minute bars (not monthly). */
@@ -31,7 +31,7 @@ export type StrategyParameters = PlainObject & { backtest?: BacktestParameters }
 
 export const hasOwnKey = (object: object, key: string): boolean => Object.hasOwn(object, key)
 
-export const asPlainObject = (value: unknown): PlainObject | undefined => (isPlainObject(value) ? value : undefined)
+const asPlainObject = (value: unknown): PlainObject | undefined => (isPlainObject(value) ? value : undefined)
 
 export const objectOrEmpty = (value: unknown): PlainObject => asPlainObject(value) ?? {}
 

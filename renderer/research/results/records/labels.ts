@@ -48,13 +48,13 @@ const DIRECTION_KEYS = ['direction', 'side', 'action', 'offset']
 const BUYING_DIRECTION = /^(buy|purchase|long|longposition|[买買][入进進开開平]?|多[头頭]?)$/
 const SELLING_DIRECTION = /^(sell|sale|short|shortposition|[卖賣][出开開平]?|空[头頭]?)$/
 
-export function tradeDirectionTone(trade: unknown): Tone | undefined {
+function tradeDirectionTone(trade: unknown): Tone | undefined {
   const direction = sideToken(firstPresent(trade, DIRECTION_KEYS))
   if (BUYING_DIRECTION.test(direction)) return 'positive'
   return SELLING_DIRECTION.test(direction) ? 'negative' : undefined
 }
 
-export const rawTradeSide = (trade: unknown): string => String(firstPresent(trade, DIRECTION_KEYS) ?? '') || MISSING
+const rawTradeSide = (trade: unknown): string => String(firstPresent(trade, DIRECTION_KEYS) ?? '') || MISSING
 
 export const BUY_LABEL: TextTriple = ['买入', '買入', 'Buy']
 export const SELL_LABEL: TextTriple = ['卖出', '賣出', 'Sell']

@@ -3,7 +3,7 @@ import { formatMarketTime } from './market-time'
 import { asRecord, firstPresent } from './readers'
 import { displayText, MISSING } from './text'
 
-export const LOG_LEVELS = ['trace', 'debug', 'info', 'warn', 'warning', 'error', 'critical', 'fatal']
+const LOG_LEVELS = ['trace', 'debug', 'info', 'warn', 'warning', 'error', 'critical', 'fatal']
 
 const TIME_KEYS = ['ts', 'time', 'timestamp', 'datetime', 'created_at']
 const LEADING_TIME = /^(\d{4}-\d{2}-\d{2}[ T]\d{2}:\d{2}:\d{2}(?:\.\d+)?)\s+/
@@ -75,7 +75,7 @@ function parsePrefixedLine(line: string): ParsedLogLine {
   return timeValue || level ? { timeValue, level, message: rest || line } : { message: line }
 }
 
-export const parseLogLine = (line: string): ParsedLogLine => parseJsonLine(line) ?? parsePrefixedLine(line)
+const parseLogLine = (line: string): ParsedLogLine => parseJsonLine(line) ?? parsePrefixedLine(line)
 
 export function logRowOf(item: unknown, market = 'stock', locale = 'zh-CN') {
   const { time, level, message } = logItemFields(typeof item === 'string' ? { message: item } : item)

@@ -30,14 +30,14 @@ export interface ShareViewModel {
   chart?: BacktestChart
 }
 
-export const sharedFactorRun = (shared: SharedFactorAnalysis): FactorAnalysis => ({
+const sharedFactorRun = (shared: SharedFactorAnalysis): FactorAnalysis => ({
   ...shared,
   id: 'shared-factor',
   factor_id: 'shared-factor',
   status: 'succeeded',
 })
 
-export function sharedBacktestRun(shared: SharedBacktest): StrategyBacktest {
+function sharedBacktestRun(shared: SharedBacktest): StrategyBacktest {
   const { period_start, period_end, frequency, commission_rate, slippage, margin_rate, account_summary } = shared
   return {
     id: 'shared-backtest',

@@ -11,7 +11,7 @@ import type { SymbolBar, TradeMarker } from '@/renderer/research/foundation/reco
 import { marketTimeZone } from '../records/market-time'
 import { candleColors, markerKey, tradeMarkerFigures, tradeMarkerPoints, type MarkerOverlayData } from './trade-markers'
 
-export const YUNE_BACKTEST_TRADE_MARKERS = 'yuneBacktestTradeMarkers'
+const YUNE_BACKTEST_TRADE_MARKERS = 'yuneBacktestTradeMarkers'
 
 const CANDLE_PANE = 'candle_pane'
 const VOLUME_PANE = 'volume_pane'

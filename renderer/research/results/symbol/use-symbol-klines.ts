@@ -13,7 +13,7 @@ import { asRecord, asRecordList, errorText } from '../records/readers'
 import { pageRows, SYMBOL_TRADES_PAGE_SIZE } from '../records/rows'
 
 /** YYYY-MM-DD, or empty when the run has no usable date. */
-export function backtestPeriodDate(run: RunBase | null | undefined, key: 'period_start' | 'period_end'): string {
+function backtestPeriodDate(run: RunBase | null | undefined, key: 'period_start' | 'period_end'): string {
   const value = backtestSettingsOf(run)[key]
   const date = typeof value === 'string' ? value.trim().replace(/^(\d{4})(\d{2})(\d{2})$/, '$1-$2-$3') : ''
   return /^\d{4}-\d{2}-\d{2}$/.test(date) ? date : ''

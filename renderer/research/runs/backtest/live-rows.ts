@@ -44,7 +44,7 @@ export function liveWindowOf(runId: string, run: StrategyBacktest, section: Resu
 
 const normalizeRow = (row: unknown): PlainObject => (typeof row === 'string' ? { message: row } : asRecord(row))
 
-export function resultRowKey(section: string, row: PlainObject, position: number): string {
+function resultRowKey(section: string, row: PlainObject, position: number): string {
   if (section === 'symbol_performance') return String(row.symbol || row.security || row.code || row.id || position)
   const time = row.ts || row.timestamp || ''
   if (section === 'trades')

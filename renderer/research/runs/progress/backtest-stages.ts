@@ -18,7 +18,7 @@ import {
 
 type Stage = readonly [key: string, label: TextTriple]
 
-export const BACKTEST_STAGES: readonly Stage[] = [
+const BACKTEST_STAGES: readonly Stage[] = [
   ['task_start', ['任务开始', '任務開始', 'Task started']],
   ['queued', ['等待计算资源', '等待計算資源', 'Waiting for compute resources']],
   ['validation', ['校验策略与参数', '驗證策略與參數', 'Validating strategy and parameters']],
@@ -29,7 +29,7 @@ export const BACKTEST_STAGES: readonly Stage[] = [
   ['complete', ['回测完成', '回測完成', 'Backtest complete']],
 ]
 
-export const FACTOR_BUILD_STAGE: Stage = ['factor_build', ['构建因子', '建構因子', 'Building factor']]
+const FACTOR_BUILD_STAGE: Stage = ['factor_build', ['构建因子', '建構因子', 'Building factor']]
 
 const FACTOR_BOUND_STAGES = BACKTEST_STAGES.flatMap((stage) =>
   stage[0] === 'queued' ? [stage, FACTOR_BUILD_STAGE] : [stage],

@@ -15,7 +15,7 @@ import {
   type RunStage,
 } from './stage-timing'
 
-export const FACTOR_STAGES: readonly (readonly [key: string, label: TextTriple])[] = [
+const FACTOR_STAGES: readonly (readonly [key: string, label: TextTriple])[] = [
   ['task_start', ['任务排队', '任務排隊', 'Queued']],
   ['factor_build', ['构建因子', '建構因子', 'Building factor']],
   ['market_data', ['对齐行情', '對齊行情', 'Loading market data']],
@@ -31,7 +31,7 @@ const STAGE_KEYS = FACTOR_STAGES.map(([key]) => key)
 
 const isUnderWay = (timing: StageTiming) => isTime(timing.started_at) && !isTime(timing.finished_at)
 
-export function currentFactorStage(run: FactorAnalysis): string | undefined {
+function currentFactorStage(run: FactorAnalysis): string | undefined {
   const { status } = run
   const reported = reportedStageOf(run)
   if (status === 'queued' || (status === 'running' && run.execution_phase === 'authorizing' && !reported))
@@ -52,7 +52,7 @@ function queueEnd(run: FactorAnalysis, now: number): number {
   return isLive(run) ? now : timeOf(run.finished_at)
 }
 
-export function factorStageDuration(key: string, run: FactorAnalysis, now: number): string {
+function factorStageDuration(key: string, run: FactorAnalysis, now: number): string {
   if (key === 'task_start') return formatDuration(queueEnd(run, now) - timeOf(run.created_at))
   const timing = timingOf(run, key)
   const start = timeOf(timing.started_at)

@@ -3,7 +3,7 @@ import type { FactorAnalysis } from '@/renderer/research/foundation/records/runs
 import { attemptKeyOf, isBlank } from '@/renderer/research/results/records/readers'
 
 /** The large fields of a factor analysis. Events may omit them or send them empty. */
-export const FACTOR_RESULT_FIELDS = [
+const FACTOR_RESULT_FIELDS = [
   'metrics',
   'performance_preview',
   'factor_data',

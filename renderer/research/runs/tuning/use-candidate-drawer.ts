@@ -12,7 +12,7 @@ const RETRY_MS = 1500
 export const isOpenable = (kind: TuningHost['kind'], row: CandidateRow): boolean =>
   row.id !== '' && (kind === 'factor' || row.run !== '')
 
-export function isRunOfCandidate(run: FactorAnalysis, row: CandidateRow, factorId: string, taskId: string): boolean {
+function isRunOfCandidate(run: FactorAnalysis, row: CandidateRow, factorId: string, taskId: string): boolean {
   const batchId = run.tuning_id || run.tuning_task_id || run.parent_tuning_id || taskId
   return (
     run.id === row.run &&

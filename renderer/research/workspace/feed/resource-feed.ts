@@ -63,7 +63,7 @@ export function toResourceUpdate(
   }
 }
 
-export function taskFileUpdates(task: PlainObject, sessionId: string, runId: string): ResourceUpdate[] {
+function taskFileUpdates(task: PlainObject, sessionId: string, runId: string): ResourceUpdate[] {
   if (task.task_protocol_version !== 2 || task.artifact_reuse_version !== 1) return []
   return taskFiles(task)
     .filter((file) => isInArtifactTaskDir(file.task_dir, file.path))

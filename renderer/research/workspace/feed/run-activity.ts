@@ -14,7 +14,7 @@ const RESTING_EVENTS = ['completed', 'failed', 'cancelled', 'suspended', 'user_i
 const WORKING_EVENTS = ['started', 'tool_start', 'tool_update', 'thinking_delta', 'text_delta', 'user_input_delivered']
 
 /** Whether the agent may be touching the workspace after this event; undefined when the event does not tell. */
-export function classifyRunEventActivity({ type, stage }: ConversationRunEvent): boolean | undefined {
+function classifyRunEventActivity({ type, stage }: ConversationRunEvent): boolean | undefined {
   if (RESTING_EVENTS.includes(type)) return false
   if (WORKING_EVENTS.includes(type)) return true
   const code = type === 'stage' ? String(stage?.code) : ''

@@ -18,7 +18,7 @@ const MIGRATED_FIELDS = [
 const memoryLayouts = new Map<string, string>()
 const clearedLayoutKeys = new Set<string>()
 
-export const workbenchLayoutKey = (userId: string, sessionId: string): string | undefined =>
+const workbenchLayoutKey = (userId: string, sessionId: string): string | undefined =>
   userId && sessionId
     ? `${WORKBENCH_LAYOUT_KEY_PREFIX}${encodeURIComponent(userId)}:${encodeURIComponent(sessionId)}`
     : undefined

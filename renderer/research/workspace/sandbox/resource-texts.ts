@@ -19,12 +19,12 @@ const percentage = (value: number | null = null) => (value === null ? '—' : `$
 const dateTime = (time: string | null | undefined) =>
   formatServerDateTime(time, locale.value, { dateStyle: 'medium', timeStyle: 'medium' })
 
-export function memorySize(bytes: number | null): string {
+function memorySize(bytes: number | null): string {
   if (bytes === null) return '—'
   return bytes < GIB ? `${(bytes / MIB).toFixed(0)} MiB` : `${oneDecimal(bytes / GIB)} GiB`
 }
 
-export function storageSize(bytes: number | null): string {
+function storageSize(bytes: number | null): string {
   if (bytes === null) return '—'
   const power = STORAGE_UNITS.findLastIndex((_, at) => at === 0 || 1024 ** at <= bytes)
   return `${oneDecimal(bytes / 1024 ** power)} ${STORAGE_UNITS[power]}`

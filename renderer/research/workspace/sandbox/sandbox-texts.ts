@@ -40,7 +40,7 @@ export function countdownText(info: SandboxInfo | undefined, serverNow: number):
   )
 }
 
-export function sandboxBillingText(info: SandboxInfo | undefined, serverNow: number): string {
+function sandboxBillingText(info: SandboxInfo | undefined, serverNow: number): string {
   if (!info) {
     return t('当前计费规则暂不可用。', '目前計費規則暫時無法使用。', 'Billing rules are currently unavailable.')
   }

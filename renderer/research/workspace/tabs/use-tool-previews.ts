@@ -1,8 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { isSkillFilePath, type ToolPreview } from '@/renderer/research/conversation-view/steps/step-paths'
 
-export type ToolPreviews = ReturnType<typeof useToolPreviews>
-
 /**
  * Read-only tabs of the skill files that the agent read. Their text comes from `listed`, so it follows the run.
  * `admits` tells whether that many previews fit beside the other tabs.

@@ -19,7 +19,7 @@ export const childPath = (parent: string, name: string): string => (parent ? `${
 export const pathPrefixes = (path: string): string[] =>
   path ? path.split('/').map((_, at, segments) => segments.slice(0, at + 1).join('/')) : []
 
-export const isSkillRootPath = (path: string): boolean => path === SKILLS || path === CUSTOM_SKILLS
+const isSkillRootPath = (path: string): boolean => path === SKILLS || path === CUSTOM_SKILLS
 
 export const isOfficialSkillPath = (path: string): boolean => isSameOrInside(path, OFFICIAL_SKILLS)
 

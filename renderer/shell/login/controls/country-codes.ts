@@ -207,7 +207,7 @@ const ROWS = [
   ['ZW', '津巴布韦', 'Zimbabwe', '+263', 'J'],
 ]
 
-export const COUNTRY_CODES: readonly CountryCode[] = ROWS.map(([short, name, en, code, groupCn]) => ({
+const COUNTRY_CODES: readonly CountryCode[] = ROWS.map(([short, name, en, code, groupCn]) => ({
   short,
   name,
   en,

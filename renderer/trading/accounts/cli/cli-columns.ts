@@ -11,14 +11,14 @@ export interface CliColumn extends TableColumn {
   tone?(row: CliRecord): 'rise' | 'fall' | 'attention' | undefined
 }
 
-export const CLI_SIDE_LABELS: Record<string, string> = { BUY: '买', SELL: '卖', long: '多', short: '空' }
-export const CLI_OFFSET_LABELS: Record<string, string> = {
+const CLI_SIDE_LABELS: Record<string, string> = { BUY: '买', SELL: '卖', long: '多', short: '空' }
+const CLI_OFFSET_LABELS: Record<string, string> = {
   OPEN: '开仓',
   CLOSE: '平仓',
   CLOSETODAY: '平今',
   CLOSEYESTERDAY: '平昨',
 }
-export const CLI_ORDER_STATUS_LABELS: Record<string, string> = {
+const CLI_ORDER_STATUS_LABELS: Record<string, string> = {
   SUBMITTING: '提交中',
   SUBMITTED: '已提交',
   ACCEPTED: '已受理',

@@ -21,7 +21,7 @@ export function historyTone({ resultStatus }: NettingHistory) {
   return /REPAIR|ACCEPTED|IGNORE/.test(upper(resultStatus)) ? 'warn' : 'ok'
 }
 
-export function nettingDifferenceLabel(value: unknown): string {
+function nettingDifferenceLabel(value: unknown): string {
   const difference = numberOf(value)
   if (difference === undefined) return '—'
   if (Math.abs(difference) < LOT_TOLERANCE) return '已对齐'

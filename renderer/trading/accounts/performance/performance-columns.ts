@@ -37,7 +37,7 @@ export const STAGE_COLUMNS: TextColumn<StagePeriod>[] = [
   moneyColumn('手续费', (stage) => stage.commission, { help: '区间内成交产生的手续费累计。' }),
 ]
 
-export const isSignalOnly = (unit: AssetUnitPerformance) =>
+const isSignalOnly = (unit: AssetUnitPerformance) =>
   /SIGNAL_ONLY|PAPER|SHADOW|OBSERVE_ONLY/.test(
     upper(unit.tradeMode || unit.executionMode || unit.mode || unit.orderMode),
   )

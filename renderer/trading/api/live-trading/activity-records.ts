@@ -130,7 +130,7 @@ export interface PausedContract extends Contract {
   canResume?: boolean
 }
 
-export interface AssetUnitLogLine {
+interface AssetUnitLogLine {
   id?: string
   time?: string
   category?: string

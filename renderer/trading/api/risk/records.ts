@@ -4,7 +4,7 @@ import { reader, recordOf, unwrapItems } from '../fields'
 
 export type RiskScopeType = 'REAL_ACCOUNT' | 'ASSET_UNIT'
 export type RiskHandlingStatus = 'PENDING' | 'ACKNOWLEDGED' | 'RESOLVED'
-export type RiskRuleUnit = 'RATIO' | 'CNY' | 'COUNT_PER_DAY' | 'LOT' | 'SECOND' | 'BOOLEAN'
+type RiskRuleUnit = 'RATIO' | 'CNY' | 'COUNT_PER_DAY' | 'LOT' | 'SECOND' | 'BOOLEAN'
 
 export interface RiskOverview {
   stoppedStrategyCount?: number

@@ -37,7 +37,7 @@ export interface PendingSignalLeg extends Contract {
 }
 
 /** "INTERNAL_MATCH" pairs two pending signals; any other value nets one against a position of the account. */
-export type HedgeMechanism = string
+type HedgeMechanism = string
 
 export interface HedgeRecord extends Contract {
   recordId?: number | string

@@ -132,5 +132,3 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     },
   }
 }
-
-export type Activity = ReturnType<typeof useActivity>

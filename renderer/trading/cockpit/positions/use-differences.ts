@@ -107,5 +107,3 @@ export function useDifferences(units: Units, positions: Positions, actionKeys: S
     cancelIgnore: () => (ignoreLine.value = undefined),
   }
 }
-
-export type Differences = ReturnType<typeof useDifferences>

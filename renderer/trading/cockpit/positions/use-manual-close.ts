@@ -135,5 +135,3 @@ export function useManualClose({ unitId, positions, actionKeys, onFlat, onResume
 
   return { closing, openClose, cancelClose: () => (closing.value = undefined), submitClose, resumeContract }
 }
-
-export type ManualClose = ReturnType<typeof useManualClose>

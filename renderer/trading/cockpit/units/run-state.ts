@@ -8,7 +8,7 @@ export type RunMarks = ReadonlyMap<number, RunAction>
 
 export const isUnitRunning = (unit: AssetUnit) => upper(unit.runtimeStatus) === 'RUNNING'
 
-export const isUnitStarting = (unit: AssetUnit, marks: RunMarks) =>
+const isUnitStarting = (unit: AssetUnit, marks: RunMarks) =>
   marks.get(unit.assetUnitId) === 'start' || unit.runtimeStatus === 'STARTING'
 
 export const isUnitStopping = (unit: AssetUnit, marks: RunMarks) =>

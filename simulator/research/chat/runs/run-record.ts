@@ -34,7 +34,7 @@ export interface RunRecord {
   error_code?: string
 }
 
-export interface ProcessItem {
+interface ProcessItem {
   id: string
   kind: 'text' | 'thinking' | 'tool' | 'compaction' | 'image'
   content: string

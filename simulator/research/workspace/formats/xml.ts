@@ -7,7 +7,7 @@ export const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/
 
 export const escapeXml = (text: string) => text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`)
 
-export const unescapeXml = (text: string) =>
+const unescapeXml = (text: string) =>
   text.replace(/&(#x?)?(\w+);/g, (whole, numeric: string | undefined, name: string) =>
     numeric ? String.fromCodePoint(parseInt(name, numeric === '#x' ? 16 : 10)) : (ENTITIES[name] ?? whole),
   )

@@ -14,11 +14,7 @@ const INTERVAL_UNITS: [seconds: number, unit: TextTriple][] = [
 
 export const hasEnded = ({ kind, next_run_at }: Schedule): boolean => kind === 'date' && next_run_at === null
 
-export function formatIntervalSeconds(
-  seconds: number | null | undefined,
-  locale: ResearchLocale,
-  t: Translate,
-): string {
+function formatIntervalSeconds(seconds: number | null | undefined, locale: ResearchLocale, t: Translate): string {
   if (!seconds || !Number.isFinite(Number(seconds))) return '—'
   const [size, unit] = INTERVAL_UNITS.find(([size]) => seconds % size === 0) ?? [1, ['秒', '秒', 'seconds']]
   return `${(seconds / size).toLocaleString(locale)} ${t(...unit)}`

@@ -52,7 +52,7 @@ export interface TimeZoneOption {
 }
 
 /** The platform lists some preferred zones under older names ("Asia/Katmandu") or not at all ("Etc/UTC"). */
-export function listTimeZones(): string[] {
+function listTimeZones(): string[] {
   return [...new Set([...(Intl.supportedValuesOf?.('timeZone') ?? FALLBACK_TIME_ZONES), ...PREFERRED_TIME_ZONES])]
 }
 
@@ -77,10 +77,10 @@ export function formatUtcOffset(zone: string, at = new Date(), t: Translate = (z
 const zoneGenericName = (zone: string, locale: ResearchLocale) =>
   zoneName(zone, locale, 'longGeneric', new Date()) || zone
 
-export const timeZoneLabel = (zone: string, locale: ResearchLocale): string =>
+const timeZoneLabel = (zone: string, locale: ResearchLocale): string =>
   ownEntry(TIME_ZONE_LABELS, zone)?.[LABEL_INDEX[locale]] ?? zoneGenericName(zone, locale)
 
-export function timeZoneSearchText(zone: string, city: string, offset: string, locale: ResearchLocale): string {
+function timeZoneSearchText(zone: string, city: string, offset: string, locale: ResearchLocale): string {
   const cities = ownEntry(TIME_ZONE_LABELS, zone)?.join(' ') ?? city
   const offsets = [offset, offset.replace(':', ''), offset.replace(/([+-])0(\d):/, '$1$2:')]
   return [city, cities, zone.replaceAll('_', ' '), zone, ...offsets].join(' ').toLocaleLowerCase(locale)

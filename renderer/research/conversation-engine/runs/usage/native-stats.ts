@@ -10,7 +10,7 @@ import { isPlainObject } from '@/renderer/research/foundation/records/plain-obje
 import { isNonNegative, isSafeCount } from '@/renderer/utils/values'
 import { isSet, textOf } from '../values'
 
-export function parseNativeStats(value: unknown): NativeSessionStats | null {
+function parseNativeStats(value: unknown): NativeSessionStats | null {
   if (!isPlainObject(value) || !isPlainObject(value.tokens)) return null
   const { sessionId, sessionFile, collected_at, cost, contextUsage } = value
   const messages = countsOf(value, MESSAGE_COUNTS)

@@ -15,7 +15,7 @@ const isRelative = (path: string) =>
   path !== '' && !path.startsWith('/') && !UNFIT_FOR_PATH.test(path) && !SCHEME.test(path)
 
 /** A normalized path: unlike a reference path it may name hidden files. */
-export const isWorkspaceRelativePath = (path: string): boolean =>
+const isWorkspaceRelativePath = (path: string): boolean =>
   isRelative(path) && path.split('/').every((segment) => !['', '.', '..'].includes(segment))
 
 export const withoutQuery = (href: string): string => href.split(/[?#]/, 1)[0]

@@ -13,7 +13,7 @@ export const SCROLLBAR_FADE_MS = 200
 export const SCROLLBAR_HIDE_MS = 1000 - SCROLLBAR_FADE_MS
 /** Free space at each end of a track. */
 export const SCROLLBAR_INSET = 8
-export const SCROLLBAR_MIN_THUMB = 24
+const SCROLLBAR_MIN_THUMB = 24
 /** Where both axes scroll, the tracks leave their corner free. */
 const CORNER = 4
 
@@ -57,7 +57,7 @@ export const isConversationViewport = (element: Element): boolean =>
 
 export const clientExtent = (element: Element, axis: Axis): number =>
   axis === 'y' ? element.clientHeight : element.clientWidth
-export const scrollExtent = (element: Element, axis: Axis): number =>
+const scrollExtent = (element: Element, axis: Axis): number =>
   axis === 'y' ? element.scrollHeight : element.scrollWidth
 export const maxScroll = (element: Element, axis: Axis): number =>
   Math.max(0, scrollExtent(element, axis) - clientExtent(element, axis))

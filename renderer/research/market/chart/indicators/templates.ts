@@ -13,7 +13,7 @@ import {
 } from './calculations'
 import { DEFAULT_INDICATOR_PARAMS } from './indicator-options'
 
-export interface IndicatorData extends TurnoverOptions {
+interface IndicatorData extends TurnoverOptions {
   marketUp?: string
   marketDown?: string
   comparisonPrice?: number

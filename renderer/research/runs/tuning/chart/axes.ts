@@ -44,10 +44,7 @@ export function tuningLabelStep(categories: readonly string[], window: ZoomWindo
   return Math.max(1, Math.ceil((to - from) / 6))
 }
 
-export function visibleCategoryWindow(
-  categories: readonly string[],
-  window: ZoomWindow,
-): [first: number, last: number] {
+function visibleCategoryWindow(categories: readonly string[], window: ZoomWindow): [first: number, last: number] {
   const [from, to] = windowPositions(categories, window)
   return [Math.max(0, Math.ceil(from - EPSILON)), Math.floor(to + EPSILON)]
 }

@@ -11,7 +11,7 @@ const GAP_PX = 16
 export const hslWithCommas = (color: string): string =>
   color.replace(/^hsl\((-?[\d.]+) ([\d.]+%) ([\d.]+%)\)$/, 'hsl($1, $2, $3)')
 
-export const escapeTooltipText = (value: unknown): string => escapeHtml(value ?? '')
+const escapeTooltipText = (value: unknown): string => escapeHtml(value ?? '')
 
 function pointedPosition(pointed: unknown, categories: readonly string[]): number {
   const items = asRecordList([pointed].flat())

@@ -3,7 +3,7 @@ import { isIsoDate } from '@/renderer/research/results/parameters/iso-dates'
 import { ownEntry, scalarText } from '@/renderer/utils/values'
 
 /** Unlike `marketTimeZone`, an unknown market gets this computer's zone. */
-export const TUNING_TIME_ZONES: Record<string, string> = {
+const TUNING_TIME_ZONES: Record<string, string> = {
   hk: 'Asia/Hong_Kong',
   us: 'America/New_York',
   stock: 'Asia/Shanghai',
@@ -43,7 +43,7 @@ function formatterFor(market: string): Intl.DateTimeFormat {
 }
 
 /** "YYYY-MM-DD HH:mm:ss.SSS" on the market's clock. */
-export function formatMarketTimestamp(time: number, market = 'stock'): string | null {
+function formatMarketTimestamp(time: number, market = 'stock'): string | null {
   if (!(time >= EARLIEST && time < LATEST)) return null
   const parts = Object.fromEntries(
     formatterFor(market)

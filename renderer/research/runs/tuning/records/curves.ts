@@ -60,7 +60,7 @@ export function factorCandidateCurves(task: TuningTask, market = 'stock', locale
     .filter(isDrawable)
 }
 
-export function strategyCurvePoints(candidate: TuningCandidate): unknown[] {
+function strategyCurvePoints(candidate: TuningCandidate): unknown[] {
   const { equity_curve, equity, curve, net_value_series } = asRecord(candidate.metrics)
   return (
     [strategyPreviewOf(candidate).curve, equity_curve, equity, curve, net_value_series, candidate.equity].find(

@@ -10,7 +10,7 @@ import { factorCandidateMetrics } from './metrics'
 
 const OWN_PARAMETER = 'FACTOR_PARAMS.'
 
-export const FACTOR_PARAMETER_LABELS: Record<string, TextTriple> = {
+const FACTOR_PARAMETER_LABELS: Record<string, TextTriple> = {
   adjustment_cycle: ['调仓周期', '調倉週期', 'Rebalance cycle'],
   group_number: ['分组数', '分組數', 'Group count'],
   factor_direction: ['方向', '方向', 'Direction'],
@@ -21,7 +21,7 @@ export const FACTOR_PARAMETER_LABELS: Record<string, TextTriple> = {
 export const parameterValueText = (value: unknown): string =>
   typeof value === 'object' ? JSON.stringify(value) : String(value)
 
-export function factorCandidateParameters(candidate: TuningCandidate): PlainObject {
+function factorCandidateParameters(candidate: TuningCandidate): PlainObject {
   const own = Object.entries(asRecord(candidate.factor_parameters)).map(([key, value]) => [OWN_PARAMETER + key, value])
   return { ...asRecord(candidate.analysis_parameters), ...Object.fromEntries(own) }
 }

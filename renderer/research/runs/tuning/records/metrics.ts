@@ -4,7 +4,7 @@ import { asRecord, firstPresent, toFiniteNumber } from '@/renderer/research/resu
 import { MISSING } from '@/renderer/research/results/records/text'
 import type { RunKind } from '../../run/run-api'
 
-export const CANDIDATE_METRIC_ALIASES = {
+const CANDIDATE_METRIC_ALIASES = {
   totalReturn: ['total_return', 'return'],
   sharpe: ['sharpe', 'sharpe_ratio'],
   maxDrawdown: ['max_drawdown', 'maximum_drawdown'],

@@ -6,7 +6,7 @@ import { candidateState, type CandidateState } from './candidates'
 import { parameterValueText } from './factor-candidates'
 import { candidateMetric, compareFigures, type CandidateSort, type StrategyMetricKey } from './metrics'
 
-export const STRATEGY_PARAMETER_KEYS = [
+const STRATEGY_PARAMETER_KEYS = [
   'strategy_parameters',
   'frozen_strategy_parameters',
   'effective_strategy_parameters',
@@ -24,7 +24,7 @@ export interface CandidateView {
   fullParams: string
 }
 
-export function strategyCandidateView(candidate: TuningCandidate, position: number): CandidateView {
+function strategyCandidateView(candidate: TuningCandidate, position: number): CandidateView {
   const index = candidate.index ?? candidate.candidate_index
   const entries = STRATEGY_PARAMETER_KEYS.map((key) => Object.entries(asRecord(candidate[key]))).find(
     ({ length }) => length > 0,

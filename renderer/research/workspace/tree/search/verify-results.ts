@@ -49,7 +49,7 @@ async function readPage(directory: string, offset: number, signal: AbortSignal) 
 }
 
 /** Moves each expected path that the directory's listing confirms into `verified`. */
-export async function verifySearchDirectory(
+async function verifySearchDirectory(
   directory: string,
   expected: PathTypes,
   verified: VerifiedEntries,

@@ -22,7 +22,7 @@ export function findAnalysisField(text: string): AnalysisField | undefined {
   return { keyAt: key.index, value: text.slice(quoteAt + 1, end < 0 ? undefined : end), isClosed: end >= 0 }
 }
 
-export const extractAnalysisField = (text: string) => findAnalysisField(text)?.value ?? text
+const extractAnalysisField = (text: string) => findAnalysisField(text)?.value ?? text
 
 export const analysisBlock = (html: string) => html && `<div class="analysis-decisions-analysis">${html}</div>`
 

@@ -2,7 +2,7 @@ import { recordOf, type Fields } from '@/renderer/trading/api/fields'
 import { escapeHtml } from '@/renderer/utils/escape-html'
 
 /** One proposed trade: `action`, `symbol`, `amount` and `remark` in any letter case, and any further keys. */
-export type AgentDecision = Fields
+type AgentDecision = Fields
 
 const MOST_CARDS = 4
 const VISIBLE_ROWS = 5

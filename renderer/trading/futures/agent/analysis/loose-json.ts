@@ -10,7 +10,7 @@ export interface AnalysisResult {
 const LOOSE_PAIR = /(["']?)(\w+)\1\s*:\s*(?:(true|false|null)|(-?\d+(?:\.\d+)?)|"([^"]*)"|'([^']*)')/g
 
 /** Repairs single quotes, bare keys and trailing commas. */
-export function normalizeRelaxedJsonLike(text: string): string {
+function normalizeRelaxedJsonLike(text: string): string {
   return text
     .replace(/'((?:[^'\\]|\\[^])*)'/g, (_, content: string) => JSON.stringify(unescapeSseString(content)))
     .replace(/([{,]\s*)(\w+)(\s*:)/g, '$1"$2"$3')
@@ -21,7 +21,7 @@ export function normalizeRelaxedJsonLike(text: string): string {
 export const parseRelaxedJson = (text: string) => parseJson(text) ?? parseJson(normalizeRelaxedJsonLike(text))
 
 /** Falls back to collecting whatever key-value pairs can be recognised. */
-export function parseLooseDecisionObject(text: string): Fields | undefined {
+function parseLooseDecisionObject(text: string): Fields | undefined {
   const parsed = parseRelaxedJson(text)
   if (isRecord(parsed)) return parsed
   const pairs = [...text.matchAll(LOOSE_PAIR)].map(([, , key, literal, number, doubleQuoted, singleQuoted]) => [

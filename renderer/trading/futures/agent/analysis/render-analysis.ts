@@ -10,7 +10,7 @@ import { parseAnalysisResult, type AnalysisResult } from './loose-json'
 const HISTORY_TAG = /\n?\[[\w\u4e00-\u9fa5 \t-]+\]/g
 
 /** "" when the result holds nothing to show. */
-export function renderStructuredAnalysis({ analysis, decisions }: AnalysisResult): string {
+function renderStructuredAnalysis({ analysis, decisions }: AnalysisResult): string {
   const text = analysis && typeof analysis === 'object' ? JSON.stringify(analysis) : String(analysis ?? '')
   const analysisHtml = renderAnalysisText(text)
   const decisionsHtml = renderDecisionsTable(Array.isArray(decisions) ? decisions : [decisions].filter(isRecord))

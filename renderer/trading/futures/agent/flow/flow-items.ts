@@ -22,7 +22,7 @@ export interface FlowSliceItem {
   side: Side
 }
 
-export interface FlowUserItem {
+interface FlowUserItem {
   kind: 'user'
   key: string
   html: string

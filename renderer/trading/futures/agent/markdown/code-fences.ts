@@ -10,7 +10,7 @@ export const isFenceLine = (line: string) => line.trimStart().startsWith(FENCE)
 const fencedBlock = (language: string, code: string) => `\n\n${FENCE}${language}\n${code}\n${FENCE}\n\n`
 
 /** The position of the bracket that closes the one at `start`, or -1. */
-export function findBalancedJsonEnd(text: string, start: number): number {
+function findBalancedJsonEnd(text: string, start: number): number {
   const closer = CLOSERS[text[start]]
   if (!closer) return -1
   let depth = 0
@@ -26,7 +26,7 @@ export function findBalancedJsonEnd(text: string, start: number): number {
 }
 
 /** The position just after the complete fenced block that begins at `position`. */
-export function skipMarkdownCodeBlock(text: string, position: number): number | undefined {
+function skipMarkdownCodeBlock(text: string, position: number): number | undefined {
   if (!text.startsWith(FENCE, position)) return undefined
   const lineEnd = text.indexOf('\n', position)
   const closing = lineEnd < 0 ? -1 : text.indexOf(`\n${FENCE}`, lineEnd)

@@ -23,7 +23,7 @@ export interface AgentStreamSegment {
 
 type LogOrigin = Pick<AgentStreamSegment, 'side' | 'viewEffect' | 'category' | 'logPairId' | 'agentName'>
 
-export function sealAnalysisSegment(segment: AgentStreamSegment): void {
+function sealAnalysisSegment(segment: AgentStreamSegment): void {
   if (segment.kind !== 'analysis' || segment.sealed) return
   segment.sealed = true
   segment.finalHtml = renderAnalysisHtml(segment.buffer)
