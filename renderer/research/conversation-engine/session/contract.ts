@@ -1,5 +1,5 @@
 import type { ModelInfo, UserConfig } from '@/renderer/research/foundation/records/user'
-import type { ComposerDraft, MessageSnapshot, UploadDraft } from '../drafts/composer-draft'
+import type { MessageSnapshot, UploadDraft } from '../drafts/composer-draft'
 import type {
   ConversationMessage,
   ConversationTurn,
@@ -211,4 +211,4 @@ export interface ConversationResumeState extends Pick<ConversationSession, Resum
   operationRequestIds: readonly (readonly [string, string])[]
 }
 
-export type { ComposerDraft, MessageSnapshot, UploadDraft }
+export type { MessageSnapshot, UploadDraft }
