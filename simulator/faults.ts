@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { CORRUPTIONS, type Corruption } from './corruptions'
 
 /** An injected fault: requests whose path begins with `path` are delayed, rejected or disconnected. */
 export interface Fault {
@@ -14,6 +15,8 @@ export interface Fault {
   hangUp?: boolean
   /** The service handles the request first: only the response is affected. */
   afterwards?: boolean
+  /** With `afterwards`: spoils the real JSON response. */
+  corrupt?: Corruption
 }
 
 /** `POST /simulator/faults` with a list of faults replaces the current ones; an empty list clears them. */
@@ -55,6 +58,7 @@ export function addFaults(service: FastifyInstance): void {
     if (!fault) return payload
     if (fault.delayMs) await sleep(fault.delayMs)
     if (fault.hangUp) request.raw.socket.destroy()
+    if (fault.corrupt) return JSON.stringify(CORRUPTIONS[fault.corrupt](JSON.parse(String(payload))))
     if (fault.status === undefined && fault.body === undefined) return payload
     reply.code(fault.status ?? 200).headers(fault.headers ?? {})
     reply.removeHeader('content-length')

@@ -35,3 +35,7 @@ test('a key figure is split into sign, currency, integer and decimals; other str
   expect(format.splitFigure('¥-84.30')).toEqual({ sign: '', currency: '¥', whole: '-84', rest: '.30' })
   expect(format.splitFigure('+18.42%').whole).toBe('+18.42%')
 })
+
+test.each([[{}], [[]], [true]])('%j in the place of a figure is missing, not 0', (value) => {
+  expect([format.formatMoney, format.formatAmount].map((write) => write(value as never))).toEqual(['—', '-'])
+})

@@ -1,7 +1,9 @@
 /** Services may send numbers as strings. */
 type Value = number | string | null | undefined
 
-const isMissing = (value: Value): value is null | undefined | '' => value == null || value === ''
+/** Also true of a list, a record or a flag that a service sent in a figure's place. */
+const isMissing = (value: Value): value is null | undefined | '' =>
+  value === '' || (typeof value !== 'string' && typeof value !== 'number')
 
 // Formatters are cached: creating one costs as much as a hundred calls, and tables hold thousands of numbers.
 const formatters = new Map<string, Intl.NumberFormat>()
@@ -63,7 +65,7 @@ export const formatCliNumber = (value: Value, decimals: number) =>
 
 /** 2026-01-05T08:56:12.345 as 2026-01-05 08:56:12, in the zone it came in. */
 export const formatDateTimeText = (value: string | null | undefined) =>
-  isMissing(value) ? '—' : value.replace('T', ' ').slice(0, 19)
+  isMissing(value) ? '—' : String(value).replace('T', ' ').slice(0, 19)
 
 /** 2026-01-05 08:10:00 in local time; nothing for a time that is missing or cannot be read. */
 export function formatDateTime(time: string | number | Date | null | undefined): string {
@@ -85,7 +87,7 @@ const beijingTime = new Intl.DateTimeFormat('zh-CN', { ...CLOCK, year: 'numeric'
 /** Beijing time, 2024/03/05 21:04:09, from a time that is UTC unless it names a zone. */
 export function formatCliTime(value: string | null | undefined): string {
   if (isMissing(value)) return '—'
-  const text = value.replace(' ', 'T')
+  const text = String(value).replace(' ', 'T')
   const time = new Date(/(z|[+-]\d\d:?\d\d)$/i.test(text) ? text : `${text}Z`)
   if (Number.isNaN(time.getTime())) return value
   return beijingTime.format(time)

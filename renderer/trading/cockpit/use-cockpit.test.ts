@@ -50,6 +50,13 @@ test('quotes move the equity of dashboard, card and curve, but never from a filt
   expect(equities()).toEqual([520, 520, 515])
 })
 
+test('quotes make no equity out of figures that were not read', async () => {
+  backend.routes['/dashboard'] = () => ok(null)
+  const { dashboard } = await openCockpit()
+  await later(1000)
+  expect(dashboard.value?.accountMetrics.equity).toBeUndefined()
+})
+
 test('quotes older than the curve put no live point before its last one', async () => {
   backend.routes['/equityCurve'] = () => ok([{ snapshotTime: '2026-01-05T09:59:00' }])
   backend.routes['/quotes'] = () => ok([{ symbol: 'CU', last: 101, receivedAt: '2026-01-05 09:20:00' }])

@@ -1,3 +1,4 @@
+import { hasFigures } from '@/renderer/trading/api/fields'
 import type { RiskConfiguration, RiskEvent, RiskOverview } from '@/renderer/trading/api/risk/records'
 import { upper } from '@/renderer/trading/shared/sheets/formats'
 import type { Figure, TagTone, TextColumn } from '@/renderer/trading/shared/sheets/text-columns'
@@ -10,8 +11,7 @@ export const formatLimit = (ratio?: number) =>
 export function riskCounters(overview?: RiskOverview): Figure[] {
   const counter = (label: string, count: number | undefined, text: string, tone: TagTone) => ({
     label,
-    // Zero would say that all is well, which an unread overview does not tell.
-    text: overview ? String(count ?? 0) : '—',
+    text: hasFigures(overview) ? String(count ?? 0) : '—',
     tag: { text, tone },
   })
   return [

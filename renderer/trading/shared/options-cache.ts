@@ -14,7 +14,9 @@ class CachedList<Item> {
   constructor(private readonly read: () => Promise<Item[]>) {}
 
   load(force: boolean): Promise<Item[]> {
-    if (!force && this.items && Date.now() - this.loadedAt < OPTIONS_CACHE_TTL_MS) return Promise.resolve(this.items)
+    const isFresh = Date.now() - this.loadedAt < OPTIONS_CACHE_TTL_MS
+    // An empty list is read again: it is also what a response without data comes to.
+    if (!force && this.items?.length && isFresh) return Promise.resolve(this.items)
     this.running ??= this.read()
       .then((items) => {
         this.items = items

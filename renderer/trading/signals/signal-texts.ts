@@ -1,3 +1,4 @@
+import { hasFigures } from '@/renderer/trading/api/fields'
 import type {
   HedgeRecord,
   PendingSignalLeg,
@@ -24,13 +25,16 @@ export function tradeModeTexts(mode = '') {
   return { badge: '人工确认', sentence: '委托需人工确认', tone: 'warn' } as const
 }
 
-export const signalCounters = (summary: SignalMonitorOverview['summary'] = {}): Figure[] => [
-  { label: '今日信号', text: formatQuantity(summary.todaySignalCount ?? 0) },
-  { label: '已成交', text: formatQuantity(summary.completedSignalLegCount ?? 0), tone: 'rise' },
-  { label: '待人工确认', text: formatQuantity(summary.pendingConfirmationCount ?? 0), tone: 'attention' },
-  { label: '自成交拦截', text: formatQuantity(summary.selfTradeBlockedCount ?? 0), tone: 'fall' },
-  { label: '内部对冲节省（今日）', text: formatMoney(summary.internalHedgeSavingsToday) },
-]
+export function signalCounters(summary: SignalMonitorOverview['summary'] = {}): Figure[] {
+  const count = (value = 0) => (hasFigures(summary) ? formatQuantity(value) : '—')
+  return [
+    { label: '今日信号', text: count(summary.todaySignalCount) },
+    { label: '已成交', text: count(summary.completedSignalLegCount), tone: 'rise' },
+    { label: '待人工确认', text: count(summary.pendingConfirmationCount), tone: 'attention' },
+    { label: '自成交拦截', text: count(summary.selfTradeBlockedCount), tone: 'fall' },
+    { label: '内部对冲节省（今日）', text: formatMoney(summary.internalHedgeSavingsToday) },
+  ]
+}
 
 export const signalTabs = (summary: SignalMonitorOverview['summary'] = {}) =>
   [

@@ -1,5 +1,6 @@
 import { formatDecimal } from '@/renderer/research/foundation/amounts/rounding'
 import { FULL_WINDOW, normalizeWindow, type ZoomWindow } from '@/renderer/research/foundation/charts/zoom-window'
+import { scalarText } from '@/renderer/utils/values'
 
 const DATE = /^(\d{4})-(\d{2})-(\d{2})(?:$|[T\s])|^(\d{4})(\d{2})(\d{2})$/
 const ROUNDING_SLACK = 1e-9
@@ -16,7 +17,7 @@ export function dateKey(value: unknown): string | null {
 
 /** Lags and histogram bins are numbers, which reach the axis formatter as strings. */
 export const categoryText = (value: unknown): string =>
-  Number.isFinite(Number(value)) && !Number.isInteger(Number(value)) ? formatDecimal(value) : String(value)
+  Number.isFinite(Number(value)) && !Number.isInteger(Number(value)) ? formatDecimal(value) : scalarText(value)
 
 export const dateOrCategoryText = (value: unknown): string => dateKey(value) ?? categoryText(value)
 

@@ -1,6 +1,7 @@
 import { formatDecimal } from '@/renderer/research/foundation/amounts/rounding'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { FactorAnalysis } from '@/renderer/research/foundation/records/runs'
+import { scalarText } from '@/renderer/utils/values'
 import { factorMetricLabel } from '../metrics/factor-labels'
 import { formatPercentagePoints, inPercentagePoints } from '../metrics/factor-metrics'
 import { isOverseasMarket } from '../parameters/market-tables'
@@ -37,7 +38,7 @@ function groupLabel(key: unknown, t: Translate): string {
   const number = /^group_(\d+)$/.exec(String(key))?.[1]
   if (number) return t(`分组${number}`, `第 ${number} 組`, `Group ${number}`)
   if (key === 'long_short') return t('多空组合', '多空組合', 'Long/short')
-  return key === 'long_short_2' ? t('多空组合2', '多空組合 2', 'Long/short 2') : String(key ?? '')
+  return key === 'long_short_2' ? t('多空组合2', '多空組合 2', 'Long/short 2') : scalarText(key)
 }
 
 const GROUP_RETURN_COLUMNS: ResultTableColumn[] = [

@@ -1,4 +1,4 @@
-import { ownEntry } from '@/renderer/utils/values'
+import { ownEntry, scalarText } from '@/renderer/utils/values'
 import { asRecord, firstPresent, isBlank } from './readers'
 import { displayText, MISSING, textForLocale, type TextTriple, type Tone } from './text'
 
@@ -54,7 +54,7 @@ function tradeDirectionTone(trade: unknown): Tone | undefined {
   return SELLING_DIRECTION.test(direction) ? 'negative' : undefined
 }
 
-const rawTradeSide = (trade: unknown): string => String(firstPresent(trade, DIRECTION_KEYS) ?? '') || MISSING
+const rawTradeSide = (trade: unknown): string => scalarText(firstPresent(trade, DIRECTION_KEYS)) || MISSING
 
 export const BUY_LABEL: TextTriple = ['买入', '買入', 'Buy']
 export const SELL_LABEL: TextTriple = ['卖出', '賣出', 'Sell']

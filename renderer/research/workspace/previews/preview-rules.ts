@@ -1,6 +1,6 @@
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { WorkspacePreview } from '@/renderer/research/foundation/records/workspace'
-import { listOf } from '@/renderer/utils/values'
+import { listOf, scalarText } from '@/renderer/utils/values'
 
 export const ROWS_PER_PAGE = 100
 
@@ -20,7 +20,7 @@ export function spreadsheetColumnName(index: number): string {
 
 export const columnLabelsOf = (preview: WorkspacePreview): string[] =>
   Array.isArray(preview.columns)
-    ? preview.columns
+    ? preview.columns.map(scalarText)
     : listOf(listOf(preview.rows)[0]).map((_, index) => spreadsheetColumnName(index))
 
 export function pagerLabel(preview: WorkspacePreview, offset: number, t: Translate): string {

@@ -1,3 +1,4 @@
+import { hasFigures } from '@/renderer/trading/api/fields'
 import type { AssetUnitDashboard } from '@/renderer/trading/api/live-trading/records'
 import { formatDecimal, formatMoney, formatPercent } from '@/renderer/ui/format'
 import { profitFigure } from '../formats'
@@ -41,11 +42,16 @@ export function metricCards(dashboard?: AssetUnitDashboard): Metric[] {
   const { accountMetrics: metrics = {}, performance = {} } = dashboard ?? ({} as Partial<AssetUnitDashboard>)
   const nav = dashboard?.performanceNetAssetValue ?? metrics.performanceNetAssetValue ?? metrics.netAssetValue
   const cumulative = profitFigure(performance.cumulativeProfit).text
+  const count = (value = 0) => (hasFigures(metrics) ? value : '—')
   return [
     { label: '资金单元权益', text: formatMoney(metrics.equity), note: `累计盈亏 ${cumulative}` },
     { label: '今日盈亏', ...profitFigure(metrics.todayProfit), note: '交易日内实时更新' },
-    { label: '持仓盈亏', ...profitFigure(metrics.positionProfit), note: `${holdingSymbolCount(dashboard)} 个持仓合约` },
-    { label: '当前净值', text: formatDecimal(nav, 4), note: `${metrics.pendingMismatchCount ?? 0} 项仓差待处理` },
+    {
+      label: '持仓盈亏',
+      ...profitFigure(metrics.positionProfit),
+      note: `${count(holdingSymbolCount(dashboard))} 个持仓合约`,
+    },
+    { label: '当前净值', text: formatDecimal(nav, 4), note: `${count(metrics.pendingMismatchCount)} 项仓差待处理` },
   ]
 }
 

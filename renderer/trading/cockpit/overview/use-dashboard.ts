@@ -71,6 +71,9 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
     const rows = (positions.rows.value = revaluePositions(positions.rows.value, response.data))
     // A filtered list summed against the whole unit would falsify its equity.
     if (!dashboard.value || !positions.isComplete.value) return
+    // So would a figure that was not read, taken as 0.
+    if (dashboard.value.accountMetrics.equity === undefined) return
+    if (rows.some(({ positionPnl }) => positionPnl === undefined)) return
 
     const updatedAt = latestQuoteTime(response.data)
     const capital = units.selectedUnit.value?.allocatedCapital

@@ -56,5 +56,7 @@ export const NO_METRICS: Metric[] = metricsOf({}).map(({ label }) => ({ label, v
 export function accountMetrics(items: AccountReportItem[], productId: unknown): Metric[] {
   const product = textOf(productId)
   const item = product ? items.find((each) => textOf(each.productId) === product) : items[0]
-  return item ? metricsOf(item) : NO_METRICS
+  // Absent margin and market values count as 0, but only beside an equity that was read.
+  const isRead = item && [item.totalValue, item.margin].some((figure) => numberOf(figure) !== undefined)
+  return isRead ? metricsOf(item) : NO_METRICS
 }
