@@ -10,10 +10,11 @@ export function developmentFrom(
   return { devMode, devServerUrl: (devMode && env.DEV_SERVER_URL?.trim().replace(/\/$/, '')) || undefined }
 }
 
-/** Lets the pages accept the one certificate of the simulated quote feeds. Never call it in a packaged client. */
+/** Lets the pages accept the one certificate of the simulated quote feeds. A packaged client trusts none. */
 export function trustSimulator(
-  app: { setEngineSwitch(name: string, value: string): void },
+  app: { packaged: boolean; setEngineSwitch(name: string, value: string): void },
   env: Record<string, string | undefined>,
 ): void {
-  if (env.CORVANE_TRUSTED_KEY) app.setEngineSwitch('ignore-certificate-errors-spki-list', env.CORVANE_TRUSTED_KEY)
+  if (app.packaged || !env.CORVANE_TRUSTED_KEY) return
+  app.setEngineSwitch('ignore-certificate-errors-spki-list', env.CORVANE_TRUSTED_KEY)
 }

@@ -1,4 +1,4 @@
-/** JavaScript that both adapters evaluate in a window's page. */
+/** JavaScript that the adapters evaluate in a window's page. */
 
 export const CONTENT_RENDERED = `new Promise((resolve) => {
   const observer = new MutationObserver(check)
@@ -13,4 +13,15 @@ export const CONTENT_RENDERED = `new Promise((resolve) => {
 
 export function removeStorageKeys(keys: readonly string[]): string {
   return `${JSON.stringify(keys)}.forEach((key) => localStorage.removeItem(key))`
+}
+
+/** Sets what the Page Visibility API reports, for a page whose engine always reports "visible". */
+export function reportHidden(hidden: boolean): string {
+  return `if (document.hidden !== ${hidden}) {
+    Object.defineProperties(document, {
+      hidden: { value: ${hidden}, configurable: true },
+      visibilityState: { value: '${hidden ? 'hidden' : 'visible'}', configurable: true },
+    })
+    document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
+  }`
 }

@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { settingsFrom, type BuildInfo, type ClientSettings } from '@/common/settings'
 import { systemClock } from '../clock'
-import { developmentFrom } from '../development'
+import { developmentFrom, trustSimulator } from '../development'
 import type { HostDependencies } from '../host'
 import { systemProcesses } from '../processes'
 import { logUncaughtErrors } from '../uncaught-errors'
@@ -29,6 +29,7 @@ export function runInElectron(start: (dependencies: HostDependencies) => Promise
     page: join(built, 'renderer', 'index.html'),
     preload: join(__dirname, 'preload.cjs'),
   })
+  trustSimulator(shell.app, env)
   logUncaughtErrors(shell.app.path('userData'))
   void start({ shell, settings, buildInfo, env, clock: systemClock, processes: systemProcesses })
 }

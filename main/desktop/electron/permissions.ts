@@ -1,5 +1,6 @@
 import type { Session } from 'electron'
 
+/** A write that comes long after its click, as the share poster's may, is checked as "clipboard-read". */
 const GRANTED = ['clipboard-sanitized-write', 'clipboard-read', 'notifications']
 
 /** Without handlers Electron grants every permission, camera and microphone included. */

@@ -1,7 +1,7 @@
 import { BrowserWindow, type WebContents } from 'electron'
 import type { BridgeEvents, EventChannel } from '@/common/bridge'
 import { EventSource } from '../events'
-import { CONTENT_RENDERED, removeStorageKeys } from '../page-expressions'
+import { CONTENT_RENDERED, removeStorageKeys, reportHidden } from '../page-expressions'
 import type { DesktopWindow, TitleBarOverlay, WindowEvents, WindowOptions } from '../shell'
 import { EVENT } from './channels'
 import { constructorOptions, type PageFacts } from './window-options'
@@ -22,6 +22,7 @@ export class ElectronWindow implements DesktopWindow {
     this.id = this.native.id
     this.forwardWindowEvents()
     this.forwardPageEvents()
+    if (options.unthrottled) this.reportVisibility()
   }
 
   on: DesktopWindow['on'] = (event, listener) => this.events.on(event, listener)
@@ -93,6 +94,22 @@ export class ElectronWindow implements DesktopWindow {
       if (isMainFrame) events.emit('navigated-in-page', undefined)
     })
     this.guard(page)
+  }
+
+  /** Without background throttling a page stays "visible" in the tray, and its polls and feeds would never pause. */
+  private reportVisibility(): void {
+    const { native, page } = this
+    const report = () => {
+      if (native.isDestroyed()) return
+      // A page that is gone has nothing left to pause.
+      page.executeJavaScript(reportHidden(!native.isVisible() || native.isMinimized())).catch(() => undefined)
+    }
+    // The first load happens before the window is shown, and must not wait for that.
+    native.once('show', () => {
+      native.on('show', report).on('hide', report).on('focus', report)
+      native.on('minimize', report).on('maximize', report).on('restore', report)
+      page.on('did-finish-load', report)
+    })
   }
 
   /** Popups follow their opener's rules for navigation and new windows. */
