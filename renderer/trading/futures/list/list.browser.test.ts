@@ -76,7 +76,7 @@ test('in the corner of the window the whole menu stays inside', async () => {
   expect(box.bottom).toBeLessThan(innerHeight)
 })
 
-test('row actions apply to their own row and do not select it', async () => {
+test('row actions apply once, to their own row, and do not select it', async () => {
   const events = { 'onSelect-account': vi.fn(), 'onAlter-futureaccount': vi.fn(), 'onConnect-futureaccount': vi.fn() }
   const account = { accountName: '', brokerId: '', totalValue: '12.5%', addProfit: -0.3, margin: 1234.5 }
   render(Table, {
@@ -94,7 +94,7 @@ test('row actions apply to their own row and do not select it', async () => {
   await rows.nth(1).getByText('修改').click({ force: true })
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith('请先断开连接再修改账号')
   await rows.nth(2).getByText('修改').click()
-  await rows.nth(2).getByText('连接').click()
+  await rows.nth(2).getByText('连接').dblClick()
   expect(events['onAlter-futureaccount']).toHaveBeenCalledExactlyOnceWith('idle')
   expect(events['onConnect-futureaccount']).toHaveBeenCalledExactlyOnceWith('idle')
   expect(events['onSelect-account']).not.toHaveBeenCalled()
