@@ -17,7 +17,8 @@ export function useAreaData<Data extends object>(
     try {
       const result = await request
       if (!result) return
-      data.value = result
+      // Unchanged data would redraw the chart at every poll.
+      if (JSON.stringify(result) !== JSON.stringify(data.value)) data.value = result
     } catch (error) {
       console.error(`${failure()}:`, error)
       data.value = empty
