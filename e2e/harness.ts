@@ -19,8 +19,17 @@ export interface LaunchOptions {
   args?: string[]
 }
 
+/** The demo's signals, orders and risk events are today's, and would vanish under a client that ran over midnight. */
+function keepAwayFromMidnight(): void {
+  const now = new Date()
+  if (now.getHours() !== 23 && now.getHours() !== 0) return
+  const isNearShanghai = Math.abs(now.getTimezoneOffset() + 8 * 60) < 3 * 60
+  process.env.TZ = isNearShanghai ? 'UTC' : 'Asia/Shanghai'
+}
+
 /** Starts the real client with its own simulator, ports and home folder. */
 export async function launchClient({ installed, loggedIn, edition, env: extra, args = [] }: LaunchOptions = {}) {
+  keepAwayFromMidnight()
   const home = mkdtempSync(join(tmpdir(), 'corvane-journey-'))
   const env = {
     ...process.env,

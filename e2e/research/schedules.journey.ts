@@ -181,6 +181,9 @@ test('overseas, a one-time task has no IM delivery and the editor stays open dur
 
   const task = row(page, 'Midnight check')
   await task.getByText(/^One-time · Starts .* 00:15$/).waitFor()
+  // The dialog hands the focus back once it has faded out, and a key press waits for no button to be enabled.
+  await button(page, 'New task').and(page.locator(':focus')).waitFor()
+  await button(task, 'Pause').click({ trial: true })
   await button(task, 'Pause').press('Enter')
   await button(task, 'Enable').and(page.locator(':focus')).waitFor()
   await page.route('**/api/schedules', (route) => route.abort(), { times: 1 })

@@ -7,8 +7,8 @@ const DAYS_AHEAD = 120
 /** The extra session is this old when the simulator starts, so that a chart has something to show at once. */
 const HEAD_START = 45 * MINUTE
 
-/** "always" keeps trading outside the exchanges' hours, from shortly before the simulator started. */
-export type Hours = 'always' | 'exchange'
+/** "always" also trades outside the exchanges' hours, from shortly before the start; "closed" stops all trading. */
+export type Hours = 'always' | 'exchange' | 'closed'
 
 /** All prices are a function of the time, so bars, snapshots, ticks and backtests cannot disagree. */
 export class Market {
@@ -18,16 +18,20 @@ export class Market {
   private readonly recentMinutes = new Map<string, MinuteBar[]>()
   private readonly pins = new Map<string, { time: number; price: number }[]>()
   private extraFrom = Infinity
+  private closedAt: number | undefined
 
   constructor(
     hours: Hours = 'always',
-    readonly now: () => number = Date.now,
+    private readonly clock: () => number = Date.now,
   ) {
-    this.startedAt = now()
+    this.startedAt = clock()
     this.setHours(hours)
   }
 
+  now = (): number => this.closedAt ?? this.clock()
+
   setHours(hours: Hours): void {
+    this.closedAt = hours === 'closed' ? this.clock() : undefined
     this.extraFrom = hours === 'always' ? Math.floor(this.startedAt / MINUTE) * MINUTE - HEAD_START : Infinity
     for (const cache of [this.calendars, this.histories, this.recentMinutes]) cache.clear()
   }
@@ -38,6 +42,7 @@ export class Market {
   }
 
   isOpen(instrument: Instrument): boolean {
+    if (this.closedAt !== undefined) return false
     const now = this.now()
     const day = tradingDayAt(instrument.market, now)
     if (now >= this.extraFrom) return true

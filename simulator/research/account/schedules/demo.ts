@@ -4,6 +4,9 @@ import type { UserData } from '../../user-data'
 import { DAY_MS } from '../amounts'
 import { nextTimes, type ScheduleInput } from './schedules'
 
+/** A demo task that fired right after the start would add a conversation, a charge and a notification to a journey. */
+const QUIET_START_MS = 30 * 60_000
+
 /** Three tasks; the daily one has a month of records, of which the latest was not delivered. */
 export function addDemoSchedules({ schedules, occurrences, channels, conversations }: UserData, edition: Edition) {
   const { default_locale, edition: name } = edition.capabilities
@@ -11,7 +14,11 @@ export function addDemoSchedules({ schedules, occurrences, channels, conversatio
   const providers = name === 'corvane' ? ['feishu'] : []
   for (const provider of providers) channels.link(provider)
   const add = (title: string, prompt: string, rule: Partial<ScheduleInput>) =>
-    schedules.create({ title, prompt, kind: 'cron', timezone: edition.timezone, providers: [], ...rule })
+    schedules.create(
+      { title, prompt, kind: 'cron', timezone: edition.timezone, providers: [], ...rule },
+      undefined,
+      Date.now() + QUIET_START_MS,
+    )
 
   const watch = add(
     t('盘中走势提醒', '盤中走勢提醒', 'Intraday check'),

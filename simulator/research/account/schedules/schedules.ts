@@ -57,13 +57,13 @@ export class Schedules {
     return schedule
   }
 
-  create(input: ScheduleInput, requestId: string = randomUUID()): Schedule {
+  create(input: ScheduleInput, requestId: string = randomUUID(), notBefore = Date.now()): Schedule {
     const before = this.created.get(requestId)
     if (before) return before
     const schedule: Schedule = { ...validated(input), id: randomUUID(), enabled: true, version: 1, next_run_at: null }
     this.created.set(requestId, schedule)
     this.all.unshift(schedule)
-    return this.plan(schedule)
+    return this.plan(schedule, notBefore)
   }
 
   update = (id: string, input: ScheduleInput, version?: number) => this.change(id, validated(input), version)
