@@ -32,7 +32,9 @@ test.each([
 
 test('a deletion sends the confirmation, operator and reason in its URL', async () => {
   await accountOverviewApi.deleteAccount(7, false, '0', '期货账号 页面')
-  expect(vi.mocked(httpDelete).mock.calls.map(([url]) => url)).toEqual([
-    '/api/v1/accountHierarchy/realAccounts/7?confirmPositionWarning=false&operator=0&reason=%E6%9C%9F%E8%B4%A7%E8%B4%A6%E5%8F%B7+%E9%A1%B5%E9%9D%A2',
+  expect(vi.mocked(httpDelete).mock.calls).toEqual([
+    [
+      '/api/v1/accountHierarchy/realAccounts/7?confirmPositionWarning=false&operator=0&reason=%E6%9C%9F%E8%B4%A7%E8%B4%A6%E5%8F%B7+%E9%A1%B5%E9%9D%A2',
+    ],
   ])
 })

@@ -1,5 +1,4 @@
-import { httpGet, isHttpRequestError, type RequestOptions } from '@/renderer/shell/http'
-import { deleteCommand, postCommand, putCommand } from './commands'
+import { httpDelete, httpGet, httpPost, httpPut, isHttpRequestError, type RequestOptions } from '@/renderer/shell/http'
 import { readData } from './envelope'
 import { recordOf, withLists } from './fields'
 import { readAccountLog } from './futures-readers'
@@ -57,31 +56,27 @@ export const accountOverviewApi = {
 
   getOverview: (options?: RequestOptions) => readData(requestOverview(options), readRealAccounts),
 
-  createAccount: (body: NewHierarchyAccountBody) => postCommand(REAL_ACCOUNTS, body),
+  createAccount: (body: NewHierarchyAccountBody) => httpPost(REAL_ACCOUNTS, body),
 
   /** No loading overlay: it would cover the form's "取消" while the request hangs. */
   updateAccount: (realAccountId: number, body: HierarchyAccountBody) =>
-    putCommand(`${REAL_ACCOUNTS}/${realAccountId}`, body),
+    httpPut(`${REAL_ACCOUNTS}/${realAccountId}`, body),
 
   setAccountMode: (realAccountId: number, accountMode: AccountMode, modifyUser: string) =>
-    putCommand(
-      `${REAL_ACCOUNTS}/${realAccountId}`,
-      { accountMode, modifyUser },
-      { showLoading: '切换交易接入模式中…' },
-    ),
+    httpPut(`${REAL_ACCOUNTS}/${realAccountId}`, { accountMode, modifyUser }, { showLoading: '切换交易接入模式中…' }),
 
   /** Returns whether the attempt was accepted; poll the overview for its result. */
   connect: (realAccountId: number) =>
-    postCommand<{ accepted?: boolean; connectionError?: string | null }>(
+    httpPost<{ accepted?: boolean; connectionError?: string | null }>(
       `${REAL_ACCOUNTS}/${realAccountId}/connect`,
       undefined,
       { params: { timeoutSeconds: 30 } },
     ),
 
-  disconnect: (realAccountId: number) => postCommand(`${REAL_ACCOUNTS}/${realAccountId}/disconnect`),
+  disconnect: (realAccountId: number) => httpPost(`${REAL_ACCOUNTS}/${realAccountId}/disconnect`),
 
   sync: (realAccountId: number) =>
-    postCommand(`${REAL_ACCOUNTS}/${realAccountId}/sync`, undefined, { params: { waitSeconds: 10 } }),
+    httpPost(`${REAL_ACCOUNTS}/${realAccountId}/sync`, undefined, { params: { waitSeconds: 10 } }),
 
   getDeletePrecheck: (realAccountId: number, options?: RequestOptions) =>
     readData(httpGet(`${REAL_ACCOUNTS}/${realAccountId}/deletePrecheck`, undefined, options), (data) =>
@@ -90,11 +85,11 @@ export const accountOverviewApi = {
 
   deleteAccount(realAccountId: number, confirmPositionWarning: boolean, operator: string, reason = '用户删除') {
     const query = new URLSearchParams({ confirmPositionWarning: String(confirmPositionWarning), operator, reason })
-    return deleteCommand(`${REAL_ACCOUNTS}/${realAccountId}?${query}`)
+    return httpDelete(`${REAL_ACCOUNTS}/${realAccountId}?${query}`)
   },
 
   setSharedCoordination: (realAccountId: number, enabled: boolean, modifyUser: string) =>
-    putCommand(
+    httpPut(
       `${REAL_ACCOUNTS}/${realAccountId}/sharedCoordination`,
       { enabled, modifyUser },
       { showLoading: '切换共享协调中…' },

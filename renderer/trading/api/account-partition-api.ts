@@ -1,4 +1,4 @@
-import { httpGet, type RequestOptions } from '@/renderer/shell/http'
+import { httpGet, httpPost, type RequestOptions } from '@/renderer/shell/http'
 import {
   readBrokerReconciliation,
   readNettingHistoryDetail,
@@ -6,7 +6,6 @@ import {
   readPartitionOverview,
   readProductOverview,
 } from './accounting-readers'
-import { postCommand } from './commands'
 import { readData } from './envelope'
 
 const viewsOf = (realAccountId: number) => `/api/v1/accountingViews/realAccounts/${realAccountId}`
@@ -26,7 +25,7 @@ export interface NettingQuery {
 }
 
 const verifyIssue = (realAccountId: number, issueId: number, operator: string, remark?: string) =>
-  postCommand(`${issueOf(realAccountId, issueId)}/verify`, { operator, remark })
+  httpPost(`${issueOf(realAccountId, issueId)}/verify`, { operator, remark })
 
 /** The accounting views of one account. Callers check for success code 0. */
 export const accountPartitionApi = {
@@ -57,7 +56,7 @@ export const accountPartitionApi = {
     requestId: string,
     operator: string,
     remark: string,
-  ) => postCommand(`${batchOf(realAccountId, historyId)}/repair`, { requestId, operator, remark }),
+  ) => httpPost(`${batchOf(realAccountId, historyId)}/repair`, { requestId, operator, remark }),
 
   ignoreNettingHistory: (
     realAccountId: number,
@@ -65,12 +64,12 @@ export const accountPartitionApi = {
     requestId: string,
     operator: string,
     reason: string,
-  ) => postCommand(`${batchOf(realAccountId, historyId)}/ignore`, { requestId, operator, reason }),
+  ) => httpPost(`${batchOf(realAccountId, historyId)}/ignore`, { requestId, operator, reason }),
 
   verifyIssue,
   /** Acknowledging an issue uses the verify endpoint. */
   acknowledgeIssue: verifyIssue,
 
   resolveIssue: (realAccountId: number, issueId: number, handler: string, note?: string) =>
-    postCommand(`${issueOf(realAccountId, issueId)}/resolve`, { handler, note }, { showLoading: '关闭异常中…' }),
+    httpPost(`${issueOf(realAccountId, issueId)}/resolve`, { handler, note }, { showLoading: '关闭异常中…' }),
 }

@@ -28,7 +28,6 @@ const reason = (message: string) => [{ message }]
 test.each<[string, unknown, string]>([
   ['an HTTP error with a body', { message: 'HTTP 500', response: { data: { message: '柜台繁忙' } } }, '柜台繁忙'],
   ['a request without a response', new AxiosError('Network Error'), '请重试：本地服务没有响应'],
-  ['a request that timed out', new AxiosError('', 'ECONNABORTED'), '本地服务响应超时，结果未能确认，请刷新核对'],
   ['a failure of our own', new Error('账号连接失败'), '账号连接失败'],
   ['a refusal', refusal({ message: '账号不存在' }), '账号不存在'],
   ['a refusal without a message', refusal({}), '删除失败'],

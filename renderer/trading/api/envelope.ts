@@ -46,8 +46,6 @@ export function describeRequestError(error: unknown, fallback: string): string {
   const backendMessage = textOf(recordOf(responseBodyOf(error)).message)
   if (backendMessage) return backendMessage
   if (isHttpRequestError(error)) {
-    // The backend may yet carry out a command that timed out.
-    if (error.code === 'ECONNABORTED') return '本地服务响应超时，结果未能确认，请刷新核对'
     return error.response ? fallback : `${fallback.replace(/[!！]$/, '')}：本地服务没有响应`
   }
   if (!(error instanceof Error)) return textOf(recordOf(error).message) || fallback

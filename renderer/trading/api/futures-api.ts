@@ -1,5 +1,4 @@
-import { httpGet, type RequestOptions } from '@/renderer/shell/http'
-import { deleteCommand, postCommand, putCommand } from './commands'
+import { httpDelete, httpGet, httpPost, httpPut, type RequestOptions } from '@/renderer/shell/http'
 import { readData } from './envelope'
 import {
   readAccountDetail,
@@ -57,27 +56,27 @@ export const futureAccountApi = {
 
   // The account form's three requests show no loading overlay: it would cover "取消" and "中断" while one hangs.
   createFutureAccount: (body: FutureAccountPayload & ModifyUser) =>
-    postCommand('/api/v1/accounts/createFutureAccount', body),
+    httpPost('/api/v1/accounts/createFutureAccount', body),
 
   testFutureAccountConnection: (body: Omit<FutureAccountPayload, 'accountName' | 'companyName'>) =>
-    postCommand<{ success: boolean }>('/api/v1/accounts/testCTPConnection', body),
+    httpPost<{ success: boolean }>('/api/v1/accounts/testCTPConnection', body),
 
   alterFutureAccount: (body: FutureAccountPayload & ModifyUser & { id: number | null }) =>
-    putCommand('/api/v1/accounts/updateAccount', body),
+    httpPut('/api/v1/accounts/updateAccount', body),
 
   /** Code 1: the account is still bound to live strategies. */
   deleteFutureAccount: (accountId: string) =>
-    deleteCommand('/api/v1/accounts/deleteAccount', { accountId }, { showLoading: '删除中…' }),
+    httpDelete('/api/v1/accounts/deleteAccount', { accountId }, { showLoading: '删除中…' }),
 
   connectFutureAccount: async ({ accountId, modifyUser }: AccountAction) =>
-    postCommand(
+    httpPost(
       '/api/v1/accounts/startAccountMonitor',
       { ...oneOrAll('accountId', accountId), modifyUser },
       { showLoading: '连接账号中…' },
     ),
 
   disconnectFutureAccount: async ({ accountId, modifyUser }: AccountAction) =>
-    postCommand(
+    httpPost(
       '/api/v1/accounts/stopAccountMonitor',
       { ...oneOrAll('accountId', accountId), modifyUser },
       { showLoading: '断开账号中…' },
@@ -134,24 +133,23 @@ export const firmofferApi = {
   getFirmofferLogInfo: (params: FirmofferLogQuery, options?: RequestOptions) =>
     readData(httpGet('/api/v1/strategies/getVelkoUserStrategyLog', params, options), readStrategyLog),
 
-  createFirmoffer: (body: FirmofferBody) =>
-    postCommand('/api/v1/strategies/create', body, { showLoading: '创建实盘中…' }),
+  createFirmoffer: (body: FirmofferBody) => httpPost('/api/v1/strategies/create', body, { showLoading: '创建实盘中…' }),
 
   alterFirmoffer: (body: FirmofferBody & { id?: number }) =>
-    putCommand('/api/v1/strategies/update', body, { showLoading: '保存中…' }),
+    httpPut('/api/v1/strategies/update', body, { showLoading: '保存中…' }),
 
   deleteFirmoffer: (productStrategyId: number) =>
-    deleteCommand('/api/v1/strategies/delete', { productStrategyId }, { showLoading: '删除中…' }),
+    httpDelete('/api/v1/strategies/delete', { productStrategyId }, { showLoading: '删除中…' }),
 
   startFirmoffer: async ({ productStrategyId, ...body }: FirmofferAction & { confirmWorkflowDrift?: true }) =>
-    postCommand(
+    httpPost(
       '/api/v1/strategies/startTrade',
       { ...body, ...oneOrAll('productStrategyId', productStrategyId) },
       { showLoading: '启动实盘中…' },
     ),
 
   stopFirmoffer: async ({ productStrategyId, ...body }: FirmofferAction) =>
-    postCommand(
+    httpPost(
       '/api/v1/strategies/stopTrade',
       { ...body, ...oneOrAll('productStrategyId', productStrategyId) },
       { showLoading: '停止实盘中…' },
@@ -167,13 +165,13 @@ export const firmofferApi = {
     readData(httpGet('/api/v1/trade-groups/awaiting-confirmation', undefined, options), readTradeGroups),
 
   confirmTradeGroup: (tradeGroupId: TradeGroup['tradeGroupId'], body: TradeGroupDecision) =>
-    postCommand(`/api/v1/trade-groups/${tradeGroupId}/confirm`, body),
+    httpPost(`/api/v1/trade-groups/${tradeGroupId}/confirm`, body),
 
   rejectTradeGroup: (tradeGroupId: TradeGroup['tradeGroupId'], body: TradeGroupDecision) =>
-    postCommand(`/api/v1/trade-groups/${tradeGroupId}/reject`, body),
+    httpPost(`/api/v1/trade-groups/${tradeGroupId}/reject`, body),
 
   fillFactorData: (productStrategyId: number, userId: string) =>
-    postCommand('/api/v1/factor/fill', { productStrategyId: String(productStrategyId), modifyUser: userId }),
+    httpPost('/api/v1/factor/fill', { productStrategyId: String(productStrategyId), modifyUser: userId }),
 }
 
 export const workflowApi = {

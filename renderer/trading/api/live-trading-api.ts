@@ -1,6 +1,5 @@
 import type { ApiEnvelope } from '@/common/envelope'
-import { httpClient, httpGet, type RequestOptions } from '@/renderer/shell/http'
-import { deleteCommand, postCommand, putCommand } from './commands'
+import { httpClient, httpDelete, httpGet, httpPost, httpPut, type RequestOptions } from '@/renderer/shell/http'
 import { readData } from './envelope'
 import type { Fields } from './fields'
 import { readStrategies } from './futures-readers'
@@ -111,24 +110,24 @@ export const liveTradingApi = {
     httpClient<string | ApiEnvelope>({ url: `${unitOf(assetUnitId)}/logs/download`, params: filters, ...options }),
 
   /** Posts to an endpoint that a comparison line names. */
-  submitSupplement: (path: string, body: Fields) => postCommand(path, body),
+  submitSupplement: (path: string, body: Fields) => httpPost(path, body),
 
   startStrategy: async (productStrategyId: number, userId: string) =>
-    postCommand('/api/v1/strategies/startTrade', {
+    httpPost('/api/v1/strategies/startTrade', {
       modifyUser: userId,
       productStrategyId: requireStrategy(productStrategyId),
       confirmWorkflowDrift: false,
     }),
 
   stopStrategy: async (productStrategyId: number, userId: string) =>
-    postCommand('/api/v1/strategies/stopTrade', {
+    httpPost('/api/v1/strategies/stopTrade', {
       modifyUser: userId,
       productStrategyId: requireStrategy(productStrategyId),
     }),
 
   setTradeMode(productStrategyId: number, tradeMode: UnitTradeMode, userId: string) {
     const automatic = tradeMode === 'auto_approved'
-    return postCommand(`/api/v1/strategies/${productStrategyId}/trade-mode`, {
+    return httpPost(`/api/v1/strategies/${productStrategyId}/trade-mode`, {
       tradeMode,
       performanceResetPolicy: automatic ? 'START_NEW_CYCLE' : undefined,
       modifyUser: userId,
@@ -137,34 +136,34 @@ export const liveTradingApi = {
     })
   },
 
-  createAssetUnitWithStrategy: (body: AssetUnitCreateRequest) => postCommand(`${UNIT_RECORDS}/withStrategy`, body),
+  createAssetUnitWithStrategy: (body: AssetUnitCreateRequest) => httpPost(`${UNIT_RECORDS}/withStrategy`, body),
 
   transferCash: (
     assetUnitId: number,
     body: { adjustmentType: CashAdjustmentType; amount: number; operator: string; reason: string },
-  ) => postCommand(`${unitOf(assetUnitId)}/cashTransfer`, body),
+  ) => httpPost(`${unitOf(assetUnitId)}/cashTransfer`, body),
 
   stopAll: (realAccountId: number, userId: string) =>
-    postCommand(
+    httpPost(
       `${LIVE_TRADING}/realAccounts/${realAccountId}/stopAll`,
       { modifyUser: userId },
       { showLoading: '正在停止账号下全部策略…' },
     ),
 
   stopAllAccounts: (userId: string) =>
-    postCommand(`${LIVE_TRADING}/stopAll`, {
+    httpPost(`${LIVE_TRADING}/stopAll`, {
       requestId: `stop-all-accounts-${Date.now()}`,
       operator: userId,
       reason: '风控页一键停止全部真实策略',
     }),
 
-  updateAssetUnit: (assetUnitId: number, body: object) => putCommand(`${UNIT_RECORDS}/${assetUnitId}`, body),
+  updateAssetUnit: (assetUnitId: number, body: object) => httpPut(`${UNIT_RECORDS}/${assetUnitId}`, body),
 
   deleteAssetUnit: (assetUnitId: number, operator: string, reason = '用户删除') =>
-    deleteCommand(`${UNIT_RECORDS}/${assetUnitId}?${new URLSearchParams({ operator, reason }).toString()}`),
+    httpDelete(`${UNIT_RECORDS}/${assetUnitId}?${new URLSearchParams({ operator, reason }).toString()}`),
 
   closeAll: (assetUnitId: number, userId: string) =>
-    postCommand(
+    httpPost(
       `${unitOf(assetUnitId)}/closeAll`,
       {
         requestId: `close-all-${assetUnitId}-${Date.now()}`,
@@ -178,7 +177,7 @@ export const liveTradingApi = {
     ),
 
   closePosition: (assetUnitId: number, body: ClosePositionBody) =>
-    postCommand(`${unitOf(assetUnitId)}/positions/close`, {
+    httpPost(`${unitOf(assetUnitId)}/positions/close`, {
       ...body,
       priceType: 'MARKET',
       algo: 'DIRECT',
@@ -189,12 +188,12 @@ export const liveTradingApi = {
     assetUnitId: number,
     body: { requestId?: string; operator: string; symbol: string; exchange: string },
   ) =>
-    postCommand(`${unitOf(assetUnitId)}/positions/execution/resume`, {
+    httpPost(`${unitOf(assetUnitId)}/positions/execution/resume`, {
       requestId: `resume-position-${assetUnitId}-${Date.now()}`,
       ...body,
       remark: '恢复当前合约执行',
     }),
 
   acknowledgePositionMismatch: (assetUnitId: number, body: Fields) =>
-    postCommand(`${unitOf(assetUnitId)}/positionComparisons/acknowledgeMismatch`, body),
+    httpPost(`${unitOf(assetUnitId)}/positionComparisons/acknowledgeMismatch`, body),
 }

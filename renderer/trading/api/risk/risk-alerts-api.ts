@@ -1,5 +1,4 @@
-import { httpGet, type RequestOptions } from '@/renderer/shell/http'
-import { postCommand, putCommand } from '../commands'
+import { httpGet, httpPost, httpPut, type RequestOptions } from '@/renderer/shell/http'
 import { readData } from '../envelope'
 import { readListPage } from '../fields'
 import {
@@ -29,7 +28,7 @@ const thresholdsWriter =
     enabled: boolean,
     operator: string,
   ) =>
-    putCommand(
+    httpPut(
       `${urlOf(id)}/thresholds`,
       { dailyLossLimit, marginRatioLimit, nearThresholdRatio, enabled, operator },
       { showLoading },
@@ -65,32 +64,32 @@ export const riskAlertsApi = {
     readData(httpGet(`${RISK}/globalRules`, undefined, options), readGlobalRules),
 
   updateGlobalRule: (ruleKey: string, ruleValue: number, enabled: boolean, operator: string) =>
-    putCommand(`${RISK}/globalRules/${ruleKey}`, { ruleValue, enabled, operator }),
+    httpPut(`${RISK}/globalRules/${ruleKey}`, { ruleValue, enabled, operator }),
 
   getAssetUnitRules: (assetUnitId: number, options?: RequestOptions) =>
     readData(httpGet(`${unitUrl(assetUnitId)}/rules`, undefined, options), readRules),
 
   updateAssetUnitRule: (assetUnitId: number, ruleKey: string, ruleValue: number, enabled: boolean, operator: string) =>
-    putCommand(`${unitUrl(assetUnitId)}/rules/${ruleKey}`, { ruleValue, enabled, operator }),
+    httpPut(`${unitUrl(assetUnitId)}/rules/${ruleKey}`, { ruleValue, enabled, operator }),
 
   updateThresholds: thresholdsWriter(unitUrl, '保存风控阈值中…'),
   updateAccountThresholds: thresholdsWriter(accountUrl, '保存账号风控阈值中…'),
 
   setConfigurationStatus: (assetUnitId: number, enabled: boolean, operator: string) =>
-    putCommand(`${unitUrl(assetUnitId)}/configurationStatus`, { enabled, operator }),
+    httpPut(`${unitUrl(assetUnitId)}/configurationStatus`, { enabled, operator }),
 
   setAccountConfigurationStatus: (realAccountId: number, enabled: boolean, operator: string) =>
-    putCommand(`${accountUrl(realAccountId)}/configurationStatus`, { enabled, operator }),
+    httpPut(`${accountUrl(realAccountId)}/configurationStatus`, { enabled, operator }),
 
   setCircuitBreak: (assetUnitId: number, enabled: boolean, operator: string, reason: string) =>
-    postCommand(
+    httpPost(
       `${unitUrl(assetUnitId)}/circuitBreak`,
       { enabled, operator, reason },
       { showLoading: enabled ? '触发熔断中…' : '解除熔断中…' },
     ),
 
   handleEvent: (riskEventId: number, handlingStatus: RiskHandlingStatus, operator: string, note?: string) =>
-    putCommand(
+    httpPut(
       `${RISK}/events/${riskEventId}/handling`,
       { handlingStatus, operator, note },
       { showLoading: '更新告警状态中…' },

@@ -1,5 +1,4 @@
-import { httpGet, type RequestOptions } from '@/renderer/shell/http'
-import { deleteCommand, postCommand } from '../commands'
+import { httpDelete, httpGet, httpPost, type RequestOptions } from '@/renderer/shell/http'
 import { readData } from '../envelope'
 import { readListPage, recordOf, unwrapItems } from '../fields'
 import { readHedge, readMonitorItem, readPendingLeg, readSelfTradeEvent, readSignalOverview } from './records'
@@ -62,13 +61,13 @@ export const signalMonitorApi = {
   },
 
   confirmSignal: (signalId: number, body: SignalDecision) =>
-    postCommand(`${SIGNALS}/${signalId}/confirm`, body, { showLoading: '确认信号中…' }),
+    httpPost(`${SIGNALS}/${signalId}/confirm`, body, { showLoading: '确认信号中…' }),
 
   rejectSignal: (signalId: number, body: SignalDecision) =>
-    postCommand(`${SIGNALS}/${signalId}/reject`, body, { showLoading: '拒绝信号中…' }),
+    httpPost(`${SIGNALS}/${signalId}/reject`, body, { showLoading: '拒绝信号中…' }),
 
   batchConfirm: (signalIds: number[], body: SignalDecision) =>
-    postCommand(`${MONITOR}/batchConfirm`, { signalIds, ...body }, { showLoading: '批量确认信号中…' }),
+    httpPost(`${MONITOR}/batchConfirm`, { signalIds, ...body }, { showLoading: '批量确认信号中…' }),
 
   listMonitorItems: (assetUnitId: number, options?: RequestOptions) =>
     readData(httpGet(`${MONITOR}/monitorItems`, { assetUnitId }, options), (data) =>
@@ -76,8 +75,8 @@ export const signalMonitorApi = {
     ),
 
   createMonitorItem: (body: NewMonitorItem) =>
-    postCommand(`${MONITOR}/monitorItems`, body, { showLoading: '新增监控项中…' }),
+    httpPost(`${MONITOR}/monitorItems`, body, { showLoading: '新增监控项中…' }),
 
   deleteMonitorItem: (id: number) =>
-    deleteCommand(`${MONITOR}/monitorItems/${id}`, undefined, { showLoading: '删除监控项中…' }),
+    httpDelete(`${MONITOR}/monitorItems/${id}`, undefined, { showLoading: '删除监控项中…' }),
 }
