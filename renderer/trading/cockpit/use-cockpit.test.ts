@@ -58,7 +58,7 @@ test('quotes make no equity out of figures that were not read', async () => {
 })
 
 test('quotes older than the curve put no live point before its last one', async () => {
-  backend.routes['/equityCurve'] = () => ok([{ snapshotTime: '2026-01-05T09:59:00' }])
+  backend.routes['/equityCurve'] = () => ok([{ equity: 490, snapshotTime: '2026-01-05T09:59:00' }])
   backend.routes['/quotes'] = () => ok([{ symbol: 'CU', last: 101, receivedAt: '2026-01-05 09:20:00' }])
   const { curve } = await openCockpit()
   await later(1000)
