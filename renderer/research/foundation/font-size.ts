@@ -36,7 +36,7 @@ function applyFontSize(size: FontSize): void {
 }
 
 /** Applies the stored size, also when another window changes it. */
-export function installFontSizePreference(): () => void {
+export function followFontSize(): () => void {
   applyFontSize(readFontSize())
   const onStorage = ({ key }: StorageEvent) => {
     if (key !== null && key !== KEY) return

@@ -28,7 +28,7 @@ export function useChatSending(
 ) {
   const { messages, updateMessage } = store
   const isSending = ref(false)
-  const { sendMessage, activeAbortController } = useAgentChatStream({
+  const { sendMessage, activeController: activeAbortController } = useAgentChatStream({
     ...store,
     scrollToBottom: () => scrollToBottom(true),
   })

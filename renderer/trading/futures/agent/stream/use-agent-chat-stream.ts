@@ -5,14 +5,14 @@ import { createReply, type AgentStreamContext } from './reply'
 
 /** Sends a message to the agent and streams its reply into the message list. Unmounting cancels the reply. */
 export function useAgentChatStream(context: AgentStreamContext) {
-  const activeAbortController = shallowRef<AbortController>()
-  const isProcessing = computed(() => activeAbortController.value !== undefined)
+  const activeController = shallowRef<AbortController>()
+  const isProcessing = computed(() => activeController.value !== undefined)
 
   /** Rejects on any failure, an abort included; the messages then stay unfinished. */
   async function sendMessage(text: string, currentIndex: { value: number }, turn: number, options: AgentChatOptions) {
     if (options.isFirmofferMode && !options.workflowLiveTradingId) throw new Error('Missing workflowLiveTradingId')
     const reply = createReply(context, currentIndex, turn)
-    const controller = (activeAbortController.value = new AbortController())
+    const controller = (activeController.value = new AbortController())
     try {
       await streamAgentChat(text, options, controller.signal, (frame) => {
         const event = readAgentEvent(frame)
@@ -21,10 +21,10 @@ export function useAgentChatStream(context: AgentStreamContext) {
       reply.finish()
     } finally {
       reply.flush()
-      activeAbortController.value = undefined
+      activeController.value = undefined
     }
   }
 
-  onScopeDispose(() => activeAbortController.value?.abort())
-  return { sendMessage, isProcessing, activeAbortController }
+  onScopeDispose(() => activeController.value?.abort())
+  return { sendMessage, isProcessing, activeController }
 }
