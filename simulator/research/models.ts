@@ -2,7 +2,7 @@
 export const MODELS = [
   {
     id: 'research-standard',
-    name: '研究模型',
+    name: 'Yune Pro',
     context_window: 128_000,
     max_output_tokens: 32_000,
     output_limit_kind: 'max_output',
@@ -27,7 +27,7 @@ export const MODELS = [
   },
   {
     id: 'research-vision',
-    name: '图表模型',
+    name: 'Yune Vision',
     context_window: 256_000,
     max_output_tokens: 64_000,
     output_limit_kind: 'context_budget',

@@ -66,7 +66,9 @@ export class UserDataStore {
   }
 
   reset(userId: number, { empty }: { empty?: boolean }): UserData {
-    const data = new UserData(this.context.edition, new Library(labOf(this.context), userId), this.agentControl)
+    const lab = labOf(this.context)
+    if (empty) lab.assetsOf(userId).length = 0
+    const data = new UserData(this.context.edition, new Library(lab, userId), this.agentControl)
     if (!empty) data.addDemoData()
     this.byUser.set(userId, data)
     return data

@@ -90,6 +90,9 @@ export class UserInputRequest {
 
 function answerText({ options }: Question, answer: Answer | undefined): string {
   const chosen = options.filter(({ id }) => answer?.selected_option_ids.includes(id)).map(({ label }) => label)
-  const words = [...chosen.map((label) => label.replace(/（推荐）$/, '')), answer?.custom_text].filter(Boolean)
+  const words = [
+    ...chosen.map((label) => label.replace(/（推[荐薦]）$| \(Recommended\)$/, '')),
+    answer?.custom_text,
+  ].filter(Boolean)
   return words.join('、') || '由我来定'
 }

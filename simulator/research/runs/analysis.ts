@@ -99,7 +99,8 @@ export function analyse(market: Market, draft: Draft) {
   }))
 
   const chosen = portfolios[groups.indexOf(target)]
-  const { total_return, annual_return, max_drawdown, sharpe } = chosen.own
+  const { total_return, annual_return, sharpe } = chosen.own
+  const max_drawdown = round(chosen.own.max_drawdown, 4)
   const annuals = portfolios.slice(0, groupCount).map(({ own }) => own.annual_return)
   const order = annuals.map((_, at) => at)
   const ic = icMetrics(periods)

@@ -23,16 +23,16 @@ export interface Scenario {
 
 /** The first row whose words a question holds decides what the agent does. */
 const SCENARIOS: [words: RegExp, build: (task: Task) => Script | Scenario][] = [
-  [/提问|提問/, () => question(false)],
-  [/挂起|掛起/, () => question(true)],
+  [/提问|提問|\bask me\b/i, ({ t }) => question(t, false)],
+  [/挂起|掛起/, ({ t }) => question(t, true)],
   [/写入失败/, failedWrite],
-  [/失败|失敗/, () => ({ script: failure, retry: recovery })],
+  [/失败|失敗/, ({ t }) => ({ script: failure(t), retry: recovery(t) })],
   [/上下文丢失/, () => lostContext],
   [/断线|斷線/, () => brokenStream],
   [/恶意|hostile/i, hostile],
   [/长回答|long answer/i, longAnswer],
   [/多步骤|many steps/i, manySteps],
-  [/所有步骤|every step/i, everyStep],
+  [/所有步骤|所有步驟|every step/i, everyStep],
   [/排版|markdown/i, richAnswer],
   [/修复这个执行报错|修復這個執行錯誤|fix this execution error/i, repair],
   [/调优|調優|\btun(e|ing)\b/i, tune],

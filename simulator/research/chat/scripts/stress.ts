@@ -37,11 +37,15 @@ export const hostile = (): Script => [
   },
 ]
 
-/** "长回答 40000": that many characters of mixed blocks. */
+/** "长回答 40000": that many characters of mixed blocks. "脚注" starts it with a footnote; "代码" makes it one block. */
 export function longAnswer(task: Task): Script {
   const length = numberIn(task, 40_000)
   const roll = figuresFor('long answer')
-  let say = ''
+  if (task.text.includes('代码')) {
+    const line = 'weight = TARGET_VOL / close.pct_change().rolling(20).std()\n'
+    return [{ say: codeBlock('python', line.repeat(length / line.length)), chunk: 24 }]
+  }
+  let say = task.text.includes('脚注') ? paragraphs('样本见脚注[^1]。', '[^1]: 2023 年至 2025 年。', '') : ''
   for (let section = 1; say.length < length; section++) {
     const rows = ['2023', '2024', '2025'].map((year) => [year, percent(roll(0, 0.2)), percent(roll(0.03, 0.1))])
     say += paragraphs(
@@ -69,20 +73,26 @@ export const failedWrite = ({ folder }: Task): Script => [
 ]
 
 export function everyStep(task: Task): Script {
+  const { t } = task
   const path = `${task.folder('tour')}/scan.py`
   const site = 'https://charts.example.com'
+  const query = t('K 线形态', 'K 線形態', 'Candlestick patterns')
   const image_results = [1, 2, 3].map((number) => ({
-    title: `K 线形态示例 ${number}`,
+    title: `${query} ${number}`,
     url: `${site}/patterns/${number}`,
     image_url: `${site}/patterns/${number}.png`,
   }))
   return [
     {
-      think: '先读技能说明和工作区约定，再**逐项**验证。',
+      think: t(
+        '先读技能说明和工作区约定，再**逐项**验证。',
+        '先讀技能說明和工作區約定，再**逐項**驗證。',
+        'Read the skill and the workspace rules, then check **each** item.',
+      ),
       tools: [readSkill(task, 'yune-data'), read('AGENTS.md', task.user.workspace.textOf('AGENTS.md'))],
     },
     {
-      say: '先写一个扫描脚本。',
+      say: t('先写一个扫描脚本。', '先寫一個掃描腳本。', 'First, a script for the scan.'),
       tools: [
         write(path, 'print(windows)\n'),
         bash('python scan.py', "NameError: name 'windows' is not defined", { failed: true, ms: 500 }),
@@ -95,47 +105,66 @@ export function everyStep(task: Task): Script {
     },
     { compact: 'auto' },
     {
-      say: '再查一下公开资料。',
+      say: t('再查一下公开资料。', '再查一下公開資料。', 'Now the public sources.'),
       tools: [
-        { name: 'yune_web_search', detail: { kind: 'search', query: 'K 线形态', search_type: 'image', image_results } },
+        { name: 'yune_web_search', detail: { kind: 'search', query, search_type: 'image', image_results } },
         {
           name: 'yune_web_fetch',
-          detail: { kind: 'fetch', host: 'charts.example.com', title: '形态', content_chars: 920 },
+          detail: { kind: 'fetch', host: 'charts.example.com', title: query, content_chars: 920 },
         },
         { name: 'yune_web_fetch', detail: { kind: 'fetch', error: 'fetch_failed' }, failed: true, ms: 300 },
       ],
     },
-    { say: `各类步骤都已执行，脚本在 ${fileLink(path)}。` },
+    {
+      say: t(
+        `各类步骤都已执行，脚本在 ${fileLink(path)}。`,
+        `各類步驟都已執行，腳本在 ${fileLink(path)}。`,
+        `Every kind of step has run; the script is ${fileLink(path)}.`,
+      ),
+    },
   ]
 }
 
 /** Every kind of block and link that an answer can hold. */
-export function richAnswer({ user, folder }: Task): Script {
+export function richAnswer({ user, folder, t }: Task): Script {
   const picture = `${folder('tour')}/equity.png`
   const assets = user.library
     .references('')
     .filter(({ kind }, at, all) => all.findIndex((one) => one.kind === kind) === at)
+  const guide = 'https://news.example.com/guide'
   return [
     { tools: [bash('python -m research.plot', picture, { files: { [picture]: drawChart(sampleCurves()) }, ms: 400 })] },
     {
       chunk: 12,
       say: paragraphs(
-        '## 研究摘要',
-        '**重点：**趋势信号仍然有效[^lag]，*但*~~固定止损~~应换成 `ATR` 止损。详见[行情说明](https://news.example.com/guide)。',
-        '> 历史回测不代表未来表现。',
-        table('止损方式,总收益,最大回撤', [
-          ['固定 8%', '38.62%', '9.47%'],
-          ['2 倍 ATR', '36.15%', '7.92%'],
+        t('## 研究摘要', '## 研究摘要', '## Summary'),
+        t(
+          `**重点：**趋势信号仍然有效[^lag]，*但*~~固定止损~~应换成 \`ATR\` 止损。详见[行情说明](${guide})。`,
+          `**重點：**趨勢訊號仍然有效[^lag]，*但*~~固定止損~~應換成 \`ATR\` 止損。詳見[行情說明](${guide})。`,
+          `**In short:** the trend signal holds[^lag], *but* an \`ATR\` stop beats ~~a fixed one~~. See the [guide](${guide}).`,
+        ),
+        t('> 历史回测不代表未来表现。', '> 歷史回測不代表未來表現。', '> A backtest does not predict future returns.'),
+        table(t('止损方式,总收益,最大回撤', '止損方式,總收益,最大回撤', 'Stop,Total return,Max drawdown'), [
+          [t('固定 8%', '固定 8%', 'Fixed 8%'), '38.62%', '9.47%'],
+          [t('2 倍 ATR', '2 倍 ATR', '2 × ATR'), '36.15%', '7.92%'],
         ]),
-        '### 步骤',
-        '1. 计算信号\n   - 5 日均线\n   - 20 日均线\n2. 按波动率调仓',
-        '- [x] 计入手续费\n- [ ] 样本外验证',
+        t('### 步骤', '### 步驟', '### Steps'),
+        t(
+          '1. 计算信号\n   - 5 日均线\n   - 20 日均线\n2. 按波动率调仓',
+          '1. 計算訊號\n   - 5 日均線\n   - 20 日均線\n2. 按波動率調倉',
+          '1. Compute the signal\n   - 5-day average\n   - 20-day average\n2. Size by volatility',
+        ),
+        t(
+          '- [x] 计入手续费\n- [ ] 样本外验证',
+          '- [x] 計入手續費\n- [ ] 樣本外驗證',
+          '- [x] Include fees\n- [ ] Test out of sample',
+        ),
         SIZING_CODE,
         codeBlock('json', '{ "fast": 5, "slow": 20 }'),
-        `![净值曲线](${fileUrl(picture)})`,
+        `![${t('净值曲线', '淨值曲線', 'Equity curve')}](${fileUrl(picture)})`,
         '---',
         [fileLink('AGENTS.md'), ...assets.map(({ kind, id, title }) => assetLink(kind, id, title))].join(' '),
-        '[^lag]: 信号滞后一个交易日执行。',
+        `[^lag]: ${t('信号滞后一个交易日执行。', '訊號延後一個交易日執行。', 'Signals are traded one day later.')}`,
       ),
     },
   ]

@@ -1,61 +1,88 @@
+import type { Translate } from '../../language'
 import type { Question } from '../runs/run-events'
 import type { StreamFault } from '../runs/run-stream'
 import type { Script } from '../script'
+import { paragraphs } from './text'
 
-const QUESTIONS: Question[] = [
+const questionsIn = (t: Translate): Question[] => [
   {
     id: 'period',
-    header: '回测区间',
-    question: '这次回测看多长时间？',
+    header: t('回测区间', '回測區間', 'Period'),
+    question: t('这次回测看多长时间？', '這次回測看多長時間？', 'How long should the backtest be?'),
     multi_select: false,
     options: [
-      { id: 'three', label: '近三年（推荐）', description: '覆盖一轮完整的涨跌' },
-      { id: 'one', label: '近一年', description: '更贴近当前行情，样本较少' },
+      {
+        id: 'three',
+        label: t('近三年（推荐）', '近三年（推薦）', 'Three years (Recommended)'),
+        description: t('覆盖一轮完整的涨跌', '涵蓋一輪完整的漲跌', 'Covers a full cycle'),
+      },
+      {
+        id: 'one',
+        label: t('近一年', '近一年', 'One year'),
+        description: t('更贴近当前行情，样本较少', '更貼近目前行情，樣本較少', 'More recent, but fewer samples'),
+      },
     ],
   },
   {
     id: 'risk',
-    header: '风险控制',
-    question: '要加入哪些风险控制？',
+    header: t('风险控制', '風險控制', 'Risk controls'),
+    question: t('要加入哪些风险控制？', '要加入哪些風險控制？', 'Which risk controls should it have?'),
     multi_select: true,
     options: [
-      { id: 'stop', label: '2 倍 ATR 止损' },
-      { id: 'limit', label: '单品种仓位不超过 20%' },
-      { id: 'volatility', label: '按波动率调仓' },
+      { id: 'stop', label: t('2 倍 ATR 止损', '2 倍 ATR 止損', '2 × ATR stop') },
+      { id: 'limit', label: t('单品种仓位不超过 20%', '單一標的倉位不超過 20%', 'At most 20% in one instrument') },
+      { id: 'volatility', label: t('按波动率调仓', '按波動率調倉', 'Size by volatility') },
     ],
   },
 ]
 
 /** The agent asks before it answers; with `suspend` the run ends while it waits. */
-export const question = (suspend: boolean): Script => [
+export const question = (t: Translate, suspend: boolean): Script => [
   {
-    think: '区间和风险控制会明显影响结果，先向用户确认。',
-    say: '开始之前，有两点需要你来定。',
-    ask: { questions: QUESTIONS, allow_skip: true, suspend },
+    think: t(
+      '区间和风险控制会明显影响结果，先向用户确认。',
+      '區間和風險控制會明顯影響結果，先向使用者確認。',
+      'The period and the risk controls matter, so ask first.',
+    ),
+    say: t('开始之前，有两点需要你来定。', '開始之前，有兩點需要你來定。', 'Two things are for you to decide.'),
+    ask: { questions: questionsIn(t), allow_skip: true, suspend },
   },
   ([period, risk]) => ({
-    say: `明白，按你的选择来：
-
-- 回测区间：${period}
-- 风险控制：${risk}
-
-接下来可以直接说“开始回测”，我会用这套设置运行，并与不加风险控制的版本对比。`,
+    say: paragraphs(
+      t('明白，按你的选择来：', '明白，按你的選擇來：', 'Understood:'),
+      `- ${t('回测区间：', '回測區間：', 'Period: ')}${period}\n- ${t('风险控制：', '風險控制：', 'Risk controls: ')}${risk}`,
+      t(
+        '接下来可以直接说“开始回测”，我会用这套设置运行，并与不加风险控制的版本对比。',
+        '接下來可以直接說「開始回測」，我會用這套設定執行，並與不加風險控制的版本比較。',
+        'Say "start the backtest" and I will compare it with a version without risk controls.',
+      ),
+    ),
   }),
 ]
 
-export const failure: Script = [
+export const failure = (t: Translate): Script => [
   {
-    think: '先读取数据。',
+    think: t('先读取数据。', '先讀取資料。', 'Load the data first.'),
     tools: [{ name: 'bash', detail: { kind: 'command', command: 'python load.py', exitCode: 0 }, ms: 700 }],
   },
   {
-    say: '数据已经读取，共 726 个交易日。初步来看，收益主要集中在',
+    say: t(
+      '数据已经读取，共 726 个交易日。初步来看，收益主要集中在',
+      '資料已經讀取，共 726 個交易日。初步來看，收益主要集中在',
+      'I loaded 726 trading days. At first sight, most of the return comes from',
+    ),
     fail: { error_code: 'model_service_unavailable', user_message: 'upstream unavailable' },
   },
 ]
 
-export const recovery: Script = [
-  { say: '模型服务已恢复，接着刚才的数据完成了分析：收益主要集中在趋势明确的两个季度，其余时间基本持平。' },
+export const recovery = (t: Translate): Script => [
+  {
+    say: t(
+      '模型服务已恢复，接着刚才的数据完成了分析：收益主要集中在趋势明确的两个季度，其余时间基本持平。',
+      '模型服務已恢復，接著剛才的資料完成了分析：收益主要集中在趨勢明確的兩個季度，其餘時間基本持平。',
+      'The model is back. Most of the return comes from two quarters with a clear trend.',
+    ),
+  },
 ]
 
 export const lostContext: Script = [{ say: '继续之前的分析，', fail: { error_code: 'SESSION_CONTEXT_MISSING' } }]
