@@ -1,11 +1,14 @@
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
+import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import type { ResourceReference } from '@/renderer/research/foundation/records/resources'
 import type { AssetReference } from '@/renderer/research/foundation/records/sessions'
 import { libraryUrl, relativeHref, toResearchUrl } from '@/renderer/research/foundation/urls/research-url'
 
 type Descriptor = ResourceReference & { read_only?: boolean }
+
+const { t } = useI18n()
 
 const LIBRARY_QUERY_KEYS = [
   'factor',
@@ -29,7 +32,7 @@ async function describeBacktest(id: string): Promise<Descriptor> {
   return {
     ...{ id, strategy_id, source_revision, config_revision },
     kind: 'strategy_backtest',
-    title: `${strategy.title || '策略'} · 回测`,
+    title: `${strategy.title || t('策略', '策略', 'Strategy')} · ${t('回测', '回測', 'Backtest')}`,
     run_id: id,
     market: market ?? strategy.market,
     code_type: 'python',
@@ -43,7 +46,7 @@ async function describeAnalysis(linkedId: string): Promise<Descriptor> {
   return {
     ...{ id, factor_id, source_revision, code_sha256 },
     kind: 'factor_analysis',
-    title: `${title || '因子'}分析结果`,
+    title: (title || t('因子', '因子', 'Factor')) + t('分析结果', '分析結果', ' analysis'),
     run_id: id,
     view_tab: 'analyses',
   }

@@ -1,5 +1,6 @@
 import { isStoredImage } from '@/renderer/research/conversation-engine/runs/images/tool-images'
 import { mergeTurnRuns, type Runs } from '@/renderer/research/conversation-engine/runs/logical-turns'
+import { useI18n } from '@/renderer/research/foundation/i18n'
 import type {
   ConversationRun,
   FinalSummary,
@@ -35,6 +36,8 @@ interface CachedTurn {
   answerContent: readonly string[]
 }
 
+const { t } = useI18n()
+
 const sameItems = <T>(a: readonly T[], b: readonly T[], equal: (a: T, b: T) => boolean = Object.is) =>
   a.length === b.length && a.every((item, at) => equal(item, b[at]))
 
@@ -57,9 +60,11 @@ const messageKey = ({ id, content }: ConversationMessage): AnswerKey => ({ key: 
 
 function describeImages(blocks: readonly TimelineBlock[], run: ConversationRun) {
   const stored = blocks.filter(({ image }) => isStoredImage(image)).length
-  const missing = blocks.length > stored ? ` · ${blocks.length - stored} 张未能展示` : ''
+  const lost = blocks.length - stored
+  const missing = lost > 0 ? t(` · ${lost} 张未能展示`, ` · ${lost} 張未能顯示`, ` · ${lost} not shown`) : ''
+  const shown = t(`图片预览 · ${stored} 张`, `圖片預覽 · ${stored} 張`, `Images · ${stored}`) + missing
   return {
-    label: stored === 0 ? '图片预览未能展示' : `图片预览 · ${stored} 张${missing}`,
+    label: stored === 0 ? t('图片预览未能展示', '圖片預覽未能顯示', 'Images could not be shown') : shown,
     revision: `images:${stored}:${blocks.length}:${run.last_seq ?? 0}`,
   }
 }
@@ -77,10 +82,13 @@ function answerOf({ legacyAnswers }: TurnGroup, run: ConversationRun | undefined
   const images = run && previews?.length ? describeImages(previews, run) : undefined
 
   function label(): string {
-    if (run?.inherited_partial) return '继承上下文'
+    if (run?.inherited_partial) return t('继承上下文', '繼承上下文', 'Inherited context')
     if (images) return images.label
-    if (summary) return summary.source === 'model' ? '最终答复（模型整理）' : '最终答复（系统整理）'
-    return legacy.length > 0 || split?.legacy || !run ? '历史回复' : '最终回答'
+    if (summary?.source === 'model')
+      return t('最终答复（模型整理）', '最終答覆（模型整理）', 'Final answer (model summary)')
+    if (summary) return t('最终答复（系统整理）', '最終答覆（系統整理）', 'Final answer (system summary)')
+    if (legacy.length > 0 || split?.legacy || !run) return t('历史回复', '歷史回覆', 'Earlier answer')
+    return t('最终回答', '最終回答', 'Final answer')
   }
   return { finalBlocks, summary, images, legacy, label: label() }
 }

@@ -1,7 +1,10 @@
 import { textOf } from '@/renderer/research/conversation-engine/runs/values'
+import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { TimelineBlock, ToolDetail } from '@/renderer/research/foundation/records/conversation-run'
 import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { listOf } from '@/renderer/utils/values'
+
+const { t } = useI18n()
 
 const STATUS_TEXTS = new Map([
   ['running', '进行中'],
@@ -34,9 +37,9 @@ export function stepStatusText({ status, duration_ms, detail }: TimelineBlock): 
 export const fetchErrorText = (code: string): string => FETCH_ERRORS.get(code) ?? '网页读取失败。'
 
 export const fetchFacts = ({ host, title, content_chars }: ToolDetail): string[] => [
-  ...(host ? [`来源主机：${host}`] : []),
-  ...(title ? [`标题：${title}`] : []),
-  ...(typeof content_chars === 'number' ? [`正文字符数：${content_chars}`] : []),
+  ...(host ? [t('来源主机：', '來源主機：', 'Host: ') + host] : []),
+  ...(title ? [t('标题：', '標題：', 'Title: ') + title] : []),
+  ...(typeof content_chars === 'number' ? [t('正文字符数：', '正文字元數：', 'Characters: ') + content_chars] : []),
 ]
 
 /** The questions that the agent asked in a step, with what the user chose. */
@@ -52,8 +55,11 @@ export function answeredQuestions({ kind, questions, answers, status }: ToolDeta
 
 function answerText(question: PlainObject, answer: unknown): string {
   if (!isPlainObject(answer)) return ''
-  if (answer.skipped) return '已跳过'
+  if (answer.skipped) return t('已跳过', '已略過', 'Skipped')
   const options = listOf(question.options).filter(isPlainObject)
   const labels = listOf(answer.selected_option_ids).map((id) => options.find((option) => option.id === id)?.label ?? id)
-  return [...labels, answer.custom_text].map(textOf).filter(Boolean).join('、')
+  return [...labels, answer.custom_text]
+    .map(textOf)
+    .filter(Boolean)
+    .join(t('、', '、', ', '))
 }

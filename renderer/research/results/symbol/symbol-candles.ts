@@ -99,6 +99,8 @@ export function createSymbolCandles(host: HTMLElement, settings: CandleSettings)
     layout: { barSpaceLimit: BAR_SPACE, pane: { minHeight: 90 }, yAxis: { position: 'right' } },
   })
   if (!chart) return undefined
+  // The library would put its element first in the tab order.
+  chart.getDom()?.setAttribute('tabindex', '0')
   chart.setSymbol({ ticker: symbol, pricePrecision: pricePrecision(market), volumePrecision: 0 })
   chart.setPeriod({ type: 'day', span: 1 })
   chart.setDataLoader({

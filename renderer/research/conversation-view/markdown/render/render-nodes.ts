@@ -1,5 +1,6 @@
 import type { Token } from 'markdown-it'
 import { h, type VNode, type VNodeArrayChildren, type VNodeChild } from 'vue'
+import { useI18n } from '@/renderer/research/foundation/i18n'
 import { highlighterIfLoaded } from '@/renderer/utils/libraries/highlighter'
 import type { MarkdownNode } from '../growing-document'
 import type { MarkdownContext } from './context'
@@ -34,7 +35,7 @@ export function renderNode(node: MarkdownNode, context: MarkdownContext, linked 
       ])
     // HTML is switched off, so this is the task list's checkbox.
     case 'html_inline':
-      return h('input', { type: 'checkbox', disabled: true, checked: token.content.includes('checked') })
+      return renderCheckbox(token.content.includes('checked'))
     case 'footnote_block_open':
       return h('section', { class: 'footnotes' }, [h('ol', content())])
     case 'footnote_open':
@@ -60,10 +61,16 @@ function footnoteIds({ meta }: Token, { documentId }: MarkdownContext) {
   return { number, note, mark: `${note}-mark-${Number(meta?.subId ?? 0)}` }
 }
 
+function renderCheckbox(checked: boolean): VNode {
+  return h('input', { type: 'checkbox', disabled: true, checked, 'aria-label': useI18n().t('任务', '任務', 'Task') })
+}
+
 function renderCode({ info, content }: Token): VNode {
   const [language] = info.trim().split(/\s+/, 1)
   const highlighter = language ? highlighterIfLoaded() : null
-  if (!highlighter?.getLanguage(language)) return h('pre', [h('code', { key: 'plain' }, content)])
+  if (!highlighter?.getLanguage(language)) return h('pre', { tabindex: 0 }, [h('code', { key: 'plain' }, content)])
   const innerHTML = highlighter.highlight(content, { language, ignoreIllegals: true }).value
-  return h('pre', [h('code', { key: 'highlighted', class: ['hljs', `language-${language}`], innerHTML })])
+  return h('pre', { tabindex: 0 }, [
+    h('code', { key: 'highlighted', class: ['hljs', `language-${language}`], innerHTML }),
+  ])
 }

@@ -1,3 +1,4 @@
+import { useI18n } from '../../i18n'
 import {
   clientExtent,
   isHiddenForScrollbar,
@@ -11,7 +12,10 @@ import {
 /** One arrow key, and one line of a wheel. */
 const STEP = 40
 
-const NAMES: Record<Axis, string> = { x: '横向滚动条', y: '纵向滚动条' }
+const NAMES: Record<Axis, [string, string, string]> = {
+  x: ['横向滚动条', '橫向捲軸', 'Horizontal scrollbar'],
+  y: ['纵向滚动条', '縱向捲軸', 'Vertical scrollbar'],
+}
 
 export interface Track {
   element: HTMLElement
@@ -35,7 +39,7 @@ export function createTrack(
   element.className = `yune-scrollbar-track-${axis}`
   element.tabIndex = 0
   element.role = 'scrollbar'
-  element.ariaLabel = NAMES[axis]
+  element.ariaLabel = useI18n().t(...NAMES[axis])
   element.ariaOrientation = axis === 'x' ? 'horizontal' : 'vertical'
   element.ariaValueMin = '0'
   element.append(thumb)
