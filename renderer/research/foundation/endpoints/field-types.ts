@@ -9,7 +9,7 @@ const TEXT = /(^|_)(title|name|username|label|description|message|text|prompt|sy
 const SCALAR =
   /(^|_)(id|at|date|day|count|total|index|offset|percent|ms|seconds)$|^(version|ts|total_rows|total_units)$/
 const RECORD_LIST =
-  /^(messages|runs|timeline|process|feedback|questions|options|diagnostics|candidates|trials|points|sheets|blocks)$|_references$/
+  /^(messages|runs|timeline|process|feedback|questions|options|diagnostics|candidates|trials|points|sheets|blocks)$|^(workspace|asset)_references$/
 /** Records whose field names the user or the agent chose. */
 const FREE_FORM = /param|by_|^(answers|native_events)$/
 

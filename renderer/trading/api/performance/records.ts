@@ -115,8 +115,11 @@ const readUnit = reader<AssetUnitPerformance>({
   numbers: `${RETURNS} assetUnitId|asset_unit_id`,
 })
 
+const readContext = reader<RealtimeMetrics['context']>({ texts: 'accountName accountCode' })
+
 export function readRealtimeMetrics(data: unknown): RealtimeMetrics {
-  const record = recordOf(data)
+  const record = { ...recordOf(data) }
+  if ('context' in record) record.context = readContext(record.context)
   return { ...record, metrics: readMetrics(record.metrics), assetUnits: unwrapItems(record.assetUnits).map(readUnit) }
 }
 
