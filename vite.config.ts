@@ -3,10 +3,12 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { readBuildInfo, sourceRevision } from './tools/build-info.js'
 import { composerEditorPlugin } from './tools/vite/composer-editor-plugin'
+import { gridRowsPlugin } from './tools/vite/grid-rows-plugin'
 import { noEvalPlugin } from './tools/vite/no-eval-plugin'
 import { pdfAssetsPlugin } from './tools/vite/pdf-assets-plugin'
 import { popupLeakPlugin } from './tools/vite/popup-leak-plugin'
 import { settingsPlugin } from './tools/vite/settings-plugin'
+import { xhrOnlyPlugin } from './tools/vite/xhr-only-plugin'
 
 const root = fileURLToPath(new URL('.', import.meta.url))
 
@@ -20,7 +22,9 @@ export default defineConfig({
     pdfAssetsPlugin(),
     noEvalPlugin(),
     popupLeakPlugin(),
+    gridRowsPlugin(),
     composerEditorPlugin(),
+    xhrOnlyPlugin(),
   ],
   define: { 'import.meta.env.VITE_SOURCE_REVISION': JSON.stringify(sourceRevision()) },
   resolve: { alias: { '@': root.replace(/\/$/, '') } },
