@@ -1,10 +1,11 @@
 import { isHiddenForScrollbar, SCROLLBAR_INSET, type Axis } from './geometry'
 import { findBarPlace, measureHost, type BarMeasure, type BarPlace, type HostMeasure } from './measure'
 import { createTrack, type Dragging, type Track } from './track'
-import { BOX_VALUES, type FrameView } from './view'
+import type { FrameView } from './view'
 
 const AXES: readonly Axis[] = ['x', 'y']
 const px = (value: number) => `${value}px`
+const isSame = (a: number[], b: number[]) => a.every((value, at) => value === b[at])
 
 let lastOwnedId = 0
 
@@ -19,7 +20,8 @@ export class ScrollbarHint {
   private readonly tracks: Partial<Record<Axis, Track>> = {}
   private readonly places: Record<Axis, BarPlace> = { x: 'covered', y: 'covered' }
   private ownedId = ''
-  private state: number[] = []
+  private place: number[] = []
+  private content: number[] = []
   private measure: HostMeasure | undefined
   /** Read or probed since it was drawn. */
   private isStale = false
@@ -60,22 +62,27 @@ export class ScrollbarHint {
     this.viewport.remove()
   }
 
-  /** Measures the host if it may have changed; returns whether its bars may have moved. */
-  read(view: FrameView, isRestyled: boolean): boolean {
-    const state = view.stateOf(this.host)
-    const hasMoved = state.some((value, at) => value !== this.state[at])
-    if (!hasMoved && !isRestyled) return false
-    const hasSameBox = state.slice(0, BOX_VALUES).every((value, at) => value === this.state[at])
-    const hadOnlyTrack = this.hasOnlyVerticalTrack
-    this.state = state
+  /**
+   * Measures the host if it may have changed, and returns what has moved. The scroll metrics are the costly part, so
+   * they are read only when the box has changed, or `isTouched` says that its content may have.
+   */
+  read(view: FrameView, isRestyled: boolean, isTouched: boolean): 'bars' | 'thumb' | 'nothing' {
+    const place = view.placeOf(this.host)
+    const hasSameBox = isSame(place, this.place)
+    if (hasSameBox && !isRestyled && !isTouched) return 'nothing'
+    const { scrollLeft, scrollTop, scrollWidth, scrollHeight } = this.host
+    const content = [scrollLeft, scrollTop, scrollWidth, scrollHeight]
+    const hasSameContent = isSame(content, this.content)
+    if (hasSameBox && hasSameContent && !isRestyled) return 'nothing'
+    const before = this.measure
+    this.place = place
+    this.content = content
     this.isStale = true
-    this.measure = isDrawable(this.host) ? measureHost(this.host, view, this.isActive || !!this.thumbs.y) : undefined
-    // A track stays in place while its host scrolls or its content grows; only the thumb moves.
-    return hasMoved && !(hasSameBox && hadOnlyTrack && this.hasOnlyVerticalTrack)
-  }
-
-  private get hasOnlyVerticalTrack(): boolean {
-    return !!this.measure?.wantsTrack.y && !!this.measure.bars.y && !this.measure.bars.x
+    const measure = isDrawable(this.host) ? measureHost(this.host, view, this.isActive || !!this.thumbs.y) : undefined
+    this.measure = measure
+    if (!hasSameBox || AXES.some((axis) => !before?.bars[axis] !== !measure?.bars[axis])) return 'bars'
+    // A track stays in place while its host scrolls or its content grows.
+    return !hasSameContent && measure?.bars.y && !measure.wantsTrack.y ? 'thumb' : 'nothing'
   }
 
   /** Finds out whether something covers the bars. */
@@ -100,7 +107,7 @@ export class ScrollbarHint {
   private setActive(isActive: boolean): void {
     if (isActive && this.isActive) return this.onChange()
     this.isActive = isActive
-    this.state = []
+    this.place = []
     this.onChange()
   }
 

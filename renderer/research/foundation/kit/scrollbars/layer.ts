@@ -20,6 +20,8 @@ const WATCHED_ATTRIBUTES = ['class', 'style', 'hidden', 'inert', 'open', 'width'
 
 /** Time budget per frame for hit-testing bars that have not moved. */
 const PROBE_MS = 1
+/** The least time between two rounds of those hit tests. */
+const PROBE_PAUSE_MS = 100
 
 /** Draws the scrollbars of everything in the root, in one layer above it. */
 export function installOverlayScrollbars(root: HTMLElement): () => void {
@@ -42,14 +44,18 @@ class ScrollbarLayer {
   private readonly toScan = new Set<Element>()
   /** Elements whose children changed since the last frame. */
   private readonly changedParents = new Set<Node | null>()
+  /** Nodes in which something changed, loaded or scrolled since the last frame, and all their ancestors. */
+  private readonly touched = new Set<Node>()
   private readonly restyled = new RestyledElements((element) => this.scanLater(element))
   private readonly panelDrags = new PanelDrags()
   private readonly dragging: Dragging = { end() {} }
-  private readonly sizes = new ResizeObserver(() => this.recheck())
+  private readonly sizes = new ResizeObserver((changes) => this.onResize(changes))
+  private readonly sized = new WeakSet<Element>()
   private readonly changes = new MutationObserver((records) => this.onChanges(records))
   private readonly removed = new AbortController()
   private frame = 0
   private readonly toProbe = new Set<ScrollbarHint>()
+  private probePause: ReturnType<typeof setTimeout> | undefined
   /** A dialog, menu or tooltip was added, removed or changed: no bar may show over it for even a frame. */
   private isCoverChanged = false
 
@@ -70,7 +76,11 @@ class ScrollbarLayer {
     const { signal } = this.removed
     const schedule = () => this.schedule()
     window.addEventListener('scroll', (event) => this.onScroll(event), { signal, capture: true, passive: true })
-    document.addEventListener('load', schedule, { signal, capture: true, passive: true })
+    document.addEventListener('load', ({ target }) => this.touch(target as Node), {
+      signal,
+      capture: true,
+      passive: true,
+    })
     window.addEventListener('resize', () => this.scanLater(root), { signal })
     window.visualViewport?.addEventListener('resize', schedule, { signal })
     window.visualViewport?.addEventListener('scroll', schedule, { signal })
@@ -84,6 +94,7 @@ class ScrollbarLayer {
     this.changes.disconnect()
     this.restyled.dispose()
     cancelAnimationFrame(this.frame)
+    clearTimeout(this.probePause)
     for (const host of this.hints.keys()) this.removeHint(host)
     this.element.remove()
     if (this.before === undefined) delete this.root.dataset.overlayScrollbars
@@ -97,6 +108,12 @@ class ScrollbarLayer {
     })
   }
 
+  private touch(changed: Node): void {
+    for (let node: Node | null = changed; node && !this.touched.has(node); node = node.parentNode)
+      this.touched.add(node)
+    this.schedule()
+  }
+
   /** Resized or scrolled content may now cover bars that did not move, though never those of its own host. */
   private recheck(scrolled?: Node): void {
     for (const hint of this.hints.values()) if (hint.host !== scrolled) this.toProbe.add(hint)
@@ -106,34 +123,38 @@ class ScrollbarLayer {
   private scanLater(element: Element): void {
     this.toScan.add(element)
     this.changedParents.add(element.parentNode)
-    this.schedule()
+    this.touch(element)
   }
 
   /** All DOM reads first, then all writes. */
   private update(): void {
-    const hasScanned = this.toScan.size > 0
     const restyled = this.restyled.takeChanged()
     for (const element of restyled) this.observeIfScrollable(element)
     for (const panel of this.panelDrags.takeFinished()) this.toScan.add(panel)
+    const hasScanned = this.toScan.size > 0
     for (const element of this.toScan) if (element.isConnected) this.scan(element)
-    this.toScan.clear()
     for (const host of this.containers) {
       if (!host.isConnected) this.forget(host)
-      else if (!this.hints.has(host) && needsTrack(host, getComputedStyle(host)) && isDrawable(host))
-        this.makeHint(host)
+      else if (!this.hints.has(host) && (hasScanned || restyled.size > 0 || this.touched.has(host)))
+        this.addIfNeeded(host)
     }
+    this.toScan.clear()
 
     const view = new FrameView(this.element)
     const changedParents = [...this.changedParents]
     this.changedParents.clear()
     for (const hint of this.hints.values()) {
       const isRestyled = isInsideAny(hint.host, restyled)
-      const mustProbe = hint.read(view, hasScanned || isRestyled) || this.isCoverChanged
-      if (mustProbe) hint.probe(view)
-      if (mustProbe) this.toProbe.delete(hint)
-      else if (isRestyled || changedParents.some((parent) => !hint.host.contains(parent))) this.toProbe.add(hint)
+      const moved = hint.read(view, hasScanned || isRestyled, this.touched.has(hint.host))
+      if (moved === 'bars' || this.isCoverChanged) {
+        hint.probe(view)
+        this.toProbe.delete(hint)
+      } else if (moved === 'thumb' || isRestyled || changedParents.some((parent) => !hint.host.contains(parent))) {
+        this.toProbe.add(hint)
+      }
     }
     this.isCoverChanged = false
+    this.touched.clear()
     this.probeOthers(view)
     for (const hint of this.hints.values()) {
       if (hint.isNeeded) hint.draw()
@@ -143,12 +164,17 @@ class ScrollbarLayer {
 
   /** Bars that did not move may have become covered. With many bars this is spread over several frames. */
   private probeOthers(view: FrameView): void {
+    if (this.probePause || this.toProbe.size === 0) return
     const end = performance.now() + PROBE_MS
     for (const hint of this.toProbe) {
       if (performance.now() > end) return this.schedule()
       this.toProbe.delete(hint)
       hint.probe(view)
     }
+    this.probePause = setTimeout(() => {
+      this.probePause = undefined
+      if (this.toProbe.size > 0) this.schedule()
+    }, PROBE_PAUSE_MS)
   }
 
   private scan(element: Element): void {
@@ -169,8 +195,12 @@ class ScrollbarLayer {
     this.sizes.observe(target)
   }
 
+  private addIfNeeded(host: HTMLElement): void {
+    if (needsTrack(host, getComputedStyle(host)) && isDrawable(host)) this.makeHint(host)
+  }
+
   private makeHint(host: HTMLElement): ScrollbarHint {
-    const hint = new ScrollbarHint(host, this.dragging, () => this.schedule())
+    const hint = new ScrollbarHint(host, this.dragging, () => this.touch(host))
     this.hints.set(host, hint)
     this.element.append(hint.viewport)
     this.sizes.observe(host)
@@ -195,7 +225,7 @@ class ScrollbarLayer {
   private onChanges(records: MutationRecord[]): void {
     for (const { target, type, addedNodes, removedNodes, attributeName } of records) {
       if (this.element.contains(target)) continue
-      this.schedule()
+      this.touch(target)
       if (type === 'characterData') continue
       for (const node of [...addedNodes, ...removedNodes]) {
         if (!(node instanceof Element) || node === this.element) continue
@@ -211,9 +241,19 @@ class ScrollbarLayer {
     }
   }
 
+  private onResize(changes: ResizeObserverEntry[]): void {
+    // An element's first notification only says that it is observed.
+    if (changes.some(({ target }) => this.sized.has(target))) this.recheck()
+    for (const { target } of changes) {
+      this.sized.add(target)
+      this.touch(target)
+    }
+  }
+
   private onScroll({ target: scrolled }: Event): void {
     const target = scrolled instanceof Node ? scrolled : document
     if (!target.contains(this.root) && !this.root.contains(target)) return
+    this.touch(target)
     this.recheck(target)
     const host = resolveScrollTarget(scrolled)
     if (!(host instanceof HTMLElement) || !this.root.contains(host) || this.element.contains(host)) return

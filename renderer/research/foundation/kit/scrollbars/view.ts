@@ -32,9 +32,6 @@ function viewportRect(): Rect {
     : makeRect(0, 0, window.innerWidth, window.innerHeight)
 }
 
-/** How many of the first numbers of `stateOf` describe the host's box and clip; the rest are about its content. */
-export const BOX_VALUES = 8
-
 /** Layout cache for one frame: each ancestor is measured once, however many scrolling boxes it holds. */
 export class FrameView {
   private readonly clips = new Map<Element, Rect>()
@@ -90,23 +87,10 @@ export class FrameView {
     return document.elementsFromPoint(x, y).find((found) => !this.layer.contains(found))
   }
 
-  /** Numbers that change whenever a host has moved, been resized, clipped or scrolled. */
-  stateOf(host: Element): number[] {
-    const box = host.getBoundingClientRect()
+  /** Numbers that change whenever a host has moved, been resized or clipped. */
+  placeOf(host: Element): number[] {
+    const { x, y, width, height } = host.getBoundingClientRect()
     const clip = this.clipOf(host.parentElement)
-    return [
-      box.left,
-      box.top,
-      box.width,
-      box.height,
-      clip.left,
-      clip.top,
-      clip.right,
-      clip.bottom,
-      host.scrollLeft,
-      host.scrollTop,
-      host.scrollWidth,
-      host.scrollHeight,
-    ]
+    return [x, y, width, height, clip.left, clip.top, clip.right, clip.bottom]
   }
 }
