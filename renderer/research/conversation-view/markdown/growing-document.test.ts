@@ -49,7 +49,9 @@ test.each(['\n', '\r\n'])(
     const parse = createGrowingDocument()
     const prefixes = Array.from(text, (_, at) => text.slice(0, at + 1))
     for (const content of [...prefixes, '另一段文字']) {
-      expect(parse(content).flat().map(shapeOf), content).toEqual(createGrowingDocument()(content).flat().map(shapeOf))
+      expect(parse(content).sections.flat().map(shapeOf), content).toEqual(
+        createGrowingDocument()(content).sections.flat().map(shapeOf),
+      )
     }
   },
 )
@@ -57,8 +59,8 @@ test.each(['\n', '\r\n'])(
 test('finished blocks and sections keep their identity', () => {
   const parse = createGrowingDocument()
   const text = '段落\n\n'.repeat(40)
-  const before = parse(text)
-  const after = parse(`${text}更多`)
+  const before = parse(text).sections
+  const after = parse(`${text}更多`).sections
   expect(after[0]).toBe(before[0])
   expect(after[1][0]).toBe(before[1][0])
 })

@@ -30,6 +30,12 @@ function toTree(tokens: readonly Token[]): MarkdownNode[] {
   return open[0]
 }
 
+export interface ParsedText {
+  sections: readonly MarkdownSection[]
+  /** How many characters the next addition will make us parse and render again. */
+  openLength: number
+}
+
 /** Parses a text that usually grows at its end, and then parses only the blocks that can still change. */
 export function createGrowingDocument() {
   let settledText = ''
@@ -42,7 +48,10 @@ export function createGrowingDocument() {
     const env: Env = {}
     const blocks = toTree(parser.parse(tail, env))
     // A link or footnote definition also changes the blocks before it.
-    if (env.references || env.footnotes) return settledText ? toTree(parser.parse(text, {})) : blocks
+    if (env.references || env.footnotes) {
+      ;[settledText, settled] = ['', []]
+      return tail === text ? blocks : toTree(parser.parse(text, {}))
+    }
 
     const all = [...settled, ...blocks]
     const lineStarts = [0, ...Array.from(tail.matchAll(/\r\n|\n|\r(?!$)/g), (end) => end.index + end[0].length)]
@@ -54,7 +63,7 @@ export function createGrowingDocument() {
     return all
   }
 
-  return function parse(text: string): readonly MarkdownSection[] {
+  return function parse(text: string): ParsedText {
     const blocks = parseBlocks(text)
     sections = Array.from({ length: Math.ceil(blocks.length / SECTION_BLOCKS) }, (_, at) => {
       const section = blocks.slice(at * SECTION_BLOCKS, (at + 1) * SECTION_BLOCKS)
@@ -63,6 +72,6 @@ export function createGrowingDocument() {
         ? known
         : section
     })
-    return sections
+    return { sections, openLength: text.length - settledText.length }
   }
 }
