@@ -1,9 +1,9 @@
-import { liveObjects, mainThreadCost, report, withBenchPage } from './toolkit'
+import { liveObjects, mainThreadCost, median, report, withBenchPage } from './toolkit'
 
 const TEN_YEARS = 2430
 const FRAME_MS = 1000 / 60
 const ZOOM_STEPS = 20
-const ZOOM_ROUNDS = 4
+const ZOOM_ROUNDS = 5
 
 await withBenchPage('renderer/research/results/testing/charts-bench.ts', async ({ page, call }) => {
   const chunksNamed = (name: string) =>
@@ -28,14 +28,16 @@ await withBenchPage('renderer/research/results/testing/charts-bench.ts', async (
   )
 
   for (const [name, label] of Object.entries({ 'equity curve': '净值曲线', 'six group returns': '分组累计收益' })) {
-    // A busy machine inflates CPU time too, so the best round counts. Each one starts from the whole range.
-    const rounds = []
-    for (let round = 0; round < ZOOM_ROUNDS; round++) {
-      await call('zoom', label, 1, 'Home')
-      rounds.push((await mainThreadCost(page, () => call('zoom', label, ZOOM_STEPS))).totalMs / ZOOM_STEPS / FRAME_MS)
+    for (const input of ['slider', 'wheel']) {
+      const rounds = []
+      for (let round = 0; round < ZOOM_ROUNDS; round++) {
+        await call('showAll', label)
+        const { totalMs } = await mainThreadCost(page, () => call(`${input}Zoom`, label, ZOOM_STEPS))
+        rounds.push(totalMs / ZOOM_STEPS / FRAME_MS)
+      }
+      report(`Zoom step on ten years, ${name}, by ${input}`, median(rounds), 'frames', { atMost: 2 })
+      report('  in the worst round', Math.max(...rounds), 'frames')
     }
-    report(`Zoom step on ten years, ${name}, best round`, Math.min(...rounds), 'frames', { atMost: 2 })
-    report(`Zoom step on ten years, ${name}, worst round`, Math.max(...rounds), 'frames')
   }
   await call('close')
 

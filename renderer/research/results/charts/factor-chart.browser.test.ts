@@ -21,3 +21,21 @@ test('the slider zooms down to two dates, and the tooltip shows a gap as missing
   await plot.hover()
   await expect.element(plot).toHaveTextContent(/^2024\/01\/0[45]第 1 组0\.2500第 2 组—$/)
 })
+
+test('the wheel zooms around the pointer, and back out to the whole range', async () => {
+  const dates = Array.from({ length: 28 }, (_, day) => `2024-02-${String(day + 1).padStart(2, '0')}`)
+  const series = [{ name: 'group_1', data: dates.map((_, day) => day) }]
+  renderInResearch(() => () => h(FactorChart, { title: '收益', chart: { key: 'return_chart', dates, series } }))
+  const handles = ['起点', '终点'].map((end) => page.getByRole('slider', { name: `收益 可见范围${end}` }))
+  await expect.element(handles[0]).toBeEnabled()
+  const shown = () => handles.map((handle) => Number(handle.element().ariaValueNow))
+  const canvas = document.querySelector('canvas')!
+  const { x, y, width, height } = canvas.getBoundingClientRect()
+  const pointer = { bubbles: true, cancelable: true, clientX: x + width * 0.75, clientY: y + height / 2 }
+
+  canvas.dispatchEvent(new WheelEvent('wheel', { ...pointer, deltaY: -120 }))
+  await expect.poll(() => shown()[1] - shown()[0]).toBeCloseTo(100 / 1.1, 1)
+  expect(shown()[0]).toBeGreaterThan(100 - shown()[1])
+  canvas.dispatchEvent(new WheelEvent('wheel', { ...pointer, deltaY: 480 }))
+  await expect.poll(shown).toEqual([0, 100])
+})

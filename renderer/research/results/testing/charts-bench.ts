@@ -53,8 +53,27 @@ export async function paintsAfterUpdates(updates: number, days: number): Promise
   return paints
 }
 
+const handleOf = (chart: string, end: string) => document.querySelector(`[aria-label="${chart} 可见范围${end}"]`)!
+
+const press = (handle: Element, key: string, times = 1) =>
+  everyFrame(times, () => handle.dispatchEvent(new KeyboardEvent('keydown', { key })))
+
+export async function showAll(chart: string): Promise<void> {
+  await press(handleOf(chart, '起点'), 'Home')
+  await press(handleOf(chart, '终点'), 'End')
+}
+
 /** Moves the start of a chart's zoom window by keyboard, one step a frame. */
-export function zoom(chart: string, steps: number, key = 'ArrowRight'): Promise<void> {
-  const handle = document.querySelector(`[aria-label="${chart} 可见范围起点"]`)!
-  return everyFrame(steps, () => handle.dispatchEvent(new KeyboardEvent('keydown', { key })))
+export const sliderZoom = (chart: string, steps: number) => press(handleOf(chart, '起点'), 'ArrowRight', steps)
+
+/** Turns the wheel over the plot, one notch a frame: three in, two out, so that most of the data stays in view. */
+export async function wheelZoom(chart: string, steps: number): Promise<void> {
+  const canvas = document.querySelector(`[role="img"][aria-label="${chart}"] canvas`)!
+  const { x, y, width, height } = canvas.getBoundingClientRect()
+  const pointer = { bubbles: true, cancelable: true, clientX: x + width / 2, clientY: y + height / 2 }
+  await everyFrame(steps, (step) => {
+    const deltaY = step % 5 < 3 ? -120 : 120
+    canvas.dispatchEvent(new WheelEvent('wheel', { ...pointer, deltaY, wheelDeltaY: -deltaY } as WheelEventInit))
+  })
+  if (handleOf(chart, '起点').ariaValueNow === '0') throw new Error(`The wheel did not zoom ${chart}`)
 }
