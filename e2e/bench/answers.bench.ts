@@ -5,6 +5,7 @@ import { countMutations, frameCosts, frameTimes, mainThreadCost, report, withCli
 const WINDOW_MS = 3000
 /** One frame at 60 Hz lasts 16.7 ms; a longer interval means that a frame was dropped. */
 const FRAME_MS = 17
+const ANSWER_LENGTH = `document.querySelector('.answer-text')?.textContent.length`
 
 const scriptAgent = <Body>(client: JourneyClient, instructions: object) =>
   client.control<Body>('site', 'research/corvane/chat', instructions)
@@ -57,16 +58,20 @@ await withClient({ loggedIn: true }, async (client) => {
   await stop(page)
 
   await ask(client, '长回答 90000')
-  await compare(
-    client,
-    page,
-    'Streaming characters',
-    `document.querySelector('.answer-text')?.textContent.length`,
-    40_000,
-  )
+  await compare(client, page, 'Streaming characters', ANSWER_LENGTH, 40_000)
   const mutations = await countMutations(page, '.answer-text > :first-child', () => page.waitForTimeout(1000))
   report('DOM changes in finished blocks', mutations, '', { atMost: 0 })
   await stop(page)
+
+  // Neither has finished blocks that could be left alone.
+  for (const [words, label] of Object.entries({
+    代码: 'Streaming one code block',
+    脚注: 'Streaming with a footnote',
+  })) {
+    await ask(client, `长回答 90000 ${words}`)
+    await compare(client, page, label, ANSWER_LENGTH, 40_000)
+    await stop(page)
+  }
 
   for (const isOpen of [false, true]) {
     await ask(client, '多步骤 600')
@@ -105,4 +110,5 @@ await withClient({ loggedIn: true }, async (client) => {
   const cost = await frameCosts(page, () => page.evaluate(scrollThrough))
   report('Scrolling 100 rich rounds: main thread in the median frame', cost.medianMs, 'ms')
   report('Scrolling 100 rich rounds: main thread, 95th percentile', cost.p95Ms, 'ms', { atMost: 16 })
+  report('  counting idle-time work with the next frame instead', cost.leadingP95Ms, 'ms')
 })

@@ -1,10 +1,10 @@
 import { openFile, openWorkspaceFiles } from '../workspace-files'
 import {
   countMutations,
+  frameCosts,
   frameTimes,
   liveObjects,
   mainThreadCost,
-  median,
   report,
   scriptsLoadedKiB,
   withClient,
@@ -67,13 +67,19 @@ await withClient({ loggedIn: true }, async (client) => {
   report('Elements of a sheet of 100,000 rows, at most', most, '')
   report('  against its first screen', most / atTop, '×', { atMost: 1.5 })
 
+  for (const [direction, pixels] of Object.entries({ up: -100, down: 100 })) {
+    const cost = await frameCosts(page, () => page.evaluate(scroll(pixels, FRAMES)))
+    const fast = cost.percentUnder(FRAME_BUDGET_MS)
+    report(`Frames under 16 ms of main-thread time, scrolling ${direction}`, fast, '%', { atLeast: 95 })
+    report('  median main-thread time', cost.medianMs, 'ms')
+  }
   const costs: number[] = []
   const step = 'sheetScroller.scrollTop -= 100; new Promise((done) => requestAnimationFrame(() => setTimeout(done)))'
   for (let frame = 0; frame < FRAMES; frame++)
     costs.push((await mainThreadCost(page, () => page.evaluate(step))).totalMs)
-  const withinBudget = costs.filter((cost) => cost < FRAME_BUDGET_MS).length
-  report('Scroll frames under 16 ms of main-thread time', (100 * withinBudget) / FRAMES, '%', { atLeast: 95 })
-  report('  median main-thread time', median(costs), 'ms')
+  // A step can span several frames, and includes the work of driving it from outside.
+  const fastSteps = costs.filter((cost) => cost < FRAME_BUDGET_MS).length
+  report('  single steps under 16 ms, with all that follows them', (100 * fastSteps) / FRAMES, '%')
   report(
     '  95th percentile of the frame interval',
     (await frameTimes(page, () => page.evaluate(scroll(-100, FRAMES)))).p95Ms,

@@ -26,6 +26,8 @@ await withClient({ loggedIn: true }, async (client) => {
       await panel.getByText(`text of ${path}`).waitFor()
     }
     await closeAll()
+    // A scrollbar stays for a second after its box has scrolled.
+    await page.waitForTimeout(1500)
     return liveObjects(page)
   }
 

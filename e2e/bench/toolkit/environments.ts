@@ -72,7 +72,7 @@ function writeProject(module: string): InlineConfig {
     logLevel: 'error',
     plugins: [vue()],
     resolve: { alias: { '@': root } },
-    build: { target: 'chrome138', minify: !process.env.NOMIN },
+    build: { target: 'chrome138' },
     // Isolation gives `performance.now()` its full resolution.
     preview: {
       host: '127.0.0.1',

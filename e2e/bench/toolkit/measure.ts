@@ -63,8 +63,7 @@ interface TraceEvent {
   tdur?: number
 }
 
-/** The main thread's CPU time in each frame of the action. Unlike `frameTimes`, it does not count waiting for a core. */
-export function frameCosts(page: Page, action: Action) {
+function traceFrames(page: Page, action: Action): Promise<TraceEvent[]> {
   return withSession(page, async (session) => {
     const events: TraceEvent[] = []
     session.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])))
@@ -74,17 +73,52 @@ export function frameCosts(page: Page, action: Action) {
     const completed = new Promise((resolve) => session.once('Tracing.tracingComplete', resolve))
     await session.send('Tracing.end')
     await completed
-
-    const startsFrame = ({ name }: TraceEvent) => name === 'BeginMainThreadFrame'
-    const thread = events.findLast(startsFrame)?.tid
-    const costs = [0]
-    for (const event of events.filter(({ tid }) => tid === thread).sort((a, b) => a.ts - b.ts)) {
-      if (startsFrame(event)) costs.push(0)
-      else if (event.name === 'RunTask') costs[costs.length - 1] += (event.tdur ?? 0) / 1000
-    }
-    costs.sort((a, b) => a - b)
-    return { frames: costs.length, medianMs: median(costs), p95Ms: costs[Math.floor(costs.length * 0.95)] }
+    return events
   })
+}
+
+const startsFrame = ({ name }: TraceEvent) => name === 'BeginMainThreadFrame'
+
+/**
+ * The main thread's CPU time in each frame of the action: the task that draws it and all tasks until the next one.
+ * Unlike `frameTimes`, it does not count waiting for a core or for the display.
+ */
+export async function frameCosts(page: Page, action: Action) {
+  const events = await traceFrames(page, action)
+  const thread = events.findLast(startsFrame)?.tid
+  const costs = [0]
+  /** The other way to cut: each frame with the tasks that ran before it. */
+  const leadingCosts = [0]
+  let taskMs = 0
+  for (const event of events.filter(({ tid }) => tid === thread).sort((a, b) => a.ts - b.ts)) {
+    if (event.name === 'RunTask') {
+      taskMs = (event.tdur ?? 0) / 1000
+      costs[costs.length - 1] += taskMs
+      leadingCosts[leadingCosts.length - 1] += taskMs
+    } else if (startsFrame(event)) {
+      // The mark lies inside the frame's own task, which was just counted.
+      costs[costs.length - 1] -= taskMs
+      costs.push(taskMs)
+      leadingCosts.push(0)
+    }
+  }
+  const p95 = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length * 0.95)]
+  return {
+    frames: costs.length,
+    medianMs: median(costs),
+    p95Ms: p95(costs),
+    leadingP95Ms: p95(leadingCosts),
+    percentUnder: (limitMs: number) => (100 * costs.filter((cost) => cost < limitMs).length) / costs.length,
+  }
+}
+
+/** The frames that the compositor drew during the action, and those that woke the main thread, drawn or not. */
+export async function countFrames(page: Page, action: Action) {
+  const events = await traceFrames(page, action)
+  return {
+    drawn: events.filter(({ name }) => name === 'DrawFrame').length,
+    onMainThread: events.filter(startsFrame).length,
+  }
 }
 
 /** Changes of nodes, attributes and text below the selector during the action. */
