@@ -120,4 +120,5 @@ test.each<[unknown, object, string]>([
   ['2026-01-05', {}, '2026-01-05'],
   ['', {}, '—'],
   [null, {}, '—'],
+  [{}, {}, '—'],
 ])('%j shown with %o', (value, format, text) => expect(formatDecimal(value, format)).toBe(text))

@@ -33,7 +33,7 @@ export interface DecimalFormat {
 
 /** Shortens long decimals; short ones and non-numbers are returned unchanged. */
 export function formatDecimal(value: unknown, format: DecimalFormat = {}): string {
-  if (value === null || value === undefined || value === '') return '—'
+  if (typeof value === 'object' || value === undefined || value === '') return '—'
   const asCame = String(value)
   const text = asCame.trim()
   const isPercentText = text.endsWith('%')
