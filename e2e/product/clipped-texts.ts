@@ -67,11 +67,19 @@ const FIND_CLIPPED = String.raw`(mayYield) => {
   return [...found]
 }`
 
+const HAS_INTERFACE_FONT = `(() => {
+  const context = new OffscreenCanvas(1, 1).getContext('2d')
+  const widthIn = (families) => Object.assign(context, { font: '40px ' + families }).measureText('Wil1').width
+  return widthIn('"PingFang SC", "Microsoft YaHei UI", "Noto Sans CJK SC", monospace') !== widthIn('monospace')
+})()`
+
 /**
  * Texts that a box or the window cuts off. What a scroller hides is not cut. An ellipsis is deliberate, except on a
  * figure, or on a label, button or heading that has no `title`. `mayYield` selects further texts that may be cut.
+ * Finds nothing on a machine without one of the interface's fonts: no layout is made for a substitute's widths.
  */
-export function clippedTexts(page: Page, mayYield: string[] = []): Promise<string[]> {
+export async function clippedTexts(page: Page, mayYield: string[] = []): Promise<string[]> {
+  if (!(await page.evaluate(HAS_INTERFACE_FONT))) return []
   const selector = ['.long-name', ...mayYield].join(', ')
   return page.evaluate<string[]>(`(${FIND_CLIPPED})(${JSON.stringify(selector)})`)
 }

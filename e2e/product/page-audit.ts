@@ -12,7 +12,7 @@ const FIXED_COLOURS = [
   '#23a992', // --state-run
   '#747474', // --state-idle
   '#0055ff', // tags in a live strategy's agent replies
-  '#c03038', // the title of that agent's red card
+  ...['#c03038', '#3858c0', '#b85838', '#d84868'], // titles of that agent's cards
 ]
 
 /** The CLI pager's "首页" is named like its neighbours 上一页 and 下一页, by design. */

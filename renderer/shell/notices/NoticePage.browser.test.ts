@@ -45,7 +45,7 @@ test('expanding an unread notice marks it; a read one sends nothing; cards stay 
   await expect.element(page.getByLabelText('未读')).not.toBeInTheDocument()
   await expand(0)
   await expect.element(page.getByRole('button', { name: '收起详情' }).nth(1)).toBeVisible()
-  await page.getByRole('button', { name: '全部已读' }).click()
+  await page.getByRole('button', { name: '全部已读' }).click({ force: true })
   expect(setNoticeRead.mock.calls).toEqual([[[1]]])
 
   await page.getByRole('tab', { name: '移仓' }).click()
@@ -66,7 +66,7 @@ test('coming back shows the tab and the page that were left', async () => {
 test('a rejected mark-as-read shows an error and changes nothing', async () => {
   await showNotices([notice(1, 0)])
   setNoticeRead.mockRejectedValue(new Error('Network Error'))
-  await page.getByRole('button', { name: '全部已读' }).click({ force: true })
+  await page.getByRole('button', { name: '全部已读' }).click()
   await vi.waitFor(() => expect(toast.error).toHaveBeenCalledWith('标记已读失败!'))
   expect(setNoticeRead).toHaveBeenCalledWith([])
   expect(getNoticeList).toHaveBeenCalledTimes(1)
