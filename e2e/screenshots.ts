@@ -12,7 +12,7 @@ import { selectedUnit } from './steps/trading'
 // The README's pictures, from the production client against the simulator.
 
 const FOLDER = join(root, 'docs')
-const SCREEN = { width: 1440, height: 900, deviceScaleFactor: 1.5, mobile: false }
+const SCREEN = { width: 1440, height: 900, deviceScaleFactor: 1.25, mobile: false }
 const CHART_ANIMATION_MS = 2500
 
 /** The main window on a sharp screen, with a function that saves its picture. */
@@ -49,15 +49,11 @@ await withClient({ loggedIn: true }, async (client) => {
   await page.locator('.conversation-timeline[data-status="completed"]').waitFor({ timeout: 90_000 })
   await button(page, '回测-期货双均线择时').click()
   await button(page, '收起导航栏').click()
+  await button(page, /展开详情$/).click()
   await chartDrawn(page)
   await save('research')
 
-  await client.open('/account-overview')
   await setTheme(page, 'light')
-  await page.getByRole('tab', { name: '账户绩效' }).click()
-  await page.getByText('动态权益曲线').waitFor()
-  await save('accounts')
-
   await client.open(`/strategies/${demoAssetId('strategy', 1)}?strategy_view=tuning`)
   await chartDrawn(page)
   await save('tuning')
@@ -67,6 +63,8 @@ await withClient({ loggedIn: true, edition: 'zwk' }, async (client) => {
   const { page, save } = await camera(client)
   await client.open('/market')
   await setLanguage(page, 'en')
+  await page.getByText('U.S. stocks').click()
+  await page.getByText('1d', { exact: true }).click()
   await page.locator('canvas').first().waitFor()
   await save('market')
 })
