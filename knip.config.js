@@ -22,6 +22,6 @@ export default {
   ignoreExportsUsedInFile: process.argv.includes('--production'),
   // Optional: the journeys render a PDF only where it is installed.
   ignoreBinaries: ['pdftoppm'],
-  // A test loads its grammar by file path.
-  ignoreDependencies: ['tree-sitter-powershell'],
+  // Tests read a file of each by its path.
+  ignoreDependencies: ['axe-core', 'tree-sitter-powershell'],
 }

@@ -32,7 +32,7 @@ interface Violation {
 }
 
 /** What axe-core rates serious or critical. */
-export async function accessibilityProblems(page: Page): Promise<string[]> {
+async function accessibilityProblems(page: Page): Promise<string[]> {
   if (!(await page.evaluate(`'axe' in window`))) await page.evaluate(`${AXE_SOURCE};undefined`)
   const problems = (await page.evaluate<Violation[]>(RUN_AXE))
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')

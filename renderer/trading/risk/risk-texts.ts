@@ -5,7 +5,7 @@ import type { Figure, TagTone, TextColumn } from '@/renderer/trading/shared/shee
 import { formatDateTimeText } from '@/renderer/ui/format'
 
 /** A limit without its sign or trailing zeros: 0.125 is 12.5%. */
-export const formatLimit = (ratio?: number) =>
+const formatLimit = (ratio?: number) =>
   ratio === undefined ? '—' : `${(Math.abs(ratio) * 100).toFixed(12).replace(/\.?0+$/, '')}%`
 
 export function riskCounters(overview?: RiskOverview): Figure[] {
