@@ -1,3 +1,11 @@
-export { withBenchPage, withClient, type BenchPage } from './environments'
-export { countMutations, frameCosts, frameTimes, liveObjects, mainThreadCost, scriptsLoadedKiB } from './measure'
+export { withBenchPage, withClient } from './environments'
+export {
+  countFrames,
+  countMutations,
+  frameCosts,
+  frameTimes,
+  liveObjects,
+  mainThreadCost,
+  scriptsLoadedKiB,
+} from './measure'
 export { median, report } from './report'
