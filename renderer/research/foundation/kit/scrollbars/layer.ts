@@ -20,8 +20,9 @@ const WATCHED_ATTRIBUTES = ['class', 'style', 'hidden', 'inert', 'open', 'width'
 
 /** Time budget per frame for hit-testing bars that have not moved. */
 const PROBE_MS = 1
-/** The least time between two rounds of those hit tests. */
+/** The least time between two rounds of those hit tests; longer while something scrolls and frames are tight. */
 const PROBE_PAUSE_MS = 100
+const SCROLLING_PROBE_PAUSE_MS = 1000
 
 /** Draws the scrollbars of everything in the root, in one layer above it. */
 export function installOverlayScrollbars(root: HTMLElement): () => void {
@@ -56,6 +57,7 @@ class ScrollbarLayer {
   private frame = 0
   private readonly toProbe = new Set<ScrollbarHint>()
   private probePause: ReturnType<typeof setTimeout> | undefined
+  private probedAt = 0
   /** A dialog, menu or tooltip was added, removed or changed: no bar may show over it for even a frame. */
   private isCoverChanged = false
 
@@ -171,6 +173,12 @@ class ScrollbarLayer {
       this.toProbe.delete(hint)
       hint.probe(view)
     }
+    this.probedAt = performance.now()
+    this.pauseProbes()
+  }
+
+  private pauseProbes(): void {
+    clearTimeout(this.probePause)
     this.probePause = setTimeout(() => {
       this.probePause = undefined
       if (this.toProbe.size > 0) this.schedule()
@@ -255,6 +263,7 @@ class ScrollbarLayer {
     if (!target.contains(this.root) && !this.root.contains(target)) return
     this.touch(target)
     this.recheck(target)
+    if (performance.now() - this.probedAt < SCROLLING_PROBE_PAUSE_MS) this.pauseProbes()
     const host = resolveScrollTarget(scrolled)
     if (!(host instanceof HTMLElement) || !this.root.contains(host) || this.element.contains(host)) return
     if (isHiddenForScrollbar(host) || !isScrollableAxis(host, 'y', getComputedStyle(host))) return
