@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { demoAssetId, partId } from '@/simulator/research/assets/ids'
+import type { JourneyClient } from '../client'
+import { startJourney } from '../journey'
+import { RESEARCH_ROUTES } from '../routes'
+import { button, Sweep, SWEEP_LIMIT_MS, tab, type Tour } from './sweep/sweep'
+
+const FACTOR = demoAssetId('factor', 1)
+const STRATEGY = demoAssetId('strategy', 1)
+
+const treeRow = (path: string) => `.tree-row[title="${path}"]`
+
+const CLICKS: Record<string, string[]> = {
+  '/chat': [button('通知中心')],
+  '/schedules': [tab('执行记录')],
+  '/profile': ['[aria-label="算力消耗记录"] button:has-text("扣费")'],
+}
+
+async function shareToken(client: JourneyClient, runs: string, assetId: string): Promise<string> {
+  const page = await client.mainWindow()
+  const response = await fetch(`${client.services.site}/velkoApi/yune/api/${runs}/${partId(assetId, 'run-1')}/share`, {
+    method: 'POST',
+    headers: { authorization: await page.evaluate<string>('localStorage.token') },
+  })
+  return ((await response.json()) as { token: string }).token
+}
+
+async function toursWithIds(client: JourneyClient): Promise<Tour[]> {
+  await client.control('site', 'research/corvane/lab', { stepMs: 0 })
+  const { session_ids } = await client.control<{ session_ids: string[] }>('site', 'research/corvane/chat', {
+    conversations: [{ title: '巡检', rounds: [{ text: '回测' }, { text: '所有步骤' }] }],
+  })
+  return [
+    {
+      route: `/chat/${session_ids[0]}`,
+      clicks: [
+        // Once opened, the workbench stays open.
+        '[aria-label="展开工作台"]:not(body:has(.workspace-panel) *), .workspace-panel',
+        '.process-head',
+        ...['AGENTS.md', 'uploads', 'uploads/daily-bars.csv'].map(treeRow),
+      ],
+    },
+    { route: `/factors/${FACTOR}?factor_view=analyses`, clicks: [tab('调优历史'), tab('版本历史')] },
+    { route: `/strategies/${STRATEGY}`, clicks: [tab('调优历史'), tab('版本历史')] },
+    { route: `/share/factor/${await shareToken(client, 'factor-analyses', FACTOR)}` },
+    { route: `/share/backtest/${await shareToken(client, 'strategy-backtests', STRATEGY)}` },
+  ]
+}
+
+test(
+  'every research page survives its services',
+  async () => {
+    const { client } = await startJourney()
+    await client.control('site', 'market', { tickMs: 0 })
+    const tours = [
+      ...RESEARCH_ROUTES.map((route) => ({ route, clicks: CLICKS[route] })),
+      ...(await toursWithIds(client)),
+    ]
+    const sweep = await Sweep.start(client)
+    expect(await sweep.run(tours)).toEqual([])
+  },
+  SWEEP_LIMIT_MS,
+)
