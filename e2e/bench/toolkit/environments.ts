@@ -24,7 +24,7 @@ export async function withClient(options: LaunchOptions, run: (client: JourneyCl
   }
 }
 
-export interface BenchPage {
+interface BenchPage {
   page: Page
   /** Calls a function that the module exports. Arguments and result must be serializable. */
   call<Result = void>(name: string, ...args: unknown[]): Promise<Result>
