@@ -8,7 +8,6 @@ import { enterSmsCode, signOut } from '../steps/login'
 import { applyCandidate, chargeIn, saveVersion, visit } from '../steps/research'
 import { cellsOf, enterLimit, selectedUnit, unitMetric } from '../steps/trading'
 
-const QUESTION = '写一个期货双均线策略并回测'
 const STRATEGY = '期货双均线择时'
 const UNIT = '双均线一号'
 /** The first contract in the strategy's code, ten tonnes a lot. */
@@ -34,7 +33,7 @@ test('from the first install to the quit, one strategy goes from a question to a
 
   const page = await installAndLogIn(client)
   await askForStrategy(page)
-  const tunedReturn = await tuneAndSave(page)
+  const tunedReturn = await tuneAndSave(client, page)
   await share(page, tunedReturn)
   await createAndStartUnit(client, page)
   await confirmSignal(client, page)
@@ -71,20 +70,24 @@ async function installAndLogIn(client: JourneyClient): Promise<Page> {
 
 async function askForStrategy(page: Page): Promise<void> {
   await button(page, '投资研究').click()
-  await sendMessage(page, QUESTION)
+  await sendMessage(page, '写一个期货双均线策略并回测')
   const answer = page.locator('.conversation-timeline[data-status="completed"]')
   const [, reported] = /累计收益 (\S+%)，/.exec(await answer.getByText('回测已完成。').innerText())!
-  await button(answer, `回测-${STRATEGY}`).click()
   await button(page, '收起导航栏').click()
+  await tab(page, STRATEGY)
+  await tab(page, '策略回测')
   await expect.poll(() => totalReturn(page).innerText()).toBe(reported)
   await picture(page, 'backtest')
 }
 
-async function tuneAndSave(page: Page): Promise<string> {
+async function tuneAndSave(client: JourneyClient, page: Page): Promise<string> {
   await tab(page, '调优历史')
+  // The page polls for the agent's jobs, so the tuning has to last until the next poll.
+  await client.control('site', 'research/corvane/lab', { holdAt: 'simulation' })
   await button(page, '运行参数调优').click()
+  await page.getByText('组合正在并发计算').waitFor()
+  await client.control('site', 'research/corvane/lab', { holdAt: null })
   await page.locator('.conversation-timeline[data-status="completed"]', { hasText: '调优已完成' }).waitFor()
-  await button(page, `调优-${STRATEGY}`).click()
   await page.getByText('6/6 组研究已结束').waitFor()
   await picture(page, 'tuning')
 
@@ -207,9 +210,12 @@ async function readPerformance(page: Page, profit: string): Promise<void> {
 
 async function findCharges(page: Page): Promise<void> {
   await button(page, '投资研究').click()
-  await button(page, `打开会话 ${QUESTION}`).click()
+  // The conversation comes back as it was left.
+  await page.getByText('8 个阶段全部完成').waitFor()
+  const tabs = page.getByRole('tablist', { name: '工作台标签' }).getByRole('tab')
+  await expect.poll(() => tabs.count()).toBe(2)
   const cost = region(page, '本轮费用')
-  // The workbench comes back beside the conversation and may move the button from under the pointer.
+  // While the page settles, the button may move from under the pointer.
   const showCost = async () => {
     await button(page, '查看运行详情').last().hover()
     return cost.getByLabel('费用合计').isVisible()
@@ -218,6 +224,7 @@ async function findCharges(page: Page): Promise<void> {
   await expect.poll(showCost).toBe(true)
   const tuningTurn = await cost.getByLabel('费用合计').locator('dd').innerText()
   await picture(page, 'cost')
+  expect(await tabs.first().getAttribute('aria-selected')).toBe('true')
 
   await button(page, '打开个人中心').click()
   const bills = region(page, '算力消耗记录').getByRole('button')

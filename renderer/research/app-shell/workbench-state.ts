@@ -81,7 +81,9 @@ export function createWorkbenchState() {
     close: () => void Object.assign(state, closed()),
     capture: (): WorkbenchMemory => {
       const { open, mounted, width, updates, tasks, dismissedRuns } = state
-      return { open, mounted, width, updates, tasks, dismissedRuns }
+      // On the return these are no news, and must not displace the tab that the user left in front.
+      const seen = updates.map((update) => ({ ...update, live: false }))
+      return { open, mounted, width, updates: seen, tasks, dismissedRuns }
     },
     restore: (memory: WorkbenchMemory) => void Object.assign(state, memory),
   })

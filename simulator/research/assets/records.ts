@@ -26,11 +26,12 @@ export function assetRecord(asset: Asset) {
   const faults = isPending ? [] : checkSource(kind, code_type, code)
   const parameterFaults = parameterDiagnostics(kind, asset.parameters)
   const statusOf = (diagnostics: unknown[]) => (diagnostics.length > 0 ? 'invalid' : 'valid')
+  const code_sha256 = sha256(code)
   const succeeded = asset.runs.find((run) => run.value.status === 'succeeded')
   return {
     ...{ id, ...ownerOf(asset), title, description, market, code_type, source_revision, config_revision },
-    code_sha256: sha256(code),
-    validation: { status: isPending ? 'pending' : statusOf(faults), source_revision, diagnostics: faults },
+    code_sha256,
+    validation: { status: isPending ? 'pending' : statusOf(faults), source_revision, code_sha256, diagnostics: faults },
     parameter_validation: { status: statusOf(parameterFaults), config_revision, diagnostics: parameterFaults },
     parameters: asset.parameters,
     parameters_draft: null,

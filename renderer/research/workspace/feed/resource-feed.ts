@@ -2,6 +2,7 @@ import type { ConversationRunEvent } from '@/renderer/research/conversation-engi
 import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { DraftPhase, ResourceReference, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
 import { isInArtifactTaskDir } from '@/renderer/research/foundation/resource-rules'
+import { draftIdsOf } from '../tabs/tab-rules'
 
 /** As the service sends it: a reference with the state of its output. */
 export type Resource = ResourceReference & Partial<Omit<ResourceUpdate, 'ref'>>
@@ -128,6 +129,9 @@ export function createResourceProjector() {
   return { project, clear }
 }
 
+const isDraftOf = (saved: ResourceUpdate, { kind, id }: ResourceReference) =>
+  kind.endsWith('_draft') && draftIdsOf(saved.ref).includes(id)
+
 /** One entry per resource: an update of the same run is merged in place, one of another run moves it to the end. */
 export function mergeResourceUpdates(
   list: readonly ResourceUpdate[],
@@ -136,6 +140,8 @@ export function mergeResourceUpdates(
 ): ResourceUpdate[] {
   let merged = [...list]
   for (const update of updates) {
+    // Otherwise a workbench that is opened later would show the draft again, beside what was saved from it.
+    if (update.phase === 'saved') merged = merged.filter(({ ref }) => !isDraftOf(update, ref))
     const isSameResource = ({ ref }: ResourceUpdate) => ref.kind === update.ref.kind && ref.id === update.ref.id
     const at = merged.findIndex((entry) => isSameResource(entry) && entry.source_run_id === update.source_run_id)
     if (at < 0) {

@@ -6,6 +6,8 @@ import type { LiveLayout } from '../layout/use-workbench-layout'
 import { draftIdsOf, replaceDraftTabs, type Tab } from '../tabs/tab-rules'
 import type { Tabs } from '../tabs/use-tabs'
 
+const VIEW_FIELDS = ['view_tab', 'run_id', 'tuning_id'] as const
+
 export interface AgentUpdatesOptions {
   updates(): readonly ResourceUpdate[]
   activeRunId(): string | undefined
@@ -48,10 +50,13 @@ export function useAgentUpdates({
     void files.settleProposal(path)
   }
 
-  function apply({ ref, ...fields }: ResourceUpdate): void {
+  function apply({ ref, ...fields }: ResourceUpdate, isNews: boolean): void {
     const resource: Tab = { ...ref, ...fields }
     const { kind, phase, path } = resource
     const key = assetKey(resource)
+    const open = tabs.find(key)
+    // An earlier result does not change what the user chose to see in its tab.
+    for (const name of VIEW_FIELDS) if (!isNews && open?.[name]) Object.assign(resource, { [name]: open[name] })
     const isDraftClosed = (id: string) =>
       tabs.isSuppressed(assetKey({ kind: 'factor_draft', id })) ||
       tabs.isSuppressed(assetKey({ kind: 'strategy_draft', id }))
@@ -85,7 +90,7 @@ export function useAgentUpdates({
       const key = assetKey(update.ref)
       const wasUnread = tabs.unread.has(key)
       applied.set(key, update)
-      apply(update)
+      apply(update, isNews(update))
       if (!isNews(update) && !wasUnread) tabs.unread.delete(key)
     }
     // Results of earlier runs must not displace the tab that the user left in front.
