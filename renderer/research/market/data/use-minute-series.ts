@@ -23,12 +23,12 @@ export function useMinuteSeries(selection: MarketSelection) {
     const lastBar = isDomestic ? series.value?.bars.at(-1) : undefined
     const since = lastBar && lastBar.timestamp - REREAD_SPAN
     const fresh = await marketApiFor(market).intraday(market, instrument.symbol, signal, since)
-    if (isDomestic) {
-      series.value = mergeDomesticSeries(series.value, fresh, lastTick.value, selection)
-      return
-    }
-    if (lastTick.value && intradayCovers(fresh, lastTick.value.timestamp)) lastTick.value = undefined
-    series.value = mergeIntradayPayload(series.value, fresh)
+    if (!isDomestic && lastTick.value && intradayCovers(fresh, lastTick.value.timestamp)) lastTick.value = undefined
+    const merged = isDomestic
+      ? mergeDomesticSeries(series.value, fresh, lastTick.value, selection)
+      : mergeIntradayPayload(series.value, fresh)
+    // While the market is closed, the periodic read must not wake the chart.
+    if (JSON.stringify(merged) !== JSON.stringify(series.value)) series.value = merged
   }
 
   /** False for a repeated or outdated tick. */
