@@ -27,7 +27,11 @@ test('a single entry opens without the list and closes the centre with its drawe
 
 test('as a drawer, closing the details returns to the list', async () => {
   const { onClose } = show()
-  await page.getByText('因子分析运行扣费').click()
+  const row = page.getByText('因子分析运行扣费')
+  await expect.element(row).toBeInTheDocument()
+  // A click can miss the row while the drawer slides in.
+  for (const animation of page.getByRole('dialog').element().getAnimations()) animation.finish()
+  await row.click()
   await expect.element(page.getByText('已退算力')).toBeInTheDocument()
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByText('账单明细')).not.toBeInTheDocument()
