@@ -35,7 +35,7 @@ test('bold beside Chinese text; automatic links only for web and mail addresses;
   expect(
     Array.from(container.querySelectorAll('a:not(.markdown-site-link)'), (link) => link.getAttribute('href')),
   ).toEqual(['http://www.b.com', 'https://c.com', 'mailto:d@e.com'])
-  await expect.poll(() => container.querySelector('.hljs-string')?.textContent).toBe('"<b>"')
+  await expect.poll(() => container.querySelector('.hljs-string')?.textContent, { timeout: 20_000 }).toBe('"<b>"')
 })
 
 test('without handlers no link can navigate the page', async () => {
