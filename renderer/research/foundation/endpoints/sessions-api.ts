@@ -7,6 +7,7 @@ import type {
   ContextJob,
   ConversationTurn,
   DeliveryMode,
+  QueuedMessage,
   ResearchSession,
   SessionActivity,
   SessionContext,
@@ -64,13 +65,16 @@ const configuration = {
     sessionsRequest<CompactionSettings>('/user/config/compaction', put({ threshold_percent: thresholdPercent })),
 }
 
+const hasId = ({ id }: { id?: string }) => id != null
+
 /** The conversation page renders these parts directly, so a null among them must not reach it. */
 function checkSnapshot(snapshot: SessionSnapshot): SessionSnapshot {
   const { session, queue, user_inputs: inputs } = snapshot
   if (!isPlainObject(session)) throw invalidResponseError()
+  const queued = recordList<QueuedMessage>(queue?.messages).filter(hasId)
   return {
     ...snapshot,
-    queue: { ...queue, messages: recordList(queue?.messages) },
+    queue: { ...queue, messages: queued.map((message) => ({ ...message, text: message.text ?? '' })) },
     user_inputs: { blocked: Boolean(inputs?.blocked), requests: recordList(inputs?.requests) },
   }
 }
@@ -116,8 +120,6 @@ const sessions = {
     sessionsRequest<unknown>(path`/sessions/${sessionId}`, patch(changes)),
   remove: (sessionId: string) => sessionsRequest<unknown>(path`/sessions/${sessionId}`, DELETE),
 }
-
-const hasId = ({ id }: { id?: string }) => id != null
 
 const checkTurn = ({ messages = [], runs = [], ...turn }: ConversationTurn): ConversationTurn => ({
   ...turn,
