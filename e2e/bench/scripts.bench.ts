@@ -24,6 +24,16 @@ await withClient({ loggedIn: true }, async (client) => {
   report('The same after the idle prefetch of the cockpit', await scriptsLoadedKiB(page), 'KiB')
   await client.open('/chat')
   await reportScripts('research chat', page, page.getByText('今天想一起完成什么？'), 1100)
+
+  const highlighters = () =>
+    page.evaluate<number>(`Promise.all(performance.getEntriesByType('resource')
+      .filter(({ name }) => name.endsWith('.js')).map(async ({ name }) => (await fetch(name)).text()))
+      .then((scripts) => scripts.filter((script) => script.includes('no-highlight')).length)`)
+  report('Highlighter scripts among them', await highlighters(), '', { atMost: 0 })
+  await page.getByRole('textbox', { name: '消息内容' }).fill('排版')
+  await page.keyboard.press('Enter')
+  await page.locator('.hljs').first().waitFor()
+  report('Highlighter scripts after the first code block', await highlighters(), '', { atLeast: 1 })
 })
 
 async function reportScripts(name: string, page: Page, content: Locator, atMost: number): Promise<void> {
