@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { readDashboard } from '@/renderer/trading/api/live-trading/readers'
-import { appendRealtimeCurvePoint, revalueDashboard, revaluePositions, updateMaxDrawdown } from './mark-to-market'
+import {
+  appendRealtimeCurvePoint,
+  revaluationTime,
+  revalueDashboard,
+  revaluePositions,
+  updateMaxDrawdown,
+} from './mark-to-market'
 
 const HELD = {
   symbol: 'CU',
@@ -23,6 +29,13 @@ test.each([
   [{ currentPrice: 101, contractMultiplier: 0 }, 103, { currentPrice: 101 }],
 ])('a position %o at %d', (fields, last, revalued) => {
   expect(revaluePositions([{ ...HELD, ...fields }], [{ symbol: 'cu', last, receivedAt: '' }])).toMatchObject([revalued])
+})
+
+test.each([
+  ['2026-01-05 15:00:00', '2026-01-05 15:17:00'],
+  ['2026-01-05 15:18:00', '2026-01-05 15:18:00'],
+])('figures of 15:17 revalued by a quote of %s are as of %s', (receivedAt, shown) => {
+  expect(revaluationTime([{ symbol: 'CU', last: 1, receivedAt }], '2026-01-05 15:17:00')).toBe(shown)
 })
 
 test('the dashboard takes the change of the position profit, and only once', () => {

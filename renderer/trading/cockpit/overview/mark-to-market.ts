@@ -14,9 +14,12 @@ const symbolOf = ({ symbol = '' }: { symbol?: string }) => symbol.trim()
 export const quotedSymbols = (positions: readonly UnitPosition[]) =>
   [...new Set(positions.map(symbolOf))].filter(Boolean)
 
-export const latestQuoteTime = (quotes: readonly LiveTradingQuote[]) =>
-  quotes.reduce((latest, { receivedAt }) => (receivedAt > latest ? receivedAt : latest), '') ||
-  formatDateTime(new Date())
+/** The latest quote's time, but never before the figures' own: the shown time would jump back after each reload. */
+export function revaluationTime(quotes: readonly LiveTradingQuote[], figuresTime = ''): string {
+  const quoted = quotes.reduce((latest, { receivedAt }) => (receivedAt > latest ? receivedAt : latest), '')
+  if (!quoted) return formatDateTime(new Date())
+  return parseLocalTime(quoted) < parseLocalTime(figuresTime) ? figuresTime : quoted
+}
 
 function revaluePosition(position: UnitPosition, price = 0): UnitPosition {
   const { averageOpenPrice = 0, quantity = 0, contractMultiplier = 0, currentPrice = 0, positionPnl = 0 } = position

@@ -7,7 +7,7 @@ import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { useLatest } from '@/renderer/utils/use-latest'
 import type { Positions } from '../positions/use-positions'
 import type { Units } from '../units/use-units'
-import { latestQuoteTime, quotedSymbols, revalueDashboard, revaluePositions } from './mark-to-market'
+import { quotedSymbols, revaluationTime, revalueDashboard, revaluePositions } from './mark-to-market'
 import type { Curve } from './use-curve'
 
 const LOAD_FAILED = '加载实盘驾驶舱失败'
@@ -75,7 +75,7 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
     if (dashboard.value.accountMetrics.equity === undefined) return
     if (rows.some(({ positionPnl }) => positionPnl === undefined)) return
 
-    const updatedAt = latestQuoteTime(response.data)
+    const updatedAt = revaluationTime(response.data, dashboard.value.updatedAt)
     const capital = units.selectedUnit.value?.allocatedCapital
     dashboard.value = curve.extend(revalueDashboard(dashboard.value, rows, updatedAt, capital))
     const { equity, todayProfit, positionProfit } = dashboard.value.accountMetrics
