@@ -55,16 +55,24 @@ const REDIRECTS = {
 /** A blurred backdrop is slow to draw in the large window, so one dialog and one drawer stand for the rest. */
 const DIALOGS_AT_BOTH_SIZES = ['notifications', 'bill']
 
-const AUDIT = {
+/** Controls that are named by what they do ("打开个人中心") and show a value (the user's name). */
+const NAMED_BY_PURPOSE = [
+  'aria-label="(打开(个人中心|因子|策略)|通知中心|保存策略|(回测)?(开始|结束)日期|回退至|引用 V|查看|突出显示|采用示例|切换到下一张)',
+  'composer-model-butto',
+  // The text of an open directory includes its entries.
+  'role="treeitem"',
+]
+
+const auditOptions = (language: Language) => ({
   // These fade out, and slide under the pointer to show the rest.
   mayYield: ['.yune-sliding-text'],
   accepted: [
-    // Many controls are named by what they do ("打开个人中心") and show a value (the user's name).
-    /^label-content-name-mismatch/,
+    // The other languages have the same controls.
+    new RegExp(`^label-content-name-mismatch: .*(${language === 'zh-CN' ? NAMED_BY_PURPOSE.join('|') : ''})`),
     // Each tab has its close button beside it.
     /^aria-required-children: <div class="strip"/,
   ],
-}
+})
 
 /** Regions whose texts are, wholly or partly, the same in every language. */
 const ALWAYS_CHINESE = [
@@ -122,7 +130,9 @@ async function auditViews(client: JourneyClient, language: Language, views: View
     await page.mouse.move(600, 10)
     for (const look of isPopup && !DIALOGS_AT_BOTH_SIZES.includes(name) ? looks.slice(0, 1) : looks) {
       await show(page, look)
-      problems.push(...(await auditView(page, `${language} ${look.size} ${name}`, { ...AUDIT, ...look })))
+      problems.push(
+        ...(await auditView(page, `${language} ${look.size} ${name}`, { ...auditOptions(language), ...look })),
+      )
     }
     const untranslated = language === 'zh-CN' ? [] : await simplifiedTexts(page, ALWAYS_CHINESE)
     problems.push(...untranslated.map((text) => `${language} ${name}: "${text}" is not translated`))
