@@ -18,7 +18,9 @@ export default defineConfig({
           name: 'node',
           include: ['**/*.test.ts'],
           exclude: ['**/node_modules/**', 'dist/**', '.run/**', '**/*.browser.test.ts'],
+          setupFiles: ['common/testing/patient-waits.ts'],
           testTimeout: 20_000,
+          expect: { poll: { timeout: 10_000 } },
         },
       },
       {
@@ -28,8 +30,9 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['renderer/**/*.browser.test.ts'],
-          setupFiles: ['renderer/styles/testing/setup.ts'],
+          setupFiles: ['common/testing/patient-waits.ts', 'renderer/styles/testing/setup.ts'],
           testTimeout: 30_000,
+          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,

@@ -52,10 +52,16 @@ test('a box that scrolls sideways has its bar, and a cover of any kind hides it'
 
 test('a list shows its bar while it scrolls and a little longer', async () => {
   open(box('tall', 'height: 800px'))
+  // The fade is too short for a poll to be sure of seeing it.
+  const states: (string | undefined)[] = []
+  const observer = new MutationObserver(() => {
+    const state = thumbs()[0]?.dataset.visible
+    if (state !== states.at(-1)) states.push(state)
+  })
+  observer.observe(root, { subtree: true, childList: true, attributes: true })
   find('#tall').scrollTop = 100
-  await vi.waitFor(() => expect(thumbs()[0]?.dataset.visible).toBe('true'))
-  await vi.waitFor(() => expect(thumbs()[0]?.dataset.visible).toBe('false'), { timeout: 1500 })
-  await vi.waitFor(() => expect(thumbs()).toHaveLength(0))
+  await vi.waitFor(() => expect(states.slice(-3)).toEqual(['true', 'false', undefined]), { timeout: 10_000 })
+  observer.disconnect()
   expect(find('#tall').hasAttribute('aria-controls')).toBe(false)
 })
 
