@@ -5,12 +5,14 @@ import {
   frameTimes,
   liveObjects,
   mainThreadCost,
+  median,
   report,
   scriptsLoadedKiB,
   withClient,
 } from './toolkit'
 
 const FRAMES = 200
+const ROUNDS = 5
 const FRAME_BUDGET_MS = 16
 
 /** `script` is in the name of the chunk that holds the library. */
@@ -68,10 +70,12 @@ await withClient({ loggedIn: true }, async (client) => {
   report('  against its first screen', most / atTop, '×', { atMost: 1.5 })
 
   for (const [direction, pixels] of Object.entries({ up: -100, down: 100 })) {
-    const cost = await frameCosts(page, () => page.evaluate(scroll(pixels, FRAMES)))
-    const fast = cost.percentUnder(FRAME_BUDGET_MS)
-    report(`Frames under 16 ms of main-thread time, scrolling ${direction}`, fast, '%', { atLeast: 95 })
-    report('  median main-thread time', cost.medianMs, 'ms')
+    const rounds = []
+    while (rounds.length < ROUNDS) rounds.push(await frameCosts(page, () => page.evaluate(scroll(pixels, FRAMES))))
+    const fast = rounds.map((cost) => cost.percentUnder(FRAME_BUDGET_MS))
+    report(`Frames under 16 ms of main-thread time, scrolling ${direction}`, median(fast), '%', { atLeast: 95 })
+    report('  in the worst of five rounds', Math.min(...fast), '%')
+    report('  median main-thread time', median(rounds.map(({ medianMs }) => medianMs)), 'ms')
   }
   const costs: number[] = []
   const step = 'sheetScroller.scrollTop -= 100; new Promise((done) => requestAnimationFrame(() => setTimeout(done)))'

@@ -1,6 +1,6 @@
 import { computed, onMounted, onUnmounted, shallowRef, watch, type Ref } from 'vue'
 import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
-import { isRendered, layRows, type ListWindow } from './virtual-rows'
+import { isCloseTo, isRendered, layRows, type ListWindow } from './virtual-rows'
 
 export interface VirtualListOptions {
   entries: () => readonly ConversationEntry[]
@@ -24,11 +24,13 @@ const idOf = ({ dataset }: HTMLElement) => dataset.virtualKey!
 interface ListRow {
   id: string
   entry: ConversationEntry
-  /** The height of the empty box that stands in for a row out of view; absent while the row is rendered. */
+  /** The height of the box that stands in for a row out of view; absent while the row is laid out. */
   standInHeight?: number
+  hasContent: boolean
 }
 
-const isSameRow = (a: ListRow, b: ListRow) => a.entry === b.entry && a.standInHeight === b.standInHeight
+const isSameRow = (a: ListRow, b: ListRow) =>
+  a.entry === b.entry && a.standInHeight === b.standInHeight && a.hasContent === b.hasContent
 
 /**
  * Tracks measured row heights and which rows to render. The rows stay in normal flow: placing them from the size
@@ -41,6 +43,8 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
   const layout = shallowRef(0)
   let isStale = false
   const view = shallowRef(known.view)
+  /** During a scroll this is a frame behind: creating a row and laying it out are too much for one frame. */
+  const laidOutView = shallowRef(known.view)
   let frame = 0
 
   const rows = computed(() => {
@@ -49,11 +53,11 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
   })
   // Most scrolled frames bring no new row, and then nothing renders.
   const shown = computed<ListRow[]>((before) => {
-    const next = rows.value.map((row) => ({
-      id: row.id,
-      entry: row.entry,
-      standInHeight: isRendered(row, view.value) ? undefined : row.size,
-    }))
+    const next = rows.value.map((row) => {
+      const hasContent = isRendered(row, view.value)
+      const isLaidOut = hasContent && isRendered(row, laidOutView.value)
+      return { id: row.id, entry: row.entry, hasContent, standInHeight: isLaidOut ? undefined : row.size }
+    })
     return before?.length === next.length && next.every((row, at) => isSameRow(row, before[at])) ? before : next
   })
 
@@ -66,7 +70,10 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
     // How far the list's top is scrolled out of view.
     const start = container.getBoundingClientRect().top - list.value.getBoundingClientRect().top
     const height = container.clientHeight || UNMEASURED_VIEWPORT_PX
-    if (start !== view.value.start || height !== view.value.height) view.value = known.view = { start, height }
+    const before = view.value
+    if (start !== before.start || height !== before.height) view.value = known.view = { start, height }
+    laidOutView.value = isCloseTo(before, view.value) ? before : view.value
+    if (laidOutView.value !== view.value) requestWindow()
   }
 
   function requestWindow(): void {
@@ -128,7 +135,7 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
     (scope) => {
       if (scope === known.scope) return
       Object.assign(known, { scope, view: TOP })
-      view.value = TOP
+      view.value = laidOutView.value = TOP
       heights.clear()
       layout.value++
       requestWindow()

@@ -37,3 +37,7 @@ export function isRendered({ entry, position, size }: VirtualRow, { start, heigh
   const isNear = position + size > start - MARGIN_PX && position < start + height + MARGIN_PX
   return isNear || (entry.kind === 'metric' && !isTerminalRunStatus(entry.run.status))
 }
+
+/** Whether the rows rendered for one window also fill the other, with room to spare. */
+export const isCloseTo = (rendered: ListWindow, next: ListWindow): boolean =>
+  rendered.height === next.height && Math.abs(next.start - rendered.start) < MARGIN_PX / 2

@@ -18,6 +18,9 @@ import './scrollbars.css'
 
 const WATCHED_ATTRIBUTES = ['class', 'style', 'hidden', 'inert', 'open', 'width', 'height', 'data-dragging']
 
+/** A sheet replaces rows in every frame of a scroll. Nothing in them scrolls, and they do not size their container. */
+const isInSheetRow = (node: Node) => node instanceof Element && node.closest('.ag-row') !== null
+
 /** Time budget per frame for hit-testing bars that have not moved. */
 const PROBE_MS = 1
 /** The least time between two rounds of those hit tests; longer while something scrolls and frames are tight. */
@@ -134,7 +137,8 @@ class ScrollbarLayer {
     for (const element of restyled) this.observeIfScrollable(element)
     for (const panel of this.panelDrags.takeFinished()) this.toScan.add(panel)
     const hasScanned = this.toScan.size > 0
-    for (const element of this.toScan) if (element.isConnected) this.scan(element)
+    // Inert content has no bars, and is scanned when it stops being inert.
+    for (const element of this.toScan) if (element.isConnected && !element.closest('[inert]')) this.scan(element)
     for (const host of this.containers) {
       if (!host.isConnected) this.forget(host)
       else if (!this.hints.has(host) && (hasScanned || restyled.size > 0 || this.touched.has(host)))
@@ -232,11 +236,11 @@ class ScrollbarLayer {
 
   private onChanges(records: MutationRecord[]): void {
     for (const { target, type, addedNodes, removedNodes, attributeName } of records) {
-      if (this.element.contains(target)) continue
+      if (this.element.contains(target) || isInSheetRow(target)) continue
       this.touch(target)
       if (type === 'characterData') continue
       for (const node of [...addedNodes, ...removedNodes]) {
-        if (!(node instanceof Element) || node === this.element) continue
+        if (!(node instanceof Element) || node === this.element || isInSheetRow(node)) continue
         this.toScan.add(node)
         this.changedParents.add(target)
         this.isCoverChanged ||= node.matches(COVERS) || !!node.querySelector(COVERS)
