@@ -57,7 +57,7 @@ export async function startClient(dependencies: HostDependencies, terminal?: Dev
   const runStartupFlow = createStartupFlow(host, splash, backend, startupController, showBackendNotReady)
   const signOut = createSignOut(host, splash, backend, updates, loginWindows, showBackendNotReady)
   const showDownloadWindow = (retry: () => unknown) => createDownloadWindow(host, showWindowWhenReady, retry)
-  const install = createFirstInstall(host, backendPackage, showDownloadWindow, runStartupFlow)
+  const install = createFirstInstall(host, backendPackage, backend, showDownloadWindow, runStartupFlow)
 
   handleBridgeCalls(host, {
     ...applicationHandlers(host, backendPackage.readInstalledBackendVersion, mainWindows, titleBar, updates),

@@ -1,3 +1,5 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
@@ -56,6 +58,38 @@ test('a failing installer ends the setup with its exit code, and no backend is i
   await page.getByText('安装失败，退出码: 5').waitFor()
   await page.getByRole('button', { name: '关闭' }).click({ noWaitAfter: true })
   expect([await client.ended(), existsSync(backendRoot(client.home))]).toEqual([0, false])
+})
+
+test('setup replaces a running backend, and leaves it running when its download breaks', async () => {
+  client = await launchClient({ args: ['--setup'], installed: true })
+  const program = join(backendRoot(client.home), 'velko_trading/velko_trading')
+  const running = spawn(program, {
+    env: { ...process.env, CORVANE_BACKEND_PORT: new URL(client.services.backend).port },
+  })
+  const ended = once(running, 'exit')
+  await expect.poll(() => client.backendResponds()).toBe(true)
+
+  await client.control('storage', 'downloads', { cutAfterBytes: 1000 })
+  let page = await client.window('setup')
+  await page.getByRole('button', { name: '立即安装' }).click()
+  await page.getByText('安装失败，请重试').waitFor()
+  expect([await client.backendResponds(), existsSync(join(backendRoot(client.home), '.installing'))]).toEqual([
+    true,
+    false,
+  ])
+  await page.getByRole('button', { name: '关闭' }).click({ noWaitAfter: true })
+  await client.ended()
+
+  await client.control('storage', 'downloads', {})
+  await client.restart()
+  page = await client.window('setup')
+  await page.getByRole('button', { name: '立即安装' }).click()
+  await page.getByRole('button', { name: '立即使用' }).waitFor({ timeout: 60_000 })
+  await ended
+  expect(await client.backendResponds()).toBe(false)
+  await page.getByRole('button', { name: '立即使用' }).click()
+  await client.window('login')
+  expect(await client.backendResponds()).toBe(true)
 })
 
 test('a cancelled uninstall changes nothing; a confirmed one removes the backend, the login and the logs', async () => {

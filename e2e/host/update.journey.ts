@@ -11,16 +11,23 @@ import { backendRoot } from '../prepared-home'
 
 let client: JourneyClient
 let packages: Server
+/** Breaks the connection in the middle of a download, once it is called. */
+let breakDownload: (() => void) | undefined
 afterEach(async () => {
   await client.quit()
   packages.close()
 })
 
-/** The backend announces a newer version of itself, whose package can be downloaded. */
-async function release(version: string): Promise<void> {
+/** The backend announces a newer version of itself, whose first downloads break after half of the package. */
+async function release(version: string, brokenDownloads = 0): Promise<void> {
   const zip = join(client.home, 'newer.zip')
   await writeBackendPackage(join(dist, 'simulator/velko_trading'), version, zip, 'linux')
-  packages = createServer((_request, response) => response.end(readFileSync(zip)))
+  packages = createServer((_request, response) => {
+    const content = readFileSync(zip)
+    if (brokenDownloads-- <= 0) return response.end(content)
+    response.writeHead(200, { 'content-length': content.length }).write(content.subarray(0, content.length / 2))
+    breakDownload = () => response.destroy()
+  })
   await new Promise<void>((resolve) => packages.listen(0, '127.0.0.1', resolve))
   const { port } = packages.address() as AddressInfo
   const record = {
@@ -30,7 +37,8 @@ async function release(version: string): Promise<void> {
   }
   await client.control('backend', 'world', { release: record })
 }
-const installedVersion = () => readFileSync(join(backendRoot(client.home), '.version'), 'utf8')
+const inBackend = (file: string) => readFileSync(join(backendRoot(client.home), file), 'utf8').trim()
+const installedVersion = () => inBackend('.version')
 
 test('a newer backend is offered at the start, can wait, and is installed from the settings later', async () => {
   client = await launchClient({ loggedIn: true })
@@ -51,4 +59,41 @@ test('a newer backend is offered at the start, can wait, and is installed from t
   await expect.poll(installedVersion, { timeout: 30_000 }).toBe('1.1.0')
   // The client restarts with the new backend, which has nothing newer to offer.
   await expect.poll(() => client.routes(), { timeout: 60_000 }).toEqual(['account-overview'])
+})
+
+test('the backend trades on while its update downloads, and after a download that breaks', async () => {
+  client = await launchClient({ loggedIn: true })
+  const main = await client.window('account-overview')
+  await release('1.1.0', 2)
+  const process = inBackend('velko_trading.pid')
+  await main.getByRole('button', { name: '设置' }).click()
+  const openUpdate = async () => {
+    await main.getByText('版本更新').click()
+    return client.window('check-update')
+  }
+  const expectBackendUntouched = async () =>
+    expect([await client.backendResponds(), inBackend('velko_trading.pid'), installedVersion()]).toEqual([
+      true,
+      process,
+      '1.0.0',
+    ])
+
+  let update = await openUpdate()
+  for (const button of ['立即更新', '重试']) {
+    breakDownload = undefined
+    await update.getByRole('button', { name: button }).click()
+    await expect.poll(() => breakDownload).toBeDefined()
+    await expectBackendUntouched()
+    breakDownload!()
+    await update.getByRole('button', { name: '重试' }).waitFor()
+  }
+  await update.getByRole('button', { name: '暂不更新' }).click({ noWaitAfter: true })
+  await expect.poll(() => client.routes()).toEqual(['account-overview'])
+  await expectBackendUntouched()
+
+  update = await openUpdate()
+  await update.getByRole('button', { name: '立即更新' }).click()
+  await expect.poll(installedVersion, { timeout: 30_000 }).toBe('1.1.0')
+  await expect.poll(() => client.routes(), { timeout: 60_000 }).toEqual(['account-overview'])
+  expect(inBackend('velko_trading.pid')).not.toBe(process)
 })

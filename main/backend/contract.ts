@@ -13,11 +13,19 @@ export interface BackendPackage {
   isBackendInstalled(): boolean
   /** Undefined while an install is unfinished or its marker is invalid. */
   readInstalledBackendVersion(): string | undefined
-  /** First install; rejects with the message to show. */
-  installBackend(report: (progress: ProgressReport) => void): Promise<void>
-  /** The caller has stopped the backend and starts it afterwards. */
-  updateBackendPackage(report: (progress: ProgressReport) => void, url: string, version: string): Promise<void>
+  /** Installs the newest package, also over an older backend; rejects with the message to show. */
+  installBackend(report: (progress: ProgressReport) => void, stopBackend: StopBackend): Promise<void>
+  /** The caller starts the backend again. */
+  updateBackendPackage(
+    report: (progress: ProgressReport) => void,
+    stopBackend: StopBackend,
+    url: string,
+    version: string,
+  ): Promise<void>
 }
+
+/** Called when a checked package is about to replace the installed backend; a rejection leaves that as it is. */
+export type StopBackend = () => Promise<void>
 
 /** Starting, stopping and waiting for the local backend. */
 export interface BackendSupervisor {

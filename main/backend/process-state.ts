@@ -4,7 +4,22 @@ import type { Host, ProcessEnd } from '../host'
 export type ProcessState = 'running' | 'stopped' | 'unknown'
 
 const QUERY_CAP_MS = 3000
+const EXIT_LIMIT_MS = 15_000
+const EXIT_STEP_MS = 300
 const WINDOWS_QUERY = ['/FI', 'IMAGENAME eq velko_trading.exe', '/NH']
+
+/** Windows locks a program's files until its process has ended, which is a moment after `taskkill` returns. */
+export async function waitForBackendExit(host: Host): Promise<void> {
+  if (host.shell.platform !== 'win32') return
+  const deadline = host.clock.now() + EXIT_LIMIT_MS
+  let found = await queryBackendProcessState(host)
+  while (found !== 'stopped' && host.clock.now() < deadline) {
+    await host.clock.sleep(EXIT_STEP_MS)
+    found = await queryBackendProcessState(host)
+  }
+  // Where the list cannot be read, the stop has had its time.
+  if (found === 'running') throw new Error('交易引擎未能停止，请稍后重试。')
+}
 
 /** What the Windows process list says about the backend. */
 export async function queryBackendProcessState(host: Host): Promise<ProcessState> {

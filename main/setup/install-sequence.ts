@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import type { ProgressReport } from '@/common/bridge'
 import { createBackendPackage } from '../backend/install/package'
+import { createBackendService } from '../backend/service'
 import type { Clock, Host } from '../host'
 import { isValidInstallDir } from './install-folder'
 
@@ -55,8 +56,10 @@ function simulateFrontendProgress(clock: Clock, report: Report): () => void {
 }
 
 async function runBackendInstallStage(host: Host, report: Report): Promise<void> {
+  const backendPackage = createBackendPackage(host)
   try {
-    await createBackendPackage(host).installBackend(report)
+    // The backend of an earlier installation may be running, even without its client.
+    await backendPackage.installBackend(report, createBackendService(host, backendPackage).stop)
   } catch (error) {
     console.error('[安装器] 后端安装失败:', error)
     report({ phase: 'error', percent: 0, message: String(error) })

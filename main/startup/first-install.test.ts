@@ -20,7 +20,13 @@ test('the download page follows the install, and a retry starts the client', asy
   })
   const backendPackage = { isBackendInstalled: () => false, installBackend } as unknown as BackendPackage
   const start = vi.fn(async () => undefined)
-  const install = createFirstInstall(host, backendPackage, async () => true, start)
+  const install = createFirstInstall(
+    host,
+    backendPackage,
+    { stopBackendService: async () => undefined },
+    async () => true,
+    start,
+  )
 
   expect(await install.ensureBackendInstalled()).toBe(false)
   expect(window.sent).toEqual([

@@ -1,5 +1,5 @@
 import type { ProgressReport } from '@/common/bridge'
-import type { BackendPackage } from '../backend/contract'
+import type { BackendPackage, BackendSupervisor } from '../backend/contract'
 import type { DesktopWindow } from '../desktop/shell'
 import type { Host } from '../host'
 import type { RunStartupFlow } from './startup-flow'
@@ -19,6 +19,7 @@ export interface FirstInstall {
 export function createFirstInstall(
   host: Host,
   backendPackage: BackendPackage,
+  backend: Pick<BackendSupervisor, 'stopBackendService'>,
   showDownloadWindow: (retry: () => unknown) => Promise<boolean>,
   runStartupFlow: RunStartupFlow,
 ): FirstInstall {
@@ -31,7 +32,7 @@ export function createFirstInstall(
     }
     const report = (progress: ProgressReport) => send('download-progress', progress)
     installing ??= backendPackage
-      .installBackend(report)
+      .installBackend(report, backend.stopBackendService)
       .then(
         () => {
           send('download-done', { success: true })

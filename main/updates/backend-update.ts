@@ -13,7 +13,7 @@ export interface BackendUpdateDependencies {
   offeredRecord(): VersionRecord | undefined
 }
 
-/** Replaces the backend package while the client runs. */
+/** Replaces the backend package while the client runs. The backend stops only for the replacement itself. */
 export function createBackendUpdate(
   host: Host,
   { backendPackage, backend, refusal, offeredRecord }: BackendUpdateDependencies,
@@ -45,16 +45,21 @@ export function createBackendUpdate(
     const report = (progress: ProgressReport) => {
       if (!caller.isDestroyed()) caller.send('update-backend-progress', progress)
     }
-    try {
+    let stopped = false
+    const stopBackend = async () => {
+      stopped = true
       await backend.stopBackendService()
-      if (state.isQuitting) return
-      await backendPackage.updateBackendPackage(report, url, version)
+    }
+    try {
+      await backendPackage.updateBackendPackage(report, stopBackend, url, version)
       updatedBackendVersion = version.trim()
       backendUpdateFailed = false
       // The quit has stopped the backend already; it must not come back.
       if (!state.isQuitting) backend.startBackendService()
     } catch (error) {
-      backendUpdateFailed = true
+      // Until its files are being replaced, the old backend stays usable.
+      backendUpdateFailed = !backendPackage.isBackendInstalled()
+      if (stopped && !backendUpdateFailed && !state.isQuitting) backend.startBackendService()
       console.error('[后端更新] 失败:', error)
       logStartup('本地服务更新失败', error)
       report({ phase: 'error', percent: 0, message: '本地服务更新未完成，请重试更新。详细原因已记录到日志。' })
@@ -67,7 +72,7 @@ export function createBackendUpdate(
     /** Waits for the running update, whatever its outcome. */
     settled: async () => backendUpdateJob?.catch(() => undefined),
     isRunning: () => backendUpdateJob !== undefined,
-    /** The last update of this run failed. */
+    /** An update of this run has left no usable backend. */
     hasFailed: () => backendUpdateFailed,
     /** The version that an update of this run installed. */
     updatedBackendVersion: () => updatedBackendVersion,

@@ -34,7 +34,8 @@ let installed: string | undefined
 let startup: { phase: string; offer: VersionOffer | undefined }
 /** What was done to the backend, in order. */
 let done: string[]
-let finishPackage: { resolve(): void; reject(error: Error): void }
+let packageJob: { stopBackend(): Promise<void>; resolve(): void; reject(error: Error): void }
+let merging: boolean
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
@@ -45,6 +46,7 @@ beforeEach(() => {
   installed = '1.0.0'
   startup = { phase: 'ready', offer: undefined }
   done = []
+  merging = false
 
   shell = new FakeShell()
   host = createHost({
@@ -59,9 +61,10 @@ beforeEach(() => {
   host.state.mainWindow = main
   const backendPackage = {
     readInstalledBackendVersion: () => installed,
-    updateBackendPackage: (_report, _url, version) => {
-      done.push(`install ${version}`)
-      return new Promise<void>((resolve, reject) => (finishPackage = { resolve, reject }))
+    isBackendInstalled: () => !merging,
+    updateBackendPackage: (_report, stopBackend, _url, version) => {
+      done.push(`download ${version}`)
+      return new Promise<void>((resolve, reject) => (packageJob = { stopBackend, resolve, reject }))
     },
   } as Partial<BackendPackage> as BackendPackage
   const backend = {
@@ -173,7 +176,7 @@ describe('updating the backend', () => {
   it('holds the window until it has ended, then the client restarts', async () => {
     const window = await openWindow()
     const jobs = [updates.updateBackend(window, PACKAGE, '1.1.0'), updates.updateBackend(window, PACKAGE, '1.1.0')]
-    await vi.waitFor(() => expect(done).toEqual(['stop', 'install 1.1.0']))
+    expect(done).toEqual(['download 1.1.0'])
     window.close()
     expect(await updates.continueRunningUpdate()).toEqual({
       continued: false,
@@ -181,18 +184,34 @@ describe('updating the backend', () => {
     })
     expect(window.isDestroyed()).toBe(false)
 
-    finishPackage.resolve()
+    await packageJob.stopBackend()
+    packageJob.resolve()
     await Promise.all(jobs)
-    expect(done).toEqual(['stop', 'install 1.1.0', 'start'])
+    expect(done).toEqual(['download 1.1.0', 'stop', 'start'])
     expect(await updates.continueRunningUpdate()).toEqual({ continued: true })
     expect(shell.app).toMatchObject({ relaunched: true, exitCode: 0 })
   })
 
-  it('after a failure lets the user continue only once a retry has succeeded', async () => {
+  it.each<[string, boolean, string[]]>([
+    ['before the backend stops', false, ['download 1.1.0']],
+    ['between the stop and the merge', true, ['download 1.1.0', 'stop', 'start']],
+  ])('a failure %s leaves the old backend running, and the update can wait', async (_case, stops, expected) => {
+    const failing = updates.updateBackend(await openWindow(), PACKAGE, '1.1.0')
+    if (stops) await packageJob.stopBackend()
+    packageJob.reject(new Error('aborted'))
+    await expect(failing).rejects.toThrow('本地服务更新未完成，请重试更新。')
+    expect(done).toEqual(expected)
+    expect(await updates.canContinue((await updates.checkVersion())!)).toBeUndefined()
+    expect(await updates.continueRunningUpdate()).toEqual({ continued: true })
+    expect(shell.app.relaunched).toBeUndefined()
+  })
+
+  it('after a failed merge lets the user continue only once a retry has succeeded', async () => {
     const window = await openWindow()
     const failing = updates.updateBackend(window, PACKAGE, '1.1.0')
-    await vi.waitFor(() => expect(done).toHaveLength(2))
-    finishPackage.reject(new Error('disk full'))
+    await packageJob.stopBackend()
+    merging = true
+    packageJob.reject(new Error('disk full'))
     await expect(failing).rejects.toThrow('本地服务更新未完成，请重试更新。')
     expect(window.sent.at(-1)).toMatchObject({ channel: 'update-backend-progress', payload: { phase: 'error' } })
     const unfinished = '本地服务更新尚未完成，请重试更新或退出客户端。'
@@ -201,17 +220,17 @@ describe('updating the backend', () => {
     expect(await updates.canContinue(offer)).toBe(unfinished)
 
     const retry = updates.updateBackend(window, PACKAGE, '1.1.0')
-    await vi.waitFor(() => expect(done).toHaveLength(4))
-    finishPackage.resolve()
+    merging = false
+    packageJob.resolve()
     await retry
+    expect(done).toEqual(['download 1.1.0', 'stop', 'download 1.1.0', 'start'])
     expect(await updates.canContinue(offer)).toBeUndefined()
   })
 
   it('leaves the backend stopped when the client quits meanwhile', async () => {
     const job = updates.updateBackend(await openWindow(), PACKAGE, '1.1.0')
-    await vi.waitFor(() => expect(done).toHaveLength(2))
     host.state.isQuitting = true
-    finishPackage.resolve()
+    packageJob.resolve()
     await job
     expect(done).not.toContain('start')
   })

@@ -10,7 +10,10 @@ import { systemClock } from '../../clock'
 import { FakeShell } from '../../desktop/testing/fake-shell'
 import { createHost } from '../../host'
 import { systemProcesses } from '../../processes'
+import { useFakeTime } from '../../testing/fake-host'
 import type { BackendPackage } from '../contract'
+import { PROGRAM_FOLDER as PROGRAM } from '../layout'
+import { fakeProcesses } from '../testing/fake-processes'
 import { createBackendPackage } from './package'
 
 let shell: FakeShell
@@ -19,11 +22,14 @@ let server: Server
 let packages: Record<string, Uint8Array>
 let origin: string
 let reports: ProgressReport[]
+/** What was installed at each stop of the backend. */
+let stops: (string | undefined)[]
 
 beforeEach(async () => {
   for (const method of ['log', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => undefined)
   packages = {}
   reports = []
+  stops = []
   server = createServer((request, response) => {
     const content = packages[request.url!]
     response.writeHead(content ? 200 : 404).end(content)
@@ -64,9 +70,10 @@ function offer(version: string, changes: Record<string, string | undefined> = {}
   packages[path] = zipSync(Object.fromEntries(entries.map(([name, text]) => [name, strToU8(text)])))
 }
 
-const install = () => backend.installBackend((report) => reports.push(report))
+const stopBackend = async () => void stops.push(backend.readInstalledBackendVersion())
+const install = () => backend.installBackend((report) => reports.push(report), stopBackend)
 const update = (version: string) =>
-  backend.updateBackendPackage((report) => reports.push(report), `${origin}/update.zip`, version)
+  backend.updateBackendPackage((report) => reports.push(report), stopBackend, `${origin}/update.zip`, version)
 const offerUpdate = (version: string, changes?: Record<string, string | undefined>) =>
   offer(version, changes, '/update.zip')
 
@@ -76,7 +83,7 @@ it('installs the package of its system with the client’s scripts and cleans up
   await install()
 
   expect(backend.isBackendInstalled()).toBe(true)
-  expect(backend.readInstalledBackendVersion()).toBe('1.4.2')
+  expect([backend.readInstalledBackendVersion(), stops]).toEqual(['1.4.2', []])
   expect(statSync(backend.executablePath()).mode & 0o777).toBe(0o755)
   expect(read('start.sh') + read('stop.sh')).toBe('start.shstop.sh')
   expect(readdirSync(join(shell.app.path('temp'), 'corvane_downloads'))).toEqual([])
@@ -112,7 +119,7 @@ it('an update replaces the program and keeps the user’s data', async () => {
   )
   expect(readdirSync(installed('velko_trading/data/factors'))).toEqual(['a.csv'])
   expect(readdirSync(installed('velko_trading/lib')).sort()).toEqual(['new.txt', 'old.txt'])
-  expect(backend.readInstalledBackendVersion()).toBe('1.5.0-rc.1')
+  expect([backend.readInstalledBackendVersion(), stops]).toEqual(['1.5.0-rc.1', ['1.0.0']])
   expect(reports.map(({ phase, percent }) => [phase, percent])).toEqual([
     ['downloading', 0],
     ['downloading', 60],
@@ -122,7 +129,7 @@ it('an update replaces the program and keeps the user’s data', async () => {
   ])
 })
 
-describe('an invalid package leaves the installed backend untouched', () => {
+describe('an invalid package leaves the installed backend running', () => {
   it.each<[string, Record<string, string | undefined>]>([
     ['后端包缺少可执行文件', { 'velko_trading/velko_trading': undefined }],
     ['后端包的版本标记无效', { '.version': 'v2' }],
@@ -135,7 +142,7 @@ describe('an invalid package leaves the installed backend untouched', () => {
     offerUpdate('2.0.0', changes)
     await expect(update('2.0.0')).rejects.toThrow(message)
     expect(read('velko_trading/velko_trading')).toBe('program 1.0.0')
-    expect(backend.readInstalledBackendVersion()).toBe('1.0.0')
+    expect([backend.readInstalledBackendVersion(), stops]).toEqual(['1.0.0', []])
     expect(readdirSync(join(shell.app.path('temp'), 'corvane_downloads'))).toEqual([])
   })
 })
@@ -155,4 +162,45 @@ it('an interrupted merge reads as not installed until a later job completes', as
   expect(backend.readInstalledBackendVersion()).toBe('1.1.0')
   expect(read('velko_trading/velko_trading.db')).toBe('the user’s orders')
   expect(existsSync(installed('.installing'))).toBe(false)
+})
+
+describe('on Windows', () => {
+  const RUNNING = '\r\nvelko_trading.exe             4711 Console                    1    182,340 K\r\n'
+  const GONE = 'INFO: No tasks are running which match the specified criteria.\r\n'
+
+  /** An update over a backend that the process list still shows at these queries. */
+  function updateOnWindows(outputOf: (query: number) => string) {
+    const wait = useFakeTime()
+    let queries = 0
+    const { runner } = fakeProcesses((line) => {
+      if (line.startsWith('tar.exe')) {
+        for (const file of ['velko_trading.exe', '.version'])
+          write(join(line.split(' ').at(-1)!, PROGRAM, file), '2.0.0')
+      }
+      return { output: line.startsWith('tasklist') ? outputOf(queries++) : '' }
+    })
+    shell = new FakeShell({ platform: 'win32' })
+    const dependencies = { settings: settingsFrom({}), buildInfo: { buildId: '', updatesEnabled: true }, env: {} }
+    const host = createHost({ shell, clock: systemClock, processes: runner, ...dependencies })
+    backend = createBackendPackage(host)
+    for (const file of ['velko_trading.exe', '.version']) write(installed(join(PROGRAM, file)), '1.0.0')
+    packages['/update.zip'] = strToU8('zip')
+    const ended = update('2.0.0').catch((error: Error) => error.message)
+    return { wait, ended, queries: () => queries }
+  }
+
+  it('the merge waits until the locked program has ended', async () => {
+    const { wait, ended, queries } = updateOnWindows((query) => (query < 4 ? RUNNING : GONE))
+    await vi.waitFor(() => expect(queries()).toBe(1))
+    expect([backend.readInstalledBackendVersion(), stops]).toEqual(['1.0.0', ['1.0.0']])
+    await wait(2000)
+    expect([await ended, queries(), backend.readInstalledBackendVersion()]).toEqual([undefined, 5, '2.0.0'])
+  })
+
+  it('a program that cannot be ended stays installed', async () => {
+    const { wait, ended, queries } = updateOnWindows(() => RUNNING)
+    await vi.waitFor(() => expect(queries()).toBe(1))
+    await wait(20_000)
+    expect([await ended, backend.readInstalledBackendVersion()]).toEqual(['交易引擎未能停止，请稍后重试。', '1.0.0'])
+  })
 })

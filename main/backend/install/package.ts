@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { chmod, mkdtemp, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Host, ProcessRunner } from '../../host'
-import type { BackendPackage } from '../contract'
+import type { BackendPackage, StopBackend } from '../contract'
 import { downloadPercent, downloadResumable } from './download'
 import { extractZip } from './extract-zip'
 import { executableIn, getBackendRoot, tempDownloadsFolder } from '../layout'
@@ -14,6 +14,7 @@ import {
   writeInstallMarkers,
 } from './markers'
 import { copyTreePreservingData } from './merge'
+import { waitForBackendExit } from '../process-state'
 import { runTool } from '../run-tool'
 import { placeBackendScripts } from '../scripts'
 
@@ -26,6 +27,7 @@ interface PackageJob {
   onDownload(downloaded: number, total: number, speed: number): void
   onUnpack(): void
   onMerge?(): void
+  stopBackend: StopBackend
 }
 
 const PACKAGE_PATHS = {
@@ -68,6 +70,7 @@ export function createBackendPackage(host: Host): BackendPackage {
       await extractZip(processes, platform, zip, folder)
       const { version } = verifyBackendPackage(folder, platform, job.expectedVersion)
       job.onMerge?.()
+      await endInstalledBackend(root, job.stopBackend)
       beginPackageMerge(folder, root)
       await copyTreePreservingData(folder, root)
       return version
@@ -80,13 +83,23 @@ export function createBackendPackage(host: Host): BackendPackage {
     }
   }
 
+  /** The last step before the merge: until then a failure leaves the installed backend running. */
+  async function endInstalledBackend(root: string, stopBackend: StopBackend): Promise<void> {
+    if (existsSync(executableIn(root, platform))) {
+      await stopBackend()
+      await waitForBackendExit(host)
+    }
+    // The process may end at any moment, and would leave the files half replaced.
+    if (host.state.isQuitting) throw new Error('客户端正在退出')
+  }
+
   return {
     getBackendRoot: getRoot,
     executablePath: () => executableIn(getRoot(), platform),
     isBackendInstalled: () => isBackendInstalled(getRoot(), platform),
     readInstalledBackendVersion: () => readInstalledBackendVersion(getRoot()),
 
-    async installBackend(report) {
+    async installBackend(report, stopBackend) {
       const step = (phase: string, percent: number, message: string, speed = 0, downloaded = 0, total = 0) =>
         report({ phase, percent, message, speed, downloaded, total })
       step('downloading', 0, '正在连接服务器...')
@@ -97,11 +110,12 @@ export function createBackendPackage(host: Host): BackendPackage {
         onDownload: (downloaded, total, speed) =>
           step('downloading', downloadPercent(downloaded, total, 88), '正在下载后端组件...', speed, downloaded, total),
         onUnpack: () => step('extracting', 90, '正在解压后端组件，请耐心等待...'),
+        stopBackend,
       })
       step('done', 100, '后端组件安装完成，正在启动...')
     },
 
-    async updateBackendPackage(report, url, version) {
+    async updateBackendPackage(report, stopBackend, url, version) {
       const step = (phase: string, percent: number, message: string) => report({ phase, percent, message })
       step('downloading', 0, '正在连接服务器...')
       await runJob({
@@ -113,6 +127,7 @@ export function createBackendPackage(host: Host): BackendPackage {
           step('downloading', downloadPercent(downloaded, total, 60), '正在下载更新包...'),
         onUnpack: () => step('extracting', 65, '正在解压更新包...'),
         onMerge: () => step('merging', 80, '正在更新文件（保护用户数据）...'),
+        stopBackend,
       })
       step('done', 100, `后端已更新到 ${version}，正在重启...`)
     },
