@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { after, backend, later, noResponse, ok, openCockpit } from './testing/fake-cockpit'
+import { after, backend, COPPER, later, noResponse, ok, openCockpit } from './testing/fake-cockpit'
 
 vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
@@ -24,15 +24,15 @@ test("the strategy's mode still holds after the units were refreshed, and when t
   expect(unit()).toMatchObject({ tradeMode: 'auto_approved', productStrategyId: 11 })
 })
 
-test('quotes move the equity of dashboard, card and curve, but never from a filtered list', async () => {
-  const { dashboard, unit, curve, view, activity, positions } = await openCockpit()
+test('quotes move the equity of dashboard, card and curve, also while the list is filtered', async () => {
+  const { dashboard, cards, curve, view, activity, positions } = await openCockpit()
   const quote = (cu: number) => () =>
     ok([
       { symbol: 'CU', last: cu },
       { symbol: 'NI', last: 100 },
     ])
   const equities = () =>
-    [dashboard.value?.accountMetrics, unit(), curve.curve.value?.points.at(-1)].map((one) => one?.equity)
+    [dashboard.value?.accountMetrics, cards.value[0], curve.curve.value?.points.at(-1)].map((one) => one?.equity)
 
   // The long gains 2 × 5, and the short, known only by its positionSide, 1 × 5.
   backend.routes['/quotes'] = quote(103)
@@ -47,7 +47,39 @@ test('quotes move the equity of dashboard, card and curve, but never from a filt
   backend.routes['/quotes'] = quote(110)
   await later(1000)
   expect(positions.rows.value).toMatchObject([{ currentPrice: 110 }])
-  expect(equities()).toEqual([520, 520, 515])
+  expect(equities()).toEqual([550, 550, 515])
+})
+
+test('a close leaves equity and profit whole: until the figures count it, they keep to the positions before it', async () => {
+  const { dashboard, cards, activity, positions, loadDashboard } = await openCockpit()
+  const figures = () => {
+    const { equity, todayProfit } = dashboard.value!.accountMetrics
+    return { equity, todayProfit, card: cards.value[0].equity }
+  }
+  const after100 = (accountMetrics: object, totalQuantity = 1) =>
+    after(100, ok({ accountMetrics, positionDistribution: { totalQuantity } }))
+  const whole = { equity: 500, todayProfit: 80, card: 500 }
+  await later(1000)
+  expect(figures()).toEqual(whole)
+
+  backend.routes['/positions'] = () => ok([COPPER])
+  backend.routes['/dashboard'] = () =>
+    after100({ equity: 500, positionProfit: 50, closeProfitToday: 30, todayProfit: 80 })
+  await later(950)
+  await activity.loadActivity()
+  expect(positions.rows.value).toHaveLength(1)
+  await later(50)
+  expect(figures()).toEqual(whole)
+  await later(1000)
+  expect([figures(), dashboard.value!.accountMetrics.closeProfitToday]).toEqual([whole, 30])
+
+  // The close comes between the read of the figures and that of the positions.
+  let reads = 0
+  backend.routes['/dashboard'] = () =>
+    after100({ equity: 500, positionProfit: reads ? 50 : 80, closeProfitToday: reads ? 30 : 0 }, reads++ ? 1 : 2)
+  void loadDashboard(true)
+  await later(1000)
+  expect(figures()).toEqual(whole)
 })
 
 test('quotes make no equity out of figures that were not read', async () => {
@@ -83,7 +115,7 @@ test('a poll for the positions does not drop a comparison in flight, whose older
       ? after(300, ok({ directionItems: [{ symbol: 'OLD' }], comparisonItems: [{ recordId: 5 }] }))
       : ok({ directionItems: [{ symbol: 'NEW' }], comparisonHistoryLoaded: false })
   chooseKind('comparison')
-  await loadDashboard(true)
+  void loadDashboard(true)
   await later(300)
   expect([positions.rows.value, positions.lines.value]).toMatchObject([[{ symbol: 'NEW' }], [{ recordId: '5' }]])
 })

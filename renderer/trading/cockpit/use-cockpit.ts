@@ -1,4 +1,4 @@
-import { nextTick, onScopeDispose, ref, shallowReactive, watch, type Ref } from 'vue'
+import { computed, nextTick, onScopeDispose, ref, shallowReactive, watch, type Ref } from 'vue'
 import type { CockpitEntry } from '@/renderer/trading/shared/cockpit-entry'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { usePoller } from '@/renderer/utils/use-poller'
@@ -24,6 +24,14 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   const activity = useActivity(unitId, view, positions)
   const curve = useCurve(unitId)
   const { dashboard, loadDashboard, applyRealtimeQuotes } = useDashboard(units, positions, curve)
+  /** The selected unit shows the money of the figures below it: that of the list is of another moment. */
+  const cards = computed(() =>
+    units.accountUnits.value.map((unit) => {
+      if (unit.assetUnitId !== unitId.value || !dashboard.value) return unit
+      const { equity, todayProfit } = dashboard.value.accountMetrics
+      return { ...unit, equity, todayProfit }
+    }),
+  )
   const contributionSide = ref<'positive' | 'negative'>('positive')
 
   const actionKeys = shallowReactive(new Set<string>())
@@ -33,7 +41,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
     unitId,
     positions,
     actionKeys,
-    onFlat: () => Promise.all([loadDashboard(true), reloadPaused()]),
+    onFlat: reloadPaused,
     onResumed: reloadPaused,
   })
 
@@ -127,6 +135,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
 
   return {
     units,
+    cards,
     view,
     positions,
     activity,

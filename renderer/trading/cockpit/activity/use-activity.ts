@@ -68,7 +68,7 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
   }
 
   async function readPositions(withComparison: boolean): Promise<boolean> {
-    if (withComparison) positions.lines.value = []
+    if (withComparison) positions.clearComparison()
     return !!(await positions.loadPositions(false, withComparison))
   }
 

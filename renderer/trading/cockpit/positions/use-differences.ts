@@ -24,12 +24,8 @@ export function useDifferences(units: Units, positions: Positions, actionKeys: S
 
   watch(units.selectedUnitId, () => (supplementLine.value = ignoreLine.value = undefined), { flush: 'sync' })
 
-  /** Withdraws the line's buttons at once: should the re-read fail, they would invite a second order. */
   function settle(line: PositionComparison, unit: CockpitUnit): void {
-    const key = comparisonLineKey(line)
-    positions.lines.value = positions.lines.value.map((other) =>
-      comparisonLineKey(other) === key ? { ...other, canSupplement: false, canIgnore: false } : other,
-    )
+    positions.withdrawActions(line)
     announceNettingChange(unit.realAccountId)
   }
 

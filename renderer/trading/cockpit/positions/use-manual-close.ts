@@ -22,7 +22,6 @@ interface ManualCloseNeeds {
   positions: Positions
   /** The rows with a command under way. */
   actionKeys: Set<string>
-  /** A closed position's profit has become realised, which only the backend's figures show. */
   onFlat: () => unknown
   onResumed: () => unknown
 }
@@ -77,7 +76,7 @@ export function useManualClose({ unitId, positions, actionKeys, onFlat, onResume
     const isFlat = await followUps(async (signal) => {
       for (let attempt = 1; ; attempt++) {
         // A failed read counts as no news.
-        const read = await positions.loadPositions(true).catch(() => undefined)
+        const read = await positions.loadAllPositions().catch(() => undefined)
         if (read && !findHeld(read, key)) return true
         if (attempt === FOLLOW_UP_ATTEMPTS) return false
         await promiseTimeout(FOLLOW_UP_GAP_MS)

@@ -1,25 +1,31 @@
-import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
+import { onScopeDispose, ref, shallowReadonly, shallowRef, watch, type Ref } from 'vue'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type {
+  ActivityFilters,
   PositionComparison,
   UnitPosition,
   UnitPositionsView,
 } from '@/renderer/trading/api/live-trading/activity-records'
+import type { LiveTradingQuote } from '@/renderer/trading/api/live-trading/records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import type { ActivityView } from '../activity/use-activity-view'
+import { revaluePositions } from '../overview/mark-to-market'
+import { comparisonLineKey } from './comparison-rules'
 
 export const POSITIONS_PAGE_SIZE = 10
 const LOAD_FAILED = '加载持仓失败'
 
+const hasFilter = (filters: ActivityFilters) => Object.values(filters).some(Boolean)
+
 /** The selected unit's positions and their comparison with its signals. One request reads both. */
 export function usePositions(unitId: Readonly<Ref<number | null>>, view: ActivityView) {
-  const rows = shallowRef<UnitPosition[]>([])
-  /** The rows are all of the unit's positions, so that their sum may stand for the unit. */
-  const isComplete = ref(false)
+  const rows = shallowRef<readonly UnitPosition[]>([])
+  /** All positions as they were last read, whatever the rows are filtered by. */
+  const all = shallowRef<readonly UnitPosition[]>()
   const readCount = ref(0)
-  const lines = shallowRef<PositionComparison[]>([])
+  const lines = shallowRef<readonly PositionComparison[]>([])
   const comparisonSize = shallowRef({ total: 0, pageCount: 1 })
 
   // Each half of a response goes stale on its own: a poll for the positions must not drop a comparison in flight.
@@ -33,7 +39,7 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
       unitReads.abort()
       unitReads = new AbortController()
       rows.value = []
-      isComplete.value = false
+      all.value = undefined
       lines.value = []
       comparisonSize.value = { total: 0, pageCount: 1 }
     },
@@ -80,7 +86,7 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
 
     if (ownPositions === positionsGeneration) {
       rows.value = data.directionItems
-      isComplete.value = !Object.values(filters).some(Boolean)
+      if (!hasFilter(filters)) all.value = data.directionItems
       readCount.value++
     }
     if (data.comparisonHistoryLoaded && ownComparison === comparisonGeneration) {
@@ -94,14 +100,48 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     await loadPositions().catch((error: unknown) => reportFailure(error, LOAD_FAILED))
   }
 
-  /** Shows an unfiltered list that was read elsewhere. */
-  function showAll(positions: UnitPosition[]): void {
-    positionsGeneration++
-    rows.value = positions
-    isComplete.value = true
+  /** Reads all positions, whatever the rows are filtered by, and refreshes the rows. */
+  async function loadAllPositions(withComparison?: boolean): Promise<readonly UnitPosition[] | undefined> {
+    const id = unitId.value
+    const { signal } = unitReads
+    const rowsRead = loadPositions(true, withComparison)
+    if (id === null || !hasFilter(view.activityFilters())) return rowsRead
+    const [response] = await Promise.all([
+      liveTradingApi.getPositions(id, undefined, { signal, ...POLL_LIMIT }),
+      rowsRead,
+    ])
+    if (signal.aborted) return undefined
+    return (all.value = assertEnvelopeOk(response, LOAD_FAILED).data!.directionItems)
   }
 
-  return { rows, isComplete, readCount, lines, comparisonSize, loadPositions, reloadPositions, showAll }
+  return {
+    rows: shallowReadonly(rows),
+    all: shallowReadonly(all),
+    readCount: shallowReadonly(readCount),
+    lines: shallowReadonly(lines),
+    comparisonSize: shallowReadonly(comparisonSize),
+    loadPositions,
+    loadAllPositions,
+    reloadPositions,
+    /** Shows an unfiltered list that was read elsewhere. */
+    showAll(positions: readonly UnitPosition[]): void {
+      positionsGeneration++
+      rows.value = all.value = positions
+    },
+    revalue(quotes: readonly LiveTradingQuote[]): void {
+      rows.value = revaluePositions(rows.value, quotes)
+    },
+    clearComparison(): void {
+      lines.value = []
+    },
+    /** Withdraws a line's buttons at once: should the re-read fail, they would invite a second order. */
+    withdrawActions(line: PositionComparison): void {
+      const key = comparisonLineKey(line)
+      lines.value = lines.value.map((other) =>
+        comparisonLineKey(other) === key ? { ...other, canSupplement: false, canIgnore: false } : other,
+      )
+    },
+  }
 }
 
 export type Positions = ReturnType<typeof usePositions>

@@ -116,10 +116,6 @@ export function useUnits() {
     )
   }
 
-  function updateUnit(id: number, fields: Partial<AssetUnit>): void {
-    records.value = records.value.map((unit) => (unit.assetUnitId === id ? { ...unit, ...fields } : unit))
-  }
-
   function showTradeMode(productStrategyId: number, tradeMode: UnitTradeMode): void {
     // A load in flight still carries the old mode.
     loads.abort()
@@ -148,7 +144,6 @@ export function useUnits() {
     repairSelection,
     loadCockpit,
     refreshUnitList,
-    updateUnit,
     showTradeMode,
   }
 }
