@@ -6,6 +6,7 @@ import App from './shell/App.vue'
 import { router } from './shell/router'
 import { getUserId, reportTelemetrySession, restoreAuthTokenToLocalStorage } from '@/renderer/shell/auth/session'
 import { applySavedTheme } from './shell/theme'
+import { guardPresses } from './utils/press-guard'
 
 async function restoreLogin(): Promise<void> {
   if (await restoreAuthTokenToLocalStorage()) void reportTelemetrySession()
@@ -13,6 +14,7 @@ async function restoreLogin(): Promise<void> {
 }
 
 async function bootstrapApp(): Promise<void> {
+  guardPresses()
   loadAnalyticsScript()
   applySavedTheme()
   // If the login cannot be restored, the router redirects to the login page.

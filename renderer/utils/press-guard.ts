@@ -1,0 +1,71 @@
+/**
+ * Makes a double click one click and a held key one press, on the whole page. Their repeats hit whatever has moved under
+ * the pointer or taken the focus meanwhile: the next row's delete button, or the confirmation that the first press opened.
+ *
+ * Only `click` events are dropped. Text selection, charts, editors, trees and dividers rely on the other mouse events.
+ */
+
+/** Put on what people rightly press fast, such as pagers and number steppers: each of its presses counts. */
+const RAPID = '[data-rapid]'
+
+const CONTROL =
+  'button, a[href], label, select, summary, input, [role="button"], [role="link"], [role="switch"], [role="checkbox"], ' +
+  '[role="radio"], [role="tab"], [role="option"], [role^="menuitem"], [role="treeitem"]'
+/** A press on a dialog's backdrop closes the dialog, so the next one would reach the page. */
+const BACKDROP = '.dialog-mask, [data-ui="dialog-backdrop"]'
+const TEXT_FIELD =
+  'textarea, [contenteditable]:not([contenteditable="false"]), ' +
+  'input:not([type="button"], [type="submit"], [type="reset"], [type="checkbox"], [type="radio"], [type="range"])'
+
+const closest = (target: EventTarget | null, selector: string) =>
+  target instanceof Element ? target.closest(selector) : null
+
+function drop(event: Event): void {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+/** Counts every press of the pointer, also one on a disabled control, which gets no click event. */
+let pointerPresses = 0
+/** The latest click that pressed a control: its place in its series of clicks, and what it pressed. */
+let pressed = { at: 0, detail: 0, rapid: false }
+
+const isControl = (target: EventTarget | null) =>
+  target instanceof Element &&
+  (target.matches(BACKDROP) || (closest(target, CONTROL) !== null && closest(target, TEXT_FIELD) === null))
+
+function onClick(event: MouseEvent): void {
+  const { detail, target } = event
+  const rapid = closest(target, RAPID) !== null
+  const isSameSeries = detail > pressed.detail && pointerPresses - pressed.at === detail - pressed.detail
+  if (detail > 1 && isSameSeries && !(pressed.rapid && rapid)) drop(event)
+  // Later clicks of a series are judged by the one that came through, so a rapid control never excuses another one.
+  else if (detail > 0 && isControl(target)) {
+    pressed = { at: pointerPresses, detail, rapid }
+  }
+}
+
+/** What had the focus when the key went down. */
+let heldOn: EventTarget | null = null
+
+function onKeyDown(event: KeyboardEvent): void {
+  const { key, target } = event
+  if (!event.repeat) heldOn = target
+  else if (key === 'Enter' || key === 'Escape' || key === ' ') {
+    if (target !== heldOn || !takesRepeats(key, target)) drop(event)
+  }
+}
+
+function takesRepeats(key: string, target: EventTarget | null): boolean {
+  if (key === 'Escape') return false
+  if (closest(target, RAPID)) return true
+  if (key === ' ') return closest(target, TEXT_FIELD) !== null || closest(target, CONTROL) === null // Scrolls the page.
+  return closest(target, TEXT_FIELD) !== null && !(target instanceof HTMLInputElement)
+}
+
+/** Call it before anything else listens at the window. */
+export function guardPresses(): void {
+  window.addEventListener('pointerdown', () => (pointerPresses += 1), true)
+  window.addEventListener('click', onClick, true)
+  window.addEventListener('keydown', onKeyDown, true)
+}
