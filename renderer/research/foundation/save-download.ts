@@ -1,4 +1,5 @@
 import { downloadInBrowser } from '@/renderer/utils/browser-download'
+import { markForUser } from './errors/user-text'
 
 /** Saves into the Downloads folder through the desktop bridge, or as a browser download where there is none. */
 export async function saveDownload(
@@ -16,6 +17,7 @@ export async function saveDownload(
   try {
     await bridge.saveYuneDownload(fileName, bytes)
   } catch (cause) {
-    throw new Error(`文件保存失败：${cause instanceof Error ? cause.message : String(cause)}`, { cause })
+    const reason = cause instanceof Error ? cause.message : String(cause)
+    throw markForUser(new Error(`文件保存失败：${reason}`, { cause }))
   }
 }

@@ -1,6 +1,6 @@
 import { shallowReactive, watch } from 'vue'
 import type { ComposerHandle } from '@/renderer/research/composer/contract'
-import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import type { ConversationMessage, QueuedMessage } from '@/renderer/research/foundation/records/sessions'
 import { appendReferences } from '@/renderer/research/conversation-engine/references/message-references'
 import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
@@ -51,7 +51,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   })
 
   function report(error: unknown): void {
-    page.notice = userErrorText(
+    page.notice = resolveErrorMessage(
       error,
       t('操作未完成，请重试。', '操作未完成，請重試。', 'The action was not completed. Please try again.'),
     )

@@ -3,7 +3,7 @@ import { STORAGE_KEYS } from '@/common/storage-keys'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
-import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import {
   loadCapabilities,
@@ -109,11 +109,7 @@ export function createStartUp(options: StartUpOptions) {
       if (!isStartUpCurrent()) return
       if (error instanceof UnauthorizedError) return signOut()
       if (isResuming) notify(t(...KEPT))
-      else
-        state.failure =
-          error instanceof Error
-            ? userErrorText(error, apiMessage('invalid_response'))
-            : t('暂时无法进入 YUNE', '暫時無法進入 YUNE', 'YUNE is unavailable')
+      else state.failure = resolveErrorMessage(error, apiMessage('invalid_response'))
     }
     state.isReady = true
     if (launched) await send(launched, isStartUpCurrent)

@@ -4,7 +4,7 @@ import {
   type InlineReference,
 } from '@/renderer/research/conversation-engine/references/inline-reference'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
-import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import { marketLabel } from '@/renderer/research/foundation/markets'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
@@ -106,7 +106,7 @@ function assetItem(hit: AssetReferenceSearchResult['items'][number], t: Translat
 const hasPath = ({ path }: { path: unknown }) => typeof path === 'string'
 
 export const searchFailureText = (error: unknown, t: Translate): string =>
-  userErrorText(error, t('搜索失败', '搜尋失敗', 'Search failed'))
+  resolveErrorMessage(error, t('搜索失败', '搜尋失敗', 'Search failed'))
 
 export async function searchSkillItems(query: string, signal: AbortSignal, t: Translate): Promise<SearchOutcome> {
   const wantsCreator = query === t(...CREATE_SKILL) || query.toLowerCase() === 'create_skill'

@@ -1,6 +1,6 @@
 import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
 import { WorkspaceUploadError } from '@/renderer/research/foundation/endpoints/upload-client'
-import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { currentLocale } from '@/renderer/research/foundation/messages/locale'
 import { uploadErrorText, uploadText } from '@/renderer/research/foundation/messages/upload-messages'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
@@ -39,6 +39,6 @@ export function formatFileSize(bytes: number): string {
 
 /** The upload client writes its errors in zh-CN, so they are looked up again by code. */
 export function uploadFailureText(error: unknown, fallback: string): string {
-  if (!(error instanceof WorkspaceUploadError)) return userErrorText(error, fallback)
+  if (!(error instanceof WorkspaceUploadError)) return resolveErrorMessage(error, fallback)
   return uploadErrorText(error.code, uploadText('uploadFailed', currentLocale()), currentLocale())
 }

@@ -1,6 +1,6 @@
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
 import { sessionErrorMessage } from '@/renderer/research/foundation/errors/session-errors'
-import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import type { RunSource } from '@/renderer/research/foundation/records/conversation-run'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import type { MessageSnapshot } from '../drafts/composer-draft'
@@ -175,7 +175,7 @@ export class SessionCore {
 
 export function errorText(error: unknown): string {
   if (error instanceof ApiError) return sessionErrorMessage(error)
-  return userErrorText(error, sentence('notCompleted'))
+  return resolveErrorMessage(error, sentence('notCompleted'))
 }
 
 /** The service's session, keeping the local activity if that is newer. */

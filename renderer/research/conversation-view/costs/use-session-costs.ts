@@ -2,7 +2,7 @@ import { useEventListener, useIntervalFn } from '@vueuse/core'
 import { computed, inject, onScopeDispose, shallowRef, watch, type ComputedRef, type InjectionKey } from 'vue'
 import type { Runs } from '@/renderer/research/conversation-engine/runs/logical-turns'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import type { SessionCosts } from '@/renderer/research/foundation/records/costs'
 import { readToken } from '@/renderer/research/foundation/requests/core'
@@ -62,7 +62,7 @@ export function useSessionCosts(scope: Readonly<CostsScope>) {
       if (matches) costs.value = body
       error.value = matches ? '' : '账单数据与当前会话路径不匹配，暂不可用。'
     } catch (failure) {
-      if (isCurrent()) error.value = userErrorText(failure, UNAVAILABLE) || UNAVAILABLE
+      if (isCurrent()) error.value = resolveErrorMessage(failure, UNAVAILABLE)
     } finally {
       clearTimeout(timer)
       if (request === own) request = undefined

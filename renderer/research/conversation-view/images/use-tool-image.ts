@@ -1,5 +1,5 @@
 import { shallowReactive, shallowRef, watch } from 'vue'
-import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { path } from '@/renderer/research/foundation/endpoints/endpoint-helpers'
 import type { ToolImage, ToolImageMarker } from '@/renderer/research/foundation/records/tool-images'
 import { apiUrl } from '@/renderer/research/foundation/requests/api-url'
@@ -51,7 +51,7 @@ export function useToolImage(image: () => ToolImage | undefined, runId: () => st
         const blob = await fetchImage(runId(), source.image_id, request.signal)
         if (isCurrent()) show({ url: URL.createObjectURL(blob) })
       } catch (error) {
-        if (isCurrent()) show({ error: userErrorText(error, LOAD_FAILED) || LOAD_FAILED })
+        if (isCurrent()) show({ error: resolveErrorMessage(error, LOAD_FAILED) })
       }
     },
     { immediate: true },

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
-import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import type { UserInputAnswer, UserInputRequest } from '@/renderer/research/foundation/records/sessions'
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
@@ -33,7 +33,7 @@ const emptyForm = () => ({
 
 function errorOf(error: unknown, otherwise: 'submit' | 'cancel'): FormError {
   if (error instanceof ApiError && error.status === 409) return { kind: 'conflict' }
-  const text = userErrorText(error, '')
+  const text = resolveErrorMessage(error, '')
   return text ? { kind: 'message', text } : { kind: otherwise }
 }
 

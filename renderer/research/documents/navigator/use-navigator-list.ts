@@ -1,6 +1,6 @@
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { computed, proxyRefs, ref, watch } from 'vue'
-import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import type { ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { INVALIDATION_EVENTS, readAssetPages, uniqueAssets } from '../shared/asset-pages'
@@ -47,7 +47,7 @@ export function useNavigatorList(source: NavigatorSource, isActive: () => boolea
       loadedPages = (more ? loadedPages : 0) + result.pagesRead
       if (result.counts) countsScope = scope.value
     } catch (failure) {
-      error.value = userErrorText(failure, '资产加载失败')
+      error.value = resolveErrorMessage(failure, '资产加载失败')
     }
     loading.value = false
   }

@@ -2,7 +2,7 @@ import { useMutationObserver, useResizeObserver } from '@vueuse/core'
 import type { EChartsType } from 'echarts/core'
 import { nextTick, onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue'
 import { loadECharts } from '@/renderer/utils/libraries/echarts-library'
-import { userErrorText } from '../errors/user-text'
+import { resolveErrorMessage } from '../errors/resolve'
 import { isPlainObject } from '../records/plain-object'
 import type { ChartOption } from './chart-style'
 import { useStable } from './use-stable'
@@ -100,7 +100,7 @@ export function useChartInstance(
       error.value = ''
     } catch (failure) {
       if (!isAlive) return
-      error.value = userErrorText(failure, LOAD_FAILED) || LOAD_FAILED
+      error.value = resolveErrorMessage(failure, LOAD_FAILED)
       state.value = 'error'
       dispose()
     }

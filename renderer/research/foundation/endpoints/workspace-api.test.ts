@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { embedModeState } from '@/renderer/shell/embed-mode'
-import { userErrorText } from '../errors/user-text'
+import { resolveErrorMessage } from '../errors/resolve'
 import { workspaceOperationMessage } from '../errors/workspace-errors'
 import { setCurrentLocale } from '../messages/locale'
 import { workspaceErrorMessage } from '../messages/lookups'
@@ -43,7 +43,7 @@ test.each([
 test('a network failure is shown, not hidden as a programming error', async () => {
   respond = (_, response) => void response.destroy()
   const error: unknown = await workspaceApi.search('a').catch((failure: unknown) => failure)
-  expect(userErrorText(error, 'fallback')).toBe('工作区连接失败，请检查网络后重试')
+  expect(resolveErrorMessage(error, 'fallback')).toBe('工作区连接失败，请检查网络后重试')
 })
 
 test('an untranslatable sentence is not shown in English', () => {

@@ -1,11 +1,11 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { setCurrentLocale, type ResearchLocale } from '../messages/locale'
 import { apiMessage, runErrorText, sessionApiMessage } from '../messages/lookups'
 import { ApiError, UnauthorizedError } from './api-error'
 import { errorCodeOf, payloadErrorMessage, resolveErrorMessage, statusMessage } from './resolve'
 import { parseJsonInText, sanitizeServerMessage } from './sanitize'
 import { sessionErrorMessage } from './session-errors'
-import { userErrorText } from './user-text'
+import { markForUser } from './user-text'
 
 afterEach(() => setCurrentLocale('zh-CN'))
 
@@ -132,7 +132,15 @@ test('errors, including session errors, are resolved again after a language chan
 })
 
 test("a programming error's own text is never shown", () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const error = new TypeError("Cannot read properties of null (reading 'user')")
-  expect([userErrorText(error, fallback), resolveErrorMessage(error, fallback)]).toEqual([fallback, fallback])
-  expect(userErrorText(new Error('分享链接无效'), fallback)).toBe('分享链接无效')
+  expect(resolveErrorMessage(error, fallback)).toBe(fallback)
+  expect(log).toHaveBeenCalledWith(error)
+  log.mockRestore()
+})
+
+test('a message that was checked already is shown as it is', () => {
+  const message = 'C:\\资料 中没有足够的空间'
+  expect(resolveErrorMessage(new Error(message), fallback)).toBe(fallback)
+  expect(resolveErrorMessage(markForUser(new Error(message)), fallback)).toBe(message)
 })

@@ -7,7 +7,7 @@ import { isPlainObject } from '../records/plain-object'
 import { ApiError } from './api-error'
 import { parseJsonInText, sanitizeServerMessage } from './sanitize'
 import { knownSessionMessage } from './session-errors'
-import { isProgrammingError } from './user-text'
+import { isMarkedForUser, isProgrammingError } from './user-text'
 
 export interface MessageOptions {
   fallback?: string
@@ -95,11 +95,15 @@ function sentenceOf(payload: unknown): unknown {
   return [inner?.user_message, inner?.message].find((text) => typeof text === 'string' && text.trim() !== '')
 }
 
-/** A localized message for any thrown value. Callers handle aborts first. */
+/** The one way to put a thrown value into words, in the current language. Callers handle aborts first. */
 export function resolveErrorMessage(value: unknown, fallback: string = DEFAULT_OPERATION_MESSAGE): string {
   if (isPlainObject(value) && value.name === 'UnauthorizedError') return apiMessage('unauthorized')
   if (value instanceof ApiError) return apiErrorMessage(value, fallback)
-  if (isProgrammingError(value)) return localized(fallback)
+  if (isMarkedForUser(value)) return localized(value.message)
+  if (isProgrammingError(value)) {
+    console.error(value)
+    return localized(fallback)
+  }
 
   const status = isPlainObject(value) && typeof value.status === 'number' ? value.status : 500
   const text = typeof value === 'string' ? value : isPlainObject(value) ? messageOf(value) : undefined

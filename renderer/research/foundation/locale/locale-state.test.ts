@@ -142,7 +142,7 @@ test('a start-up check times out', async () => {
       signal = child
       return new Promise(() => {})
     }),
-  ).rejects.toThrow('登录检查超时，请重试。')
+  ).rejects.toThrow('登入檢查逾時，請重試。')
   await vi.advanceTimersByTimeAsync(10_000)
   await check
   expect([signal?.aborted, vi.getTimerCount()]).toEqual([true, 0])

@@ -7,6 +7,12 @@ const CLIENT_AND_BILLING_MESSAGES = {
     '操作未完成，請稍後重試。',
     'The request could not be completed. Please try again later.',
   ],
+  request_failed: ['请求失败，请稍后重试。', '要求失敗，請稍後重試。', 'The request failed. Please try again later.'],
+  sign_in_check_timeout: [
+    '登录检查超时，请重试。',
+    '登入檢查逾時，請重試。',
+    'Checking your sign-in took too long. Please try again.',
+  ],
   maintenance: [
     '服务正在维护，请稍后重试。',
     '服務正在維護，請稍後重試。',

@@ -1,10 +1,12 @@
+import { apiMessage } from '../messages/lookups'
+
 const TIME_LIMIT_MS = 10_000
 /** For requests that may be slow, but must not keep a page busy forever. */
 export const LONG_TIME_LIMIT_MS = 60_000
 
 class AuthRequestTimeoutError extends Error {
   constructor() {
-    super('登录检查超时，请重试。')
+    super(apiMessage('sign_in_check_timeout'))
     this.name = 'AuthRequestTimeoutError'
   }
 }

@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowReactive, watch } from 'vue'
-import { userErrorText } from '../../foundation/errors/user-text'
+import { resolveErrorMessage } from '../../foundation/errors/resolve'
 import { useI18n } from '../../foundation/i18n'
 import { marketApiFor } from '../api/market-api'
 import type { MarketInstrument, MarketKind } from '../api/records'
@@ -57,7 +57,7 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
     } catch (error) {
       if (signal.aborted) return
       const fallback = t('指定标的资料读取失败。', '指定標的資料讀取失敗。', 'Could not load the requested instrument.')
-      list.instrumentsError = userErrorText(error, fallback)
+      list.instrumentsError = resolveErrorMessage(error, fallback)
     }
   }
 
@@ -93,7 +93,7 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
     } catch (error) {
       if (signal.aborted) return
       const fallback = t('标的列表读取失败。', '標的列表讀取失敗。', 'Could not load the instrument list.')
-      list.instrumentsError = userErrorText(error, fallback)
+      list.instrumentsError = resolveErrorMessage(error, fallback)
     }
     list.instrumentsLoading = false
   }

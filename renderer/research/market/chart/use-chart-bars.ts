@@ -1,6 +1,6 @@
 import type { Chart, Coordinate, DataLoaderGetBarsParams, KLineData } from 'klinecharts'
 import { onScopeDispose, ref, watch } from 'vue'
-import { userErrorText } from '../../foundation/errors/user-text'
+import { resolveErrorMessage } from '../../foundation/errors/resolve'
 import { useI18n } from '../../foundation/i18n'
 import { marketApiFor } from '../api/market-api'
 import type { MarketBar } from '../api/records'
@@ -86,7 +86,10 @@ export function useChartBars(chart: Chart, inputs: ChartInputs, events: ChartBar
       older = await readOlderBars(cursor, timestamp ?? Infinity)
     } catch (error) {
       if (controller.signal.aborted) return
-      historyError.value = userErrorText(error, t('历史数据读取失败', '歷史資料讀取失敗', 'Could not load history'))
+      historyError.value = resolveErrorMessage(
+        error,
+        t('历史数据读取失败', '歷史資料讀取失敗', 'Could not load history'),
+      )
       events.onHistoryError(error)
     }
     // The callback may ask for the next page at once. After a failure the chart asks no more until it is reset.

@@ -1,4 +1,4 @@
-import { userErrorText } from '../../foundation/errors/user-text'
+import { resolveErrorMessage } from '../../foundation/errors/resolve'
 import { useI18n } from '../../foundation/i18n'
 import type { MarketInstrument, MarketKind, MarketPeriod } from '../api/records'
 
@@ -14,7 +14,7 @@ export interface MarketSelection {
 }
 
 export const readErrorText = (error: unknown): string =>
-  userErrorText(error, useI18n().t('行情读取失败。', '行情讀取失敗。', 'Could not load market data.'))
+  resolveErrorMessage(error, useI18n().t('行情读取失败。', '行情讀取失敗。', 'Could not load market data.'))
 
 export const isFollowingMarket = ({ endDate, signal }: MarketSelection): boolean =>
   !endDate && !signal.aborted && !document.hidden

@@ -1,4 +1,5 @@
-import { userErrorText } from '@/renderer/research/foundation/errors/user-text'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
+import { API_MESSAGES } from '@/renderer/research/foundation/messages/api-messages'
 import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
 
 export const asRecord = (value: unknown): PlainObject => (isPlainObject(value) ? value : {})
@@ -11,7 +12,7 @@ export const cloneJson = <Value>(value: Value): Value =>
 /** Key order counts. */
 export const jsonEqual = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b)
 
-export const errorText = (error: unknown): string => userErrorText(error, '请求失败，请稍后重试。')
+export const errorText = (error: unknown): string => resolveErrorMessage(error, API_MESSAGES.request_failed[0])
 
 export const isBlank = (value: unknown): value is null | undefined | '' =>
   value === null || value === undefined || value === ''

@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { ApiError } from '@/renderer/research/foundation/errors/api-error'
+import { setCurrentLocale } from '@/renderer/research/foundation/messages/locale'
 import { formatMoney, formatNumber } from './formatters'
 import { runStatusLabel, tradeSideLabel } from './labels'
 import { logRowOf } from './logs'
@@ -70,11 +72,18 @@ test('takes dividends only from the account summary of the same run', () => {
   expect(cashDividendsFromPage({ ...page, data: { cash_dividends: [] } }, 'a')).toEqual([])
 })
 
-test('falls back for unknown statuses and failures', () => {
+test('puts failures and unknown statuses into words', () => {
   expect(['SUCCEEDED', 'constructor', null].map((status) => runStatusLabel(status, 'en'))).toEqual([
     'Completed',
     'constructor',
     '未知',
   ])
-  expect(errorText('no error object')).toBe('请求失败，请稍后重试。')
+  expect(errorText(null)).toBe('请求失败，请稍后重试。')
+  onTestFinished(() => setCurrentLocale('zh-CN'))
+  setCurrentLocale('en')
+  const offline = new ApiError('因子请求失败，请稍后重试。', 0, { error_code: 'network_error' })
+  expect([offline, null].map(errorText)).toEqual([
+    'The network connection is unavailable. Check your connection and try again.',
+    'The request failed. Please try again later.',
+  ])
 })
