@@ -19,6 +19,8 @@ export interface UninstallCleanupRequest {
   backendRoot: string
   userData: string
   tempDownloads: string
+  /** What other programs of this product have left in folders of their own. */
+  leftovers: string[]
   /** The worker's own folder, outside everything that it deletes. */
   workDir: string
   parentPid: number
@@ -37,7 +39,8 @@ export interface UninstallCleanupPlan extends CleanupFiles {
 
 /** Validates everything that the worker would delete, and only then builds its script. */
 export function buildUninstallCleanupScript(request: UninstallCleanupRequest): UninstallCleanupPlan {
-  const { executable, backendRoot, userData, tempDownloads, workDir, parentPid, shortcuts, protectedRoots } = request
+  const { executable, backendRoot, userData, tempDownloads, leftovers, workDir, parentPid, shortcuts } = request
+  const { protectedRoots } = request
   const { registryKeys = UNINSTALL_REGISTRY_KEYS, retryCount = MAX_RETRIES, notifyOnFailure = true } = request
   const ensure = (holds: boolean, message: string) => {
     if (!holds) throw new Error(message)
@@ -46,7 +49,7 @@ export function buildUninstallCleanupScript(request: UninstallCleanupRequest): U
   const isClient = win32.basename(executable).toLowerCase() === 'corvane.exe'
   ensure(isClient && Number.isInteger(parentPid) && parentPid > 0, '无法确认客户端安装位置，已取消卸载')
   const installFolder = win32.dirname(executable)
-  const folders = [backendRoot, userData, tempDownloads, installFolder]
+  const folders = [backendRoot, userData, tempDownloads, ...leftovers, installFolder]
   ensure([executable, workDir, ...folders, ...shortcuts].every(win32.isAbsolute), '卸载目录必须是绝对路径')
 
   const targets = folders
@@ -67,7 +70,16 @@ export function buildUninstallCleanupScript(request: UninstallCleanupRequest): U
 
   const files = cleanupFilesIn(win32.resolve(workDir), win32.join)
   const programFolders = [installFolder, backendRoot].map((folder) => win32.resolve(folder))
-  const job = { targets, programFolders, shortcuts, registryKeys, parentPid, retryCount, notifyOnFailure }
+  const job = {
+    targets,
+    protectedRoots,
+    programFolders,
+    shortcuts,
+    registryKeys,
+    parentPid,
+    retryCount,
+    notifyOnFailure,
+  }
   return { ...files, script: buildWorkerScript(files, job) }
 }
 

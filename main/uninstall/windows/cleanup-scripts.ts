@@ -6,6 +6,8 @@ export const POWERSHELL_OPTIONS = ['-NoProfile', '-NonInteractive', '-ExecutionP
 
 export interface CleanupJob {
   targets: string[]
+  /** Folders that no target may be or contain. */
+  protectedRoots: string[]
   /** Only processes whose executable is inside one of these folders are ended. */
   programFolders: string[]
   shortcuts: string[]
@@ -47,6 +49,7 @@ $readyPath = ${literal(files.readyPath)}
 $authorizedPath = ${literal(files.authorizedPath)}
 $cancelledPath = ${literal(files.cancelledPath)}
 $targets = ${list(job.targets)}
+$protectedRoots = ${list(job.protectedRoots)}
 $programFolders = ${list(job.programFolders)}
 $shortcuts = ${list(job.shortcuts)}
 $registryKeys = ${list(job.registryKeys)}
@@ -69,6 +72,10 @@ function Write-Result([string]$state, [string]$message) {
   Write-CleanupLog ($state + ': ' + $message)
 }
 
+function Get-FullPath([string]$path) {
+  return [IO.Path]::GetFullPath($path).TrimEnd('\')
+}
+
 function Test-Inside([string]$path, [string]$folder) {
   return $path.StartsWith($folder + '\', [StringComparison]::OrdinalIgnoreCase)
 }
@@ -78,10 +85,13 @@ function Test-Link($item) {
 }
 
 function Assert-Target([string]$target) {
-  $full = [IO.Path]::GetFullPath($target).TrimEnd('\')
+  $full = Get-FullPath $target
   $root = [IO.Path]::GetPathRoot($target).TrimEnd('\')
   if (($targets -notcontains $full) -or ($full -eq $root)) { throw '拒绝删除未经确认的目录' }
   if (($workDir -eq $full) -or (Test-Inside $workDir $full)) { throw '清理进程仍在待删目录中' }
+  foreach ($kept in $protectedRoots) {
+    if (($kept -eq $full) -or (Test-Inside $kept $full)) { throw '卸载目录校验失败，请重新安装客户端后再卸载' }
+  }
   $folder = $full
   while ($folder) {
     if (Test-Path -LiteralPath $folder) {
@@ -119,7 +129,9 @@ function Remove-Target([string]$target) {
 
 function Stop-OwnProcesses {
   foreach ($process in @(Get-Process -Name 'Corvane', 'velko_trading' -ErrorAction SilentlyContinue)) {
-    $path = [string]$process.Path
+    # Another user's process does not tell its path.
+    if (-not $process.Path) { continue }
+    $path = Get-FullPath $process.Path
     foreach ($folder in $programFolders) {
       if (Test-Inside $path $folder) {
         # Helper processes end with their parent, possibly before their own turn.
@@ -132,6 +144,12 @@ function Stop-OwnProcesses {
 }
 
 try {
+  # Windows may name a folder in its short form, as in C:\Users\ADMINI~1: the checks below compare the long one.
+  $workDir = Get-FullPath $workDir
+  $targets = @($targets | ForEach-Object { Get-FullPath $_ })
+  $programFolders = @($programFolders | ForEach-Object { Get-FullPath $_ })
+  $protectedRoots = @($protectedRoots | ForEach-Object { Get-FullPath $_ })
+
   Set-Location -LiteralPath $workDir
   [Environment]::CurrentDirectory = $workDir
   foreach ($target in $targets) { Assert-Target $target }

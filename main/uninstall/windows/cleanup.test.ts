@@ -15,8 +15,10 @@ const request: UninstallCleanupRequest = {
   executable: String.raw`D:\Apps\Corvane\CORVANE.exe`,
   backendRoot: String.raw`${HOME}\AppData\Local\Corvane\backend`,
   userData: String.raw`${HOME}\AppData\Roaming\Corvane`,
-  tempDownloads: String.raw`${HOME}\Temp\corvane_downloads`,
-  workDir: String.raw`${HOME}\Temp\corvane-uninstall-1`,
+  // Windows names the temporary folder in its short form when the user's name is long.
+  tempDownloads: String.raw`C:\Users\O'NEIL~1\AppData\Local\Temp\corvane_downloads`,
+  leftovers: [String.raw`${HOME}\AppData\Local\corvane-updater`],
+  workDir: String.raw`C:\Users\O'NEIL~1\AppData\Local\Temp\corvane-uninstall-1`,
   parentPid: 42,
   shortcuts: [String.raw`${HOME}\Desktop\Corvane.LNK`],
   protectedRoots: [HOME, String.raw`C:\Windows`],
@@ -30,7 +32,7 @@ describe('the plan', () => {
     [{ executable: String.raw`D:\Corvane.exe` }, '卸载目录校验失败'],
     [{ backendRoot: `${HOME.toUpperCase()}\\` }, '卸载目录校验失败'],
     [{ backendRoot: String.raw`C:\Apps\..\Users` }, '卸载目录校验失败'],
-    [{ tempDownloads: String.raw`${HOME}\Temp` }, '卸载目录校验失败'],
+    [{ tempDownloads: String.raw`C:\Users\o'neil~1\AppData\Local\Temp` }, '卸载目录校验失败'],
     [{ registryKeys: [String.raw`HKCU:\Software`] }, '注册表范围不正确'],
     [{ shortcuts: [String.raw`${HOME}\Desktop`] }, '快捷方式范围不正确'],
     [{ retryCount: 0 }, '重试次数不正确'],
@@ -44,9 +46,16 @@ describe('the plan', () => {
       backendRoot: 'd:/apps/corvane/',
       userData: String.raw`D:\Data`,
       tempDownloads: String.raw`${HOME}\t`,
+      leftovers: ['d:/data/'],
     }
     const { script, scriptPath } = buildUninstallCleanupScript({ ...request, ...twice })
     expect(script).toContain(String.raw`$targets = @('d:\apps\corvane', 'D:\Data', 'C:\Users\O''Neil’’s $(x)\t')`)
+
+    // The worker compares these, so it first brings all of them into the same form.
+    const [, start] = script.split(/^try \{$/m)
+    for (const name of ['workDir', 'targets', 'programFolders', 'protectedRoots']) {
+      expect(start.split('Assert-Target')[0]).toMatch(new RegExp(`^  \\$${name} = .*Get-FullPath`, 'm'))
+    }
 
     await Parser.init()
     const grammar = createRequire(import.meta.url).resolve('tree-sitter-powershell/tree-sitter-powershell.wasm')
