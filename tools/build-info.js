@@ -18,7 +18,7 @@ export function readBuildInfo() {
 }
 
 export function writeBuildInfo() {
-  const buildInfo = { buildId: localTime(new Date()), updatesEnabled: process.env.CORVANE_UPDATES !== 'off' }
+  const buildInfo = { buildId: chinaTime(new Date()), updatesEnabled: process.env.CORVANE_UPDATES !== 'off' }
   mkdirSync(dist, { recursive: true })
   writeFileSync(file, JSON.stringify(buildInfo, null, 2))
   return buildInfo
@@ -34,11 +34,9 @@ export function sourceRevision() {
 }
 
 /**
- * "YYYY-MM-DD HH:MM:SS" in local time.
+ * "YYYY-MM-DD HH:MM:SS" in China, as the client reads it and release records are dated.
  * @param {Date} date
  */
-function localTime(date) {
-  const two = (/** @type {number} */ number) => String(number).padStart(2, '0')
-  const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
-  return `${day} ${[date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')}`
+function chinaTime(date) {
+  return new Date(date.getTime() + 8 * 3600_000).toISOString().slice(0, 19).replace('T', ' ')
 }

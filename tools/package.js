@@ -1,7 +1,7 @@
 import './load-env.js'
 import { spawnSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
-import { root } from './build-info.js'
+import { readBuildInfo, root } from './build-info.js'
 import { buildStale } from './build.js'
 
 const BUILDER = ['--yes', 'electron-builder@26.18.1', '--publish', 'never']
@@ -18,14 +18,17 @@ if (missing.length > 0) {
 const args = process.argv.slice(2)
 // The settings are part of a package, and no source file shows that they changed.
 await buildStale(['client', 'pages'], true)
+// A client recognises a feed that still holds its own build by this date; electron-builder would write the current time.
+const releaseDate = `${readBuildInfo().buildId.replace(' ', 'T')}+08:00`
+const client = [...BUILDER, `-c.releaseInfo.releaseDate=${releaseDate}`]
 
 if (args.includes('--setup')) {
   // The setup program carries the client's installer.
   const rest = ['--win', ...args.filter((argument) => argument !== '--setup')]
-  run('npx', [...BUILDER, ...rest])
+  run('npx', [...client, ...rest])
   run('npx', [...BUILDER, '--config', 'electron-builder.setup.json', ...rest])
 } else {
-  run('npx', [...BUILDER, ...args])
+  run('npx', [...client, ...args])
 }
 if (args.includes('--mac')) {
   // A quarantined client sends its user to the command file beside the unpacked application.

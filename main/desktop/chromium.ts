@@ -103,6 +103,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
     args: options.args,
     packaged: false,
     version: options.version,
+    architecture: process.arch,
     executablePath: process.execPath,
     resourcesPath: options.resourcesPath,
     pagesUrl,

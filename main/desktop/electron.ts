@@ -46,6 +46,7 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
     args: process.argv.slice(app.isPackaged ? 1 : 2),
     packaged: app.isPackaged,
     version: app.getVersion(),
+    architecture: process.arch,
     executablePath: app.getPath('exe'),
     resourcesPath,
     pagesUrl: pathToFileURL(page).href,

@@ -44,6 +44,8 @@ export interface DesktopApp {
   readonly args: readonly string[]
   readonly packaged: boolean
   readonly version: string
+  /** The processor that the client was built for, as "x64" or "arm64". */
+  readonly architecture: string
   readonly executablePath: string
   /** The client's own resources: icons, backend scripts, launcher. */
   readonly resourcesPath: string

@@ -54,6 +54,7 @@ export class FakeShell implements DesktopShell {
       args: options.args ?? [],
       packaged: options.packaged ?? false,
       version: '1.0.0',
+      architecture: 'x64',
       executablePath: options.executablePath ?? '/opt/corvane/corvane',
       resourcesPath: join(home, 'resources'),
       pagesUrl: PAGES,

@@ -3,6 +3,7 @@ import { join, resolve } from 'node:path'
 import { appId } from '@/electron-builder.json'
 import { runTool } from '../../backend/run-tool'
 import type { Host } from '../../host'
+import { removeBundles } from '../../updates/client/mac-bundle'
 
 export const INSTALLED_BUNDLE = '/Applications/Corvane.app'
 export const AGENT_LABEL = 'client_corvane_1.0.cleanup'
@@ -34,7 +35,8 @@ export async function launchctl({ processes }: Host, ...args: string[]): Promise
 
 export async function cleanupMacResidue(host: Host): Promise<void> {
   for (const path of residuePaths(host)) {
-    await rm(path, { recursive: true, force: true }).catch((error) => console.error('[Mac 清理] 失败:', path, error))
+    // An update that failed has left a bundle among the caches.
+    await removeBundles(host.processes, path).catch((error) => console.error('[Mac 清理] 失败:', path, error))
   }
   // A development run has a home folder of its own, but would share the agent with an installed client.
   if (host.shell.app.packaged) await launchctl(host, 'bootout', `${userDomain()}/${AGENT_LABEL}`)

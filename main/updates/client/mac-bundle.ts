@@ -2,6 +2,7 @@ import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { runTool } from '../../backend/run-tool'
 import type { ProcessRunner } from '../../host'
+import { runsOn } from './mac-program'
 
 const SEARCH_DEPTH = 3
 
@@ -29,8 +30,8 @@ function subfolders(folder: string): string[] {
   }
 }
 
-/** Checks that the bundle is complete enough to start. */
-export async function verifyAppBundle(processes: ProcessRunner, bundle: string): Promise<void> {
+/** Checks that the bundle is complete enough to start on this machine. */
+export async function verifyAppBundle(processes: ProcessRunner, bundle: string, architecture: string): Promise<void> {
   const plist = join(bundle, 'Contents', 'Info.plist')
   if (!existsSync(plist)) throw new Error(`新版本 app bundle 缺少 Info.plist: ${plist}`)
   const args = ['-extract', 'CFBundleExecutable', 'raw', '-o', '-', plist]
@@ -40,11 +41,17 @@ export async function verifyAppBundle(processes: ProcessRunner, bundle: string):
   if (!output.trim()) throw new Error('Info.plist 中缺少 CFBundleExecutable 字段')
   const executable = join(bundle, 'Contents', 'MacOS', output.trim())
   if (!existsSync(executable)) throw new Error(`主可执行文件缺失: ${executable}`)
+  if (!(await runsOn(executable, architecture))) throw new Error(`新版本不支持此 Mac 的处理器（${architecture}）`)
 }
 
 export async function verifyCodeSignature(processes: ProcessRunner, bundle: string): Promise<void> {
   const args = ['--verify', '--deep', '--strict', bundle]
   await runTool(processes, 'codesign', args, { timeoutMs: 120_000 }).catch(failWith('新版本签名校验未通过: '))
+}
+
+/** Not `rm` of Node.js: Electron shows it an archive inside a bundle as a folder, which then cannot be deleted. */
+export async function removeBundles(processes: ProcessRunner, path: string): Promise<void> {
+  await runTool(processes, '/bin/rm', ['-rf', path])
 }
 
 /** A rejection handler that puts the failed step in front of the tool's message. */

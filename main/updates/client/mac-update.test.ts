@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, type RmOptions } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -11,27 +11,60 @@ import { fakeHost, writeFile } from '../../testing/fake-host'
 import type { BackendPause } from './backend-pause'
 import { createClientUpdate } from './client-update'
 
+const ARCHIVE = 'Resources/app.asar'
 const server = createServer(({ url }, response) => response.end(Buffer.alloc(Number(url?.slice(1)) * 1024 * 1024)))
 const packageOf = (mebibytes: number) => `http://127.0.0.1:${(server.address() as AddressInfo).port}/${mebibytes}`
 beforeAll(() => new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve)))
 afterAll(() => void server.close())
+
+/** The first bytes of programs as their compilers wrote them. */
+const HEADERS = {
+  universal: 'cafebabe0000000201000007000000030000400000013cc00000000e0100000c00000000000180000000ff2a0000000e00000000',
+  x64: 'cffaedfe0700000103000000020000000f0000008808000004002000',
+  arm64: 'cffaedfe0c000001000000000200000010000000f807000004002000',
+}
+
+// As under Electron, which shows an archive as a folder: a folder around it can never be emptied.
+vi.mock('node:fs/promises', async (load) => {
+  const real = await load<typeof import('node:fs/promises')>()
+  const holdsArchive = (path: string) =>
+    existsSync(path) && readdirSync(path, { recursive: true }).some((name) => String(name).endsWith('.asar'))
+  return {
+    ...real,
+    async rm(path: string, options: RmOptions) {
+      if (options.recursive && holdsArchive(path)) throw new Error(`ENOTEMPTY: directory not empty, rmdir '${path}'`)
+      return real.rm(path, options)
+    },
+  }
+})
 
 interface Scenario {
   announced?: () => string
   requested?: string
   /** Where the archive holds its bundle. */
   bundle?: string
+  program?: keyof typeof HEADERS
+  /** Whether an earlier update has failed and left its bundles behind. */
+  afterFailure?: boolean
   tools?: Record<string, ProcessResult>
 }
 
-async function update({ announced = () => packageOf(10), requested, bundle = 'a/b/Other.app', tools }: Scenario = {}) {
+async function update({
+  announced = () => packageOf(10),
+  requested,
+  bundle = 'a/b/Other.app',
+  program = 'universal',
+  afterFailure,
+  tools,
+}: Scenario = {}) {
   const steps: string[] = []
   const { runner } = fakeProcesses((line) => {
     const [tool] = line.split(' ')
     steps.push(tool)
     if (line.startsWith('ditto -x')) {
       const contents = join(line.split(' ').at(-1)!, bundle, 'Contents')
-      for (const file of ['Info.plist', 'MacOS/Corvane']) writeFile(join(contents, file))
+      for (const file of ['Info.plist', ARCHIVE]) writeFile(join(contents, file))
+      writeFile(join(contents, 'MacOS/Corvane'), Buffer.from(HEADERS[program], 'hex'))
     }
     return tools?.[tool] ?? { output: tool === 'plutil' ? 'Corvane\n' : '' }
   })
@@ -40,6 +73,8 @@ async function update({ announced = () => packageOf(10), requested, bundle = 'a/
   const installed = join(shell.app.path('home'), 'Corvane.app')
   mkdirSync(installed, { recursive: true })
   Object.assign(shell.app, { executablePath: join(installed, 'Contents/MacOS/Corvane') })
+  const staging = join(shell.app.path('home'), 'Library/Caches/Corvane/update-staging/Corvane.app')
+  if (afterFailure) for (const old of [staging, `${installed}.new`]) writeFile(join(old, 'Contents', ARCHIVE))
   const window = shell.createWindow({ width: 1, height: 1, frame: 'frameless', bridge: true })
   host.state.loginWindow = window
 
@@ -59,8 +94,11 @@ async function update({ announced = () => packageOf(10), requested, bundle = 'a/
   }
 }
 
-test('stages and verifies the bundle, stops the backend, starts the script and quits', async () => {
-  const { shell, steps, phases, leftovers } = await update()
+test.each<[string, Scenario]>([
+  ['the first time', { program: 'universal' }],
+  ['after an update that failed', { program: 'x64', afterFailure: true }],
+])('%s stages and verifies the bundle, stops the backend, starts the script and quits', async (_case, scenario) => {
+  const { shell, steps, phases, leftovers } = await update(scenario)
   expect(steps).toEqual(['df', 'ditto', 'plutil', 'xattr', 'codesign', 'stop backend', '/bin/bash'])
   expect(phases).toEqual(['downloading', 'extracting', 'verifying', 'preparing', 'ready', 'installing'])
   expect(leftovers).toEqual([true, false])
@@ -75,6 +113,7 @@ test.each<[string, Scenario]>([
   ['解压失败：', { tools: { ditto: { code: 1 }, unzip: { code: 9 } } }],
   ['更新包中未找到 .app 文件', { bundle: 'a/b/c/d/Corvane.app' }],
   ['主可执行文件缺失', { tools: { plutil: { output: 'Missing' } } }],
+  ['新版本不支持此 Mac 的处理器（x64）', { program: 'arm64' }],
   ['新版本签名校验未通过', { tools: { codesign: { code: 1 } } }],
 ])('%s: the backend keeps running and nothing stays staged', async (message, scenario) => {
   const { steps, phases, leftovers, log } = await update(scenario)

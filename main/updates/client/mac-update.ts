@@ -5,13 +5,11 @@ import { downloadPercent, downloadResumable } from '../../backend/install/downlo
 import { tempDownloadsFolder } from '../../backend/layout'
 import { runTool, startDetached } from '../../backend/run-tool'
 import type { Host, ProcessRunner } from '../../host'
-import { failWith, findAppBundle, verifyAppBundle, verifyCodeSignature } from './mac-bundle'
+import { failWith, findAppBundle, removeBundles, verifyAppBundle, verifyCodeSignature } from './mac-bundle'
 import { buildMacUpdaterScript } from './mac-updater-script'
 
 const MIN_PACKAGE_BYTES = 10 * 1024 * 1024
 const EXTRACT_LIMITS = { timeoutMs: 300_000, maxOutputBytes: 64 * 1024 * 1024 }
-
-const remove = (path: string) => rm(path, { recursive: true, force: true })
 
 /**
  * Downloads, checks and stages the new bundle beside the installed one. Resolves when the script has started that
@@ -30,7 +28,7 @@ export async function updateMacApp(
   const stagingFolder = join(shell.app.path('home'), 'Library/Caches/Corvane/update-staging')
   const stagedBundle = `${installedBundle}.new`
 
-  await Promise.all([remove(zip), remove(stagingFolder)])
+  await Promise.all([rm(zip, { force: true }), removeBundles(processes, stagingFolder)])
   await mkdir(stagingFolder, { recursive: true })
   try {
     const onPercent = (percent: number) => step('downloading', percent, '正在下载更新包...')
@@ -44,13 +42,13 @@ export async function updateMacApp(
     step('verifying', 85, '正在校验新版本...')
     const bundle = findAppBundle(stagingFolder, basename(installedBundle))
     if (!bundle) throw new Error('更新包中未找到 .app 文件，压缩包格式可能不正确')
-    await verifyAppBundle(processes, bundle)
+    await verifyAppBundle(processes, bundle, shell.app.architecture)
 
     step('preparing', 90, '准备安装...')
     await stage(processes, bundle, stagedBundle)
   } finally {
     // A package that stays behind is deleted before the next download.
-    await remove(zip).catch(() => undefined)
+    await rm(zip, { force: true }).catch(() => undefined)
   }
 
   try {
@@ -62,7 +60,9 @@ export async function updateMacApp(
     const updater = await startDetached(processes, '/bin/bash', [script, installedBundle, stagedBundle], { cwd: '/' })
     updater.ended.catch((error) => console.warn('[updateMacApp] 更新脚本进程发生错误:', error))
   } catch (error) {
-    await remove(stagedBundle)
+    await removeBundles(processes, stagedBundle).catch((leftover) =>
+      console.warn('[updateMacApp] 未能清理新版本:', leftover),
+    )
     throw error
   }
   step('ready', 100, '即将重启应用...')
@@ -110,7 +110,7 @@ async function stage(processes: ProcessRunner, bundle: string, stagedBundle: str
   await runTool(processes, 'xattr', ['-cr', bundle], { timeoutMs: 60_000 }).catch((error) =>
     console.warn('[updateMacApp] xattr -cr 失败（非致命，脚本里还会重试）:', error),
   )
-  await remove(stagedBundle)
+  await removeBundles(processes, stagedBundle)
   try {
     await rename(bundle, stagedBundle)
   } catch (error) {
