@@ -18,16 +18,6 @@ const SENTENCES = {
     '對話操作回應無效，請重試原操作。',
     'The answer to the conversation action is not valid. Try the same action again.',
   ],
-  operationUnconfirmed: [
-    '会话操作结果待确认，可在原会话重试。',
-    '對話操作結果待確認，可在原對話重試。',
-    'The outcome of the conversation action is not confirmed. You can retry it in the original conversation.',
-  ],
-  operationUnknown: [
-    '暂时无法确认会话操作，请在原会话重试。',
-    '暫時無法確認對話操作，請在原對話重試。',
-    'The conversation action cannot be confirmed right now. Retry it in the original conversation.',
-  ],
   operationLineLost: [
     '实时进度连接中断，操作可能仍在后台继续；重新打开会话可恢复进度。',
     '即時進度連線中斷，操作可能仍在背景繼續；重新開啟對話可恢復進度。',

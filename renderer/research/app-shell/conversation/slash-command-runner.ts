@@ -16,15 +16,6 @@ export function createSlashCommandRunner(
 ) {
   const { t } = useI18n()
 
-  async function clone(): Promise<void> {
-    const { scopeKey } = page
-    const { draft } = conversation
-    const references = parseCloneCommand(draft)
-    const isAccepted = await conversation.operation('clone', undefined, undefined, references || undefined)
-    const isUntouched = page.scopeKey === scopeKey && conversation.draft === draft
-    if (isAccepted && isUntouched && references !== null) conversation.draft = references
-  }
-
   async function beginSkillRequest(): Promise<void> {
     conversation.draft = '/create_skill '
     await nextTick()
@@ -33,7 +24,8 @@ export function createSlashCommandRunner(
 
   const actions: Record<SlashCommand, () => Promise<unknown>> = {
     '/new': startNewConversation,
-    '/clone': clone,
+    '/clone': () =>
+      conversation.operation('clone', undefined, undefined, parseCloneCommand(conversation.draft) ?? undefined),
     '/stop': () => conversation.stop(),
     '/create_skill': beginSkillRequest,
     '/compact': () => conversation.submit('queue', null, { text: '/compact', preserveDraft: true }),

@@ -11,12 +11,13 @@ const snapshot: MessageSnapshot = {
 }
 const queue = { messages: [], paused: false, active_run_id: null }
 const idle = {
+  loading: false,
   snapshots: [] as MessageSnapshot[],
   busy: false,
   busyAction: '' as ConversationSession['busyAction'],
   queue,
 }
-const before: ConversationEntry = { kind: 'metric', run: normalizeRun({ id: 'r1', status: 'completed' }) }
+const earlier: ConversationEntry = { kind: 'metric', run: normalizeRun({ id: 'r1', status: 'completed' }) }
 const begun: ConversationEntry = {
   kind: 'metric',
   run: normalizeRun({ id: 'r2', status: 'queued', created_at: snapshot.created_at }),
@@ -28,19 +29,23 @@ test('a sent message is shown optimistically until the service lists it', () => 
   const conversation = shallowReactive({ ...idle })
   const outgoing = useOutgoing(conversation)
   Object.assign(conversation, { snapshots: [snapshot], busyAction: 'send' })
-  expect(rows(withOutgoing([before], outgoing.value))).toEqual(['r1', '查基差'])
+  expect(rows(withOutgoing([earlier], outgoing.value))).toEqual(['r1', '查基差'])
   // Accepted: the run exists, but the conversation has not been reloaded yet.
   Object.assign(conversation, { snapshots: [], busy: true })
-  expect(rows(withOutgoing([before, begun], outgoing.value))).toEqual(['r1', '查基差', 'r2'])
+  expect(rows(withOutgoing([earlier, begun], outgoing.value))).toEqual(['r1', '查基差', 'r2'])
   expect(queueWithOutgoing(queue, outgoing.value)).toBe(queue)
   conversation.busyAction = ''
-  expect(rows(withOutgoing([before, begun], outgoing.value))).toEqual(['r1', 'r2'])
+  expect(rows(withOutgoing([earlier, begun], outgoing.value))).toEqual(['r1', 'r2'])
 })
 
-test('while the agent is busy the message is queued', () => {
-  const conversation = shallowReactive({ ...idle, busy: true })
+test.each([
+  ['stays open', { busy: true }, {}],
+  ['is opened again', { loading: true }, { busy: true, loading: false }],
+])('while the agent is busy the message is queued, also if its conversation %s', (_, before, loaded) => {
+  const conversation = shallowReactive({ ...idle, ...before })
   const outgoing = useOutgoing(conversation)
   Object.assign(conversation, { snapshots: [snapshot], busyAction: 'send' })
-  expect(rows(withOutgoing([before], outgoing.value))).toEqual(['r1'])
+  Object.assign(conversation, loaded)
+  expect(rows(withOutgoing([earlier], outgoing.value))).toEqual(['r1'])
   expect(queueWithOutgoing(queue, outgoing.value).messages).toMatchObject([{ text: '查基差', status: 'dispatching' }])
 })

@@ -9,13 +9,14 @@ export interface Outgoing {
   isQueued: boolean
 }
 
-type Sender = Pick<ConversationSession, 'snapshots' | 'busy' | 'queue' | 'busyAction'>
+type Sender = Pick<ConversationSession, 'loading' | 'snapshots' | 'busy' | 'queue' | 'busyAction'>
 
 /** The message being sent, until it appears in the conversation or its queue. */
 export function useOutgoing(conversation: Sender) {
   const sent = shallowRef<Outgoing>()
   watch(
-    () => conversation.snapshots.find(({ status }) => status === 'sending'),
+    // A conversation that opens while its message is still being sent must load first: is its agent busy?
+    () => (conversation.loading ? undefined : conversation.snapshots.find(({ status }) => status === 'sending')),
     (snapshot) => {
       const isQueued = conversation.busy || conversation.queue.messages.length > 0
       if (snapshot) sent.value = { snapshot, isQueued }

@@ -1,5 +1,5 @@
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { mergeComposerDrafts, normalizeComposerDraft, type ComposerDraft } from './composer-draft'
+import { mergeComposerDrafts, normalizeComposerDraft, type ComposerDraft, type MessageSnapshot } from './composer-draft'
 import { windowStore } from './window-store'
 import { sentence } from '../sentences'
 
@@ -21,15 +21,23 @@ function draftKey(userId: Id, sessionId: Id, draftId: Id): string | undefined {
 const linkKey = (userId: Id, draftId: string) => keyOf(userId, '__draft-link__', encodeURIComponent(draftId))
 const claimKey = (userId: Id, draftId: string) => keyOf(userId, '__start-claim__', encodeURIComponent(draftId))
 
+/** Messages that this window is sending. They outlive the page that sent them, but not a reload. */
+const underway = new Set<string>()
+
+/** Keeps a message from counting as interrupted until the returned function is called. */
+export function beginSending(requestId: string): () => void {
+  underway.add(requestId)
+  return () => underway.delete(requestId)
+}
+
 export function readComposerDraft(userId: Id, sessionId: Id, draftId?: Id): ComposerDraft {
   const key = draftKey(userId, sessionId, draftId)
   const record = normalizeComposerDraft(key && windowStore.readJson(key))
-  if (!key || !record.snapshots.some(({ status }) => status === 'sending')) return record
-  // The page that was sending it is gone, so the outcome is unknown.
+  const isInterrupted = ({ status, request_id }: MessageSnapshot) => status === 'sending' && !underway.has(request_id)
+  if (!key || !record.snapshots.some(isInterrupted)) return record
+  // The window was reloaded, so the outcome is unknown.
   const snapshots = record.snapshots.map((snapshot) =>
-    snapshot.status === 'sending'
-      ? { ...snapshot, status: 'uncertain' as const, error: sentence('reopened') }
-      : snapshot,
+    isInterrupted(snapshot) ? { ...snapshot, status: 'uncertain' as const, error: sentence('reopened') } : snapshot,
   )
   const reopened = { ...record, snapshots }
   windowStore.writeJson(key, reopened)

@@ -1,40 +1,44 @@
 import type { BusyAction } from './contract'
-import { errorText, type BusyOptions, type SessionCore } from './core'
+import { coreShowing, errorText, type BusyOptions, type SessionCore } from './core'
+import { busyActions } from './state'
+
+/** Marks a conversation as busy until the returned function is called, or another action takes over. */
+export function holdBusy(conversationId: string, name: BusyAction): () => void {
+  const action = { name }
+  busyActions.set(conversationId, action)
+  return () => {
+    if (busyActions.get(conversationId) === action) busyActions.delete(conversationId)
+  }
+}
+
+/** Reloads a conversation that a request has changed, if it is on the screen by now. */
+export async function showChange(conversationId: string, full = true): Promise<void> {
+  const core = coreShowing(conversationId)
+  if (!core) return
+  core.operations.dropRefresh()
+  if (core.state.session) await core.operations.refresh(full)
+  // Its responses may be from before the change.
+  else if (core.state.composerSessionId) await core.operations.open(conversationId)
+}
 
 /** Allows one user action on the open session at a time. */
 export function createBusyActions(core: SessionCore) {
-  const { state } = core
-  let holder = 0
-
-  core.onReset(() => {
-    holder++
-    state.busyAction = ''
-  })
-
-  function takeBusyAction(name: BusyAction): () => void {
-    const own = ++holder
-    state.busyAction = name
-    state.error = ''
-    return () => {
-      if (own === holder) state.busyAction = ''
-    }
-  }
+  const { state, derived } = core
 
   async function runBusyAction(
     name: BusyAction,
     action: () => Promise<unknown>,
     { full = true, rethrow = false }: BusyOptions = {},
   ): Promise<boolean> {
-    if (state.busyAction) return false
-    const release = takeBusyAction(name)
+    if (derived.busyAction) return false
+    const { conversationId } = core
+    const release = holdBusy(conversationId, name)
     const isCurrent = core.capture()
+    state.error = ''
     core.operations.dropRefresh()
     try {
       await action()
-      if (isCurrent()) {
-        core.operations.dropRefresh()
-        await core.operations.refresh(full)
-      }
+      await showChange(conversationId, full)
       return true
     } catch (error) {
       if (isCurrent()) state.error = errorText(error)
@@ -45,5 +49,5 @@ export function createBusyActions(core: SessionCore) {
     }
   }
 
-  return { takeBusyAction, runBusyAction }
+  return { runBusyAction }
 }

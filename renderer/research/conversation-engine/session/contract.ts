@@ -157,7 +157,7 @@ export interface Operations {
   recoverContext(): Promise<SessionContext | null>
   /**
    * Copies a session, or branches it after a turn. True when accepted, false when it failed, undefined when no request
-   * was sent. `draft` prefills the new session's composer.
+   * was sent. `draft` prefills the new session's composer, and replaces the command in this one.
    */
   operation(
     kind: SessionOperationKind,
@@ -208,7 +208,6 @@ export interface ConversationResumeState extends Pick<ConversationSession, Resum
   userInputBlocked: boolean
   history: TurnWindowState
   operation: SessionOperationProgress | null
-  operationRequestIds: readonly (readonly [string, string])[]
 }
 
 export type { MessageSnapshot, UploadDraft }

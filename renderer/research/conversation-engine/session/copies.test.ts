@@ -100,19 +100,28 @@ describe('a copy', () => {
     expect([session.session?.id, session.operationProgress]).toEqual(['copy', null])
   })
 
-  test('requested just before unmount is looked up by the next mount', async () => {
+  test.each([
+    ['before', {}, { state: 'running', runId: 'r9' }, 'go on here'],
+    ['after', {}, { state: 'running', runId: 'r9' }, 'go on here'],
+    ['before', new Refusal(409), { state: 'failed' }, ''],
+  ])('confirmed %s the user returns to the page is resumed there', async (when, answer, progress, draft) => {
     const { session, leave } = await mount()
-    service.hold(CLONE)
-    void session.operation('clone')
+    if (answer instanceof Refusal) service.on(CLONE, answer)
+    session.draft = '/clone go on here'
+    const release = service.hold(CLONE)
+    void session.operation('clone', undefined, undefined, 'go on here')
     await settle()
     const state = session.captureResume()!
     leave()
-    serve('a', operationRun)
-    const { session: later } = await mountSession()
+    if (when === 'before') await release()
+    const { session: later } = await mountSession('u1', false)
     later.restoreResume(state)
-    expect(later.operationProgress).toMatchObject({ state: 'unavailable' })
-    await later.resume()
-    expect(later.operationProgress).toMatchObject({ state: 'running', runId: 'r9' })
+    void later.resume()
+    await release()
+    expect(later.operationProgress).toMatchObject(progress)
+    expect(later.draft).toBe(draft || '/clone go on here')
+    await later.open('copy')
+    expect(later.draft).toBe(draft)
   })
 
   test.each([

@@ -10,8 +10,6 @@ import { createState, deriveState, type DerivedState, type SessionState } from '
 import { TurnHistoryWindow } from './history/turn-window'
 import { sentence } from '../sentences'
 
-type Snapshots = readonly MessageSnapshot[]
-
 /** Where a message was written: in a session, or in the draft of a new conversation. */
 export interface ComposerPlace {
   userId: string
@@ -23,20 +21,15 @@ export interface ComposerPlace {
 export interface InternalOperations {
   /** True when the action succeeded; false when it failed or another one was running. */
   runBusyAction(name: BusyAction, action: () => Promise<unknown>, options?: BusyOptions): Promise<boolean>
-  /** Takes over the busy state. The returned function releases it, unless another action holds it by then. */
-  takeBusyAction(name: BusyAction): () => void
   postSessionSummaries(): void
   storeComposer(): void
   showStoredDraft(): void
   linkedSession(): string | undefined
   composerPlace(): ComposerPlace | null
-  changeSnapshots(place: ComposerPlace, change: (snapshots: Snapshots) => Snapshots): void
   /** Incremented on every change of the composer's text. */
   draftEdits(): number
   deliver(snapshot: MessageSnapshot, delivery: Delivery): Promise<void>
   resumeOperation(): Promise<void>
-  operationRequestIds(): [string, string][]
-  restoreOperationRequestIds(ids: Iterable<readonly [string, string]>): void
   withPendingRatings(ratings: Map<string, Rating>): Map<string, Rating>
   applyTurnPage(page: TurnPage, options?: TurnPageOptions): void
   scheduleRefresh(): void
@@ -91,6 +84,19 @@ export interface WatchedOperation {
   routeKey?: string
 }
 
+let shown: SessionCore | null = null
+const putOnScreen = (core: SessionCore) => (shown = core)
+
+/**
+ * The controller on the screen. A request outlives the page that made it: its outcome is stored, and this controller,
+ * which may be a later one, is told.
+ */
+export const coreOnScreen = (): SessionCore | null => shown
+
+/** The same, if it shows this session or draft. */
+export const coreShowing = (conversationId: string): SessionCore | null =>
+  shown?.conversationId === conversationId ? shown : null
+
 /** State and lifecycle of one controller, shared by its modules. */
 export class SessionCore {
   readonly state: SessionState = createState()
@@ -100,13 +106,19 @@ export class SessionCore {
   operations!: Operations & InternalOperations
 
   private generation = 0
-  private accountEpoch = 0
   private token = readToken()
   private isDisposed = false
   private readonly resetters: (() => void)[] = []
   private readonly clearers: (() => void)[] = []
 
-  constructor(readonly page: ConversationPage) {}
+  constructor(readonly page: ConversationPage) {
+    putOnScreen(this)
+  }
+
+  /** The session that the composer belongs to, or the draft of a new one. */
+  get conversationId(): string {
+    return this.state.composerSessionId ?? this.state.draftId
+  }
 
   get userId(): string | null {
     const id = this.page.user.value?.id
@@ -130,13 +142,13 @@ export class SessionCore {
   }
 
   forgetAccount(): void {
-    this.accountEpoch++
     this.token = readToken()
     for (const forget of this.clearers) forget()
   }
 
   dispose(): void {
     this.isDisposed = true
+    if (shown === this) shown = null
     this.reset()
   }
 
@@ -153,17 +165,6 @@ export class SessionCore {
     return () => isCurrent() && this.state.session?.id === id
   }
 
-  /** For work that continues across conversations but not across users. */
-  captureAccount(): () => boolean {
-    const { accountEpoch, userId } = this
-    return () => !this.isDisposed && accountEpoch === this.accountEpoch && userId === this.userId
-  }
-
-  /** Changes with each login. */
-  get account(): number {
-    return this.accountEpoch
-  }
-
   get isTokenCurrent(): boolean {
     return readToken() === this.token
   }
@@ -177,6 +178,10 @@ export function errorText(error: unknown): string {
   if (error instanceof ApiError) return sessionErrorMessage(error)
   return resolveErrorMessage(error, sentence('notCompleted'))
 }
+
+/** The service definitely rejected the request; after any other failure it may have accepted it. */
+export const isRefused = (error: unknown): boolean =>
+  error instanceof ApiError && error.status > 0 && error.status < 500 && error.status !== 408
 
 /** The service's session, keeping the local activity if that is newer. */
 export function withNewerActivity(session: ResearchSession, held: ResearchSession | null | undefined): ResearchSession {

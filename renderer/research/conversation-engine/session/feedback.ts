@@ -28,7 +28,7 @@ export function createFeedback(core: SessionCore) {
     show(runId, rating)
 
     const save = async () => {
-      if (!isCurrent()) return
+      if (!core.isTokenCurrent) return
       try {
         await sessionsApi.feedback(session.id, { run_id: runId, rating })
       } catch (error) {

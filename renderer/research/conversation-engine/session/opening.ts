@@ -3,6 +3,7 @@ import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
 import { normalizeRun } from '../runs/normalize-run'
 import { errorText, withNewerActivity, type SessionCore } from './core'
 import { loadSessionPage } from './history/loading'
+import { takeQueue } from './messages/queue'
 import { emptyConversation } from './state'
 
 export function createOpening(core: SessionCore) {
@@ -24,7 +25,7 @@ export function createOpening(core: SessionCore) {
       if (!isCurrent()) return
       const listed = state.sessions.find(({ id }) => id === sessionId)
       state.session = withNewerActivity(snapshot.session, listed)
-      state.queue = snapshot.queue
+      takeQueue(core, snapshot.queue)
       state.context = snapshot.context ?? null
       state.inputs = snapshot.user_inputs.requests
       state.isHeldForInput = snapshot.user_inputs.blocked

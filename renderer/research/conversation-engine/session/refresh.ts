@@ -11,6 +11,7 @@ import { errorText, withNewerActivity, type SessionCore } from './core'
 import { newerInput } from './input-rules'
 import { loadSessionPage } from './history/loading'
 import { needsTurns } from './history/reload-rules'
+import { takeQueue } from './messages/queue'
 import { isRunning, isWatched } from './state'
 
 const BUSY_DELAY_MS = 3000
@@ -62,7 +63,7 @@ export function createRefresh(core: SessionCore) {
       core.operations.closeRunStreams(() => true)
     }
     state.session = withNewerActivity(snapshot.session, state.session)
-    state.queue = snapshot.queue
+    takeQueue(core, snapshot.queue)
 
     const context = snapshot.context ?? null
     const isContextNewer = context !== null && context.revision >= (state.context?.revision ?? 0)

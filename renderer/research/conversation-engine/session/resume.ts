@@ -1,7 +1,7 @@
 import { clearUserMessageIntents } from '../drafts/message-intents'
 import type { ConversationResumeState } from './contract'
 import type { SessionCore } from './core'
-import { emptyState, isOperationOpen } from './state'
+import { emptyState } from './state'
 
 /** Captures and restores state across remounts, and clears it when the user changes. */
 export function createResume(core: SessionCore) {
@@ -20,24 +20,22 @@ export function createResume(core: SessionCore) {
       userInputBlocked: state.isHeldForInput,
       history: turnWindow.getSnapshot(),
       operation: state.operationProgress,
-      operationRequestIds: core.operations.operationRequestIds(),
     }
   }
 
   function restoreResume(saved: ConversationResumeState): boolean {
     if (!core.userId || saved.ownerId !== core.userId || !core.isTokenCurrent) return false
     core.reset()
-    const { ownerId: _, userInputBlocked, history, operation, operationRequestIds, ...fields } = saved
+    const { ownerId: _, userInputBlocked, history, operation, ...fields } = saved
     Object.assign(state, fields, {
       isHeldForInput: userInputBlocked,
       // Its stream is not connected yet.
-      operationProgress: operation && isOperationOpen(operation) ? { ...operation, state: 'unavailable' } : operation,
+      operationProgress: operation?.state === 'running' ? { ...operation, state: 'unavailable' } : operation,
       hasOlder: history.hasMore,
       hasNewer: history.hasNewer,
       loading: false,
       loadingOlder: false,
     })
-    core.operations.restoreOperationRequestIds(operationRequestIds)
     turnWindow.clear()
     if (history.scope) {
       const { scope, turns, hasNewer } = history
@@ -52,7 +50,7 @@ export function createResume(core: SessionCore) {
   }
 
   async function resume(): Promise<void> {
-    await core.operations.resumeOperation()
+    void core.operations.resumeOperation()
     await core.operations.refresh(true)
     core.operations.scheduleRefresh()
   }

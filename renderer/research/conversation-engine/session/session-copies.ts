@@ -1,4 +1,3 @@
-import { ApiError } from '@/renderer/research/foundation/errors/api-error'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { runErrorMessage } from '@/renderer/research/foundation/messages/lookups'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
@@ -8,9 +7,16 @@ import { streamRunEvents } from '../runs/event-stream'
 import { isTerminalRunStatus } from '@/renderer/research/foundation/records/conversation-run'
 import { filledText } from '../runs/values'
 import type { SessionOperationKind, SessionOperationProgress } from './contract'
-import { errorText, type SessionCore, type WatchedOperation } from './core'
-import { isOperationOpen, isSessionOperation } from './state'
+import { errorText, isRefused, type SessionCore, type WatchedOperation } from './core'
+import { changeComposer } from './messages/composer'
+import { isOperationOpen } from './state'
 import { sentence } from '../sentences'
+
+/** An operation with an unknown outcome is retried with the same request id. */
+const requestIds = new Map<string, string>()
+
+/** The last request outlives its page, and the next one waits for its response. */
+let lastRequest: Promise<{ runId: string; targetSessionId: string }> | undefined
 
 /**
  * Session copies and branches. The service creates them in a separate run, which is followed in the background; the new
@@ -20,13 +26,10 @@ export function createSessionCopies(core: SessionCore) {
   const { state } = core
   const streams = new Map<string, AbortController>()
   const finished = new Set<string>()
-  /** An operation with an unknown outcome is retried with the same request id. */
-  const requestIds = new Map<string, string>()
 
   core.onClear(() => {
     closeOperationStreams()
     finished.clear()
-    requestIds.clear()
   })
 
   function closeOperationStreams(): void {
@@ -41,33 +44,47 @@ export function createSessionCopies(core: SessionCore) {
     draft?: string,
   ): Promise<boolean | undefined> {
     const { userId } = core
-    const isHeldBack = isOperationOpen(state.operationProgress) || state.busyAction !== ''
+    const isHeldBack = isOperationOpen(state.operationProgress) || core.derived.busyAction !== ''
     if (!sourceSessionId || !userId || (kind === 'fork' && !turnId) || isHeldBack) return undefined
     const isHere = core.capture()
-    const isSameAccount = core.captureAccount()
+    const place = core.operations.composerPlace()
+    const { draft: typed } = state
     const routeKey = core.page.routeKey()
     const key = JSON.stringify([userId, sourceSessionId, kind, turnId ?? ''])
     const request_id = requestIds.get(key) ?? randomUuid()
     requestIds.set(key, request_id)
     const progress = { sourceSessionId, kind }
+    const starting: SessionOperationProgress = { ...progress, state: 'starting' }
+    state.operationProgress = starting
+    // False once the user has signed out or left the page, whose successor takes the response itself.
+    const isAwaited = () => !core.isOver && state.operationProgress === starting
 
-    state.operationProgress = { ...progress, state: 'starting' }
-
-    const start = async () => {
+    const request = async () => {
+      const through = kind === 'fork' ? { through_turn_id: turnId } : undefined
       try {
-        const through = kind === 'fork' ? { through_turn_id: turnId } : undefined
         const accepted = await sessionsApi.sessionOperation(sourceSessionId, { action: kind, request_id, ...through })
-        if (!isSameAccount()) return
         const { run_id: runId, target_session_id: targetSessionId, command } = accepted ?? {}
         if (!runId || !targetSessionId || command !== kind) throw new Error(sentence('operationUnreadable'))
         requestIds.delete(key)
-        if (draft) updateComposerDraft(userId, targetSessionId, (record) => ({ ...record, draft }))
-        if (state.session?.id === sourceSessionId) state.session = { ...state.session, active_run_id: runId }
-        watchOperation({ runId, sourceSessionId, kind, targetSessionId, isHere, routeKey })
+        return { runId, targetSessionId }
       } catch (error) {
-        if (!isSameAccount()) return
         if (isRefused(error)) requestIds.delete(key)
-        state.operationProgress = { ...progress, state: 'failed', error: errorText(error) }
+        throw error
+      }
+    }
+    const start = async () => {
+      try {
+        const accepted = await (lastRequest = request())
+        if (draft !== undefined && place) {
+          updateComposerDraft(userId, accepted.targetSessionId, (record) => ({ ...record, draft }))
+          // Unless it was edited meanwhile, only the command is gone.
+          changeComposer(place, (content) => (content.draft === typed ? { draft } : {}))
+        }
+        if (!isAwaited()) return
+        if (state.session?.id === sourceSessionId) state.session = { ...state.session, active_run_id: accepted.runId }
+        watchOperation({ ...accepted, sourceSessionId, kind, isHere, routeKey })
+      } catch (error) {
+        if (isAwaited()) state.operationProgress = { ...progress, state: 'failed', error: errorText(error) }
         throw error
       }
     }
@@ -86,8 +103,7 @@ export function createSessionCopies(core: SessionCore) {
 
   async function follow(watched: WatchedOperation, stream: AbortController): Promise<void> {
     const { runId, sourceSessionId, kind, isHere, after, routeKey = core.page.routeKey() } = watched
-    const isSameAccount = core.captureAccount()
-    const isLive = () => isSameAccount() && core.isTokenCurrent && !stream.signal.aborted
+    const isLive = () => core.isTokenCurrent && !stream.signal.aborted
     const progress = { sourceSessionId, runId, kind }
     const isShown = () => state.operationProgress?.runId === runId
     let target = watched.targetSessionId
@@ -128,36 +144,17 @@ export function createSessionCopies(core: SessionCore) {
     const { sourceSessionId, runId, kind } = progress
     const isHere = core.capture()
     if (runId) return watchOperation({ runId, sourceSessionId, kind, isHere })
-
-    const isCurrent = () => isHere() && state.operationProgress === progress
-    const fail = (error: string) => (state.operationProgress = { ...progress, state: 'failed', error })
+    const isAwaited = () => !core.isOver && state.operationProgress === progress
     try {
-      const { active_run: active } = await sessionsApi.snapshot(sourceSessionId)
-      if (!isCurrent()) return
-      if (!active || !isSessionOperation(active)) return void fail(sentence('operationUnconfirmed'))
-      const { id, target_session_id: targetSessionId, last_seq: after } = active
-      watchOperation({ runId: id, sourceSessionId, kind, targetSessionId, isHere, after })
-    } catch {
-      if (isCurrent()) fail(sentence('operationUnknown'))
+      const accepted = await lastRequest
+      if (accepted && isAwaited()) watchOperation({ ...accepted, sourceSessionId, kind, isHere })
+    } catch (error) {
+      if (isAwaited()) state.operationProgress = { ...progress, state: 'failed', error: errorText(error) }
     }
   }
 
-  return {
-    operation,
-    watchOperation,
-    closeOperationStreams,
-    resumeOperation,
-    operationRequestIds: () => [...requestIds],
-    restoreOperationRequestIds(ids: Iterable<readonly [string, string]>) {
-      requestIds.clear()
-      for (const [key, id] of ids) requestIds.set(key, id)
-    },
-  }
+  return { operation, watchOperation, closeOperationStreams, resumeOperation }
 }
-
-/** It definitely failed, so the next attempt gets a new request id. */
-const isRefused = (error: unknown) =>
-  error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 408
 
 function failureOf({
   type,

@@ -51,7 +51,6 @@ export interface SessionState {
   hasOlder: boolean
   hasNewer: boolean
   error: string
-  busyAction: BusyAction | ''
   /** A requested stop; the run id is set once the service has accepted it. */
   stopRequest: { runId: string | null } | null
   connectionFailure: { runId: string; message: string } | null
@@ -95,7 +94,6 @@ export const emptyState = (): SessionState => ({
   snapshots: [],
   uploadDrafts: [],
   loading: false,
-  busyAction: '',
   stopRequest: null,
   connectionFailure: null,
   contextWorking: false,
@@ -120,6 +118,12 @@ export function isWatched({ session, queue, runs }: SessionState, runId: string)
   return session !== null && isRunning(run) && !isSessionOperation(run) && (!activeId || activeId === runId)
 }
 
+/**
+ * What each session or draft is busy with. It belongs to the conversation, whose page may be left and opened again while
+ * the request runs.
+ */
+export const busyActions = shallowReactive(new Map<string, { name: BusyAction }>())
+
 export type DerivedState = ReturnType<typeof deriveState>
 
 export function deriveState(state: SessionState) {
@@ -128,8 +132,9 @@ export function deriveState(state: SessionState) {
   return reactive({
     sessionUnavailable: computed(() => state.composerSessionId !== null && state.session === null),
     entries: computed(() => buildConversationEntries(state.messages, state.runs)),
-    failedSnapshots: computed(() => state.snapshots.filter(({ status }) => status !== 'sending')),
+    failedSnapshots: computed(() => state.snapshots.filter((snapshot) => isUnsent(snapshot, state.queue))),
     blocked,
+    busyAction: computed(() => busyActions.get(state.composerSessionId ?? state.draftId)?.name ?? ''),
     busy: computed(() => blocked.value || hasRunAtWork(state)),
     needsInputAnswer: computed(
       () =>
@@ -148,6 +153,10 @@ export function deriveState(state: SessionState) {
     }),
   })
 }
+
+/** One that is still queued only waits for the service to remove it. */
+const isUnsent = ({ status, request_id }: MessageSnapshot, { messages }: SessionQueue): boolean =>
+  status !== 'sending' && !messages.some(({ id }) => id === request_id)
 
 function hasRunAtWork({ session, runs }: SessionState): boolean {
   if (session?.active_run_id && !isSessionOperation(runs.get(session.active_run_id))) return true

@@ -54,7 +54,7 @@ export function createUserInputs(core: SessionCore) {
     const { session } = state
     if (!session) return
     if (!isOnPath(request)) throw new Error(sentence('pathChanged'))
-    if (state.busyAction) throw new Error(sentence('operationRunning'))
+    if (core.derived.busyAction) throw new Error(sentence('operationRunning'))
     const isCurrent = core.captureSession()
     // The run that asked ends with its question.
     const stopRequest = (state.stopRequest = { runId: null })

@@ -1,8 +1,35 @@
 import { watch } from 'vue'
-import type { MessageSnapshot, UploadDraft } from '../../drafts/composer-draft'
+import type { ComposerDraft, UploadDraft } from '../../drafts/composer-draft'
 import { readComposerDraft, readDraftLink, updateComposerDraft, writeComposerDraft } from '../../drafts/composer-store'
 import type { UploadScope } from '../contract'
-import type { ComposerPlace, SessionCore } from '../core'
+import { coreShowing, type ComposerPlace, type SessionCore } from '../core'
+import type { SessionState } from '../state'
+
+export type ComposerContent = Pick<SessionState, 'draft' | 'snapshots' | 'uploadDrafts'>
+
+/** Changes the content of a conversation's composer: on the screen if it is there, and where it is stored. */
+export function changeComposer(
+  place: ComposerPlace,
+  change: (content: ComposerContent) => Partial<ComposerContent>,
+): void {
+  const { userId, sessionId, draftId } = place
+  const core = coreShowing(sessionId ?? draftId ?? '')
+  if (core) {
+    Object.assign(core.state, change(core.state))
+    return core.operations.storeComposer()
+  }
+  const changeStored = (record: ComposerDraft) => {
+    const content = { ...record, uploadDrafts: record.workspace_uploads ?? [] }
+    const { uploadDrafts, ...changed } = { ...content, ...change(content) }
+    return { ...changed, workspace_uploads: uploadDrafts }
+  }
+  updateComposerDraft(userId, sessionId, changeStored, draftId)
+}
+
+export const changeSnapshots = (
+  place: ComposerPlace,
+  change: (snapshots: ComposerContent['snapshots']) => ComposerContent['snapshots'],
+): void => changeComposer(place, ({ snapshots }) => ({ snapshots: change(snapshots) }))
 
 /** The composer's content and its stored copy, which survives a reload. */
 export function createComposer(core: SessionCore) {
@@ -57,35 +84,9 @@ export function createComposer(core: SessionCore) {
     await core.operations.open(linked)
   }
 
-  function isShown(place: ComposerPlace): boolean {
-    const shown = composerPlace()
-    return (
-      shown !== null && Object.entries(shown).every(([name, value]) => place[name as keyof ComposerPlace] === value)
-    )
-  }
-
-  /** Updates the unconfirmed messages of a session or draft, whether it is open or only stored. */
-  function changeSnapshots(
-    place: ComposerPlace,
-    change: (snapshots: readonly MessageSnapshot[]) => readonly MessageSnapshot[],
-  ): void {
-    if (isShown(place)) {
-      state.snapshots = change(state.snapshots)
-      storeComposer()
-      return
-    }
-    const { userId, sessionId, draftId } = place
-    updateComposerDraft(userId, sessionId, (record) => ({ ...record, snapshots: change(record.snapshots) }), draftId)
-  }
-
-  function persistUploads(scope: UploadScope, uploads: readonly UploadDraft[]): void {
-    const place = { ...scope, userId: String(scope.userId), draftId: scope.sessionId === null ? scope.draftId : null }
-    if (isShown(place)) {
-      state.uploadDrafts = uploads
-      return storeComposer()
-    }
-    const { userId, sessionId, draftId } = place
-    updateComposerDraft(userId, sessionId, (record) => ({ ...record, workspace_uploads: uploads }), draftId)
+  function persistUploads({ userId, sessionId, draftId }: UploadScope, uploadDrafts: readonly UploadDraft[]): void {
+    const place = { userId: String(userId), sessionId, draftId: sessionId === null ? draftId : null }
+    changeComposer(place, () => ({ uploadDrafts }))
   }
 
   return {
@@ -94,7 +95,6 @@ export function createComposer(core: SessionCore) {
     showStoredDraft,
     restoreDraft,
     composerPlace,
-    changeSnapshots,
     persistUploads,
     draftEdits: () => draftEdits,
   }

@@ -1,55 +1,57 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import type { UserConfig } from '@/renderer/research/foundation/records/user'
-import { errorText, type SessionCore } from '../core'
+import { coreOnScreen, errorText, type SessionCore } from '../core'
+import type { SessionState } from '../state'
+
+const newSaves = () => ({
+  chain: Promise.resolve(),
+  pending: 0,
+  latest: 0,
+  hasFailed: false,
+  lastSaved: { model_id: '' } as UserConfig,
+})
+
+/** Saves run one after another. They outlive the page that made them, so the next page waits for them too. */
+let saves = newSaves()
 
 /** The user's model, thinking level and compaction threshold: shown optimistically, saved sequentially. */
 export function createModelConfig(core: SessionCore) {
   const { state } = core
-  let chain = Promise.resolve()
-  let lastSaved: UserConfig | null = null
-  let latest = 0
-  let hasFailed = false
 
-  core.onClear(() => {
-    chain = Promise.resolve()
-    lastSaved = null
-    latest++
-    hasFailed = false
-  })
+  core.onClear(() => (saves = newSaves()))
 
   async function configSaved(): Promise<boolean> {
-    await chain
-    return !hasFailed
+    await saves.chain
+    return !saves.hasFailed
   }
 
   async function setConfig(patch: Partial<UserConfig>): Promise<void> {
-    lastSaved ??= state.config
+    const own = saves
+    if (own.pending === 0) own.lastSaved = state.config
     const next = withValidLevel({ ...state.config, ...patch })
-    const number = ++latest
-    const isSameAccount = core.captureAccount()
-    const isCurrent = () => isSameAccount() && core.isTokenCurrent
+    const number = ++own.latest
     state.config = next
-    hasFailed = false
+    own.hasFailed = false
 
+    const show = (fields: Partial<SessionState>) => {
+      const shown = coreOnScreen()
+      if (shown && own === saves && number === own.latest) Object.assign(shown.state, fields)
+    }
     const save = async () => {
-      if (!isCurrent()) return
+      if (!core.isTokenCurrent) return
       try {
-        const saved = await saveConfig(next, patch)
-        if (!isCurrent()) return
-        lastSaved = { ...next, ...saved }
-        if (number === latest) state.config = { ...state.config, ...saved }
+        own.lastSaved = { ...next, ...(await saveConfig(next, patch)) }
+        show({ config: own.lastSaved })
       } catch (error) {
-        if (number === latest && isCurrent()) {
-          state.config = lastSaved ?? { model_id: '' }
-          hasFailed = true
-          state.error = errorText(error)
-        }
+        if (number === own.latest) own.hasFailed = true
+        show({ config: own.lastSaved, error: errorText(error) })
         if (patch.compaction) throw new Error(errorText(error))
       }
     }
-    const saving = chain.then(save)
+    own.pending++
+    const saving = own.chain.then(save).finally(() => own.pending--)
     // The caller gets the rejection; the save queue must continue.
-    chain = saving.catch(() => {})
+    own.chain = saving.catch(() => {})
     await saving
   }
 

@@ -1,10 +1,18 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import type { MessageSnapshot } from '../../drafts/composer-draft'
 import { releaseDraftStart } from '../../drafts/composer-store'
-import type { QueuedMessage } from '@/renderer/research/foundation/records/sessions'
+import type { QueuedMessage, SessionQueue } from '@/renderer/research/foundation/records/sessions'
 import { appendReferences } from '../../references/message-references'
-import type { SessionCore } from '../core'
-import { withSnapshot } from './delivery'
+import { isRefused, type SessionCore } from '../core'
+import { changeComposer, type ComposerContent } from './composer'
+
+/** A message that the service still holds was not taken back after all. */
+export function takeQueue({ state, derived }: SessionCore, queue: SessionQueue): void {
+  state.queue = queue
+  const isHeld = ({ request_id }: MessageSnapshot) => queue.messages.some(({ id }) => id === request_id)
+  if (derived.busyAction || !state.snapshots.some(isHeld)) return
+  state.snapshots = state.snapshots.filter((snapshot) => !isHeld(snapshot))
+}
 
 /** Queued messages, and unsent ones awaiting the user's decision. */
 export function createQueue(core: SessionCore) {
@@ -14,7 +22,7 @@ export function createQueue(core: SessionCore) {
 
   async function stop(): Promise<boolean> {
     const { session } = state
-    if (!session || core.derived.stopping || state.busyAction) return false
+    if (!session || core.derived.stopping || core.derived.busyAction) return false
     const isCurrent = core.capture()
     const request = (state.stopRequest = { runId: null })
     const isAccepted = await core.operations.runBusyAction('stop', () => sessionsApi.abort(session.id))
@@ -31,33 +39,47 @@ export function createQueue(core: SessionCore) {
     return session ? core.operations.runBusyAction('queue', () => change(session.id)) : undefined
   }
 
-  const isComposerFree = () => state.draft.trim() === '' && state.uploadDrafts.every(({ status }) => status === 'ready')
-
+  /** Takes a waiting message back into the composer, or to the unsent messages if that is in use by then. */
   async function editQueued(message: QueuedMessage): Promise<boolean> {
     const place = core.operations.composerPlace()
-    const { session } = state
     const isWaiting = message.status === 'pending' || message.status === 'rejected'
-    if (!session || !place || !isComposerFree() || !isWaiting) return false
+    if (!state.session || !place || core.derived.busyAction || !isFree(state) || !isWaiting) return false
     const isCurrent = core.captureSession()
-    const isSameAccount = core.captureAccount()
-    const edits = core.operations.draftEdits()
-    const isRemoved = await changeQueue((sessionId) => sessionsApi.cancelQueued(sessionId, message.id))
-    if (!isRemoved || !isSameAccount()) return false
-
     const snapshot = snapshotOf(message)
-    const isSamePath = isCurrent() && state.session?.path_revision === session.path_revision
-    if (isSamePath && edits === core.operations.draftEdits() && isComposerFree()) return restoreSnapshot(snapshot)
-    core.operations.changeSnapshots(place, (snapshots) => withSnapshot(snapshots, snapshot))
-    return false
+    let isRestored = false
+    const withoutIt = ({ snapshots }: ComposerContent) =>
+      snapshots.filter(({ request_id }) => request_id !== message.id)
+
+    await changeQueue(async (sessionId) => {
+      // Store the text first: once the message is removed, the service no longer has it.
+      changeComposer(place, (content) => ({ snapshots: [...withoutIt(content), { ...snapshot, status: 'uncertain' }] }))
+      try {
+        await sessionsApi.cancelQueued(sessionId, message.id)
+      } catch (error) {
+        if (isRefused(error)) changeComposer(place, (content) => ({ snapshots: withoutIt(content) }))
+        throw error
+      }
+      changeComposer(place, (content) => {
+        isRestored = isFree(content)
+        if (isRestored) return { draft: fullText(snapshot), snapshots: withoutIt(content) }
+        return { snapshots: [...withoutIt(content), snapshot] }
+      })
+    })
+    if (!isRestored || !isCurrent()) return false
+    await restoreConfig(snapshot)
+    return true
   }
 
   async function restoreSnapshot(snapshot: MessageSnapshot): Promise<boolean> {
-    if (!isComposerFree() || snapshot.status === 'sending') return false
-    state.draft = appendReferences(snapshot.text, snapshot.workspace_references, snapshot.asset_references)
+    if (!isFree(state) || snapshot.status === 'sending') return false
+    state.draft = fullText(snapshot)
     dismissSnapshot(snapshot)
-    await core.operations.setConfig({ model_id: snapshot.model_id, thinking_level: snapshot.thinking_level })
+    await restoreConfig(snapshot)
     return true
   }
+
+  const restoreConfig = ({ model_id, thinking_level }: MessageSnapshot) =>
+    core.operations.setConfig({ model_id, thinking_level })
 
   function dismissSnapshot(snapshot: MessageSnapshot): void {
     const place = core.operations.composerPlace()
@@ -76,6 +98,12 @@ export function createQueue(core: SessionCore) {
     dismissSnapshot,
   }
 }
+
+const isFree = ({ draft, uploadDrafts }: ComposerContent) =>
+  draft.trim() === '' && uploadDrafts.every(({ status }) => status === 'ready')
+
+const fullText = ({ text, workspace_references, asset_references }: MessageSnapshot) =>
+  appendReferences(text, workspace_references, asset_references)
 
 /** Once removed from the queue, the message counts as unsent. */
 function snapshotOf(message: QueuedMessage): MessageSnapshot {

@@ -37,7 +37,7 @@ export function createRepair(core: SessionCore) {
     if (!core.userId) refuse('noUser')
     const { composerSessionId: sessionId, draftId } = state
     const place = JSON.stringify([core.userId, sessionId, sessionId === null ? draftId : null])
-    const key = JSON.stringify([place, core.account, request.referenceKey])
+    const key = JSON.stringify([place, request.referenceKey])
     if (inFlight.has(key)) return
     inFlight.add(key)
     try {
@@ -69,14 +69,13 @@ export function createRepair(core: SessionCore) {
   /** True while the user, service and conversation are unchanged. */
   function placeGuard(): () => boolean {
     const isCurrent = core.capture()
-    const isSameAccount = core.captureAccount()
     const values = () => {
       const { composerSessionId, draftId, session } = state
       const path = session && [session.id, session.current_path_id, session.path_revision]
       return JSON.stringify([readToken(), researchApiBase(), composerSessionId, path ?? draftId])
     }
     const before = values()
-    return () => isCurrent() && isSameAccount() && values() === before
+    return () => isCurrent() && values() === before
   }
 
   function checkReadiness({ isTransitioning }: RepairRequest): void {
@@ -84,7 +83,7 @@ export function createRepair(core: SessionCore) {
     if (state.loading || derived.sessionUnavailable || !isModelKnown) refuse('noModel')
     if (derived.needsInputAnswer) refuse('question')
     if (!state.session && state.uploadDrafts.some(({ status }) => status !== 'ready')) refuse('uploads')
-    if (isTransitioning() || state.busyAction === 'send' || derived.operationBusy) refuse('sending')
+    if (isTransitioning() || core.derived.busyAction === 'send' || derived.operationBusy) refuse('sending')
   }
 
   /** False when the page has moved on. The agent may have asked something since the last refresh. */

@@ -3,7 +3,7 @@ import { clearMessageIntent, messageIntentFor, type SendConfig } from '../../dra
 import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
 import { collectReferences } from '../../references/message-references'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../../references/reference-lists'
-import type { SessionCore } from '../core'
+import { coreShowing, type SessionCore } from '../core'
 import { sentence } from '../../sentences'
 
 export function createResending(core: SessionCore) {
@@ -13,37 +13,24 @@ export function createResending(core: SessionCore) {
     const { session } = state
     const { userId } = core
     const text = newText.trim()
-    if (!session || !userId || text === '' || state.busyAction) return false
+    if (!session || !userId || text === '' || core.derived.busyAction) return false
     const isCurrent = core.captureSession()
     const isSaved = await core.operations.configSaved()
-    if (!isCurrent() || !isSaved || state.busyAction) return false
+    if (!isCurrent() || !isSaved || core.derived.busyAction) return false
 
     const mode = isRetry ? 'retry' : 'resend'
-    const isSameAccount = core.captureAccount()
     const intent = messageIntentFor(userId, session.id, mode, message.id, text, configOf(message, text, isRetry))
     let target: string | undefined
     const isDone = await core.operations.runBusyAction(mode, async () => {
       const { messageId, requestId, config } = intent
       const result = await sessionsApi[mode](session.id, messageId, text, requestId, config)
       clearMessageIntent(userId, intent)
-      if (!isCurrent()) return
+      const shown = coreShowing(session.id)
       target = result?.target_session_id
-      if (target && target !== session.id) await openTarget(target)
-      else if (result?.run_id) core.operations.openRunStream(result.run_id)
+      if (shown && target && target !== session.id) await openTarget(shown, target)
+      else if (shown?.state.session && result?.run_id) shown.operations.openRunStream(result.run_id)
     })
-    return (isDone && isCurrent()) || (target !== undefined && state.session?.id === target && isSameAccount())
-  }
-
-  async function openTarget(target: string): Promise<void> {
-    await core.operations.open(target)
-    if (state.session?.id === target) {
-      core.page.navigate(target)
-      void core.operations.loadSessions()
-      return
-    }
-    // The busy state belongs to the previous session and does not apply here.
-    if (state.composerSessionId === target) state.error = sentence('targetNotOpen')
-    throw new Error(sentence('targetNotOpen'))
+    return isDone && (isCurrent() || (target !== undefined && state.session?.id === target))
   }
 
   /** A retry keeps the original message's references. */
@@ -60,4 +47,16 @@ export function createResending(core: SessionCore) {
   }
 
   return { edit }
+}
+
+async function openTarget({ state, operations, page }: SessionCore, target: string): Promise<void> {
+  await operations.open(target)
+  if (state.session?.id === target) {
+    page.navigate(target)
+    void operations.loadSessions()
+    return
+  }
+  // The failed action belongs to the previous session, so it does not show its error here.
+  if (state.composerSessionId === target) state.error = sentence('targetNotOpen')
+  throw new Error(sentence('targetNotOpen'))
 }

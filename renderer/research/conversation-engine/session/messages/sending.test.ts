@@ -91,8 +91,8 @@ describe('a message', () => {
   })
 
   test.each([
-    ['confirmed', 'b', {}, []],
-    ['confirmed', 'a', {}, []],
+    ['confirmed', 'b', { run_id: 'r2' }, []],
+    ['confirmed', 'a', { run_id: 'r2' }, []],
     ['lost', 'b', new Refusal(502), ['buy? uncertain']],
   ])('that is %s after the page moved on to %s is recorded where it was written', async (_, place, answer, left) => {
     const { session } = await mount('a')
@@ -104,13 +104,36 @@ describe('a message', () => {
     await session.open('b')
     expect([unsent(session), session.busyAction]).toEqual([[], ''])
     await session.open('a')
-    expect(unsent(session)).toEqual(['buy? uncertain'])
+    expect([unsent(session), session.busyAction]).toEqual([['buy? sending'], 'send'])
     await session.open(place)
     await release()
     await sent
-    expect([unsent(session), session.error]).toEqual([[], ''])
+    expect([unsent(session), session.error, service.isFollowed('r2')]).toEqual([[], '', place === 'a'])
     await session.open('a')
     expect(unsent(session)).toEqual(left)
+  })
+
+  test.each(['before', 'while', 'after'])('confirmed %s the conversation opens again is shown there', async (when) => {
+    const { session, leave } = await mount('a')
+    const release = service.hold(SEND)
+    const confirm = () => {
+      service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turnOf(1), turnOf(2)] })
+      return release()
+    }
+    session.draft = 'buy?'
+    void session.submit()
+    await settle()
+    leave()
+    if (when === 'before') await confirm()
+    const { session: later } = await mountSession('u1', false)
+    const load = service.hold('GET /sessions/a')
+    const opened = later.open('a')
+    await settle()
+    if (when === 'while') await confirm()
+    await load()
+    await opened
+    if (when === 'after') await confirm()
+    expect([unsent(later), later.busyAction, later.turns.length]).toEqual([[], '', 2])
   })
 
   test('to a run that has ended is not sent to the next one', async () => {
@@ -241,13 +264,14 @@ describe('the first message of a new conversation', () => {
   })
 
   test('that arrives after the user signed out changes nothing', async () => {
-    const { session } = await mount()
+    const { session, user } = await mount()
     service.on(START, started)
     const release = service.hold(START)
     session.draft = 'hello'
     const sent = session.submit()
     await settle()
     session.clear()
+    user.value = null
     await release()
     await sent
     expect([session.session, session.sessions, session.snapshots]).toEqual([null, [], []])
@@ -278,6 +302,33 @@ describe('a queued message', () => {
     await release()
     expect([await edited, session.draft, unsent(session)]).toEqual([false, 'typed since', ['later failed']])
   })
+
+  const DELETE = 'DELETE /sessions/a/queue/q1'
+  const queueing = (messages: object[]) =>
+    service.on('GET /sessions/a', snapshotOf(sessionOf('a'), { queue: { messages, paused: false } as never }))
+
+  test.each([
+    ['left', undefined, 'later', []],
+    ['left', new Refusal(409), '', []],
+    ['reloaded', undefined, '', ['later uncertain']],
+  ])(
+    'taken back from a page that is then %s keeps its text unless the service does',
+    async (how, answer, draft, left) => {
+      const { session, leave } = await mount('a')
+      service.on(DELETE, answer as never)
+      const release = service.hold(DELETE)
+      void session.editQueued(waiting)
+      await settle()
+      leave()
+      if (how === 'left') await release()
+      const { session: later } = await mountSession('u1', how === 'reloaded')
+      await later.open('a')
+      expect([later.draft, unsent(later)]).toEqual([draft, left])
+      queueing([waiting])
+      await later.refresh()
+      expect(unsent(later)).toEqual([])
+    },
+  )
 })
 
 test('a stop lasts until its run has ended', async () => {

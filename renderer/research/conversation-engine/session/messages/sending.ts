@@ -25,7 +25,7 @@ export function createSending(core: SessionCore) {
 
     const text = again?.text ?? (options.text ?? state.draft).trim()
     const { model_id } = again ?? options.sendConfig ?? state.config
-    if (text === '' || !model_id || state.busyAction === 'send') return
+    if (text === '' || !model_id || core.derived.busyAction === 'send') return
     const refusal = refusalOf(text, state, derived)
     if (refusal) {
       state.error = refusal
@@ -55,7 +55,7 @@ export function createSending(core: SessionCore) {
     const isCurrent = core.capture()
     const edits = core.operations.draftEdits()
     const isSaved = await core.operations.configSaved()
-    const isOver = !isCurrent() || state.busyAction === 'send'
+    const isOver = !isCurrent() || core.derived.busyAction === 'send'
     if (canSubmit?.() === false || isHeldBack(mode) || isOver) return false
     if (!isSaved) state.error = sentence('modelNotSaved')
     else if (text === undefined && edits !== core.operations.draftEdits()) {

@@ -153,9 +153,9 @@ export async function openWindow() {
   }
 }
 
-/** Remounts the page with only what was persisted in the window's storage. */
-export async function mountSession(userId = 'u1') {
-  vi.resetModules()
+/** Mounts the page in a reloaded window, which has only kept its storage, or in the same one. */
+export async function mountSession(userId = 'u1', isReloaded = true) {
+  if (isReloaded) vi.resetModules()
   const { useConversationSession } = await import('../use-conversation-session')
   const { embedModeState } = await import('@/renderer/shell/embed-mode')
   const reports: HostMessage[] = []
