@@ -49,10 +49,10 @@ describe('the accounts', () => {
     page.startPolling()
     await page.refresh()
     await later(5000)
-    expect([toasts(), page.isBackendSilent.value]).toEqual([['没有响应'], true])
+    expect([toasts(), page.warning.value]).toEqual([['没有响应'], '数据未能加载，正在重试'])
     listed = [{ id: 1 }]
     await later(1000)
-    expect([page.isBackendSilent.value, page.selectedAccountId.value]).toEqual([false, 1])
+    expect([page.warning.value, page.selectedAccountId.value]).toEqual(['', 1])
     expect(page.ledger.value).not.toBeNull()
   })
 

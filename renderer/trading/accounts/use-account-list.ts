@@ -5,10 +5,9 @@ import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { useFreshness } from '@/renderer/trading/shared/use-freshness'
 
 export const POLL_MS = 1000
-/** The page warns when no request has succeeded for this long. */
-const SILENCE_MS = 4000
 
 /** The user's futures accounts, polled every second, and the selected one. */
 export function useAccountList(onSelectionMoved: () => void) {
@@ -17,10 +16,7 @@ export function useAccountList(onSelectionMoved: () => void) {
   const selectedAccount = computed(() => accounts.value.find(isSelected))
   const latest = useLatest()
 
-  /** When the shown accounts were loaded; undefined before the first response. */
-  const readAt = ref<Date>()
-  const isBackendSilent = ref(false)
-  let waitingSince: number | undefined
+  const { readAt, warning, track } = useFreshness()
 
   function isSelected({ realAccountId }: RealAccount): boolean {
     return realAccountId === selectedAccountId.value
@@ -28,16 +24,13 @@ export function useAccountList(onSelectionMoved: () => void) {
 
   /** Selects the first account when the selected one is gone. Returns whether the selection changed. */
   async function loadAccounts({ isPoll = false } = {}): Promise<boolean> {
-    waitingSince ??= Date.now()
-    const listed = await latest.refresh(async (signal) => {
-      const response = await accountOverviewApi.getOverview({ signal, ...(isPoll && POLL_LIMIT) })
-      return assertEnvelopeOk(response, '加载账号失败').data ?? []
-    })
-    if (!listed) return false
-    waitingSince = undefined
-    isBackendSilent.value = false
-    if (isPoll && document.hidden) return false
-    readAt.value = new Date()
+    const listed = await track(
+      latest.refresh(async (signal) => {
+        const response = await accountOverviewApi.getOverview({ signal, ...(isPoll && POLL_LIMIT) })
+        return assertEnvelopeOk(response, '加载账号失败').data ?? []
+      }),
+    )
+    if (!listed || (isPoll && document.hidden)) return false
     accounts.value = listed
     const before = selectedAccountId.value
     if (!listed.some(isSelected)) selectedAccountId.value = listed[0]?.realAccountId ?? null
@@ -51,14 +44,14 @@ export function useAccountList(onSelectionMoved: () => void) {
   }
 
   const poller = usePoller(poll, POLL_MS, { pauseWhileHidden: true })
-  const silenceWatch = usePoller(() => {
-    isBackendSilent.value = waitingSince !== undefined && Date.now() - waitingSince >= SILENCE_MS
-  }, POLL_MS)
 
-  function startPolling(): void {
-    poller.start()
-    silenceWatch.start()
+  return {
+    accounts,
+    selectedAccountId,
+    selectedAccount,
+    readAt,
+    warning,
+    loadAccounts,
+    startPolling: () => poller.start(),
   }
-
-  return { accounts, selectedAccountId, selectedAccount, readAt, isBackendSilent, loadAccounts, startPolling }
 }

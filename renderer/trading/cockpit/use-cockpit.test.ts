@@ -82,6 +82,19 @@ test('a close leaves equity and profit whole: until the figures count it, they k
   expect(figures()).toEqual(whole)
 })
 
+test('the page says since when its figures stand still, also when only one read fails', async () => {
+  const { warning } = await openCockpit()
+  for (const path of ['/assetUnits', '/dashboard', '/quotes']) {
+    const working = backend.routes[path]
+    backend.routes[path] = noResponse
+    await later(15_000)
+    expect(warning.value, path).toMatch(/^数据未能更新，当前显示 10:00:\d\d 的数据，正在重试$/)
+    backend.routes[path] = working
+    await later(10_000)
+    expect(warning.value, path).toBe('')
+  }
+})
+
 test('quotes make no equity out of figures that were not read', async () => {
   backend.routes['/dashboard'] = () => ok(null)
   const { dashboard } = await openCockpit()
@@ -138,6 +151,37 @@ test('a netting link turns to the page of its line; a link to an unknown unit on
   const other = await openCockpit({ ...link, assetUnitId: '99' })
   expect([other.view.tab.value, backend.toasts]).toEqual(['overview', ['未找到要处理的资产单元，请刷新后重试']])
 })
+
+test('a link survives a failed first load', async () => {
+  const working = backend.routes['/assetUnits']
+  backend.routes['/assetUnits'] = noResponse
+  const { units, view } = await openCockpit({ assetUnitId: '2', activity: 'comparison', symbol: 'CU' })
+  backend.routes['/assetUnits'] = working
+  await later(10_000)
+  expect([units.selectedUnitId.value, view.kind.value, view.search.symbol]).toEqual([2, 'comparison', 'CU'])
+})
+
+test.each([{ nettingHistoryId: '9' }, { signalIds: '5', directions: 'LONG' }])(
+  'a link to %o filters nothing but the comparison, and ends with another list',
+  async (location) => {
+    backend.routes['/positions'] = noResponse
+    const link = { assetUnitId: '2', activity: 'comparison', source: 'netting-summary' }
+    const { activity, chooseKind, chooseTab, view } = await openCockpit({ ...link, ...location })
+    await later(10_000)
+    const [located, ...polls] = backend
+      .sent('/positions')
+      .map((query) => Object.keys(location).some((key) => query[key]))
+    expect([located, new Set(polls)]).toEqual([true, new Set([false])])
+
+    chooseKind('orders')
+    chooseTab('logs')
+    await activity.exportUnitLogs()
+    const sent = ['/orders', '/logs', '/download'].flatMap(backend.sent)
+    expect(sent).toHaveLength(3)
+    expect(sent).not.toContainEqual(expect.objectContaining({ [Object.keys(location)[0]]: expect.anything() }))
+    expect(view.locateNotice.value).toBe('')
+  },
+)
 
 test('a link to the first unit loads its comparison even when the dashboard fails', async () => {
   backend.routes['/dashboard'] = noResponse

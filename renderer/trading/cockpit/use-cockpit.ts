@@ -19,11 +19,14 @@ const RELOAD_MS = 10_000
 export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   const units = useUnits()
   const { selectedUnitId: unitId } = units
-  const view = useActivityView(unitId, entry)
+  const view = useActivityView(unitId)
   const positions = usePositions(unitId, view)
   const activity = useActivity(unitId, view, positions)
   const curve = useCurve(unitId)
-  const { dashboard, loadDashboard, applyRealtimeQuotes } = useDashboard(units, positions, curve)
+  const figures = useDashboard(units, positions, curve)
+  const { dashboard, loadDashboard, applyRealtimeQuotes } = figures
+  /** Says since when the page's figures stand still; empty while they are live. */
+  const warning = computed(() => units.warning.value || figures.warning.value)
   /** The selected unit shows the money of the figures below it: that of the list is of another moment. */
   const cards = computed(() =>
     units.accountUnits.value.map((unit) => {
@@ -95,9 +98,19 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
 
   function applyQueryEntry(): void {
     const { assetUnitId, activity: wanted } = entry.value
-    if (assetUnitId && !revealUnit(assetUnitId)) toast.warning('未找到要处理的资产单元，请刷新后重试')
-    else if (wanted === 'comparison') view.openComparisonAt(entry.value)
+    if (assetUnitId && !revealUnit(assetUnitId)) {
+      toast.warning('未找到要处理的资产单元，请刷新后重试')
+      return
+    }
+    if (wanted !== 'comparison') return
+    view.openComparisonAt(entry.value)
+    // A link to the first unit changes no selection, so nothing else asks for its list.
+    void nextTick(() => {
+      if (isOpen && !activity.isLoading.value) void activity.loadActivity()
+    })
   }
+  // With the first units that come, which may be those of a later retry.
+  watch(units.isLoaded, applyQueryEntry, { once: true, flush: 'sync' })
 
   function reloadList(): void {
     activity.clear()
@@ -114,12 +127,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
     // Before the first load, so that the page fills even if that one never ends.
     for (const poller of pollers) poller.start()
     await units.loadCockpit()
-    if (!isOpen) return
-    applyQueryEntry()
-    // A link to the first unit changes no selection, so nothing has asked for its list yet.
-    await nextTick()
-    if (view.tab.value !== 'overview' && !activity.isLoading.value) void activity.loadActivity()
-    await loadDashboard()
+    if (isOpen) await loadDashboard()
   }
 
   async function refreshPage(): Promise<void> {
@@ -136,6 +144,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   return {
     units,
     cards,
+    warning,
     view,
     positions,
     activity,

@@ -15,11 +15,17 @@ const emptySearch = () => ({
   category: 'ALL' as LogCategory,
 })
 
-/** The search for the comparison line of a netting batch. */
-const noLocation = () => ({ pendingHistoryId: undefined as number | undefined, recordId: '', isDone: false })
+/** The search for the comparison lines of a netting batch, or of some signals. */
+const noLocation = () => ({
+  pendingHistoryId: undefined as number | undefined,
+  signalIds: '',
+  directions: '',
+  recordId: '',
+  isDone: false,
+})
 
 /** Which tab and list are open, with their filters and pages. */
-export function useActivityView(unitId: Readonly<Ref<number | null>>, entry: Readonly<Ref<CockpitEntry>>) {
+export function useActivityView(unitId: Readonly<Ref<number | null>>) {
   const tab = ref<CockpitTab>('overview')
   const kind = ref<ActivityKind>('positions')
   const search = reactive(emptySearch())
@@ -29,35 +35,48 @@ export function useActivityView(unitId: Readonly<Ref<number | null>>, entry: Rea
 
   const resetPages = () => Object.assign(pages, { positions: 1, comparison: 1, records: 1 })
   const clearLocation = () => Object.assign(location, noLocation())
-  watch(unitId, () => [resetPages(), clearLocation()], { flush: 'sync' })
-
-  const filtersBySignal = computed(() => {
-    const { assetUnitId, signalIds, nettingHistoryId } = entry.value
-    return assetUnitId === unitId.value && signalIds.length > 0 && !nettingHistoryId
-  })
+  watch(
+    unitId,
+    () => {
+      resetPages()
+      clearLocation()
+    },
+    { flush: 'sync' },
+  )
 
   const locateNotice = computed(() => {
     if (location.isDone && location.recordId) return '已定位到轧差历史发生时的对账记录，列表仍按原时间顺序展示。'
     if (location.isDone) return '未找到该轧差历史对应的资金单元对账记录。'
-    return location.pendingHistoryId || filtersBySignal.value ? '正在定位轧差历史发生时的对账记录…' : ''
+    return location.pendingHistoryId || location.signalIds ? '正在定位轧差历史发生时的对账记录…' : ''
   })
 
   function activityFilters(): ActivityFilters {
-    const { signalIds, directions } = entry.value
     return {
       symbol: search.symbol || undefined,
-      signalIds: (filtersBySignal.value && signalIds.join(',')) || undefined,
-      directions: (filtersBySignal.value && directions.join(',')) || undefined,
-      nettingHistoryId: location.pendingHistoryId,
       keyword: keyword.value || undefined,
       startTime: search.startDate ? `${search.startDate} 00:00:00` : undefined,
       endTime: search.endDate ? `${search.endDate} 23:59:59` : undefined,
     }
   }
 
+  /** Only for reads of the comparison: nothing on the screen says that another list is filtered by them. */
+  function locationFilters(): ActivityFilters {
+    const { pendingHistoryId, signalIds, directions } = location
+    return {
+      signalIds: signalIds || undefined,
+      directions: directions || undefined,
+      nettingHistoryId: pendingHistoryId,
+    }
+  }
+
+  function changeKind(wanted: ActivityKind): void {
+    if (wanted !== kind.value) clearLocation()
+    kind.value = wanted
+  }
+
   /** Opens a list at its first page, without any filter. */
   function openKind(wanted: ActivityKind): void {
-    kind.value = wanted
+    changeKind(wanted)
     Object.assign(search, emptySearch())
     resetPages()
   }
@@ -65,17 +84,25 @@ export function useActivityView(unitId: Readonly<Ref<number | null>>, entry: Rea
   function openTab(wanted: CockpitTab): void {
     tab.value = wanted
     if (wanted === 'overview') return
-    kind.value = wanted === 'logs' ? 'logs' : kind.value === 'logs' ? 'positions' : kind.value
+    if (wanted === 'logs') changeKind('logs')
+    else if (kind.value === 'logs') changeKind('positions')
     // The symbol goes with the search text that showed it; left behind, it would filter unseen.
     Object.assign(search, { ...emptySearch(), category: search.category })
     Object.assign(pages, { positions: 1, records: 1 })
   }
 
-  function openComparisonAt({ source, symbol, nettingHistoryId }: CockpitEntry): void {
+  function openComparisonAt(entry: CockpitEntry): void {
     tab.value = 'trading'
     openKind('comparison')
-    if (source === 'netting-summary') Object.assign(location, noLocation(), { pendingHistoryId: nettingHistoryId })
-    else Object.assign(search, { symbol, text: symbol })
+    if (entry.source !== 'netting-summary') {
+      search.symbol = entry.symbol
+      search.text = entry.symbol
+    } else if (entry.nettingHistoryId) {
+      location.pendingHistoryId = entry.nettingHistoryId
+    } else if (entry.signalIds.length) {
+      location.signalIds = entry.signalIds.join(',')
+      location.directions = entry.directions.join(',')
+    }
   }
 
   return {
@@ -87,6 +114,7 @@ export function useActivityView(unitId: Readonly<Ref<number | null>>, entry: Rea
     location,
     locateNotice,
     activityFilters,
+    locationFilters,
     resetPages,
     clearLocation,
     openKind,

@@ -38,14 +38,14 @@ export const holdingSymbolCount = (dashboard?: AssetUnitDashboard) =>
 export const totalContractCount = (dashboard?: AssetUnitDashboard) =>
   dashboard?.accountMetrics.holdingContractCount ?? dashboard?.positionDistribution.totalQuantity ?? 0
 
-export function metricCards(dashboard?: AssetUnitDashboard): Metric[] {
+export function metricCards(dashboard?: AssetUnitDashboard, isOutdated = false): Metric[] {
   const { accountMetrics: metrics = {}, performance = {} } = dashboard ?? ({} as Partial<AssetUnitDashboard>)
   const nav = dashboard?.performanceNetAssetValue ?? metrics.performanceNetAssetValue ?? metrics.netAssetValue
   const cumulative = profitFigure(performance.cumulativeProfit).text
   const count = (value = 0) => (hasFigures(metrics) ? value : '—')
   return [
     { label: '资金单元权益', text: formatMoney(metrics.equity), note: `累计盈亏 ${cumulative}` },
-    { label: '今日盈亏', ...profitFigure(metrics.todayProfit), note: '交易日内实时更新' },
+    { label: '今日盈亏', ...profitFigure(metrics.todayProfit), note: isOutdated ? '暂未更新' : '交易日内实时更新' },
     {
       label: '持仓盈亏',
       ...profitFigure(metrics.positionProfit),

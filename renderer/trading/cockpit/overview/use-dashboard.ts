@@ -5,6 +5,7 @@ import type { UnitPosition } from '@/renderer/trading/api/live-trading/activity-
 import type { AssetUnitDashboard } from '@/renderer/trading/api/live-trading/records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { useFreshness } from '@/renderer/trading/shared/use-freshness'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { hasSameLots, lotsOf } from '../positions/lots'
 import type { Positions } from '../positions/use-positions'
@@ -27,20 +28,26 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
   const snapshot = shallowRef<Snapshot>()
   const loads = useLatest()
   const quoteReads = useLatest()
+  const figuresFreshness = useFreshness()
+  const quotesFreshness = useFreshness()
 
   watch(
     selectedUnitId,
     () => {
       loads.abort()
       quoteReads.abort()
+      figuresFreshness.clear()
+      quotesFreshness.clear()
       snapshot.value = undefined
     },
     { flush: 'sync' },
   )
 
   async function readSnapshot(id: number, silent: boolean, attempts = 3): Promise<void> {
-    const response = await loads.refresh(async (signal) =>
-      assertEnvelopeOk(await liveTradingApi.getDashboard(id, { signal, ...(silent && POLL_LIMIT) }), LOAD_FAILED),
+    const response = await figuresFreshness.track(
+      loads.refresh(async (signal) =>
+        assertEnvelopeOk(await liveTradingApi.getDashboard(id, { signal, ...(silent && POLL_LIMIT) }), LOAD_FAILED),
+      ),
     )
     if (!response) return
     const figures = response.data!
@@ -75,10 +82,12 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
 
   async function applyRealtimeQuotes(): Promise<void> {
     const symbols = quotedSymbols([...positions.rows.value, ...(snapshot.value?.countedPositions ?? [])])
-    if (!symbols.length) return
-    const response = await quoteReads
-      .refresh(async (signal) =>
-        assertEnvelopeOk(await liveTradingApi.getQuotes(symbols, { signal, ...POLL_LIMIT }), ''),
+    if (!symbols.length) return quotesFreshness.clear()
+    const response = await quotesFreshness
+      .track(
+        quoteReads.refresh(async (signal) =>
+          assertEnvelopeOk(await liveTradingApi.getQuotes(symbols, { signal, ...POLL_LIMIT }), ''),
+        ),
       )
       // The next tick tries again.
       .catch(() => undefined)
@@ -97,5 +106,10 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
     snapshot.value = { figures: curve.extend(revalued), countedPositions }
   }
 
-  return { dashboard: computed(() => snapshot.value?.figures), loadDashboard, applyRealtimeQuotes }
+  return {
+    dashboard: computed(() => snapshot.value?.figures),
+    warning: computed(() => figuresFreshness.warning.value || quotesFreshness.warning.value),
+    loadDashboard,
+    applyRealtimeQuotes,
+  }
 }

@@ -67,7 +67,7 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     if (id === null || signal.aborted) return undefined
     const ownPositions = ++positionsGeneration
     const ownComparison = withComparison ? ++comparisonGeneration : comparisonGeneration
-    const filters = view.activityFilters()
+    const filters = { ...view.activityFilters(), ...(withComparison && view.locationFilters()) }
     const paging = { page: view.pages.comparison, pageSize: POSITIONS_PAGE_SIZE }
     const query = { ...filters, includeComparisonHistory: withComparison, ...paging }
     const limit = silent && !withComparison && POLL_LIMIT

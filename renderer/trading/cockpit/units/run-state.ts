@@ -35,10 +35,12 @@ interface RunStateLabel {
   action: string
 }
 
-export function unitRunStateLabel(unit: AssetUnit, marks: RunMarks): RunStateLabel {
+/** An outdated state is not shown in the green of a running unit. */
+export function unitRunStateLabel(unit: AssetUnit, marks: RunMarks, isOutdated = false): RunStateLabel {
   if (isUnitStopping(unit, marks)) return { label: '停止中', tone: 'warn', action: '停止中…' }
   if (isUnitStarting(unit, marks)) return { label: '启动中', tone: 'warn', action: '启动中…' }
   if (!isUnitRunning(unit)) return { label: '已停止', tone: 'idle', action: '启动' }
   const isPreparing = unit.preheating && unit.preheating.ready_for_trading !== true
-  return { label: preparationLabel(unit.preheating), tone: isPreparing ? 'prep' : 'ok', action: '停止' }
+  const tone = isPreparing ? 'prep' : 'ok'
+  return { label: preparationLabel(unit.preheating), tone: isOutdated ? 'idle' : tone, action: '停止' }
 }

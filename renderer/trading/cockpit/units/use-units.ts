@@ -6,6 +6,7 @@ import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/e
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { AssetUnit, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { useFreshness } from '@/renderer/trading/shared/use-freshness'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { useLatest } from '@/renderer/utils/use-latest'
 import {
@@ -47,6 +48,7 @@ export function useUnits() {
   const findUnit = (id: number | null) => units.value.find(({ assetUnitId }) => assetUnitId === id)
   const selectedUnit = computed(() => findUnit(selectedUnitId.value))
 
+  const { warning, track } = useFreshness()
   const loads = useLatest()
   const refreshes = useLatest()
   // The full load and the quick refresh both list the units; the one requested last wins.
@@ -71,19 +73,21 @@ export function useUnits() {
     if (!silent) isLoading.value = true
     const list = ++requestedList
     try {
-      const loaded = await loads.refresh(async (signal) => {
-        const options = { signal, ...(silent && POLL_LIMIT) }
-        const [unitResponse, bound, accountResponse] = await Promise.all([
-          liveTradingApi.listAssetUnits(options),
-          readStrategies(options),
-          accountOverviewApi.getOverview(options),
-        ])
-        return {
-          units: assertEnvelopeOk(unitResponse, LOAD_FAILED).data ?? [],
-          accounts: assertEnvelopeOk(accountResponse, '加载期货账号失败').data ?? [],
-          bound,
-        }
-      })
+      const loaded = await track(
+        loads.refresh(async (signal) => {
+          const options = { signal, ...(silent && POLL_LIMIT) }
+          const [unitResponse, bound, accountResponse] = await Promise.all([
+            liveTradingApi.listAssetUnits(options),
+            readStrategies(options),
+            accountOverviewApi.getOverview(options),
+          ])
+          return {
+            units: assertEnvelopeOk(unitResponse, LOAD_FAILED).data ?? [],
+            accounts: assertEnvelopeOk(accountResponse, '加载期货账号失败').data ?? [],
+            bound,
+          }
+        }),
+      )
       if (!loaded) return true
       accounts.value = toAccountOptions(loaded.accounts)
       // The last known strategies stay: without them a trading unit could not be stopped, and would show another mode.
@@ -104,10 +108,12 @@ export function useUnits() {
   async function refreshUnitList(): Promise<void> {
     if (!isLoaded.value) return
     const list = ++requestedList
-    const response = await refreshes
-      .refresh(async (signal) => assertEnvelopeOk(await liveTradingApi.listAssetUnits({ signal, ...POLL_LIMIT }), ''))
+    const response = await track(
+      refreshes.refresh(async (signal) =>
+        assertEnvelopeOk(await liveTradingApi.listAssetUnits({ signal, ...POLL_LIMIT }), ''),
+      ),
       // The next tick tries again.
-      .catch(() => undefined)
+    ).catch(() => undefined)
     if (!response?.data) return
     const previous = new Map(records.value.map((unit) => [unit.assetUnitId, unit]))
     showList(
@@ -135,6 +141,7 @@ export function useUnits() {
     isLoading,
     isLoaded,
     failure,
+    warning,
     findUnit,
     /** The unit as it is listed now; the given record when it is no longer listed. */
     current: (unit: CockpitUnit) => findUnit(unit.assetUnitId) ?? unit,
