@@ -161,7 +161,7 @@ test('a link survives a failed first load', async () => {
   expect([units.selectedUnitId.value, view.kind.value, view.search.symbol]).toEqual([2, 'comparison', 'CU'])
 })
 
-test.each([{ nettingHistoryId: '9' }, { signalIds: '5', directions: 'LONG' }])(
+test.each<Record<string, string>>([{ nettingHistoryId: '9' }, { signalIds: '5', directions: 'LONG' }])(
   'a link to %o filters nothing but the comparison, and ends with another list',
   async (location) => {
     backend.routes['/positions'] = noResponse

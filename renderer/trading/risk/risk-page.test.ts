@@ -57,13 +57,20 @@ test('reads that succeed apply beside failed ones, and the emergency stop no lon
 
 test('a toggle is sent once and changes the row only when it is accepted', async () => {
   const page = onPage(useRiskPage)
-  respond('/configurations', () => ok([account]))
+  let configurationEnabled = true
+  respond('/configurations', () => ok([{ ...account, configurationEnabled }]))
   await page.load()
+  // Read before the change, and received after it.
+  respond('/configurations', () => after(configurationEnabled ? 500 : 0, ok([{ ...account, configurationEnabled }])))
+  void page.refresh()
+  respond('/configurationStatus', ({ enabled }) => ok((configurationEnabled = enabled === true)))
   const isEnabled = () => page.configurations.rows.value[0]?.configurationEnabled
   await Promise.all([page.toggle(account), page.toggle(account)])
   expect(writes()).toEqual([
     ['/api/v1/riskAlerts/realAccounts/4/configurationStatus', { enabled: false, operator: '7' }],
   ])
+  expect(isEnabled()).toBe(false)
+  await later(500)
   expect(isEnabled()).toBe(false)
   respond('/configurationStatus', () => refused())
   await page.toggle(page.configurations.rows.value[0]!)

@@ -67,7 +67,8 @@ export function useRiskPage() {
       const rows = list.rows.map((each) => (configurationKey(each) === key ? { ...each, configurationEnabled } : each))
       configurations.data.value = { ...list, rows }
       toast.success(configurationEnabled ? '风控配置已启用' : '风控配置已停用')
-      await loadOverview()
+      // A read from before the change would put the old state back; this one makes it stale.
+      void loadAll(loadOverview(), configurations.load())
     } catch (error) {
       reportFailure(error, '更新风控配置状态失败')
     } finally {

@@ -73,7 +73,7 @@ test('the poll is silent, asks for units until there are some, reads only the op
 test.each([
   ['unit', (monitor: Awaited<ReturnType<typeof openMonitor>>) => monitor.chooseUnit(2), [21]],
   ['page', (monitor: Awaited<ReturnType<typeof openMonitor>>) => monitor.turn(2), [12]],
-  ['tab', (monitor: Awaited<ReturnType<typeof openMonitor>>) => monitor.switchTab('hedges'), [11]],
+  ['tab', (monitor: Awaited<ReturnType<typeof openMonitor>>) => monitor.switchTab('hedges'), []],
 ])('a slow poll is dropped after a change of %s', async (_name, change, signalIds) => {
   const current = (sent: Record<string, unknown>) =>
     ok({ items: [{ signalId: Number(sent.assetUnitId) * 10 + Number(sent.page) }], totalPages: 2 })
@@ -85,6 +85,19 @@ test.each([
   await change(monitor)
   await later(500)
   expect(monitor.batchIds.value).toEqual(signalIds)
+})
+
+test('nothing can be confirmed from another tab, nor before the pending signals have been read again', async () => {
+  respond('/pending', () => ok([{ signalId: 8 }]))
+  const monitor = await openMonitor()
+  await monitor.switchTab('hedges')
+  expect(monitor.batchIds.value).toEqual([])
+  respond('/pending', () => after(500, ok([{ signalId: 9 }])))
+  void monitor.switchTab('pending')
+  await later(100)
+  expect(monitor.batchIds.value).toEqual([])
+  await later(500)
+  expect(monitor.batchIds.value).toEqual([9])
 })
 
 test('a batch names each signal once, is sent once, and is not offered again when the reload fails', async () => {

@@ -43,7 +43,8 @@ export function useSignalMonitor() {
   const list = computed(() => lists[tab.value])
 
   watch(unitId, () => [overview, ...Object.values(lists)].forEach((record) => record.clear()), { flush: 'sync' })
-  watch(tab, (_opened, left) => lists[left].abort(), { flush: 'sync' })
+  // Signals that were pending minutes ago must not be confirmed when the tab opens again.
+  watch(tab, (_opened, left) => lists[left].clear(), { flush: 'sync' })
 
   async function readUnits(how: 'load' | 'poll'): Promise<boolean> {
     if (!(await unitList[how]())) return false

@@ -119,6 +119,14 @@ test('a poll changes nothing when half of it is refused or the account has chang
   expect([overview.value, charts.value]).toEqual([undefined, undefined])
 })
 
+test('a change of period during the first load leaves no contributions out', async () => {
+  respond('/overview', () => after(100, ok({})))
+  respond('/chartAnalysis', () => ok({ contributionPriceTime: 'fresh' }))
+  const { charts, load, changePerformancePeriod } = onPage(() => usePerformance(ref(1), () => true))
+  await Promise.all([load(), changePerformancePeriod('1W'), later(100)])
+  expect(charts.value?.contributionPriceTime).toBe('fresh')
+})
+
 test('a failed change of period goes back, and no other starts meanwhile', async () => {
   const { period, overview, changePerformancePeriod } = await open('stages')
   respond('/overview', () => after(100, refused()))

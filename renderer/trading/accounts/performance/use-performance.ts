@@ -37,11 +37,15 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
   }, '加载复盘失败')
   watch(tradeKeyword, trades.abort, { flush: 'sync' })
 
-  async function loadPerformance(): Promise<void> {
-    if (!overview.data.value && !(await overview.load())) return
+  async function loadSubTab(): Promise<void> {
     if (subTab.value === 'overview' && !charts.data.value) await charts.load('加载贡献数据失败')
     else if (subTab.value === 'charts') await Promise.all([charts.load(), stages.load()])
     else if (subTab.value === 'trades') await trades.load()
+  }
+
+  /** Side by side: a change of period replaces the read of the overview, but not the others. */
+  async function loadPerformance(): Promise<void> {
+    await Promise.all([!overview.data.value && overview.load(), loadSubTab()])
   }
 
   async function changePerformancePeriod(chosen: CurvePeriod): Promise<void> {
