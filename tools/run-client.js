@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { RELAUNCH_CODE } from '../common/relaunch-code.js'
 import { dist, homeFolder, root } from './build-info.js'
-import { RELAUNCH_CODE } from './relaunch-code.js'
 
 /**
  * Starts the client, and restarts it whenever it asks. `ended` resolves to the last exit code. With "--setup" the setup

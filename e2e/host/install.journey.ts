@@ -55,6 +55,9 @@ test('a failing installer ends the setup with its exit code, and no backend is i
   client = await launchClient({ args: ['--setup'], env: { CORVANE_INSTALLER_EXIT_CODE: '5' } })
   const page = await client.window('setup')
   await page.getByRole('button', { name: '立即安装' }).click()
+  await page.getByText('正在安装 Corvane 实盘').waitFor()
+  // A window that closed now would take the running installer with it.
+  client.command('close')
   await page.getByText('安装失败，退出码: 5').waitFor()
   await page.getByRole('button', { name: '关闭' }).click({ noWaitAfter: true })
   expect([await client.ended(), existsSync(backendRoot(client.home))]).toEqual([0, false])
@@ -99,7 +102,7 @@ test('a cancelled uninstall changes nothing; a confirmed one removes the backend
   await expect(main.evaluate('desktopApi.confirmUninstall()')).rejects.toThrow('请从卸载窗口重新操作。')
 
   client.command('tray 卸载程序')
-  await (await client.window('uninstall-confirm')).getByRole('button', { name: '取消' }).click({ noWaitAfter: true })
+  await (await client.window('uninstall-confirm')).keyboard.press('Escape')
   await expect.poll(() => client.routes()).toEqual(['account-overview'])
   expect(await client.backendResponds()).toBe(true)
 

@@ -11,10 +11,11 @@ import {
   Tray,
 } from 'electron'
 import { pathToFileURL } from 'node:url'
+import { RELAUNCH_CODE } from '@/common/relaunch-code.js'
 import type { ClientSettings } from '@/common/settings'
-import { RELAUNCH_CODE } from '@/tools/relaunch-code.js'
 import { CALL, type CallResult } from './electron/channels'
 import { openServicesToPages } from './electron/cross-origin'
+import { MAC_MENU } from './electron/mac-menu'
 import { limitPermissions } from './electron/permissions'
 import { ElectronWindow } from './electron/window'
 import { EventSource } from './events'
@@ -164,9 +165,7 @@ async function openInstallerFeed(url: string, isSafeUrl: (url: string) => boolea
 }
 
 function removeApplicationMenu(): void {
-  // On macOS the shortcuts for copy, paste and quit work only through a menu.
-  const keys = process.platform === 'darwin' && Menu.buildFromTemplate([{ role: 'appMenu' }, { role: 'editMenu' }])
-  Menu.setApplicationMenu(keys || null)
+  Menu.setApplicationMenu(process.platform === 'darwin' ? Menu.buildFromTemplate(MAC_MENU) : null)
 }
 
 function createTray({ icon, iconSize, tooltip, menu, onClick }: TrayOptions): { destroy(): void } {

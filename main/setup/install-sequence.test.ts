@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import type { ProgressReport } from '@/common/bridge'
 import type { ProcessEnd } from '../host'
 import { fakeHost, useFakeTime, writeFile } from '../testing/fake-host'
-import { runInstallSequence } from './install-sequence'
+import { installClient } from './install-sequence'
 
 function setUp(ended: Promise<Partial<ProcessEnd>>) {
   const start = vi.fn(() => ({ pid: 7, ended: ended as Promise<ProcessEnd> }))
@@ -12,7 +12,7 @@ function setUp(ended: Promise<Partial<ProcessEnd>>) {
   writeFile(installer)
   const reports: ProgressReport[] = []
   const run = (folder = '/a b/c', file = installer) =>
-    runInstallSequence(host, file, folder, (report) => reports.push(report))
+    installClient(host, file, folder, (report) => reports.push(report))
   return { start, installer, reports, run }
 }
 

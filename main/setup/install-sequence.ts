@@ -17,14 +17,14 @@ const SETUP_FRONTEND_STAGES = [
   { delayMs: 600, percent: 92, message: '正在完成安装...' },
 ]
 
-/** Runs the client's installer, then installs the backend. Every failure ends it with an "error" report. */
-export async function runInstallSequence(host: Host, installer: string, folder: string, report: Report): Promise<void> {
+/** Runs the client's installer. False after a failure, which is reported as "error". */
+export async function installClient(host: Host, installer: string, folder: string, report: Report): Promise<boolean> {
   const reportFrontend: Report = (progress) => report({ ...progress, stage: 'frontend' })
   const failure = await runClientInstaller(host, installer, folder, reportFrontend)
-  if (failure) return reportFrontend({ phase: 'error', percent: 0, message: failure })
-  const message = '前端安装完成，正在准备下载后端...'
-  reportFrontend({ phase: 'frontend-done', percent: 100, message, installDir: folder })
-  await runBackendInstallStage(host, (progress) => report({ ...progress, stage: 'backend' }))
+  const message = failure ?? '前端安装完成，正在准备下载后端...'
+  if (failure) reportFrontend({ phase: 'error', percent: 0, message })
+  else reportFrontend({ phase: 'frontend-done', percent: 100, message, installDir: folder })
+  return !failure
 }
 
 /** Returns the message of a failure. */
@@ -55,7 +55,9 @@ function simulateFrontendProgress(clock: Clock, report: Report): () => void {
   return () => timers.forEach((cancel) => cancel())
 }
 
-async function runBackendInstallStage(host: Host, report: Report): Promise<void> {
+/** A failure is reported as "error". */
+export async function installBackend(host: Host, reportProgress: Report): Promise<void> {
+  const report: Report = (progress) => reportProgress({ ...progress, stage: 'backend' })
   const backendPackage = createBackendPackage(host)
   try {
     // The backend of an earlier installation may be running, even without its client.

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import type { ProgressReport } from '@/common/bridge'
 import type { SetupChannels } from '@/common/setup-bridge'
 import { startDetached } from '../backend/run-tool'
 import { isFromClientPage } from '../bridge/handlers'
@@ -10,7 +11,7 @@ import { loadAndShow } from '../windows/load-page'
 import { createPageWindow } from '../windows/page-window'
 import { pageUrl } from '../windows/urls'
 import { clientExecutableIn, defaultInstallDir, ownFolderIn } from './install-folder'
-import { runInstallSequence } from './install-sequence'
+import { installBackend, installClient } from './install-sequence'
 
 const PROGRESS_PAGE_LIMIT_MS = 10_000
 const EXIT_DELAY_MS = 800
@@ -54,6 +55,11 @@ function setupHandlers(host: Host, window: DesktopWindow): SetupHandlers {
   let installing: Promise<void> | undefined
   let launching: Promise<void> | undefined
   let onProgressReady = () => {}
+  let installerRuns = false
+  window.on('close', (closing) => {
+    // The installer would end with this program and leave half a client.
+    if (installerRuns) closing.cancel()
+  })
 
   async function install(folder: string): Promise<void> {
     installDir = folder
@@ -63,9 +69,13 @@ function setupHandlers(host: Host, window: DesktopWindow): SetupHandlers {
       .catch((error) => host.logStartup('页面 setup-progress 未能打开', error))
     await atMost(clock, PROGRESS_PAGE_LIMIT_MS, progressReady)
     if (window.isDestroyed()) return
-    await runInstallSequence(host, clientInstallerPath(host), folder, (progress) => {
+    const report = (progress: ProgressReport) => {
       if (!window.isDestroyed()) window.send('install-progress', progress)
-    })
+    }
+    installerRuns = true
+    const installed = await installClient(host, clientInstallerPath(host), folder, report)
+    installerRuns = false
+    if (installed) await installBackend(host, report)
   }
 
   async function launchClient(folder: string): Promise<void> {

@@ -21,6 +21,15 @@ test.each([
   expect(isClientPage(host(devServerUrl), url)).toBe(own)
 })
 
+test('a client started from "c:" accepts its pages, which the engine reports at "C:"', () => {
+  const own = host()
+  Object.assign(own.shell.app, {
+    pagesUrl: 'file:///c:/Users/Li%20Na/Corvane/resources/app.asar/dist/renderer/index.html',
+  })
+  const page = 'file:///C:/Users/Li%20Na/Corvane/resources/app.asar/dist/renderer/'
+  expect([`${page}index.html#/login`, `${page}other.html`].map((url) => isClientPage(own, url))).toEqual([true, false])
+})
+
 test.each([
   ['https://example.com/a', 'https://example.com/a'],
   ['mailto:help@example.com', 'mailto:help@example.com'],

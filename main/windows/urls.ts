@@ -18,7 +18,9 @@ export function isClientPage({ shell, state }: Host, url: string): boolean {
 }
 
 function withoutFragment(url: URL): string {
-  return `${url.protocol}//${url.host}${url.pathname}`
+  // The engine writes a Windows drive in capitals, however the client was started.
+  const path = url.pathname.replace(/^\/[a-z]:/, (drive) => drive.toUpperCase())
+  return `${url.protocol}//${url.host}${path}`
 }
 
 /** Web, mail and telephone URLs open in the system's default program; all others are ignored. */

@@ -72,7 +72,7 @@ const download = (path = '/package.zip', onProgress: DownloadProgress = () => un
 
 async function interrupted() {
   storage.cutAfter = 120_000
-  await expect(download()).rejects.toThrow()
+  await expect(download()).rejects.toThrow('网络连接中断，请检查网络后重试')
   delete storage.cutAfter
   expect(statSync(file).size).toBe(120_000)
 }
@@ -129,7 +129,7 @@ it.each([
 
 it('times out on an idle connection and keeps the partial file', async () => {
   storage.silent = true
-  await expect(download('/package.zip', undefined, 100)).rejects.toThrow('连接超时')
+  await expect(download('/package.zip', undefined, 500)).rejects.toThrow('连接超时')
   expect(statSync(file).size).toBe(10)
 })
 

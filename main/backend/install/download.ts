@@ -38,7 +38,7 @@ export async function downloadResumable(
   await mkdir(dirname(file), { recursive: true })
   const part = await readPart(url, file)
   const headers = part && { Range: `bytes=${part.size}-`, 'If-Range': part.validator }
-  const response = await httpGetFollowRedirects(url, headers, options.idleMs)
+  const response = await httpGetFollowRedirects(url, headers, options.idleMs).catch(failReadably)
   if (part && !continuesPart(response, part)) {
     response.destroy()
     await rm(file)
@@ -102,17 +102,29 @@ async function receive(
   let reported = { at: clock.now(), downloaded }
   try {
     for await (const piece of response as AsyncIterable<Buffer>) {
-      await output.appendFile(piece)
+      await output.appendFile(piece).catch(failToSave)
       downloaded += piece.length
       const elapsed = clock.now() - reported.at
       if (elapsed < REPORT_INTERVAL_MS) continue
       onProgress(downloaded, total, (downloaded - reported.downloaded) / (elapsed / 1000))
       reported = { at: clock.now(), downloaded }
     }
+  } catch (error) {
+    failReadably(error as NodeJS.ErrnoException)
   } finally {
     await output.close()
   }
   onProgress(downloaded, total || downloaded, 0)
+}
+
+/** Errors of the system have a code and an English message; this project's own have neither. */
+function failReadably(error: NodeJS.ErrnoException): never {
+  if (!error.code) throw error
+  throw new Error('网络连接中断，请检查网络后重试', { cause: error })
+}
+
+function failToSave(error: NodeJS.ErrnoException): never {
+  throw new Error(error.code === 'ENOSPC' ? '磁盘空间不足，无法保存下载文件' : '无法保存下载文件', { cause: error })
 }
 
 function totalOf({ headers }: IncomingMessage, already: number): number {

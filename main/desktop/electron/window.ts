@@ -4,6 +4,7 @@ import { EventSource } from '../events'
 import { CONTENT_RENDERED, removeStorageKeys, reportHidden } from '../page-expressions'
 import type { DesktopWindow, TitleBarOverlay, WindowEvents, WindowOptions } from '../shell'
 import { EVENT } from './channels'
+import { createVisibility } from './visibility'
 import { constructorOptions, type PageFacts } from './window-options'
 
 const ABORTED = -3
@@ -13,6 +14,7 @@ export class ElectronWindow implements DesktopWindow {
   private readonly events = new EventSource<WindowEvents>()
   private readonly native: BrowserWindow
   private readonly page: WebContents
+  private readonly visibility: ReturnType<typeof createVisibility>
   private decide: (url: string) => 'allow' | 'refuse' = () => 'refuse'
 
   constructor(options: WindowOptions, facts: PageFacts) {
@@ -20,6 +22,7 @@ export class ElectronWindow implements DesktopWindow {
     this.native = new BrowserWindow({ ...constructorOptions(options, facts), ...(parent && { parent, modal: true }) })
     this.page = this.native.webContents
     this.id = this.native.id
+    this.visibility = createVisibility(this.native, process.platform)
     this.forwardWindowEvents()
     this.forwardPageEvents()
     if (options.unthrottled) this.reportVisibility()
@@ -48,13 +51,13 @@ export class ElectronWindow implements DesktopWindow {
   resetZoom = (): void => this.page.setZoomFactor(1)
   setTitleBarOverlay = (overlay: TitleBarOverlay): void => this.native.setTitleBarOverlay(overlay)
 
-  show = (): void => this.native.show()
-  hide = (): void => this.native.hide()
+  show = (): void => this.visibility.show()
+  hide = (): void => this.visibility.hide()
   focus = (): void => this.native.focus()
   minimize = (): void => this.native.minimize()
   restore = (): void => this.native.restore()
   center = (): void => this.native.center()
-  isVisible = (): boolean => this.native.isVisible()
+  isVisible = (): boolean => this.visibility.isVisible()
   isMinimized = (): boolean => this.native.isMinimized()
   isMaximized = (): boolean => this.native.isMaximized()
   isFullScreen = (): boolean => this.native.isFullScreen()
