@@ -55,7 +55,7 @@ test('a failing installer ends the setup with its exit code, and no backend is i
   client = await launchClient({ args: ['--setup'], env: { CORVANE_INSTALLER_EXIT_CODE: '5' } })
   const page = await client.window('setup')
   await page.getByRole('button', { name: '立即安装' }).click()
-  await page.getByText('正在安装 Corvane 实盘').waitFor()
+  await page.getByText('%').waitFor()
   // A window that closed now would take the running installer with it.
   client.command('close')
   await page.getByText('安装失败，退出码: 5').waitFor()
