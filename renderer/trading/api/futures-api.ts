@@ -12,7 +12,7 @@ import {
   readTradeGroups,
   readWorkflows,
 } from './futures-readers'
-import type { FutureAccountPayload, TradeGroup, TradeMode, Workflow } from './futures-records'
+import type { FutureAccountPayload, StrategyId, TradeGroup, TradeMode, Workflow } from './futures-records'
 import { readStrategyOrders, readStrategyTrades } from './live-strategy/order-readers'
 
 // The local backend's accounts and live strategies. Callers check for success code 0.
@@ -94,7 +94,7 @@ export interface FirmofferBody {
 }
 
 export interface FirmofferLogQuery {
-  productStrategyId: number
+  productStrategyId: StrategyId
   /** The lines older than this one; without it the newest. */
   lastId?: number | string | null
   count: number
@@ -105,12 +105,12 @@ export interface FirmofferLogQuery {
 }
 
 interface FirmofferAction {
-  productStrategyId: number | typeof ALL
+  productStrategyId: StrategyId | typeof ALL
   modifyUser: string
 }
 
 export interface FirmofferRowsQuery {
-  strategyId: number
+  strategyId: StrategyId
   accountId: string
   page: number
   pageSize: number
@@ -127,7 +127,7 @@ export const firmofferApi = {
   getFirmofferList: (userId: string, options?: RequestOptions) =>
     readData(httpGet('/api/v1/strategies/list', { modifyUser: userId }, options), readStrategies),
 
-  getFirmofferDetailInfo: (strategyId: number) =>
+  getFirmofferDetailInfo: (strategyId: StrategyId) =>
     readData(httpGet('/api/v1/strategies/detail', { strategyId }), readStrategyDetail),
 
   getFirmofferLogInfo: (params: FirmofferLogQuery, options?: RequestOptions) =>
@@ -135,10 +135,10 @@ export const firmofferApi = {
 
   createFirmoffer: (body: FirmofferBody) => httpPost('/api/v1/strategies/create', body, { showLoading: '创建实盘中…' }),
 
-  alterFirmoffer: (body: FirmofferBody & { id?: number }) =>
+  alterFirmoffer: (body: FirmofferBody & { id?: StrategyId }) =>
     httpPut('/api/v1/strategies/update', body, { showLoading: '保存中…' }),
 
-  deleteFirmoffer: (productStrategyId: number) =>
+  deleteFirmoffer: (productStrategyId: StrategyId) =>
     httpDelete('/api/v1/strategies/delete', { productStrategyId }, { showLoading: '删除中…' }),
 
   startFirmoffer: async ({ productStrategyId, ...body }: FirmofferAction & { confirmWorkflowDrift?: true }) =>
@@ -170,7 +170,7 @@ export const firmofferApi = {
   rejectTradeGroup: (tradeGroupId: TradeGroup['tradeGroupId'], body: TradeGroupDecision) =>
     httpPost(`/api/v1/trade-groups/${tradeGroupId}/reject`, body),
 
-  fillFactorData: (productStrategyId: number, userId: string) =>
+  fillFactorData: (productStrategyId: StrategyId, userId: string) =>
     httpPost('/api/v1/factor/fill', { productStrategyId: String(productStrategyId), modifyUser: userId }),
 }
 

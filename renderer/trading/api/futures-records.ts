@@ -47,9 +47,12 @@ export interface FutureAccountPayload {
 
 export type TradeMode = 'confirm_required' | 'auto_approved'
 
+/** Kept as received: as a number, a long or textual id would address another strategy. */
+export type StrategyId = number | string
+
 /** A live strategy. */
 export interface ProductStrategy {
-  id: number
+  id: StrategyId
   /** May be empty; the workflow's name is then shown instead. */
   name: string
   status: number | null
@@ -116,7 +119,7 @@ export interface TradeGroup {
   tradeGroupId: number | string
   futureAccount: string
   accountId: string
-  productStrategyId: number
+  productStrategyId: StrategyId
   productStrategyName: string
   createdAt: string
   confirmExpiresAt: string | null

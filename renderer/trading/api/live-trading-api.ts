@@ -3,6 +3,7 @@ import { httpClient, httpDelete, httpGet, httpPost, httpPut, type RequestOptions
 import { readData } from './envelope'
 import type { Fields } from './fields'
 import { readStrategies } from './futures-readers'
+import type { StrategyId } from './futures-records'
 import type { ActivityFilters, ActivityRows } from './live-trading/activity-records'
 import {
   ACTIVITY_READERS,
@@ -28,7 +29,7 @@ const UNIT_RECORDS = '/api/v1/accountHierarchy/assetUnits'
 const unitOf = (assetUnitId: number) => `${LIVE_TRADING}/assetUnits/${assetUnitId}`
 
 /** Without an id the backend would start or stop every strategy. */
-function requireStrategy(productStrategyId: number): number {
+function requireStrategy(productStrategyId: StrategyId): StrategyId {
   if (!productStrategyId) throw new Error('未选择操作对象')
   return productStrategyId
 }
@@ -112,22 +113,22 @@ export const liveTradingApi = {
   /** Posts to an endpoint that a comparison line names. */
   submitSupplement: (path: string, body: Fields) => httpPost(path, body),
 
-  startStrategy: async (productStrategyId: number, userId: string) =>
+  startStrategy: async (productStrategyId: StrategyId, userId: string) =>
     httpPost('/api/v1/strategies/startTrade', {
       modifyUser: userId,
       productStrategyId: requireStrategy(productStrategyId),
       confirmWorkflowDrift: false,
     }),
 
-  stopStrategy: async (productStrategyId: number, userId: string) =>
+  stopStrategy: async (productStrategyId: StrategyId, userId: string) =>
     httpPost('/api/v1/strategies/stopTrade', {
       modifyUser: userId,
       productStrategyId: requireStrategy(productStrategyId),
     }),
 
-  setTradeMode(productStrategyId: number, tradeMode: UnitTradeMode, userId: string) {
+  setTradeMode(productStrategyId: StrategyId, tradeMode: UnitTradeMode, userId: string) {
     const automatic = tradeMode === 'auto_approved'
-    return httpPost(`/api/v1/strategies/${productStrategyId}/trade-mode`, {
+    return httpPost(`/api/v1/strategies/${encodeURIComponent(productStrategyId)}/trade-mode`, {
       tradeMode,
       performanceResetPolicy: automatic ? 'START_NEW_CYCLE' : undefined,
       modifyUser: userId,

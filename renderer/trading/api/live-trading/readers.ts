@@ -9,8 +9,8 @@ const readPreheating = reader<Unit.Preheating>({ texts: 'state message trade_dat
 const readUnitFields = reader<Unit.AssetUnit>({
   texts: `assetUnitName accountCode accountName updatedAt runtimeStatus runtimeError tradeMode workflowLiveTradingId
     workflowId workflowName strategyName workflowType boundWorkflowType strategyStatus strategySource
-    sourceVersionId|strategyVersionId`,
-  numbers: 'assetUnitId realAccountId equity todayProfit positionProfit availableCash allocatedCapital strategyUnitId',
+    sourceVersionId|strategyVersionId strategyUnitId`,
+  numbers: 'assetUnitId realAccountId equity todayProfit positionProfit availableCash allocatedCapital',
 })
 
 function readUnit(row: Fields): Unit.AssetUnit {

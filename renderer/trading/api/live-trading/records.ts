@@ -36,7 +36,7 @@ export interface AssetUnit {
   preheating?: Preheating
   /** The unit's own mode; that of its live strategy takes precedence. */
   tradeMode?: string
-  strategyUnitId?: number
+  strategyUnitId?: string
   workflowLiveTradingId?: string
   workflowId?: string
   workflowName?: string

@@ -44,6 +44,15 @@ describe('a start', () => {
     expect([backend.sent('/startTrade'), backend.toasts]).toEqual([[], [expect.stringContaining(text)]])
   })
 
+  test.each(['9007199254740993', 'st-01'])('names the strategy %s as it was received', async (id) => {
+    backend.routes['/strategies/list'] = () => ok([{ id }])
+    backend.units[0].strategyUnitId = id
+    const { run, unit } = await openCockpit()
+    run.toggleUnitRun(unit())
+    await later()
+    expect(backend.sent('/startTrade')).toMatchObject([{ productStrategyId: id }])
+  })
+
   test('is no longer watched after the page was left', async () => {
     const { run, unit, leave } = await openCockpit()
     run.toggleUnitRun(unit())

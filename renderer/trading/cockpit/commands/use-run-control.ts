@@ -2,6 +2,7 @@ import { promiseTimeout } from '@vueuse/core'
 import { onScopeDispose, shallowReactive, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
@@ -36,7 +37,7 @@ export function useRunControl({ units, reload, loadDashboard }: Pick<Cockpit, 'u
     throw new Error('启动状态确认超时，请稍后刷新查看')
   }
 
-  async function start(assetUnitId: number, productStrategyId: number): Promise<void> {
+  async function start(assetUnitId: number, productStrategyId: StrategyId): Promise<void> {
     const response = await liveTradingApi.startStrategy(productStrategyId, getUserId())
     const { message } = assertEnvelopeOk(response, FAILED.start)
     if (!(await waitForUnitRunning(assetUnitId))) return
@@ -44,7 +45,7 @@ export function useRunControl({ units, reload, loadDashboard }: Pick<Cockpit, 'u
     toast.success(message || '策略已启动')
   }
 
-  async function stop(productStrategyId: number): Promise<void> {
+  async function stop(productStrategyId: StrategyId): Promise<void> {
     assertEnvelopeOk(await liveTradingApi.stopStrategy(productStrategyId, getUserId()), FAILED.stop)
     await reload()
     toast.success('已提交停止请求，请等待策略停止')

@@ -1,4 +1,4 @@
-import type { ProductStrategy } from '@/renderer/trading/api/futures-records'
+import type { ProductStrategy, StrategyId } from '@/renderer/trading/api/futures-records'
 import { textOf } from '@/renderer/trading/api/fields'
 import type { AssetUnit, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
 import type { AccountMode, RealAccount } from '@/renderer/trading/api/real-account'
@@ -18,7 +18,7 @@ export interface CockpitAccountOption {
 /** A capital unit joined with its live strategy. */
 export interface CockpitUnit extends AssetUnit {
   /** The id by which the strategy is started, stopped and switched between modes. */
-  productStrategyId: number | null
+  productStrategyId: StrategyId | null
   tradeMode: UnitTradeMode
 }
 
@@ -52,7 +52,7 @@ export function joinUnit(unit: AssetUnit, strategies: readonly BoundStrategy[]):
   const strategy = strategies.find(
     ({ id, workflowLiveTradingId }) =>
       (unit.workflowLiveTradingId && workflowLiveTradingId === unit.workflowLiveTradingId) ||
-      Number(id) === (unit.strategyUnitId ?? 0),
+      String(id) === unit.strategyUnitId,
   )
   const mode = strategy?.tradeMode || unit.tradeMode
   return {
@@ -60,7 +60,7 @@ export function joinUnit(unit: AssetUnit, strategies: readonly BoundStrategy[]):
     workflowId: unit.workflowId || textOf(strategy?.strategyId),
     workflowName: unit.workflowName || textOf(strategy?.workflowName) || strategy?.strategyName,
     workflowType: unit.workflowType || strategy?.workflowType,
-    productStrategyId: strategy ? Number(strategy.id) : null,
+    productStrategyId: strategy?.id ?? null,
     strategyStatus: textOf(strategy?.status) || unit.strategyStatus,
     tradeMode: mode === 'signal_only' || mode === 'confirm_required' ? mode : 'auto_approved',
   }

@@ -3,6 +3,7 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import type { RequestOptions } from '@/renderer/shell/http'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
+import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { AssetUnit, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
@@ -122,11 +123,11 @@ export function useUnits() {
     )
   }
 
-  function showTradeMode(productStrategyId: number, tradeMode: UnitTradeMode): void {
+  function showTradeMode(productStrategyId: StrategyId, tradeMode: UnitTradeMode): void {
     // A load in flight still carries the old mode.
     loads.abort()
     strategies.value = strategies.value.map((strategy) =>
-      Number(strategy.id) === productStrategyId ? { ...strategy, tradeMode } : strategy,
+      strategy.id === productStrategyId ? { ...strategy, tradeMode } : strategy,
     )
   }
 

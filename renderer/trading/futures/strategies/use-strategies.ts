@@ -3,6 +3,7 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { firmofferApi } from '@/renderer/trading/api/futures-api'
+import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { LIST_POLL_INTERVAL_MS, useBackendList } from '../use-backend-list'
 import type { ListItem } from '../list/list-menu'
 import { useStrategyLog } from './use-strategy-log'
@@ -10,14 +11,14 @@ import { useStrategyLog } from './use-strategy-log'
 /** The user's live strategies and the selected one with its log. */
 export function useStrategies() {
   const list = useBackendList((options) => firmofferApi.getFirmofferList(getUserId(), options), '获取实盘列表数据异常!')
-  const selectedId = ref<number | null>(null)
+  const selectedId = ref<StrategyId | null>(null)
   const selected = computed(() => list.rows.value.find(({ id }) => String(id) === String(selectedId.value)))
   const items = computed(() =>
     list.rows.value.map(({ id, name, status, accountName }): ListItem => ({ id, name, status, accountName })),
   )
   const log = useStrategyLog(selectedId)
 
-  function select(id: number | null) {
+  function select(id: StrategyId | null) {
     selectedId.value = id
     log.reset()
     void log.reload()

@@ -3,7 +3,7 @@ import type { RequestOptions } from '@/renderer/shell/http'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { firmofferApi, type FirmofferLogQuery } from '@/renderer/trading/api/futures-api'
-import type { LogLine } from '@/renderer/trading/api/futures-records'
+import type { LogLine, StrategyId } from '@/renderer/trading/api/futures-records'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
@@ -28,7 +28,7 @@ async function requestLines(query: FirmofferLogQuery, options: RequestOptions): 
 }
 
 /** The log of the selected live strategy, newest first, growing at both ends. */
-export function useStrategyLog(strategyId: Readonly<Ref<number | null>>) {
+export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
   const lines = shallowRef<LogLine[]>([])
   const filter = shallowRef<LogFilter>({})
   /** Toggled to make the views reset their filter controls. */

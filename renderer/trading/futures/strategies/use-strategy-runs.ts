@@ -2,11 +2,12 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { WORKFLOW_DRIFT_CODE, firmofferApi, type ALL } from '@/renderer/trading/api/futures-api'
+import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { assertEnvelopeOk, codeOf } from '@/renderer/trading/api/envelope'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { playDisconnectSound } from '../disconnect-sound'
 
-type Target = number | typeof ALL
+type Target = StrategyId | typeof ALL
 
 const DRIFT_QUESTION = {
   title: '工作流内容已更新',
@@ -45,9 +46,9 @@ export function useStrategyRuns(reload: () => Promise<void>) {
   }
 
   /** No overlay covers this request, so the button can be pressed again while it runs. */
-  const filling = new Set<number>()
+  const filling = new Set<StrategyId>()
 
-  async function fillFactor(productStrategyId: number): Promise<void> {
+  async function fillFactor(productStrategyId: StrategyId): Promise<void> {
     if (filling.has(productStrategyId)) return
     filling.add(productStrategyId)
     const failure = '回补数据任务提交失败'

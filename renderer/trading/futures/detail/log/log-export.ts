@@ -1,6 +1,6 @@
 import { numberOf } from '@/renderer/trading/api/fields'
 import { firmofferApi } from '@/renderer/trading/api/futures-api'
-import type { LogLine, ProductStrategy } from '@/renderer/trading/api/futures-records'
+import type { LogLine, ProductStrategy, StrategyId } from '@/renderer/trading/api/futures-records'
 import { logLevel } from '@/renderer/trading/shared/log/log-level'
 import { formatDateTime } from '@/renderer/ui/format'
 import { LINE_END, htmlToText } from './html-to-text'
@@ -26,7 +26,7 @@ function periodStart({ id }: ExportRange, now: Date): Date {
 }
 
 /** The period's lines, newest first. After a refused page they are incomplete. */
-export async function readPeriod(productStrategyId: number, range: ExportRange, now: Date, signal: AbortSignal) {
+export async function readPeriod(productStrategyId: StrategyId, range: ExportRange, now: Date, signal: AbortSignal) {
   const query = {
     productStrategyId,
     count: PAGE_SIZE,
