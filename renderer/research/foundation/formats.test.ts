@@ -51,6 +51,7 @@ test('server times without a zone are UTC', () => {
   expect(shown('2025-03-01T09:30:00+08:00')).toBe('09:30')
   expect(shown('2025-03-01T16:05')).toBe('00:05')
   expect([shown('yesterday'), shown(null)]).toEqual([null, null])
+  expect(runDuration('running', '2025-03-01 09:30:00', null, Date.parse('2025-03-01T09:30:05Z'))).toBe('5 秒')
   expect(formatUtc8DateTime('2024-01-31T16:30:05Z')).toBe('2024-02-01 00:30:05')
   expect([formatUtc8DateTime(0), formatUtc8DateTime('x')]).toEqual(['—', '—'])
 })

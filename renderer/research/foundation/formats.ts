@@ -1,25 +1,19 @@
 import { isNonNegative, isSafeCount } from '@/renderer/utils/values'
+import { serverTime } from './server-time'
 
 const HOUR_MS = 3_600_000
 const GIB = 1024 ** 3
 
-const SERVER_TIME_WITHOUT_ZONE = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(?::\d{2}(?:\.\d+)?)?$/
-
-/** Server times without a zone are UTC; they are shown in the zone of this computer. */
+/** The time in the zone of this computer. */
 export function formatServerDateTime(
   value: unknown,
   locale: string,
   options?: Intl.DateTimeFormatOptions,
 ): string | null {
   if (typeof value !== 'string' && typeof value !== 'number') return null
-  const time = new Date(typeof value === 'number' ? value : normalizeServerTime(value))
+  const time = new Date(typeof value === 'number' ? value : serverTime(value))
   if (Number.isNaN(time.getTime())) return null
   return time.toLocaleString(locale, { ...options, hour12: undefined, hourCycle: 'h23' })
-}
-
-function normalizeServerTime(text: string): string {
-  const joined = text.trim().replace(' ', 'T')
-  return SERVER_TIME_WITHOUT_ZONE.test(joined) ? `${joined}Z` : joined
 }
 
 /** The wall time in UTC+8, whatever zone this computer is in. */
@@ -72,12 +66,10 @@ export function runDuration(
   now: number = Date.now(),
 ): string {
   const isLive = status === 'queued' || status === 'running'
-  const start = timeOf(createdAt)
-  const end = isLive ? now : timeOf(finishedAt)
+  const start = serverTime(createdAt)
+  const end = isLive ? now : serverTime(finishedAt)
   return formatDuration(end - start)
 }
-
-const timeOf = (value: unknown) => (typeof value === 'string' && value.trim() !== '' ? Date.parse(value) : NaN)
 
 /** Storage sizes: at most two decimals, the same in every locale. */
 export const formatGiB = (bytes: unknown): string => (isSafeCount(bytes) ? gibText(bytes, 'en-US', 2) : '—')

@@ -14,6 +14,9 @@ export interface MessageOptions {
 
 export type Question = MessageOptions & { text: string }
 
+/** Stored times name no zone, but are UTC; those of live events name it. */
+export const withoutZone = (time: string): string => time.replace('Z', '')
+
 export const optionsOf = (question: MessageOptions): MessageOptions => {
   const { model_id, thinking_level, workspace_references, asset_references } = question
   return { model_id, thinking_level, workspace_references, asset_references }
@@ -168,7 +171,7 @@ export class Conversation {
       id: this.id,
       title: this.title,
       pinned: this.pinned,
-      updated_at: this.updatedAt.toISOString(),
+      updated_at: withoutZone(this.updatedAt.toISOString()),
       active_run_id: this.active?.id ?? null,
       current_path_id: this.pathId,
       path_revision: String(this.pathRevision),

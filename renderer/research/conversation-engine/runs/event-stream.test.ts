@@ -95,6 +95,18 @@ test('it gives up after five connections, even if each delivered events', async 
   expect((ended as Error).message).toBe('实时消息暂时无法读取，请稍后重新打开会话查看；任务仍可能在后台执行。')
 })
 
+test('an event that the page fails on is reported and does not hold up the next one', async () => {
+  const failure = new Error('no such row')
+  const report = vi.fn()
+  vi.stubGlobal('reportError', report)
+  const onEvent = () => {
+    throw failure
+  }
+  const { log, ended } = await play([[block(1), block(2, 'completed')]], { onEvent })
+  expect([log, ended]).toEqual([['after=0 at 0', 'up', 1, 2, 'down'], 'done'])
+  expect(report.mock.calls).toEqual([[failure], [failure]])
+})
+
 test('stage events have no sequence number and do not move the cursor', async () => {
   const stage = (value: object) => `data:\t${JSON.stringify({ type: 'stage', seq: 5, stage: value })}\r\n\r\n`
   const pieces = [stage({ code: 'queued', at: '2025-03-01' }), stage({ code: 'queued' }), block(1, 'suspended')]

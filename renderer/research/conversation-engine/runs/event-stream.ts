@@ -60,10 +60,19 @@ export async function streamRunEvents(
     }
   }
 
+  /** An event that the page fails on must not keep it from the following ones. */
+  function deliver(event: ConversationRunEvent): void {
+    try {
+      onEvent(event)
+    } catch (error) {
+      reportError(error)
+    }
+  }
+
   function take(event: ConversationRunEvent): boolean {
     if (event.type === 'stage') {
       const { stage } = event
-      if (isPlainObject(stage) && typeof stage.code === 'string' && typeof stage.at === 'string') onEvent(event)
+      if (isPlainObject(stage) && typeof stage.code === 'string' && typeof stage.at === 'string') deliver(event)
       return false
     }
     const { seq } = event
@@ -71,7 +80,7 @@ export async function streamRunEvents(
     if (!isSafeCount(seq) || seq <= cursor) return false
     if (seq > cursor + 1) throw new Error('The stream has a gap')
     cursor = seq
-    onEvent(event)
+    deliver(event)
     return isTerminalRunStatus(event.type)
   }
 

@@ -1,3 +1,5 @@
+import { serverTime } from '@/renderer/research/foundation/server-time'
+
 /** Readers for service data: a value of the wrong type counts as absent. */
 export const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 
@@ -23,7 +25,7 @@ export function toIsoTime(text: unknown): string | undefined {
 
 /** Milliseconds since the epoch. */
 export function timeOf(text: unknown): number | undefined {
-  const time = typeof text === 'string' ? Date.parse(text) : NaN
+  const time = serverTime(text)
   return Number.isNaN(time) ? undefined : time
 }
 

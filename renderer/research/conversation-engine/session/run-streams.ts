@@ -61,8 +61,8 @@ export function createRunStreams(core: SessionCore) {
       if (next !== run) state.runs = new Map(state.runs).set(runId, next)
       if (event.type.startsWith('user_input_')) takeInputEvent(event)
       if (event.type === 'steering_applied') addSteeringMessage(runId, event)
-      if (session) core.page.onRunEvent(event, { sessionId: session.id, runId })
       if (isTerminalRunStatus(event.type)) endRun(runId)
+      if (session) core.page.onRunEvent(event, { sessionId: session.id, runId })
     }
     const onReconnect = () => {
       if (isLive()) void core.operations.refresh(false, false)

@@ -1,3 +1,5 @@
+import { serverTime } from '@/renderer/research/foundation/server-time'
+
 const UNKNOWN: Record<string, string> = { 'zh-TW': '時間未知', en: 'Unknown time' }
 
 /** Formatters are expensive to create, and every message needs one. */
@@ -11,7 +13,7 @@ const formatsOf = (locale: string) => ({
 
 /** The time of a message as its row shows it, and in full. */
 export function messageTimeLabel(timestamp: string | undefined, now = new Date(), locale = 'zh-CN') {
-  const time = new Date(timestamp ?? NaN)
+  const time = new Date(serverTime(timestamp))
   if (Number.isNaN(time.getTime())) {
     const label = UNKNOWN[locale] ?? '时间未知'
     return { label, title: label }

@@ -1,6 +1,7 @@
 import { formatDuration } from '@/renderer/research/foundation/formats'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { StageTiming, StrategyBacktest } from '@/renderer/research/foundation/records/runs'
+import { serverTime } from '@/renderer/research/foundation/server-time'
 import { asRecord } from '@/renderer/research/results/records/readers'
 import type { TextTriple } from '@/renderer/research/results/records/text'
 import {
@@ -10,7 +11,6 @@ import {
   isTime,
   reportedStageOf,
   stateByPosition,
-  timeOf,
   timingOf,
   type RunStage,
   type StageState,
@@ -49,9 +49,9 @@ function isFactorBound(run: StrategyBacktest): boolean {
 }
 
 function durationOf(timing: StageTiming, isRunningNow: boolean, now: number): string {
-  const since = (end: number) => Math.max(0, end - timeOf(timing.started_at))
+  const since = (end: number) => Math.max(0, end - serverTime(timing.started_at))
   if (isRunningNow && isTime(timing.started_at) && !timing.finished_at) return formatDuration(since(now))
-  return formatDuration(elapsedOf(timing) ?? since(timeOf(timing.finished_at)))
+  return formatDuration(elapsedOf(timing) ?? since(serverTime(timing.finished_at)))
 }
 
 export function strategyStageModel(run: StrategyBacktest, now: number) {

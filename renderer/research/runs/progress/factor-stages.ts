@@ -1,19 +1,11 @@
 import { formatDuration } from '@/renderer/research/foundation/formats'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { FactorAnalysis, StageTiming } from '@/renderer/research/foundation/records/runs'
+import { serverTime } from '@/renderer/research/foundation/server-time'
 import { asRecord } from '@/renderer/research/results/records/readers'
 import type { TextTriple } from '@/renderer/research/results/records/text'
 import { isCancelledStatus } from '../run/run-facts'
-import {
-  elapsedOf,
-  isLive,
-  isTime,
-  reportedStageOf,
-  stateByPosition,
-  timeOf,
-  timingOf,
-  type RunStage,
-} from './stage-timing'
+import { elapsedOf, isLive, isTime, reportedStageOf, stateByPosition, timingOf, type RunStage } from './stage-timing'
 
 const FACTOR_STAGES: readonly (readonly [key: string, label: TextTriple])[] = [
   ['task_start', ['任务排队', '任務排隊', 'Queued']],
@@ -47,17 +39,17 @@ function currentFactorStage(run: FactorAnalysis): string | undefined {
 /** The wait in the queue has no timing of its own: it lasts until the factor starts building. */
 function queueEnd(run: FactorAnalysis, now: number): number {
   const buildStart = timingOf(run, 'factor_build').started_at
-  if (isTime(buildStart)) return timeOf(buildStart)
+  if (isTime(buildStart)) return serverTime(buildStart)
   if (currentFactorStage(run) !== 'task_start') return NaN
-  return isLive(run) ? now : timeOf(run.finished_at)
+  return isLive(run) ? now : serverTime(run.finished_at)
 }
 
 function factorStageDuration(key: string, run: FactorAnalysis, now: number): string {
-  if (key === 'task_start') return formatDuration(queueEnd(run, now) - timeOf(run.created_at))
+  if (key === 'task_start') return formatDuration(queueEnd(run, now) - serverTime(run.created_at))
   const timing = timingOf(run, key)
-  const start = timeOf(timing.started_at)
+  const start = serverTime(timing.started_at)
   if (isLive(run) && reportedStageOf(run) === key && isUnderWay(timing)) return formatDuration(now - start)
-  return formatDuration(elapsedOf(timing) ?? timeOf(timing.finished_at) - start)
+  return formatDuration(elapsedOf(timing) ?? serverTime(timing.finished_at) - start)
 }
 
 export function factorStages(run: FactorAnalysis, now: number): RunStage[] {

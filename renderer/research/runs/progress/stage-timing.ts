@@ -1,5 +1,6 @@
 import type { ResearchRun, StageTiming } from '@/renderer/research/foundation/records/runs'
 import { asRecord } from '@/renderer/research/results/records/readers'
+import { serverTime } from '@/renderer/research/foundation/server-time'
 import { isCancelledStatus } from '../run/run-facts'
 
 export type StageState = 'pending' | 'active' | 'complete' | 'failed' | 'cancelled'
@@ -13,10 +14,7 @@ export interface RunStage {
   isCurrent: boolean
 }
 
-/** NaN when the value is not a time, which `formatDuration` shows as a dash. */
-export const timeOf = (value: unknown): number => (typeof value === 'string' ? Date.parse(value) : NaN)
-
-export const isTime = (value: unknown): boolean => !Number.isNaN(timeOf(value))
+export const isTime = (value: unknown): boolean => !Number.isNaN(serverTime(value))
 
 export const isLive = ({ status }: ResearchRun): boolean => status === 'queued' || status === 'running'
 

@@ -1,4 +1,5 @@
 import type { ConversationRunEvent } from '@/renderer/research/conversation-engine/runs/event'
+import { serverTime } from '@/renderer/research/foundation/server-time'
 import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 
 const PREPARING_STAGES = [
@@ -39,7 +40,7 @@ export function nextExecutingState(
 ): ExecutingState | null {
   const executing = classifyRunEventActivity(event)
   if (executing === undefined) return held
-  const at = Date.parse(event.stage?.at ?? event.at ?? '') || 0
+  const at = serverTime(event.stage?.at ?? event.at) || 0
   // Stage events have no sequence number and may arrive late.
   const isLate = event.type === 'stage' && held?.runId === place.runId && at < held.at
   return isLate ? held : { ...place, executing, at }

@@ -1,5 +1,5 @@
 import type { AgentRun } from '../runs/agent-run'
-import type { Conversation, Turn } from '../conversation'
+import { withoutZone, type Conversation, type Turn } from '../conversation'
 import { processId } from '../runs/apply-event'
 import { conflict } from '../../refusal'
 import type { Block } from '../runs/run-record'
@@ -32,6 +32,7 @@ function messagesOf(conversation: Conversation, { messages }: Turn) {
   const editable = conversation.context().messages.find(({ can_edit }) => can_edit)?.id
   return messages.map((message) => ({
     ...message,
+    created_at: withoutZone(message.created_at),
     can_edit: message.id === editable,
     edit_capability_state: conversation.isContextVerified ? 'verified' : 'unverified',
   }))
@@ -44,7 +45,8 @@ function isShown({ record: { final_message_id: final } }: AgentRun, { kind, mess
 
 /** A finished run carries only its answer; the client loads its steps on demand. */
 function shownRun(run: AgentRun) {
-  const { record } = run
+  const record = { ...run.record, created_at: withoutZone(run.record.created_at) }
+  if (record.finished_at) record.finished_at = withoutZone(record.finished_at)
   const steps = { process_count: record.process.length, process_loaded: !run.isOver, process_has_more: false }
   if (!run.isOver) return { ...record, ...steps }
   const timeline = record.timeline.filter((block) => isShown(run, block))

@@ -2,7 +2,10 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { ResearchSession, SessionActivity } from '@/renderer/research/foundation/records/sessions'
 import { groupSessionsByDate, sessionActivityBadge } from './session-groups'
 
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})
 
 const session = (id: string, updated_at: string, part: Partial<ResearchSession> = {}): ResearchSession => ({
   ...{ id, updated_at, title: id, pinned: false, active_run_id: null, current_path_id: null, path_revision: '1' },
@@ -11,6 +14,7 @@ const session = (id: string, updated_at: string, part: Partial<ResearchSession> 
 const t = (text: string) => text
 
 test('pinned first, then today, then month by month, each newest first', () => {
+  vi.stubEnv('TZ', 'Asia/Shanghai')
   vi.useFakeTimers({ now: new Date(2025, 1, 20, 12) })
   const groups = groupSessionsByDate(
     [
@@ -18,16 +22,16 @@ test('pinned first, then today, then month by month, each newest first', () => {
       session('lost', 'never'),
       session('pinned without date', '', { pinned: true }),
       session('january', '2025-01-05T12:00:00'),
-      session('morning', '2025-02-20T08:00:00'),
-      session('noon', '2025-02-20T11:00:00'),
-      session('pinned today', '2025-02-20T10:00:00', { pinned: true }),
+      session('night', '2025-02-19T16:30:00'),
+      session('noon', '2025-02-20T11:00:00+08:00'),
+      session('pinned today', '2025-02-20T02:00:00', { pinned: true }),
       session('yesterday', '2025-02-19T10:00:00'),
     ],
     t,
   )
   expect(groups.map(({ label, sessions }) => [label, ...sessions.map(({ id }) => id)])).toEqual([
     ['置顶', 'pinned today', 'pinned without date'],
-    ['今天', 'noon', 'morning'],
+    ['今天', 'noon', 'night'],
     ['2025-02', 'yesterday'],
     ['2025-01', 'january'],
     ['2024-12', 'old'],

@@ -1,4 +1,5 @@
 import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
+import { serverTime } from '@/renderer/research/foundation/server-time'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 
 export interface SessionGroup {
@@ -23,7 +24,7 @@ export function groupSessionsByDate(sessions: readonly ResearchSession[], t: Tra
   }
   const groups = new Map<string, { session: ResearchSession; time: number }[]>()
   for (const session of sessions) {
-    const updated = new Date(session.updated_at)
+    const updated = new Date(serverTime(session.updated_at))
     const isKnown = !Number.isNaN(updated.getTime())
     const date = isKnown ? localDate(updated) : 'unknown'
     const key = session.pinned ? 'pinned' : date === today ? 'today' : date.slice(0, 7)
