@@ -53,7 +53,7 @@ describe('the accounts', () => {
     listed = [{ id: 1 }]
     await later(1000)
     expect([page.warning.value, page.selectedAccountId.value]).toEqual(['', 1])
-    expect(page.ledger.value).not.toBeNull()
+    expect(page.ledger.data.value).toBeDefined()
   })
 
   test('when the selected account is gone, the first one takes its place with its own figures', async () => {
@@ -64,7 +64,7 @@ describe('the accounts', () => {
     listed = [{ id: 1 }]
     await later(1000)
     expect(page.selectedAccountId.value).toBe(1)
-    expect(page.ledger.value?.summary).toMatchObject({ url: ledgerReads()[0] })
+    expect(page.ledger.data.value?.summary).toMatchObject({ url: ledgerReads()[0] })
   })
 
   test('a first load has no timeout, and is shown although polls time out meanwhile', async () => {

@@ -1,10 +1,10 @@
 import { nextTick, onScopeDispose, ref, watch } from 'vue'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
-import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { accountPartitionApi } from '@/renderer/trading/api/account-partition-api'
+import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { isDirectCli } from './account-state'
-import { useLedger } from './ledger/use-ledger'
 import { useNetting } from './netting/use-netting'
 import { usePerformance } from './performance/use-performance'
 import { useSelfTrades } from './self-trade/use-self-trades'
@@ -25,7 +25,11 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
   const list = useAccountList(() => void loadActiveTab())
   const { selectedAccount, selectedAccountId } = list
   const activeTab = ref<AccountTab>('account')
-  const { ledger, load: loadLedger, clear: clearLedger } = useLedger()
+  /** What the capital units of the account hold. */
+  const ledger = useRecord(
+    (options) => accountPartitionApi.getPartitionOverview(selectedAccountId.value!, options),
+    '加载分仓失败',
+  )
   const isOpen = (tab: AccountTab) =>
     activeTab.value === tab && selectedAccount.value !== undefined && !isDirectCli(selectedAccount.value)
   const netting = useNetting(selectedAccountId, () => isOpen('netting') && void loadActiveTab())
@@ -37,8 +41,7 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
 
   function clearTabData(): void {
     latestLoad.abort()
-    clearLedger()
-    for (const tab of [netting, selfTrades, performance]) tab.clear()
+    for (const tab of [ledger, netting, selfTrades, performance]) tab.clear()
   }
   watch(selectedAccountId, clearTabData, { flush: 'sync' })
 
@@ -51,8 +54,7 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
       await nextTick()
       return selectedAccountId.value !== account.realAccountId || (await refreshCliView()) !== false
     }
-    if (activeTab.value === 'account') await loadLedger(account.realAccountId)
-    else await { netting, selfTrade: selfTrades, performance }[activeTab.value].load()
+    await { account: ledger, netting, selfTrade: selfTrades, performance }[activeTab.value].load()
     return true
   }
 
@@ -90,15 +92,7 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
     void loadActiveTab()
   }
 
-  const ledgerPoller = usePoller(
-    async () => {
-      if (!isOpen('account')) return
-      // The next poll retries.
-      await loadLedger(selectedAccountId.value!, POLL_LIMIT).catch(() => undefined)
-    },
-    POLL_MS,
-    { pauseWhileHidden: true },
-  )
+  const ledgerPoller = usePoller(() => isOpen('account') && ledger.poll(), POLL_MS, { pauseWhileHidden: true })
 
   function startPolling(): void {
     list.startPolling()

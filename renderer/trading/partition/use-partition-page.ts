@@ -1,29 +1,35 @@
 import { computed, ref, watch } from 'vue'
 import { accountPartitionApi as api } from '@/renderer/trading/api/account-partition-api'
-import { describeRequestError } from '@/renderer/trading/api/envelope'
 import { useAccountChoice } from '@/renderer/trading/shared/records/use-account-choice'
-import { useBusy } from '@/renderer/trading/shared/records/use-busy'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { joinReads } from '@/renderer/utils/use-list-state'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { PARTITION_VIEWS, type PartitionView } from './partition-texts'
 
 const POLL_MS = 15_000
 
-/** The three accounting views of one account. A failed load shows in a banner and keeps the data. */
+/** The three accounting views of one account. */
 export function usePartitionPage() {
   const accounts = useAccountChoice('加载期货账号失败')
   const { accountId } = accounts
   const viewName = ref<PartitionView>('account')
   const view = computed(() => PARTITION_VIEWS.find(({ name }) => name === viewName.value)!)
-  const errorText = ref('')
-  const [isLoading, whileLoading] = useBusy()
 
   const records = {
-    account: useRecord((options) => api.getPartitionOverview(accountId.value!, options), '查询失败'),
-    product: useRecord((options) => api.getProductOverview(accountId.value!, options), '查询失败'),
+    account: useRecord(
+      (options) => api.getPartitionOverview(accountId.value!, options),
+      '加载按账号数据失败',
+      '查询失败',
+    ),
+    product: useRecord(
+      (options) => api.getProductOverview(accountId.value!, options),
+      '加载按产品数据失败',
+      '查询失败',
+    ),
     reconciliation: useRecord(
       (options) => api.getBrokerReconciliation(accountId.value!, undefined, options),
+      '加载柜台对账数据失败',
       '查询失败',
     ),
   }
@@ -39,29 +45,24 @@ export function usePartitionPage() {
   watch(viewName, (_opened, left) => records[left].abort(), { flush: 'sync' })
 
   async function loadView(): Promise<boolean> {
-    if (accountId.value === undefined) return true
-    errorText.value = ''
-    try {
-      return await whileLoading(records[viewName.value].load)
-    } catch (error) {
-      errorText.value = describeRequestError(error, `加载${view.value.label}数据失败`)
-      return false
-    }
+    return accountId.value === undefined || records[viewName.value].load().catch(() => false)
   }
 
   async function load(): Promise<boolean> {
-    try {
-      if (!(await whileLoading(accounts.load))) return false
-      errorText.value = ''
-    } catch (error) {
-      errorText.value = describeRequestError(error, '加载期货账号失败')
-    }
-    return (await loadView()) && !errorText.value
+    // A selected account's view loads also when the list of accounts cannot be read.
+    const isListed = await accounts.load().catch(() => false)
+    return (await loadView()) && isListed
   }
+
+  /** The banner tells a failure, so no load reports it. */
+  const reads = joinReads(() => {
+    const shown = records[viewName.value].reads
+    return accountId.value === undefined ? [accounts.reads, shown] : [shown]
+  }, load)
 
   const poller = usePoller(async () => {
     if (accountId.value === undefined || viewName.value === 'reconciliation') return
-    if (await records[viewName.value].poll()) errorText.value = ''
+    await records[viewName.value].poll()
   }, POLL_MS)
 
   async function start(): Promise<void> {
@@ -89,8 +90,7 @@ export function usePartitionPage() {
     accountOptions: accounts.options,
     accountId,
     view,
-    errorText,
-    isLoading,
+    reads,
     partition: records.account.data,
     reconciliation: records.reconciliation.data,
     products,
@@ -99,8 +99,6 @@ export function usePartitionPage() {
     start,
     refresh,
     loadView,
-    /** Without an account it was the account list that failed. */
-    retry: () => (accountId.value === undefined ? load() : loadView()),
     chooseAccount,
     switchView,
   }

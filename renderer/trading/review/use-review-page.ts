@@ -5,10 +5,10 @@ import {
 } from '@/renderer/trading/api/performance/performance-review-api'
 import type { ContributionGroup } from '@/renderer/trading/api/performance/records'
 import { useAccountChoice } from '@/renderer/trading/shared/records/use-account-choice'
-import { useBusy } from '@/renderer/trading/shared/records/use-busy'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { joinReads } from '@/renderer/utils/use-list-state'
 import type { ReviewView } from './review-texts'
 
 export const WHOLE_ACCOUNT = 0
@@ -21,7 +21,6 @@ export function useReviewPage() {
   const view = ref<ReviewView>('overview')
   const group = ref<ContributionGroup>('CONTRACT')
   const filter = reactive({ symbol: '', status: 'ALL' as TradeStatusFilter })
-  const [isLoading, whileLoading] = useBusy()
 
   const unit = () => unitId.value || undefined
   const overview = useRecord((options) => api.getOverview(accountId.value!, options), '加载绩效概要失败')
@@ -55,7 +54,12 @@ export function useReviewPage() {
     return readView()
   }
 
-  const run = (read: () => Promise<boolean>) => reported(whileLoading(read), '加载绩效复盘失败')
+  const run = (read: () => Promise<boolean>) => reported(read(), '加载绩效复盘失败')
+
+  const reads = joinReads(
+    () => [accounts.reads, overview.reads, ...(view.value === 'overview' ? [] : [views[view.value].reads])],
+    () => run(readAll),
+  )
 
   async function refresh(): Promise<void> {
     if (await run(readAll)) toast.success('绩效复盘数据已刷新')
@@ -89,7 +93,7 @@ export function useReviewPage() {
     view,
     group,
     filter,
-    isLoading,
+    reads,
     overview: overview.data,
     charts: views.charts.data,
     stages: views.stages.data,

@@ -40,7 +40,7 @@ test.each([
   expect([eventType(event), eventHandling(event).text]).toEqual([type, handling])
 })
 
-test('reads that succeed apply beside failed ones, and the emergency stop no longer trusts an old zero', async () => {
+test('reads that succeed apply beside failed ones, which do not pass for empty lists, and the emergency stop no longer trusts an old zero', async () => {
   const page = onPage(useRiskPage)
   respond('/overview', () => ok({ runningStrategyCount: 0, stoppedStrategyCount: 5 }))
   await page.load()
@@ -51,7 +51,8 @@ test('reads that succeed apply beside failed ones, and the emergency stop no lon
   respond('/configurations', () => after(100, ok({ records: [account] })))
   await Promise.all([page.refresh(), later(100)])
   expect(toasts).toEqual(['error: 概览失败'])
-  expect([page.configurations.total.value, page.overview.value?.stoppedStrategyCount]).toEqual([1, 5])
+  expect([page.events.total.value, page.events.reads.failure]).toEqual([0, '第二个失败'])
+  expect([page.configurations.total.value, page.overview.data.value?.stoppedStrategyCount]).toEqual([1, 5])
   expect([page.runningCount.value, page.stopSentence.value]).toEqual([undefined, expect.stringContaining('全部运行中')])
 })
 

@@ -4,7 +4,6 @@ import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
-import { useBusy } from '@/renderer/trading/shared/records/use-busy'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
 import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
@@ -22,22 +21,9 @@ export function useRiskPage() {
     (page, options) => riskAlertsApi.listAggregateEvents({ page, pageSize: PAGE_SIZE }, options),
     '事件失败',
   )
-  const [isLoading, whileLoading] = useBusy()
 
   /** After a failed read the counters stay on screen, but the emergency stop must not rely on them. */
-  const isOverviewOutdated = ref(false)
-  const currentOverview = computed(() => (isOverviewOutdated.value ? undefined : overview.data.value))
-
-  async function loadOverview(): Promise<boolean> {
-    try {
-      if (!(await overview.load())) return false
-      isOverviewOutdated.value = false
-      return true
-    } catch (error) {
-      isOverviewOutdated.value = true
-      throw error
-    }
-  }
+  const currentOverview = computed(() => (overview.reads.failure ? undefined : overview.data.value))
 
   /** Each read applies by itself; only the first failure is reported. */
   async function loadAll(...reads: Promise<boolean>[]): Promise<boolean> {
@@ -45,7 +31,7 @@ export function useRiskPage() {
     return reported(all, '加载跨账号风控数据失败')
   }
 
-  const load = () => whileLoading(() => loadAll(loadOverview(), configurations.load(), events.load()))
+  const load = () => loadAll(overview.load(), configurations.load(), events.load())
 
   async function refresh(): Promise<void> {
     if (await load()) toast.success('风控数据已刷新')
@@ -68,7 +54,7 @@ export function useRiskPage() {
       configurations.data.value = { ...list, rows }
       toast.success(configurationEnabled ? '风控配置已启用' : '风控配置已停用')
       // A read from before the change would put the old state back; this one makes it stale.
-      void loadAll(loadOverview(), configurations.load())
+      void loadAll(overview.load(), configurations.load())
     } catch (error) {
       reportFailure(error, '更新风控配置状态失败')
     } finally {
@@ -86,7 +72,7 @@ export function useRiskPage() {
       assertEnvelopeOk(await liveTradingApi.stopAllAccounts(getUserId()), '停止失败')
       toast.success('全部策略停止任务已提交')
       isAskingToStop.value = false
-      void loadAll(loadOverview())
+      void loadAll(overview.load())
     } catch (error) {
       reportFailure(error, '停止全部策略失败')
     } finally {
@@ -95,13 +81,12 @@ export function useRiskPage() {
   }
 
   return {
-    overview: overview.data,
+    overview,
     configurations,
     events,
-    isLoading,
     load,
     refresh,
-    reloadThresholds: () => loadAll(loadOverview(), configurations.load()),
+    reloadThresholds: () => loadAll(overview.load(), configurations.load()),
     turnConfigurations: (page: number) => reported(configurations.load(page), '加载风控配置失败'),
     turnEvents: (page: number) => reported(events.load(page), '加载风控事件失败'),
     toggling,

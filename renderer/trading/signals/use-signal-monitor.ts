@@ -5,10 +5,10 @@ import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { textOf } from '@/renderer/trading/api/fields'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { signalMonitorApi as api } from '@/renderer/trading/api/signals/signal-monitor-api'
-import { useBusy } from '@/renderer/trading/shared/records/use-busy'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { joinReads } from '@/renderer/utils/use-list-state'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { signalIdsOf, type SignalTab } from './signal-texts'
 
@@ -19,7 +19,6 @@ const PAGE_SIZE = 50
 export function useSignalMonitor() {
   const unitId = ref<number>()
   const tab = ref<SignalTab>('pending')
-  const [isLoading, whileLoading] = useBusy()
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
 
@@ -58,7 +57,7 @@ export function useSignalMonitor() {
   }
 
   const read = async (how: 'load' | 'poll') => (units.value.length > 0 || (await readUnits(how))) && readUnit(how)
-  const load = () => whileLoading(() => reported(read('load'), '加载信号监控失败'))
+  const load = () => reported(read('load'), '加载信号监控失败')
   const poller = usePoller(() => read('poll'), POLL_MS)
 
   async function start(): Promise<void> {
@@ -137,7 +136,7 @@ export function useSignalMonitor() {
     overview: overview.data,
     lists,
     list,
-    isLoading,
+    reads: joinReads(() => [unitList.reads, overview.reads, list.value.reads], load),
     isConfirming,
     batchIds,
     start,

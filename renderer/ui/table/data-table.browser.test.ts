@@ -17,19 +17,19 @@ const cells = () =>
     .map((cell) => cell.element().textContent)
 
 test('rows stay through a refresh and its failure; without rows the failure offers a retry', async () => {
-  const onRetry = vi.fn()
-  const table = render(AccountTable, { props: { columns, rows: [], rowKey: 'id', loading: true, onRetry } })
+  const retry = vi.fn()
+  const state = { loading: true, failure: '', retry }
+  const table = render(AccountTable, { props: { columns, rows: [], rowKey: 'id', state } })
   expect(table.container.querySelectorAll('.bar').length).toBeGreaterThan(0)
-  await table.rerender({ loading: false, error: '加载失败' })
+  await table.rerender({ state: { ...state, loading: false, failure: '加载失败' } })
   await page.getByRole('button', { name: '重试' }).click()
-  expect(onRetry).toHaveBeenCalledTimes(1)
-  for (const state of [
-    { rows: rows.slice(0, 1), loading: true, error: '' },
-    { loading: false, error: '加载失败' },
-  ]) {
-    await table.rerender(state)
+  expect(retry).toHaveBeenCalledTimes(1)
+  for (const failure of ['', '加载失败']) {
+    await table.rerender({ rows: rows.slice(0, 1), state: { ...state, failure, loading: !failure } })
     expect(cells()).toEqual(['账号', '盈亏', '账号 0', '0'])
   }
+  await page.getByRole('button', { name: '重试' }).click()
+  expect(retry).toHaveBeenCalledTimes(2)
 })
 
 test('the header is sticky, sorts in three steps, and rows can be selected by keyboard', async () => {

@@ -1,5 +1,5 @@
 import { defaultWindow, useEventListener } from '@vueuse/core'
-import { reactive, watch, type Ref } from 'vue'
+import { reactive, toRefs, watch, type Ref } from 'vue'
 import { accountPartitionApi } from '@/renderer/trading/api/account-partition-api'
 import { NETTING_SUMMARY_CHANGED, type NettingSummaryChanged } from '@/renderer/trading/shared/netting-event'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
@@ -23,6 +23,7 @@ export function useNetting(accountId: Ref<number | null>, onOutdated: () => void
   })
   const pages = reactive({ pending: 1, history: 1 })
   let shownPages = { ...pages }
+  let failedPages = { ...pages }
   watch(accountId, () => Object.assign(pages, (shownPages = { pending: 1, history: 1 })), { flush: 'sync' })
 
   const summary = useRecord((options) => {
@@ -39,9 +40,11 @@ export function useNetting(accountId: Ref<number | null>, onOutdated: () => void
   }, '加载轧差失败')
 
   async function load(): Promise<void> {
+    const wanted = { ...pages }
     try {
       if (!(await summary.load())) return
     } catch (error) {
+      failedPages = wanted
       Object.assign(pages, shownPages)
       throw error
     }
@@ -76,5 +79,12 @@ export function useNetting(accountId: Ref<number | null>, onOutdated: () => void
     ignore: createRequestIdMemo(() => makeRequestId('netting-ignore')),
   }
 
-  return { summary: summary.data, filter, pages, decisionIds, load, clear: summary.clear, prepareHistory }
+  function retry(): void {
+    Object.assign(pages, failedPages)
+    // The failure shows in place.
+    load().catch(() => undefined)
+  }
+  const reads = reactive({ ...toRefs(summary.reads), retry })
+
+  return { summary: summary.data, reads, filter, pages, decisionIds, load, clear: summary.clear, prepareHistory }
 }

@@ -5,9 +5,10 @@ import type { CurvePeriod } from '@/renderer/trading/api/live-trading/records'
 import { performanceReviewApi as api } from '@/renderer/trading/api/performance/performance-review-api'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
-import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
 import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
 import { isTradingSession } from '@/renderer/trading/shared/trading-session'
+import { joinReads } from '@/renderer/utils/use-list-state'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { POLL_MS } from '../use-account-list'
@@ -48,6 +49,19 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     await Promise.all([!overview.data.value && overview.load(), loadSubTab()])
   }
 
+  /** What the open sub-tab shows; it all follows the overview. */
+  const reads = joinReads(
+    () => {
+      const own = { overview: charts, charts, stages: overview, trades }[subTab.value].reads
+      return subTab.value === 'charts' ? [overview.reads, stages.reads, own] : [overview.reads, own]
+    },
+    () =>
+      reported(
+        loadPerformance().then(() => true),
+        '加载绩效失败',
+      ),
+  )
+
   async function changePerformancePeriod(chosen: CurvePeriod): Promise<void> {
     if (chosen === period.value || isPeriodChanging.value) return
     const before = period.value
@@ -75,17 +89,17 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     if (polled === 'charts') {
       const [analysis, summary] = await Promise.all([requestCharts(options), requestStages(options)])
       if (!isCurrent()) return
-      charts.data.value = assertEnvelopeOk(analysis, '刷新贡献数据失败').data
-      stages.data.value = assertEnvelopeOk(summary, '刷新阶段总结失败').data
+      charts.show(assertEnvelopeOk(analysis, '刷新贡献数据失败').data)
+      stages.show(assertEnvelopeOk(summary, '刷新阶段总结失败').data)
     } else if (polled === 'stages') {
       const fresh = assertEnvelopeOk(await requestMetrics(), '刷新资金单元绩效失败').data!
-      if (isCurrent()) overview.data.value &&= withFreshUnits(overview.data.value, fresh)
+      if (isCurrent() && overview.data.value) overview.show(withFreshUnits(overview.data.value, fresh))
     } else {
       const [metrics, analysis] = await Promise.all([requestMetrics(), requestCharts(options)])
       if (signal.aborted) return
       const fresh = assertEnvelopeOk(metrics, '刷新绩效失败').data!
-      charts.data.value = assertEnvelopeOk(analysis, '刷新贡献数据失败').data
-      overview.data.value &&= withFreshMetrics(overview.data.value, fresh)
+      charts.show(assertEnvelopeOk(analysis, '刷新贡献数据失败').data)
+      if (overview.data.value) overview.show(withFreshMetrics(overview.data.value, fresh))
     }
   }
 
@@ -122,6 +136,7 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     charts: charts.data,
     stages: stages.data,
     trades,
+    reads,
     load: loadPerformance,
     changePerformancePeriod,
     startPolling,

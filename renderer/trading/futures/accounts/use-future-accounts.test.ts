@@ -67,15 +67,14 @@ test('new lines arriving between pages cause no duplicates', async () => {
   expect(new Set(ids).size).toBe(21)
 })
 
-test('a failed load shows its message, and the selection survives it', async () => {
+test('a failed load shows its message beside the accounts, and the selection survives it', async () => {
   page.select('B')
   readAccounts.mockResolvedValueOnce({ code: 500, message: '服务异常' })
   await page.refresh()
-  expect(page.list.rows.value).toEqual([])
-  expect(page.list.problem.value).toBe('服务异常')
+  expect([page.accounts.value.length, page.reads.failure]).toEqual([2, '服务异常'])
   expect(toast.success).not.toHaveBeenCalled()
   await pass(30_000)
-  expect(page.list.rows.value).toHaveLength(2)
+  expect(page.reads.failure).toBe('')
   expect(page.selectedId.value).toBe('B')
 })
 

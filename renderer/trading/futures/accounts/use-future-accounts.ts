@@ -1,24 +1,28 @@
-import { ref, shallowRef } from 'vue'
+import { computed, ref, watch } from 'vue'
 import type { ApiEnvelope } from '@/common/envelope'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { futureAccountApi, type ALL } from '@/renderer/trading/api/futures-api'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
-import { reportFailure } from '@/renderer/trading/shared/report-failure'
-import { LIST_POLL_INTERVAL_MS, useBackendList } from '../use-backend-list'
+import { useRecord } from '@/renderer/trading/shared/records/use-record'
+import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
 import { playDisconnectSound } from '../disconnect-sound'
 import type { ListItem } from '../list/list-menu'
 import { useAccountLog } from './use-account-log'
 
+const POLL_MS = 30_000
+const LIST_FAILED = '获取期货账号数据异常!'
+
 /** The user's futures accounts, the selected one with its log, and the connect and disconnect commands. */
 export function useFutureAccounts() {
-  const list = useBackendList(
-    (options) => futureAccountApi.getFutureAccountList(getUserId(), options),
-    '获取期货账号数据异常!',
+  const list = useRecord((options) => futureAccountApi.getFutureAccountList(getUserId(), options), LIST_FAILED)
+  const accounts = computed(() => list.data.value ?? [])
+  const items = computed(() =>
+    accounts.value.map(({ accountId, accountName, status, brokerId }): ListItem => {
+      return { id: accountId, name: accountName, status, brokerId }
+    }),
   )
-  /** Kept when a load fails, so that the selection survives. */
-  const items = shallowRef<ListItem[]>([])
   const selectedId = ref<string | null>(null)
   const log = useAccountLog(selectedId)
 
@@ -29,18 +33,18 @@ export function useFutureAccounts() {
     void log.reload()
   }
 
+  watch(
+    accounts,
+    (listed) => {
+      if (!listed.some(({ accountId }) => accountId === selectedId.value)) select(listed[0]?.accountId ?? null)
+    },
+    { flush: 'sync' },
+  )
+
   async function load({ logFromTop = false, isPoll = false } = {}): Promise<boolean> {
-    const outcome = await list.load({ isPoll })
-    if (outcome === 'stale') return false
-    if (outcome === 'loaded') {
-      const accounts = list.rows.value
-      items.value = accounts.map(({ accountId, accountName, status, brokerId }) => {
-        return { id: accountId, name: accountName, status, brokerId }
-      })
-      if (!accounts.some(({ accountId }) => accountId === selectedId.value)) select(accounts[0]?.accountId ?? null)
-    }
+    const isLoaded = await (isPoll ? list.poll() : reported(list.load(), LIST_FAILED))
     void (logFromTop ? log.reload() : log.refresh())
-    return outcome === 'loaded'
+    return isLoaded
   }
 
   async function refresh() {
@@ -68,7 +72,7 @@ export function useFutureAccounts() {
   }
 
   void load()
-  usePoller(() => load({ isPoll: true }), LIST_POLL_INTERVAL_MS).start()
+  usePoller(() => load({ isPoll: true }), POLL_MS).start()
 
-  return { list, items, selectedId, log, select, load, refresh, connect, disconnect }
+  return { accounts, reads: list.reads, items, selectedId, log, select, load, refresh, connect, disconnect }
 }

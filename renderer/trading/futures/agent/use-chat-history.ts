@@ -1,8 +1,10 @@
 import { until } from '@vueuse/core'
-import { nextTick, ref, type Ref } from 'vue'
+import { nextTick, type Ref } from 'vue'
 import { fetchStrategyChats, type StrategyChat } from '@/renderer/trading/api/live-strategy/agent-chat-api'
+import { describeRequestError } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { useLatest } from '@/renderer/utils/use-latest'
+import { useListState } from '@/renderer/utils/use-list-state'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { chatsToMessages, shiftTurns, withNewChats } from './stored-chats'
 import type { AgentMessages } from './use-agent-messages'
@@ -21,7 +23,8 @@ export function useChatHistory(
   scroll: Pick<AgentScroll, 'shouldFollowChatBottom' | 'scrollToBottom' | 'keepPosition'>,
   isSending: Readonly<Ref<boolean>>,
 ) {
-  const isLoadingHistory = ref(false)
+  /** The chats themselves are in `messages`. */
+  const reads = useListState(undefined, (error) => describeRequestError(error, '加载对话记录失败'))
   const latest = useLatest()
   let loadedChats: StrategyChat[] = []
   let historyPageNo = 1
@@ -36,32 +39,27 @@ export function useChatHistory(
     setMessages([...chatsToMessages(chats), ...shiftTurns(messages.value, chats.length)])
   }
 
-  async function loadPage(pageNo: number): Promise<void> {
-    isLoadingHistory.value = true
-    try {
-      const page = await latest(async (signal) => {
-        const response = await fetchStrategyChats(pageQuery(pageNo), { signal })
-        if (isSending.value) await until(isSending).toBe(false)
-        return response
-      })
-      if (!page) return
-      const { items, totalPages } = page
-      historyPageNo = pageNo
-      hasMoreHistory = items.length > 0 && (totalPages > 0 ? pageNo < totalPages : items.length >= historyPageSize)
-      const chats = notLoaded(items)
-      // Nothing would change, so no further scroll would ask for the next page.
-      if (chats.length === 0 && hasMoreHistory && pageNo < totalPages) return await loadPage(pageNo + 1)
-      await scroll.keepPosition(() => prepend(chats))
-      if (pageNo === 1) scroll.scrollToBottom(true)
-    } catch (error) {
-      console.error('load firmoffer history failed:', error)
-    } finally {
-      isLoadingHistory.value = false
-    }
+  async function readPage(pageNo: number, signal: AbortSignal): Promise<void> {
+    const { items, totalPages } = await fetchStrategyChats(pageQuery(pageNo), { signal })
+    if (isSending.value) await until(isSending).toBe(false)
+    signal.throwIfAborted()
+    historyPageNo = pageNo
+    hasMoreHistory = items.length > 0 && (totalPages > 0 ? pageNo < totalPages : items.length >= historyPageSize)
+    const chats = notLoaded(items)
+    // Nothing would change, so no further scroll would ask for the next page.
+    if (chats.length === 0 && hasMoreHistory && pageNo < totalPages) return readPage(pageNo + 1, signal)
+    await scroll.keepPosition(() => prepend(chats))
+    if (pageNo === 1) scroll.scrollToBottom(true)
   }
 
+  const loadPage = (pageNo: number) =>
+    reads.load(
+      (signal) => readPage(pageNo, signal),
+      () => undefined,
+    )
+
   async function refreshLatest() {
-    if (isLoadingHistory.value || isSending.value) return
+    if (reads.loading || isSending.value) return
     try {
       const page = await latest((signal) => fetchStrategyChats(pageQuery(1), { signal, ...POLL_LIMIT }))
       const chats = notLoaded(page?.items ?? [])
@@ -80,9 +78,9 @@ export function useChatHistory(
   usePoller(refreshLatest, CHATS_POLL_INTERVAL_MS).start()
 
   return {
-    isLoadingHistory,
+    reads,
     async loadOlder() {
-      if (hasMoreHistory && !isLoadingHistory.value && !isSending.value) await loadPage(historyPageNo + 1)
+      if (hasMoreHistory && !reads.loading && !isSending.value) await loadPage(historyPageNo + 1)
     },
   }
 }

@@ -1,20 +1,25 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
-import { LIST_POLL_INTERVAL_MS, useBackendList } from '../use-backend-list'
+import { useRecord } from '@/renderer/trading/shared/records/use-record'
+import { reported } from '@/renderer/trading/shared/report-failure'
 import type { ListItem } from '../list/list-menu'
 import { useStrategyLog } from './use-strategy-log'
 
+const POLL_MS = 30_000
+const LIST_FAILED = '获取实盘列表数据异常!'
+
 /** The user's live strategies and the selected one with its log. */
 export function useStrategies() {
-  const list = useBackendList((options) => firmofferApi.getFirmofferList(getUserId(), options), '获取实盘列表数据异常!')
+  const list = useRecord((options) => firmofferApi.getFirmofferList(getUserId(), options), LIST_FAILED)
+  const strategies = computed(() => list.data.value ?? [])
   const selectedId = ref<StrategyId | null>(null)
-  const selected = computed(() => list.rows.value.find(({ id }) => String(id) === String(selectedId.value)))
+  const selected = computed(() => strategies.value.find(({ id }) => String(id) === String(selectedId.value)))
   const items = computed(() =>
-    list.rows.value.map(({ id, name, status, accountName }): ListItem => ({ id, name, status, accountName })),
+    strategies.value.map(({ id, name, status, accountName }): ListItem => ({ id, name, status, accountName })),
   )
   const log = useStrategyLog(selectedId)
 
@@ -25,14 +30,17 @@ export function useStrategies() {
   }
 
   /** A selected strategy that has left the list stays selected, so that a click cannot hit another one by accident. */
-  async function load({ isPoll = false } = {}): Promise<boolean> {
-    if ((await list.load({ isPoll })) !== 'loaded') return false
-    const isEmpty = list.rows.value.length === 0
-    if (isEmpty !== (selectedId.value === null)) selectFirst()
-    return true
-  }
+  watch(
+    strategies,
+    (listed) => {
+      if ((listed.length === 0) !== (selectedId.value === null)) selectFirst()
+    },
+    { flush: 'sync' },
+  )
 
-  const selectFirst = () => select(list.rows.value[0]?.id ?? null)
+  const load = () => reported(list.load(), LIST_FAILED)
+
+  const selectFirst = () => select(strategies.value[0]?.id ?? null)
 
   async function reload() {
     await Promise.all([load(), log.reload()])
@@ -45,7 +53,7 @@ export function useStrategies() {
   }
 
   void load()
-  usePoller(() => load({ isPoll: true }), LIST_POLL_INTERVAL_MS).start()
+  usePoller(list.poll, POLL_MS).start()
 
-  return { list, items, selectedId, selected, log, select, selectFirst, load, reload, refresh }
+  return { reads: list.reads, items, selectedId, selected, log, select, selectFirst, load, reload, refresh }
 }

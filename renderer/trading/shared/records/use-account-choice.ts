@@ -20,5 +20,5 @@ export function useAccountChoice(fallback: string) {
     return true
   }
 
-  return { accountId, options, load }
+  return { accountId, options, reads: accounts.reads, load }
 }

@@ -1,36 +1,44 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, toRef } from 'vue'
 import type { ApiEnvelope } from '@/common/envelope'
 import type { RequestOptions } from '@/renderer/shell/http'
-import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import type { ListPage } from '@/renderer/trading/api/fields'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { useLatest } from '@/renderer/utils/use-latest'
+import { useListState, type ReadOutcome } from '@/renderer/utils/use-list-state'
+
+const useReads = <Data>(fallback: string) =>
+  useListState<Data | undefined>(undefined, (error) => describeRequestError(error, fallback))
+
+/** Rejects on a failure, for the caller to report; resolves to false when the response was stale. */
+async function applied(reads: { error: unknown }, outcome: Promise<ReadOutcome>): Promise<boolean> {
+  const result = await outcome
+  if (result === 'failed') throw reads.error
+  return result === 'loaded'
+}
 
 /**
  * The last response of one request. `request` reads the current selection, so call `load`, `abort` or `clear` whenever
- * that changes. A failure keeps the data.
+ * that changes. A failure keeps the data. `refusal` is for a refused request that says nothing.
  */
-export function useRecord<Data>(request: (options: RequestOptions) => Promise<ApiEnvelope<Data>>, fallback: string) {
-  const data = shallowRef<Data>()
-  const latest = useLatest()
-
-  async function read(guard: typeof latest.refresh, refusal: string, options?: RequestOptions): Promise<boolean> {
-    const response = await guard(async (signal) => assertEnvelopeOk(await request({ signal, ...options }), refusal))
-    if (response) data.value = response.data
-    return response !== undefined
-  }
+export function useRecord<Data>(
+  request: (options: RequestOptions) => Promise<ApiEnvelope<Data>>,
+  fallback: string,
+  refusal = fallback,
+) {
+  const reads = useReads<Data>(fallback)
+  const read = (text: string, options?: RequestOptions) => async (signal: AbortSignal) =>
+    assertEnvelopeOk(await request({ signal, ...options }), text).data
+  const show = (data: Data | undefined) => data
 
   return {
-    data,
-    /** Rejects on a failure; resolves to false when the response was stale. */
-    load: (refusal = fallback) => read(latest, refusal),
+    data: toRef(reads, 'data'),
+    reads,
+    load: (text = refusal) => applied(reads, reads.load(read(text), show)),
     /** Never rejects: the next poll retries. */
-    poll: () => read(latest.refresh, fallback, POLL_LIMIT).catch(() => false),
-    abort: latest.abort,
-    clear: () => {
-      latest.abort()
-      data.value = undefined
-    },
+    poll: async () => (await reads.refresh(read(refusal, POLL_LIMIT), show)) === 'loaded',
+    show: reads.show,
+    abort: reads.abort,
+    clear: reads.clear,
   }
 }
 
@@ -41,42 +49,47 @@ export function usePagedRecord<Page extends ListPage<unknown>>(
   request: (page: number, options: RequestOptions) => Promise<ApiEnvelope<Page>>,
   fallback: string,
 ) {
+  const reads = useReads<Page>(fallback)
   const page = ref(1)
   let shownPage = 1
-  const record = useRecord((options) => request(page.value, options), fallback)
-  const pageCount = computed(() => record.data.value?.pageCount ?? 1)
 
-  async function read(send: () => Promise<boolean>): Promise<boolean> {
-    if (!(await send())) return false
-    shownPage = page.value
-    if (record.data.value?.rows.length || page.value <= pageCount.value) return true
-    // The list has shrunk below this page.
-    page.value = pageCount.value
-    return read(send)
+  /** Reads the last page instead when the list has shrunk below the wanted one. */
+  const read = (wanted: number, options?: RequestOptions) => async (signal: AbortSignal) => {
+    const readPage = async (at: number) => assertEnvelopeOk(await request(at, { signal, ...options }), fallback).data
+    let at = wanted
+    let data = await readPage(at)
+    while (data && !data.rows.length && at > data.pageCount) data = await readPage((at = data.pageCount))
+    return { at, data }
   }
 
-  async function load(target = page.value): Promise<boolean> {
-    page.value = target
+  function show({ at, data }: { at: number; data?: Page }): Page | undefined {
+    page.value = shownPage = at
+    return data
+  }
+
+  async function load(wanted = page.value): Promise<boolean> {
+    page.value = wanted
     try {
-      return await read(record.load)
+      return await applied(reads, reads.load(read(wanted), show))
     } catch (error) {
-      record.abort()
       page.value = shownPage
       throw error
     }
   }
 
   return {
-    data: record.data,
-    rows: computed<Page['rows']>(() => record.data.value?.rows ?? []),
-    total: computed(() => record.data.value?.total ?? 0),
+    data: toRef(reads, 'data'),
+    reads,
+    rows: computed<Page['rows']>(() => reads.data?.rows ?? []),
+    /** Undefined until the list has been read. */
+    total: computed(() => reads.data?.total),
     page,
-    pageCount,
+    pageCount: computed(() => reads.data?.pageCount ?? 1),
     load,
-    poll: () => read(record.poll),
-    abort: record.abort,
+    poll: async () => (await reads.refresh(read(page.value, POLL_LIMIT), show)) === 'loaded',
+    abort: reads.abort,
     clear: () => {
-      record.clear()
+      reads.clear()
       page.value = shownPage = 1
     },
   }

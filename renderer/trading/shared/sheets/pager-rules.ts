@@ -8,7 +8,8 @@ export const PAGE_SIZE = 10
 export const pageCountOf = (total = 0) => Math.max(1, Math.ceil(total / PAGE_SIZE))
 
 /** The rows shown, as "11-20". */
-export function shownRange(page: number, shown: number, total: number, whenEmpty = '0-0'): string {
+export function shownRange(page: number, shown: number, total: number | undefined, whenEmpty = '0-0'): string {
+  if (total === undefined) return '—'
   if (!total || !shown) return whenEmpty
   const first = (page - 1) * PAGE_SIZE + 1
   return `${first}-${Math.min(first + shown - 1, total)}`

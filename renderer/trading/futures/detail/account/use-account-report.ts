@@ -43,16 +43,19 @@ export function useAccountReport(strategy: Readonly<Ref<ProductStrategy | undefi
     },
   )
 
+  const series = computed(() => (equity.reads.failure ? NO_SERIES : equity.data.value))
+
   const id = () => strategy.value?.id
   watch([id, account], metrics.load, { immediate: true })
   watch([id, account, mode], equity.load, { immediate: true })
 
   return {
     mode,
-    metrics: metrics.data,
-    series: equity.data,
-    isSeriesLoading: equity.isLoading,
-    totalEquity: computed(() => formatAccountMoney(equity.data.value.values.at(-1))),
+    // Figures that could not be read again must not pass for current ones.
+    metrics: computed(() => (metrics.reads.failure ? NO_METRICS : metrics.data.value)),
+    series,
+    seriesReads: equity.reads,
+    totalEquity: computed(() => formatAccountMoney(series.value.values.at(-1))),
     refresh: () => Promise.all([metrics.refresh(), equity.refresh()]),
   }
 }

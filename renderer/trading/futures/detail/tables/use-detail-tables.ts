@@ -60,7 +60,7 @@ export function useDetailTables(
     sort,
     isPaged,
     load,
-    isLoading: list.isLoading,
+    reads: list.reads,
     isCapped: computed(() => list.data.value.isCapped),
     total: computed(() => list.data.value.rows.length),
     columns: computed((): DetailColumn[] =>
