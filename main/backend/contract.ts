@@ -13,6 +13,8 @@ export interface BackendPackage {
   isBackendInstalled(): boolean
   /** Undefined while an install is unfinished or its marker is invalid. */
   readInstalledBackendVersion(): string | undefined
+  /** Resolves when no files are being replaced. */
+  replaced(): Promise<void>
   /** Installs the newest package, also over an older backend; rejects with the message to show. */
   installBackend(report: (progress: ProgressReport) => void, stopBackend: StopBackend): Promise<void>
   /** The caller starts the backend again. */
@@ -30,6 +32,7 @@ export type StopBackend = () => Promise<void>
 /** Starting, stopping and waiting for the local backend. */
 export interface BackendSupervisor {
   startBackendService(): void
+  /** Resolves when the client may end: a backend whose files were only half replaced would be of no use. */
   stopBackendService(): Promise<void>
   waitForBackendReady(limitMs?: number, stepMs?: number, signal?: AbortSignal): Promise<boolean>
   /** Starts the backend as asked and waits with the platform's limit, reminders and restart offer. */

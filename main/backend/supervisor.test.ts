@@ -65,7 +65,19 @@ function setUp({ env = {}, readyAfter = Infinity, run, ...options }: SetUp = {})
     mkdirSync(dirname(path), { recursive: true })
     writeFileSync(path, content)
   }
-  return { shell, host, backend, checkVersionLate, screen, shown, lines, processOptions, executable, write }
+  return {
+    shell,
+    host,
+    backend,
+    backendPackage,
+    checkVersionLate,
+    screen,
+    shown,
+    lines,
+    processOptions,
+    executable,
+    write,
+  }
 }
 
 /** The outcome of a wait and after how many seconds it came. */
@@ -198,6 +210,18 @@ describe('stopping', () => {
     write(join(root, 'stop.sh'))
     expect(await timed(backend.stopBackendService())).toEqual([undefined, seconds])
     expect(lines).toEqual([command.replace('ROOT', root)])
+  })
+
+  it('waits until files that are being replaced are complete', async () => {
+    const { backend, backendPackage } = setUp()
+    let finish = () => {}
+    backendPackage.replaced = () => new Promise((resolve) => (finish = resolve))
+    const stopped = vi.fn()
+    void backend.stopBackendService().then(stopped)
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(stopped).not.toHaveBeenCalled()
+    finish()
+    await vi.waitFor(() => expect(stopped).toHaveBeenCalled())
   })
 
   it('without a stop script ends only the program at the full path', async () => {

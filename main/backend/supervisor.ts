@@ -35,6 +35,7 @@ export function createBackendSupervisor(
     backgroundWait = undefined
     state.backendReady = false
     await service.stop()
+    await backendPackage.replaced()
   }
 
   /** False when the client quits meanwhile. */

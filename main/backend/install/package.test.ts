@@ -11,7 +11,7 @@ import { FakeShell } from '../../desktop/testing/fake-shell'
 import { createHost } from '../../host'
 import { systemProcesses } from '../../processes'
 import { useFakeTime } from '../../testing/fake-host'
-import type { BackendPackage } from '../contract'
+import type { BackendPackage, StopBackend } from '../contract'
 import { PROGRAM_FOLDER as PROGRAM } from '../layout'
 import { fakeProcesses } from '../testing/fake-processes'
 import { createBackendPackage } from './package'
@@ -24,12 +24,14 @@ let origin: string
 let reports: ProgressReport[]
 /** What was installed at each stop of the backend. */
 let stops: (string | undefined)[]
+let stopBackend: StopBackend
 
 beforeEach(async () => {
   for (const method of ['log', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => undefined)
   packages = {}
   reports = []
   stops = []
+  stopBackend = async () => void stops.push(backend.readInstalledBackendVersion())
   server = createServer((request, response) => {
     const content = packages[request.url!]
     response.writeHead(content ? 200 : 404).end(content)
@@ -70,7 +72,6 @@ function offer(version: string, changes: Record<string, string | undefined> = {}
   packages[path] = zipSync(Object.fromEntries(entries.map(([name, text]) => [name, strToU8(text)])))
 }
 
-const stopBackend = async () => void stops.push(backend.readInstalledBackendVersion())
 const install = () => backend.installBackend((report) => reports.push(report), stopBackend)
 const update = (version: string) =>
   backend.updateBackendPackage((report) => reports.push(report), stopBackend, `${origin}/update.zip`, version)
@@ -162,6 +163,21 @@ it('an interrupted merge reads as not installed until a later job completes', as
   expect(backend.readInstalledBackendVersion()).toBe('1.1.0')
   expect(read('velko_trading/velko_trading.db')).toBe('the user’s orders')
   expect(existsSync(installed('.installing'))).toBe(false)
+})
+
+it('tells when a replacement that has begun is complete', async () => {
+  offer('1.0.0')
+  await install()
+  offerUpdate('1.1.0')
+  let seen: unknown[] = []
+  const watch = async () => {
+    seen = [backend.isBackendInstalled()]
+    await backend.replaced()
+    seen.push(backend.readInstalledBackendVersion())
+  }
+  stopBackend = async () => void setImmediate(() => void watch())
+  await update('1.1.0')
+  expect(seen).toEqual([false, '1.1.0'])
 })
 
 describe('on Windows', () => {

@@ -45,35 +45,21 @@ export function createBackendPackage(host: Host): BackendPackage {
   const { platform } = shell
   const getRoot = () => getBackendRoot(shell)
 
+  let replacement = Promise.resolve()
+
   async function runJob(job: PackageJob): Promise<void> {
     const root = getRoot()
     const zip = join(tempDownloadsFolder(shell), job.zipName)
     await downloadResumable(job.url, zip, job.onDownload, { clock })
     job.onUnpack()
-    const version = await mergePackage(job, zip, root)
-    const executable = executableIn(root, platform)
-    if (!existsSync(executable)) {
-      throw new Error(`解压完成但未找到可执行文件，请检查 zip 包内部目录结构。\n期望路径: ${executable}`)
-    }
-    if (platform !== 'win32') {
-      // The start script adds a missing executable bit too.
-      await chmod(executable, 0o755).catch(() => undefined)
-      placeBackendScripts(host, root, console.warn)
-    }
-    if (platform === 'darwin') await resignBackendBinary(processes, executable)
-    writeInstallMarkers(version, root)
-  }
-
-  async function mergePackage(job: PackageJob, zip: string, root: string): Promise<string> {
     const folder = await mkdtemp(join(dirname(zip), job.unpackPrefix))
     try {
       await extractZip(processes, platform, zip, folder)
       const { version } = verifyBackendPackage(folder, platform, job.expectedVersion)
       job.onMerge?.()
       await endInstalledBackend(root, job.stopBackend)
-      beginPackageMerge(folder, root)
-      await copyTreePreservingData(folder, root)
-      return version
+      replacement = replaceBackend(folder, root, version)
+      await replacement
     } finally {
       await rm(folder, { recursive: true, force: true }).catch(() =>
         console.warn('[后端安装] 临时目录清理失败:', folder),
@@ -93,11 +79,28 @@ export function createBackendPackage(host: Host): BackendPackage {
     if (host.state.isQuitting) throw new Error('客户端正在退出')
   }
 
+  async function replaceBackend(folder: string, root: string, version: string): Promise<void> {
+    beginPackageMerge(folder, root)
+    await copyTreePreservingData(folder, root)
+    const executable = executableIn(root, platform)
+    if (!existsSync(executable)) {
+      throw new Error(`解压完成但未找到可执行文件，请检查 zip 包内部目录结构。\n期望路径: ${executable}`)
+    }
+    if (platform !== 'win32') {
+      // The start script adds a missing executable bit too.
+      await chmod(executable, 0o755).catch(() => undefined)
+      placeBackendScripts(host, root, console.warn)
+    }
+    if (platform === 'darwin') await resignBackendBinary(processes, executable)
+    writeInstallMarkers(version, root)
+  }
+
   return {
     getBackendRoot: getRoot,
     executablePath: () => executableIn(getRoot(), platform),
     isBackendInstalled: () => isBackendInstalled(getRoot(), platform),
     readInstalledBackendVersion: () => readInstalledBackendVersion(getRoot()),
+    replaced: () => replacement.catch(() => undefined),
 
     async installBackend(report, stopBackend) {
       const step = (phase: string, percent: number, message: string, speed = 0, downloaded = 0, total = 0) =>
