@@ -60,6 +60,17 @@ export interface ProgressReport {
   installDir?: string
 }
 
+/** A request that changes something in the local backend. */
+export interface BackendCommand {
+  method: string
+  url: string
+  headers: Record<string, string>
+  body?: string
+}
+
+/** `lost`: nothing tells whether the backend has carried the command out. `unsent`: it has not, nobody listened. */
+export type BackendReply = { status: number; headers: Record<string, string>; body: string } | 'lost' | 'unsent'
+
 export type DownloadDone = { success: true } | { success: false; error: string }
 export interface SavedFile {
   filePath: string
@@ -106,6 +117,8 @@ export interface BridgeChannels {
   'close-pref:get': () => ClosePreference | null
   'close-pref:set': (action: string) => void
   'close-pref:clear': () => void
+
+  'send-backend-command': (command: BackendCommand) => BackendReply
 
   'save-report-file': (name: string, content: Uint8Array) => SavedFile
   'save-yune-download': (name: string, content: Uint8Array) => SavedFile
@@ -183,6 +196,8 @@ export interface DesktopApi {
   getClosePref: Call<'close-pref:get'>
   setClosePref: Call<'close-pref:set'>
   clearClosePref: Call<'close-pref:clear'>
+
+  sendBackendCommand: Call<'send-backend-command'>
 
   saveReportFile: Call<'save-report-file'>
   saveYuneDownload: Call<'save-yune-download'>

@@ -84,6 +84,13 @@ export class JourneyClient {
     return text ? JSON.parse(text) : (undefined as Body)
   }
 
+  /** The bodies of the commands that the local backend has received at paths with this end. */
+  async commands(pathEnd: string): Promise<Record<string, unknown>[]> {
+    const response = await fetch(`${this.services.backend}/simulator/commands`)
+    const received = (await response.json()) as { path: string; body: Record<string, unknown> }[]
+    return received.filter(({ path }) => path.endsWith(pathEnd)).map(({ body }) => body)
+  }
+
   /** Replaces the faults of a service; an empty list clears them. */
   async setFaults(service: ServiceName, faults: Fault[]): Promise<void> {
     await this.control(service, 'faults', faults)

@@ -3,6 +3,7 @@ import { createBackendSupervisor } from './backend/supervisor'
 import { applicationHandlers } from './bridge/application'
 import { handleBridgeCalls } from './bridge/handlers'
 import { liveCliHandlers } from './bridge/live-cli'
+import { backendCommandHandlers } from './bridge/backend-commands'
 import { savedFileHandlers } from './bridge/saved-files'
 import { startupHandlers } from './bridge/startup'
 import { updateHandlers } from './bridge/updates'
@@ -72,6 +73,7 @@ export async function startClient(dependencies: HostDependencies, terminal?: Dev
     ...updateHandlers(state, updates),
     ...uninstallHandlers(host, createUninstall(host, backend)),
     ...userRecordHandlers(records),
+    ...backendCommandHandlers(host.settings),
     ...savedFileHandlers(shell),
     ...liveCliHandlers(host),
   })

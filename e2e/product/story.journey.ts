@@ -132,14 +132,15 @@ async function createAndStartUnit(client: JourneyClient, page: Page): Promise<vo
   await page.getByRole('textbox', { name: '资金单元名称' }).fill(UNIT)
   await page.getByRole('spinbutton').fill('500000')
   await picture(page, 'new-unit')
-  const created = page.waitForResponse((response) => response.url().endsWith('/withStrategy'))
   await confirmDialog(page, '创建')
   const unit = selectedUnit(page)
   await unit.getByRole('heading', { name: UNIT }).waitFor()
   await unit.getByText(STRATEGY).waitFor()
 
   // No page of the client puts a research strategy under manual confirmation: that is set in the backend.
-  const { assetUnitId } = (await (await created).json()).data.assetUnit
+  const response = await fetch(`${client.services.backend}/api/v1/liveTrading/assetUnits`)
+  const { items } = ((await response.json()) as { data: { items: Record<string, unknown>[] } }).data
+  const { assetUnitId } = items.find(({ assetUnitName }) => assetUnitName === UNIT)!
   await client.control('backend', 'world', { units: [{ id: assetUnitId, tradeMode: 'confirm_required' }] })
   await button(unit, '启动').click()
   await unit.getByText('运行中').first().waitFor()

@@ -23,16 +23,7 @@ const dialog = () => page.getByRole('dialog')
 const row = (text: string) => selected().getByRole('row').filter({ hasText: text }).first()
 const amountOf = (text: string) => Number(text.replace(/[¥,+%]/g, ''))
 
-function recordPosts(pathEnd: string): Record<string, unknown>[] {
-  const bodies: Record<string, unknown>[] = []
-  page.on('request', (request) => {
-    if (request.method() === 'POST' && request.url().endsWith(pathEnd)) bodies.push(request.postDataJSON())
-  })
-  return bodies
-}
-
 test('a unit is created, started, funded, made automatic, stopped, rebound and deleted', async () => {
-  const [starts, transfers] = [recordPosts('/startTrade'), recordPosts('/cashTransfer')]
   await press('策略运行')
   await card('沪铜趋势一号').waitFor()
   await press('＋ 新建资金单元')
@@ -56,7 +47,18 @@ test('a unit is created, started, funded, made automatic, stopped, rebound and d
   for (let repeat = 0; repeat < 5; repeat++) await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
   await see('¥520,000.50', card('沪铜双均线趋势'))
-  expect([starts.length, transfers.length]).toEqual([1, 1])
+  expect([await client.commands('/startTrade'), await client.commands('/cashTransfer')]).toMatchObject([[{}], [{}]])
+
+  // The browser engine would send the request again, and the backend would book it twice.
+  await client.setFaults('backend', [{ path: '/api/v1/liveTrading/', method: 'POST', hangUp: true, afterwards: true }])
+  await press('入金 / 出金')
+  await page.keyboard.type('10000')
+  await page.keyboard.press('Enter')
+  await see('未收到入金结果')
+  await client.setFaults('backend', [])
+  await see('¥530,000.50', card('沪铜双均线趋势'))
+  await press('取消', dialog())
+  expect(await client.commands('/cashTransfer')).toHaveLength(2)
 
   await press('全自动')
   await confirmDialog(page)
@@ -100,7 +102,6 @@ test('equity follows the quotes, a difference is supplemented, a contract closed
   await expect.poll(highest, { timeout: 20_000 }).toBeCloseTo(before + 600_000, -1)
   await client.control('backend', 'world', { prices: { CU2603: 100_000 } })
 
-  const supplements = recordPosts('/supplement')
   const path = '/api/v1/liveTrading/assetUnits/3001/positionComparisons/supplement'
   await client.setFaults('backend', [{ path, hangUp: true, afterwards: true }])
   await tab('交易')
@@ -110,7 +111,8 @@ test('equity follows the quotes, a difference is supplemented, a contract closed
   await see('补差提交失败')
   await client.setFaults('backend', [])
   await confirmDialog(page)
-  expect(supplements[1]).toEqual(supplements[0])
+  const supplements = await client.commands('/supplement')
+  expect(supplements).toEqual([supplements[0], supplements[0]])
   await press('忽略', row('需买入'))
   await confirmDialog(page)
   await see('已忽略这条历史信号的未完成差额')
@@ -120,10 +122,11 @@ test('equity follows the quotes, a difference is supplemented, a contract closed
   await press('平仓', row('NI2603'))
   await see('NI2603 · 空仓', dialog())
   await page.getByRole('radio', { name: '平仓并暂停该合约自动执行' }).check()
-  const closes = recordPosts('/positions/close')
   await dialog().getByRole('button', { name: '确认平仓并暂停' }).dblclick()
   await row('NI2603').waitFor({ state: 'detached' })
-  expect(closes).toMatchObject([{ symbol: 'NI2603', positionSide: 'SHORT', quantity: 2, afterClose: 'PAUSE' }])
+  expect(await client.commands('/positions/close')).toMatchObject([
+    { symbol: 'NI2603', positionSide: 'SHORT', quantity: 2, afterClose: 'PAUSE' },
+  ])
   await tab('已暂停合约')
   await press('恢复执行', row('NI2603'))
   await see('暂无已暂停合约')

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import type { Locator, Page, Route } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
@@ -72,14 +72,11 @@ test('a running strategy shows its figures and tables; its log is searched and e
 
   expect(await button('回补数据').count()).toBe(0)
   await selectStrategy(page, '能化期限结构')
-  const backFills: Route[] = []
-  await page.route('**/api/v1/factor/fill', (route) => void backFills.push(route))
+  await client.setFaults('backend', [{ path: '/api/v1/factor/fill', delayMs: 1000 }])
   await button('回补数据').dblclick()
   await button('回补数据').press('Enter')
-  await expect.poll(() => backFills.length).toBeGreaterThan(0)
-  await backFills[0].continue()
   await shows('因子数据回补任务已提交')
-  expect(backFills).toHaveLength(1)
+  expect(await client.commands('/factor/fill')).toHaveLength(1)
 })
 
 test('the agent replies in a linked flow, survives failures, and its history comes back', async () => {

@@ -82,6 +82,8 @@ export function createDesktopApi(
     setClosePref: call('close-pref:set'),
     clearClosePref: call('close-pref:clear'),
 
+    sendBackendCommand: call('send-backend-command'),
+
     saveReportFile: call('save-report-file'),
     saveYuneDownload: call('save-yune-download'),
 

@@ -81,9 +81,38 @@ test('an absolute URL keeps its host, and carries the same headers', async () =>
   })
 
   page.storage.delete('token')
-  await http.httpDelete('/api/v1/accounts', { accountId: 'A' })
+  await http.httpDelete('/velkoApi/accounts', { accountId: 'A' })
   expect(seen[1].headers).not.toHaveProperty('authorization')
   expect(seen[1].body).toBe('{"accountId":"A"}')
+})
+
+test('a command for the backend goes through the main process, as a page would send it', async () => {
+  const headers = { 'content-type': 'application/json' }
+  page.bridge.sendBackendCommand.mockResolvedValue({ status: 200, headers, body: '{"code":0}' })
+  expect(await http.httpPost('/api/v1/buy', { lots: 2 }, { params: { wait: 10, no: null } })).toEqual({ code: 0 })
+  await http.httpDelete('/api/v1/units/7')
+  expect(seen).toEqual([])
+  const common = { Authorization: 'raw-token', 'tidewheel-auth': '2', Accept: expect.any(String) }
+  const backend = `http://127.0.0.1:${ports.backend}/api/v1`
+  expect(page.bridge.sendBackendCommand.mock.calls.flat()).toEqual([
+    {
+      method: 'POST',
+      url: `${backend}/buy?wait=10`,
+      headers: { ...common, 'Content-Type': 'application/json' },
+      body: '{"lots":2}',
+    },
+    { method: 'DELETE', url: `${backend}/units/7`, headers: common, body: undefined },
+  ])
+})
+
+test.each([
+  ['unsent', 'not sent', '网络异常，请检查网络连接'],
+  ['lost', 'unknown', '网络异常，请检查网络连接'],
+  [{ status: 409, headers: {}, body: '{"message":"已停止"}' }, 'refused', '服务异常（HTTP 409）'],
+] as const)('a command that ended as %j is %s', async (reply, outcome, message) => {
+  page.bridge.sendBackendCommand.mockResolvedValue(reply)
+  const response = typeof reply === 'object' ? { status: 409, data: { message: '已停止' } } : undefined
+  await expect(http.httpPut('/api/v1/stop')).rejects.toMatchObject({ outcome, message, response })
 })
 
 test('a download gets the whole response', async () => {
@@ -100,6 +129,17 @@ test('a 401 of any server signs out: saved login, local storage, logout', async 
 })
 
 test.each([
+  ['none', ''],
+  ['an earlier one', 'new-token'],
+])('a 401 of a request whose token is %s leaves the present login alone', async (_which, present) => {
+  page.storage.set('token', present && 'old-token')
+  const late = http.httpGet('/velkoApi/status/401')
+  page.storage.set('token', present)
+  await expect(late).rejects.toMatchObject({ response: { status: 401 } })
+  expect(page.events).toEqual([])
+})
+
+test.each([
   ['/api/status/401', { skipAuthLogout: true }, '服务异常（HTTP 401）'],
   ['/api/status/403', {}, '服务异常（HTTP 403）'],
   ['/api/hang', { timeout: 50 }, '服务响应超时，请稍后重试'],
@@ -109,14 +149,18 @@ test.each([
   expect(page.events).toEqual([])
 })
 
-test.each(['/api/status/500', 'http://127.0.0.1:1/gone'])('a logged failure of %s leaks no secret', async (path) => {
-  const failure = await http.httpPost(path, { password: 'broker-secret' }).catch((error) => error)
-  expect(inspect(failure, { depth: null, showHidden: true })).not.toMatch(/raw-token|broker-secret/)
-})
+test.each(['/velkoApi/status/500', 'http://127.0.0.1:1/gone', '/api/v1/unsent'])(
+  'a logged failure of %s leaks no secret',
+  async (path) => {
+    const failure = await http.httpPost(path, { password: 'broker-secret' }).catch((error) => error)
+    expect(inspect(failure, { depth: null, showHidden: true })).not.toMatch(/raw-token|broker-secret/)
+  },
+)
 
 test('the overlay stays until the last of its requests ends, however it ends', async () => {
   const loading = useGlobalLoading()
   const abort = new AbortController()
+  page.bridge.sendBackendCommand.mockReturnValue(new Promise(() => undefined))
   const hanging = http.httpPost('/api/hang', {}, { showLoading: '保存中…', signal: abort.signal })
   const failing = http.httpGet('/api/status/500', undefined, { showLoading: true })
   expect([loading.count, loading.text]).toEqual([2, '保存中…'])

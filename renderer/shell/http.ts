@@ -2,6 +2,7 @@ import axios, { type AxiosRequestConfig } from 'axios'
 import type { ApiEnvelope } from '@/common/envelope'
 import { useGlobalLoading } from '@/renderer/ui/overlays/use-global-loading'
 import { settings } from '@/renderer/utils/settings'
+import { NOT_SENT, sendBackendCommand } from './backend-command'
 import { signOutEverywhere } from './auth/sign-out'
 import { getToken } from './auth/stored-login'
 
@@ -23,12 +24,15 @@ export interface HttpResponse<Body> {
 /** What every request rejects with. An aborted one has the code "ERR_CANCELED" and the name "CanceledError". */
 export interface HttpRequestError extends Error {
   code?: string
+  /** Of a command: whether it was refused by a response, never left the client, or may have been carried out. */
+  outcome: 'refused' | 'not sent' | 'unknown'
   response?: { status: number; data: unknown }
 }
 
+const BACKEND = `http://127.0.0.1:${settings.ports.backend}`
 const API_BASE_BY_PREFIX = [
   ['/velkoApi', settings.siteOrigin],
-  ['/api', `http://127.0.0.1:${settings.ports.backend}`],
+  ['/api', BACKEND],
   ['/agentApi', getAgentApiBase()],
 ] as const
 
@@ -52,6 +56,11 @@ function userMessageOf({ code, response }: HttpRequestError): string {
   return code === 'ECONNABORTED' ? '服务响应超时，请稍后重试' : '网络异常，请检查网络连接'
 }
 
+function outcomeOf({ code, response }: HttpRequestError): HttpRequestError['outcome'] {
+  if (response) return 'refused'
+  return code === NOT_SENT ? 'not sent' : 'unknown'
+}
+
 /** Errors are logged whole, and a request holds the login token and at times a broker's password. */
 function dropRequest(error: HttpRequestError): void {
   const { response } = error
@@ -70,18 +79,24 @@ export async function httpClient(request: RequestOptions): Promise<unknown> {
   const token = getToken()
   const loading = showLoading ? useGlobalLoading() : undefined
   loading?.show(typeof showLoading === 'string' ? showLoading : undefined)
+  const baseURL = config.url ? resolveBaseUrl(config.url) : config.baseURL
+  const isCommand = baseURL === BACKEND && (config.method ?? 'get').toLowerCase() !== 'get'
   try {
     const response = await transport.request({
       ...config,
-      baseURL: config.url ? resolveBaseUrl(config.url) : config.baseURL,
+      baseURL,
+      ...(isCommand && { adapter: sendBackendCommand }),
       headers: { ...config.headers, ...(token && { Authorization: token }) },
     })
     return returnFullResponse ? response : response.data
   } catch (error) {
     if (!isHttpRequestError(error)) throw error
     dropRequest(error)
+    error.outcome = outcomeOf(error)
     if (error.code === 'ERR_CANCELED') throw error
-    if (error.response?.status === 401 && !skipAuthLogout) signOutEverywhere()
+    // A request of an earlier login, or of none, says nothing about the present one.
+    const isOwnToken = token !== '' && token === getToken()
+    if (error.response?.status === 401 && isOwnToken && !skipAuthLogout) signOutEverywhere()
     error.message = userMessageOf(error)
     throw error
   } finally {

@@ -1,5 +1,5 @@
 import { toEnvelope } from '../envelope'
-import { httpGet, httpPost } from '../http'
+import { httpGet, httpPost, type RequestOptions } from '../http'
 
 export interface Notice {
   id: number | string
@@ -18,8 +18,8 @@ export interface NoticeList {
 
 /** Served by the product web site; success is code 200, as number or string. */
 export const noticeApi = {
-  getNoticeList: (query: { pageNo: number; pageSize: number; type?: number }) =>
-    httpGet<NoticeList>('/velkoApi/user/notification/list', query).then(toEnvelope),
+  getNoticeList: (query: { pageNo: number; pageSize: number; type?: number }, options?: RequestOptions) =>
+    httpGet<NoticeList>('/velkoApi/user/notification/list', query, options).then(toEnvelope),
   /** An empty list marks every notice. */
   setNoticeRead: (ids: Notice['id'][]) => httpPost('/velkoApi/user/notification/markRead', { ids }).then(toEnvelope),
 }

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
+import type { RequestOptions } from '../http'
 import { noticeApi, type Notice, type NoticeList } from './notice-api'
 import { normalizeNoticeList } from './notice-list'
 
@@ -29,7 +30,7 @@ export const useNoticeState = defineStore('noticeState', () => {
 
   let latestRequest = 0
 
-  async function getNoticeData(): Promise<NoticeResult> {
+  async function getNoticeData(options?: RequestOptions): Promise<NoticeResult> {
     const request = ++latestRequest
     // A stale response is returned to its caller but not displayed: another tab or page is on screen.
     const showIfNewest = (list?: NoticeList) => {
@@ -37,11 +38,8 @@ export const useNoticeState = defineStore('noticeState', () => {
     }
     try {
       const type = currentTab.value === ALL_NOTICES ? undefined : currentTab.value
-      const { code, data } = await noticeApi.getNoticeList({
-        pageNo: currentPage.value,
-        pageSize: pageSize.value,
-        type,
-      })
+      const query = { pageNo: currentPage.value, pageSize: pageSize.value, type }
+      const { code, data } = await noticeApi.getNoticeList(query, options)
       const hasList = Number(code) === 200 && data && Object.keys(data).length > 0
       const list = hasList ? normalizeNoticeList(data) : undefined
       showIfNewest(list)

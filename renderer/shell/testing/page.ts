@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import type { BackendCommand, BackendReply } from '@/common/bridge'
 
 /** Local storage and bridge stubs for Node tests; `events` records the order of calls during sign-out. */
 export function stubPage(stored: Record<string, string> = {}) {
@@ -9,6 +10,7 @@ export function stubPage(stored: Record<string, string> = {}) {
     getAuthToken: vi.fn(async (): Promise<unknown> => null),
     clearAuthToken: vi.fn(record('forget saved login')),
     logout: vi.fn(record('logout')),
+    sendBackendCommand: vi.fn(async (_command: BackendCommand): Promise<BackendReply> => 'unsent'),
   }
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => storage.get(key) ?? null,

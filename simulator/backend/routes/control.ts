@@ -20,6 +20,13 @@ type UnitBody = { assetUnitId: number; count?: number; scope?: Difference['scope
 
 /** Control routes for journeys and benchmarks; the real backend has none of them. */
 export function controlRoutes(service: FastifyInstance, world: World): void {
+  const commands: { path: string; body: unknown }[] = []
+  service.addHook('preHandler', async ({ method, url, body }) => {
+    if (method !== 'GET' && !url.startsWith('/simulator/')) commands.push({ path: url.split('?')[0], body })
+  })
+  /** Everything that the client has asked this backend to change, each as often as it arrived. */
+  service.get('/simulator/commands', async () => commands)
+
   service.get('/simulator/world', async () => ok(world.state))
 
   /** List records are merged by id and prices by symbol; other values are replaced. */
