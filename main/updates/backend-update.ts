@@ -59,12 +59,17 @@ export function createBackendUpdate(
     } catch (error) {
       // Until its files are being replaced, the old backend stays usable.
       backendUpdateFailed = !backendPackage.isBackendInstalled()
-      if (stopped && !backendUpdateFailed && !state.isQuitting) backend.startBackendService()
+      if (stopped && !backendUpdateFailed) await startStoppedBackend()
       console.error('[后端更新] 失败:', error)
       logStartup('本地服务更新失败', error)
       report({ phase: 'error', percent: 0, message: '本地服务更新未完成，请重试更新。详细原因已记录到日志。' })
       throw new Error('本地服务更新未完成，请重试更新。', { cause: error })
     }
+  }
+
+  /** A backend that could not be stopped must not get a second one beside it. */
+  async function startStoppedBackend(): Promise<void> {
+    if (!(await backend.isBackendPortTaken()) && !state.isQuitting) backend.startBackendService()
   }
 
   return {

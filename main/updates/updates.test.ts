@@ -36,6 +36,7 @@ let startup: { phase: string; offer: VersionOffer | undefined }
 let done: string[]
 let packageJob: { stopBackend(): Promise<void>; resolve(): void; reject(error: Error): void }
 let merging: boolean
+let stillRuns: boolean
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
@@ -47,6 +48,7 @@ beforeEach(() => {
   startup = { phase: 'ready', offer: undefined }
   done = []
   merging = false
+  stillRuns = false
 
   shell = new FakeShell()
   host = createHost({
@@ -71,6 +73,7 @@ beforeEach(() => {
     startBackendService: () => void done.push('start'),
     stopBackendService: async () => void done.push('stop'),
     waitForBackendReady: async () => true,
+    isBackendPortTaken: async () => stillRuns,
   } as Partial<BackendSupervisor> as BackendSupervisor
   updates = createUpdates(host, backendPackage, backend, () => startup)
 })
@@ -192,10 +195,12 @@ describe('updating the backend', () => {
     expect(shell.app).toMatchObject({ relaunched: true, exitCode: 0 })
   })
 
-  it.each<[string, boolean, string[]]>([
-    ['before the backend stops', false, ['download 1.1.0']],
-    ['between the stop and the merge', true, ['download 1.1.0', 'stop', 'start']],
-  ])('a failure %s leaves the old backend running, and the update can wait', async (_case, stops, expected) => {
+  it.each<[string, boolean, boolean, string[]]>([
+    ['before the backend stops', false, true, ['download 1.1.0']],
+    ['between the stop and the merge', true, false, ['download 1.1.0', 'stop', 'start']],
+    ['to stop the backend', true, true, ['download 1.1.0', 'stop']],
+  ])('a failure %s leaves the old one running, and the update can wait', async (_case, stops, runs, expected) => {
+    stillRuns = runs
     const failing = updates.updateBackend(await openWindow(), PACKAGE, '1.1.0')
     if (stops) await packageJob.stopBackend()
     packageJob.reject(new Error('aborted'))
