@@ -1,6 +1,7 @@
 import { formatDateValue, parseDateValue } from './date-values'
 
 export const START_OF_DAY = '00:00:00'
+export const END_OF_DAY = '23:59:59'
 
 const DATE_TIME = /^(\d{4})(?:[-/.](\d{1,2})[-/.](\d{1,2})|(\d{2})(\d{2}))(?:[ T]+(.+))?$/
 
@@ -13,12 +14,15 @@ export function parseTimeText(text: string): string | undefined {
     .join(':')
 }
 
-/** Normalises typed text to "YYYY-MM-DD" or "YYYY-MM-DD HH:mm:ss"; undefined when it is invalid. */
-export function parseDateTimeText(text: string, withTime: boolean): string | undefined {
+/**
+ * Normalises typed text to "YYYY-MM-DD" or "YYYY-MM-DD HH:mm:ss"; undefined when it is invalid. `defaultTime` stands for a
+ * time that was not typed.
+ */
+export function parseDateTimeText(text: string, withTime: boolean, defaultTime = START_OF_DAY): string | undefined {
   const match = DATE_TIME.exec(text.trim())
   if (!match) return undefined
   const date = formatDateValue(Number(match[1]), Number(match[2] ?? match[4]), Number(match[3] ?? match[5]))
-  const time = parseTimeText(match[6] ?? START_OF_DAY)
+  const time = parseTimeText(match[6] ?? defaultTime)
   if (!parseDateValue(date) || !time) return undefined
   return withTime ? `${date} ${time}` : date
 }

@@ -50,6 +50,22 @@ test('a day and a time are reported together, once, and days beyond the bound ar
   expect(changes).toEqual(['2026-03-20 21:05:30', '2026-03-19 21:05:30', null])
 })
 
+test('an end starts at the last second of its day, and keeps a time that was chosen', async () => {
+  const { changes } = renderField('', { withTime: true, isEnd: true })
+  await field.fill('2026-03-05')
+  await userEvent.keyboard('{Enter}')
+  await userEvent.clear(field)
+  await userEvent.keyboard('{Enter}')
+  await field.click()
+  await day(17).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await field.click()
+  await page.getByRole('textbox', { name: '时间' }).fill('9:00')
+  await day(18).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  expect(changes.map((change) => change?.slice(-8))).toEqual(['23:59:59', undefined, '23:59:59', '09:00:00'])
+})
+
 test.each([
   ['2026/3/5', false, '2026-03-05'],
   ['20260305', true, '2026-03-05 00:00:00'],

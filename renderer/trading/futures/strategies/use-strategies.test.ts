@@ -22,6 +22,10 @@ let page: ReturnType<typeof useStrategies>
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 const shownIds = () => page.log.lines.value.map(({ id }) => id)
 const range = (from: number, to: number) => Array.from({ length: from - to + 1 }, (_, at) => from - at)
+const logOf = (ids: number[]) => ({
+  code: 0,
+  data: { logs: ids.map((id) => ({ id, message: '', createdAt: '', level: 1 })) },
+})
 
 beforeEach(async () => {
   vi.useFakeTimers()
@@ -31,7 +35,7 @@ beforeEach(async () => {
   readLog.mockImplementation(async ({ lastId, count }) => {
     const from = lastId ? Number(lastId) - 1 : newest
     const ids = range(from, Math.max(1, from - count + 1))
-    return { code: 0, data: { logs: ids.map((id) => ({ id, message: '', createdAt: '', level: 1 })) } }
+    return logOf(ids)
   })
   scope = effectScope()
   page = scope.run(useStrategies)!
@@ -47,6 +51,29 @@ test('the log grows at both ends without gaps or duplicates', async () => {
   newest = 103
   await pass(5000)
   expect(shownIds()).toEqual(range(103, 61))
+})
+
+test('the oldest lines are pushed out only while nobody reads them, and leave no gap', async () => {
+  const { lines, isReadingOlder, loadMore, reload } = page.log
+  newest = 2000
+  await reload()
+  for (let count = 0; count < 50; count++) await loadMore()
+  isReadingOlder.value = true
+  newest = 2005
+  await pass(5000)
+  expect(shownIds()).toEqual(range(2005, 981))
+
+  isReadingOlder.value = false
+  let respondLate = () => {}
+  readLog.mockImplementationOnce(() => new Promise((resolve) => (respondLate = () => resolve(logOf(range(980, 961))))))
+  const late = loadMore()
+  newest = 2006
+  await pass(5000)
+  respondLate()
+  await late
+  expect(shownIds()).toEqual(range(2006, 1007))
+  await loadMore()
+  expect(lines.value).toHaveLength(1020)
 })
 
 test('a search shows only its results, even with a poll in flight', async () => {

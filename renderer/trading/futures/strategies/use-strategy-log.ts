@@ -11,7 +11,7 @@ import { reportFailure } from '@/renderer/trading/shared/report-failure'
 const STRATEGY_LOG_PAGE_SIZE = 20
 const LOG_TAIL_COUNT = 50
 const LOG_TAIL_POLL_INTERVAL_MS = 5000
-/** New lines push out the oldest beyond this; scrolling to the end brings them back. */
+/** New lines push out the oldest beyond this, unless the user reads them; scrolling to the end brings them back. */
 const MOST_LINES = 1000
 
 export interface LogFilter {
@@ -33,6 +33,8 @@ export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
   const filter = shallowRef<LogFilter>({})
   /** Toggled to make the views reset their filter controls. */
   const shouldResetFilter = ref(false)
+  /** The list is scrolled away from its newest lines. */
+  const isReadingOlder = ref(false)
   const latestPage = useLatest()
   const latestTail = useLatest()
   let hasMore = true
@@ -45,7 +47,8 @@ export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
     const query = { productStrategyId, lastId, count: STRATEGY_LOG_PAGE_SIZE, ...activeFilter() }
     try {
       const page = await latestPage((signal) => requestLines(query, { signal }))
-      if (!page) return
+      // The line that this page follows may have been pushed out meanwhile.
+      if (!page || (lastId !== null && lastId !== lines.value.at(-1)?.id)) return
       lines.value = lastId === null ? page : [...lines.value, ...page]
       hasMore = page.length === STRATEGY_LOG_PAGE_SIZE
     } catch (error) {
@@ -63,8 +66,9 @@ export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
     if (lines.value.length === 0) hasMore = newest.length === LOG_TAIL_COUNT
     const largest = Math.max(0, ...lines.value.map(({ id }) => Number(id)))
     const all = [...newest.filter(({ id }) => Number(id) > largest), ...lines.value]
-    hasMore ||= all.length > MOST_LINES
-    lines.value = all.slice(0, MOST_LINES)
+    const hasTooMany = all.length > MOST_LINES && !isReadingOlder.value
+    hasMore ||= hasTooMany
+    lines.value = hasTooMany ? all.slice(0, MOST_LINES) : all
   }
   usePoller(readTail, LOG_TAIL_POLL_INTERVAL_MS).start()
 
@@ -79,6 +83,7 @@ export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
   return {
     lines,
     shouldResetFilter,
+    isReadingOlder,
     /** Call when the selected strategy changes. */
     reset() {
       empty()
