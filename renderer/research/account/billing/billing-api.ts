@@ -1,5 +1,6 @@
 import type { BillingUsage } from '@/renderer/research/foundation/amounts/billing'
 import { path, query } from '@/renderer/research/foundation/endpoints/endpoint-helpers'
+import { anyRecord, reader } from '@/renderer/research/foundation/endpoints/readers/reader'
 import { expectLists } from '@/renderer/research/foundation/endpoints/responses'
 import { pickLocaleText, type TextTriple } from '@/renderer/research/foundation/messages/locale'
 import { errorFromResponse, readJsonOrError } from '@/renderer/research/foundation/requests/core'
@@ -59,6 +60,9 @@ export interface BillingEntryPage {
   next_cursor?: string | null
 }
 
+const readEntry = reader<BillingEntry>({ scalars: 'id created_at' })
+const readChild = reader<BillingEntryChild>({ scalars: 'id run_id candidate_index' })
+
 export const BILLING_CATEGORIES: { value: string; label: TextTriple }[] = [
   { value: 'all', label: ['全部', '全部', 'All'] },
   { value: 'conversation', label: ['会话', '會話', 'Sessions'] },
@@ -88,12 +92,12 @@ async function billingRequest(url: string, signal: AbortSignal, fallbackTexts: T
 export function fetchBillingEntries(filter: { category: string; date: string; before?: string }, signal: AbortSignal) {
   const { category, date, before } = filter
   const url = `/billing/entries${query({ category, limit: 10, date_from: date, date_to: date, before })}`
-  return expectLists<BillingEntryPage>(billingRequest(url, signal, LIST_FAILED), 'entries')
+  return expectLists<BillingEntryPage>(billingRequest(url, signal, LIST_FAILED), { entries: readEntry })
 }
 
 export const fetchBillingEntry = (id: string, signal: AbortSignal) =>
   expectLists<BillingEntry>(
     billingRequest(path`/billing/entries/${id}`, signal, DETAIL_FAILED),
-    'request_items',
-    'children',
+    { request_items: anyRecord, children: readChild },
+    readEntry,
   )

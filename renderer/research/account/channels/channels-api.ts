@@ -1,4 +1,5 @@
 import { DELETE, path, post } from '@/renderer/research/foundation/endpoints/endpoint-helpers'
+import { reader } from '@/renderer/research/foundation/endpoints/readers/reader'
 import { expectLists, expectRecord } from '@/renderer/research/foundation/endpoints/responses'
 import { invalidResponseError } from '@/renderer/research/foundation/requests/core'
 import { timedJsonRequest, type RequestOptions } from '@/renderer/research/foundation/requests/request-variants'
@@ -27,6 +28,9 @@ export interface ChannelLogin {
   error?: string | null
 }
 
+const readConnection = reader<ChannelConnection>({ texts: 'pairing_command', scalars: 'login_id' })
+const readLogin = reader<ChannelLogin>({ texts: 'qr_url', scalars: 'id' })
+
 const PENDING_STATUSES = ['connecting', 'scanned', 'need_verifycode', 'starting']
 
 export const isPendingLogin = (status: string): boolean => PENDING_STATUSES.includes(status)
@@ -42,13 +46,13 @@ const channelRequest = (url: string, options: RequestOptions = {}) => timedJsonR
 
 /** Without its id and status a login could neither be polled nor explained. */
 async function loginRequest(url: string, options?: RequestOptions): Promise<ChannelLogin> {
-  const login = await expectRecord<ChannelLogin>(channelRequest(url, options))
+  const login = await expectRecord(channelRequest(url, options), readLogin)
   if (!login.status || (!login.id && isPendingLogin(login.status))) throw invalidResponseError()
   return login
 }
 
 export const channelsApi = {
-  list: () => expectLists<{ channels: ChannelConnection[] }>(channelRequest('/channels'), 'channels'),
+  list: () => expectLists<{ channels: ChannelConnection[] }>(channelRequest('/channels'), { channels: readConnection }),
   login: (provider: string) => loginRequest(path`/channels/${provider}/login`, post({})),
   loginStatus: (loginId: string) => loginRequest(path`/channels/logins/${loginId}`),
   verify: (loginId: string, code: string) => loginRequest(path`/channels/logins/${loginId}/verify`, post({ code })),

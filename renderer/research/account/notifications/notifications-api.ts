@@ -1,4 +1,5 @@
 import { path, post, query } from '@/renderer/research/foundation/endpoints/endpoint-helpers'
+import { reader } from '@/renderer/research/foundation/endpoints/readers/reader'
 import { expectLists, expectRecord } from '@/renderer/research/foundation/endpoints/responses'
 import { errorFromResponse, readJsonOrError } from '@/renderer/research/foundation/requests/core'
 import { fetchForLogin, type RequestOptions } from '@/renderer/research/foundation/requests/request-variants'
@@ -22,6 +23,9 @@ export interface NotificationPage extends UnreadCount {
   read_watermark?: unknown
 }
 
+const readCount = reader<UnreadCount>({ scalars: 'unread_count' })
+const readNotification = reader<NotificationItem>({ texts: 'title', scalars: 'id read_at billing_created_at' })
+
 const LOAD_FAILED = '通知暂时无法加载，请重试。'
 
 async function notificationRequest(
@@ -37,18 +41,20 @@ async function notificationRequest(
 export function fetchNotifications(options: { limit?: number; before?: string; signal?: AbortSignal } = {}) {
   const { limit = 10, before, signal } = options
   const request = notificationRequest(`/notifications${query({ limit, before })}`, { signal }, LOAD_FAILED)
-  return expectLists<NotificationPage>(request, 'notifications')
+  return expectLists<NotificationPage>(request, { notifications: readNotification }, readCount)
 }
 
 export const fetchUnreadNotificationCount = (signal?: AbortSignal) =>
-  expectRecord<UnreadCount>(notificationRequest('/notifications/unread-count', { signal }, LOAD_FAILED))
+  expectRecord(notificationRequest('/notifications/unread-count', { signal }, LOAD_FAILED), readCount)
 
 export const markNotificationRead = (id: string, signal?: AbortSignal) =>
-  expectRecord<UnreadCount>(
+  expectRecord(
     notificationRequest(path`/notifications/${id}/read`, { ...post(), signal }, '无法标记为已读，请重试。'),
+    readCount,
   )
 
 export const markAllNotificationsRead = (through: unknown, signal?: AbortSignal) =>
-  expectRecord<UnreadCount>(
+  expectRecord(
     notificationRequest('/notifications/read-all', { ...post({ through }), signal }, '全部已读操作失败，请重试。'),
+    readCount,
   )

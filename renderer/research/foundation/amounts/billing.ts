@@ -1,3 +1,4 @@
+import { scalarText } from '@/renderer/utils/values'
 import { formatLocaleCredits } from './credits'
 import { alignDecimals, compareDecimalText, parseDecimalAmount, formatExactDecimal } from './exact-decimal'
 
@@ -81,7 +82,8 @@ export const hasNoSearchCost = ({ search_count, search_amount }: ChargeRecord): 
 export const hasNoFetchCost = ({ fetch_count, fetch_amount }: ChargeRecord): boolean =>
   fetch_count === 0 && compareDecimalText(fetch_amount, '0') === 0
 
-export const usageModelLabel = ({ model_name, model_id }: ChargeRecord): string => String(model_name || model_id || '—')
+export const usageModelLabel = ({ model_name, model_id }: ChargeRecord): string =>
+  scalarText(model_name) || scalarText(model_id) || '—'
 
 /** These policies bill a sandbox's active time; all others bill its online time. */
 export const isActiveMinutePolicy = (policy: unknown): boolean =>

@@ -1,41 +1,53 @@
-import { isPlainObject } from '../records/plain-object'
+import { isPlainObject, type PlainObject } from '../records/plain-object'
 import type { TuningTask } from '../records/tunings'
 import { invalidResponseError } from '../requests/core'
-import { dropMistypedFields } from './field-types'
+import { anyRecord, listOfRecords, type Read } from './readers/reader'
+import { readTuning } from './readers/runs'
 
 // These check the outline of a response once, so that callers can read its fields and loop over its lists.
 // A field may still be absent.
 
 /** Rejects with an `ApiError` unless the response is a JSON object. */
-export const expectRecord = <T extends object>(request: Promise<unknown>): Promise<T> => expectLists<T>(request)
-
-type ListKey<T> = { [Key in keyof T]-?: NonNullable<T[Key]> extends readonly unknown[] ? Key : never }[keyof T]
-
-/** Like `expectRecord`; in addition each named field is passed through `recordList`. */
-export async function expectLists<T extends object>(request: Promise<unknown>, ...keys: ListKey<T>[]): Promise<T> {
-  const body = await request
-  if (!isPlainObject(body)) throw invalidResponseError()
-  const lists = keys.map((key) => [key, recordList(body[key as string])])
-  return dropMistypedFields({ ...body, ...Object.fromEntries(lists) }) as T
+export async function expectRecord<T extends object>(request: Promise<unknown>, read: Read<T> = anyRecord): Promise<T> {
+  const record = read(await request)
+  if (!record) throw invalidResponseError()
+  return record
 }
 
-/** The objects of a list, which may be wrapped in `items`. A missing list is empty; any other value is an error. */
-export function recordList<T extends object>(value: unknown): T[] {
-  const list = isPlainObject(value) ? value.items : (value ?? [])
-  if (!Array.isArray(list)) throw invalidResponseError()
-  return list.filter(isPlainObject) as T[]
+type ListReaders<T> = {
+  [Key in keyof T as NonNullable<T[Key]> extends readonly unknown[] ? Key : never]?: Read<
+    NonNullable<T[Key]> extends readonly (infer Item)[] ? Item : never
+  >
+}
+
+/** Like `expectRecord`, for responses whose own lists matter: each one named is read with `recordList`. */
+export async function expectLists<T extends object>(
+  request: Promise<unknown>,
+  lists: ListReaders<T>,
+  read?: Read<object>,
+): Promise<T> {
+  const body = await expectRecord<PlainObject>(request, read as Read<PlainObject>)
+  const readers = Object.entries(lists as Record<string, Read<object>>)
+  return { ...body, ...Object.fromEntries(readers.map(([key, item]) => [key, recordList(body[key], item)])) } as T
+}
+
+/** A list of records. A missing list is empty; any other value is an error. */
+export function recordList<T extends object>(value: unknown, read: Read<T> = anyRecord): T[] {
+  const list = listOfRecords(read)(value ?? [])
+  if (!list) throw invalidResponseError()
+  return list
 }
 
 /** For requests that may respond with the changed record or with nothing. */
-export async function optionalRecord<T extends object>(request: Promise<unknown>): Promise<T | undefined> {
-  const body = await request
-  return isPlainObject(body) ? (dropMistypedFields(body) as T) : undefined
-}
+export const optionalRecord = async <T extends object>(
+  request: Promise<unknown>,
+  read: Read<T> = anyRecord,
+): Promise<T | undefined> => read(await request)
 
 /** Tunings come as a bare list or under `tunings` or `tasks`. */
 export async function expectTunings(request: Promise<unknown>): Promise<TuningTask[]> {
-  const body = dropMistypedFields(await request)
-  if (Array.isArray(body)) return recordList(body)
+  const body = await request
+  if (Array.isArray(body)) return recordList(body, readTuning)
   if (!isPlainObject(body)) throw invalidResponseError()
-  return recordList(body.tunings ?? body.tasks ?? body.items)
+  return recordList(body.tunings ?? body.tasks ?? body.items, readTuning)
 }

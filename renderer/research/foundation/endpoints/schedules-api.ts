@@ -5,10 +5,12 @@ import type {
   OccurrencePage,
   Schedule,
   ScheduleInput,
+  ScheduleOccurrence,
   ScheduleRunResult,
 } from '../records/schedules'
 import { timedJsonRequest, type RequestOptions } from '../requests/request-variants'
 import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
+import { anyRecord, reader } from './readers/reader'
 import { expectLists, expectRecord, optionalRecord, recordList } from './responses'
 
 export const OCCURRENCE_PAGE_SIZE = 20
@@ -40,6 +42,11 @@ async function scheduleRequest(url: string, options: RequestOptions = {}): Promi
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const textList = (value: unknown) => (Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [])
 
+const readSchedule = reader<Schedule>({
+  texts: 'title prompt cron timezone',
+  scalars: 'id interval_seconds run_at next_run_at',
+})
+
 const withTexts = (schedule: Schedule): Schedule => ({
   ...schedule,
   title: text(schedule.title),
@@ -48,12 +55,24 @@ const withTexts = (schedule: Schedule): Schedule => ({
   providers: textList(schedule.providers),
 })
 
+const readOccurrence = reader<ScheduleOccurrence>({
+  texts: 'title reason skip_reason',
+  scalars: 'id schedule_id scheduled_at session_id',
+  inner: { run: anyRecord },
+})
+
+const readDelivery = reader<OccurrenceDelivery>({ scalars: 'run_id session_id' })
+
 export const schedulesApi = {
   channels: (signal?: AbortSignal) =>
-    expectLists<{ channels: ChannelTarget[] }>(scheduleRequest('/channel-targets', { signal }), 'channels'),
+    expectLists<{ channels: ChannelTarget[] }>(scheduleRequest('/channel-targets', { signal }), {
+      channels: reader<ChannelTarget>({ texts: 'reason' }),
+    }),
 
   async list(signal?: AbortSignal): Promise<{ schedules: Schedule[] }> {
-    const body = await expectLists<{ schedules: Schedule[] }>(scheduleRequest('/schedules', { signal }), 'schedules')
+    const body = await expectLists<{ schedules: Schedule[] }>(scheduleRequest('/schedules', { signal }), {
+      schedules: readSchedule,
+    })
     return { schedules: body.schedules.map(withTexts) }
   },
 
@@ -82,10 +101,10 @@ export const schedulesApi = {
     signal?: AbortSignal,
   ): Promise<OccurrencePage> {
     const request = scheduleRequest(`/schedule-occurrences${query({ schedule_id, limit, cursor })}`, { signal })
-    const page = await expectLists<OccurrencePage>(request, 'occurrences')
+    const page = await expectLists<OccurrencePage>(request, { occurrences: readOccurrence })
     const occurrences = page.occurrences.map((occurrence) => ({
       ...occurrence,
-      deliveries: recordList<OccurrenceDelivery>(occurrence.deliveries),
+      deliveries: recordList(occurrence.deliveries, readDelivery),
     }))
     return { ...page, occurrences }
   },

@@ -4,13 +4,9 @@ import type { PromptCard } from '../records/prompt-card'
 import type { SessionResources } from '../records/resources'
 import type {
   AnsweredUserInput,
-  ContextJob,
   ConversationTurn,
   DeliveryMode,
-  QueuedMessage,
-  ResearchSession,
   SessionActivity,
-  SessionContext,
   SessionListPage,
   SessionSnapshot,
   Submission,
@@ -18,10 +14,28 @@ import type {
   TurnProcessPage,
   UserInputRequest,
 } from '../records/sessions'
-import type { CompactionSettings, ModelInfo, ResearchUser, UserConfig } from '../records/user'
+import type { CompactionSettings, ModelInfo, UserConfig } from '../records/user'
 import { invalidResponseError } from '../requests/core'
 import { sessionsRequest } from '../requests/request-variants'
 import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
+import { anyRecord } from './readers/reader'
+import {
+  readAccount,
+  readBill,
+  readContext,
+  readContextJob,
+  readModel,
+  readPromptCard,
+  readQueuedMessage,
+  readResource,
+  readResourceTask,
+  readSegment,
+  readSession,
+  readSnapshot,
+  readStarted,
+  readTurn,
+  readUserInput,
+} from './readers/sessions'
 import { expectLists, expectRecord, recordList } from './responses'
 
 interface MessageOptions {
@@ -50,11 +64,15 @@ interface ContextChange {
 const configuration = {
   capabilities: (signal?: AbortSignal) => sessionsRequest<unknown>('/capabilities', { signal }),
   homepageCards: (locale: string, signal?: AbortSignal) =>
-    expectLists<{ cards: PromptCard[] }>(sessionsRequest(`/homepage-cards${query({ locale })}`, { signal }), 'cards'),
+    expectLists<{ cards: PromptCard[] }>(sessionsRequest(`/homepage-cards${query({ locale })}`, { signal }), {
+      cards: readPromptCard,
+    }),
   /** A 401 here does not emit the sign-out event; the caller handles it. */
-  me: (signal?: AbortSignal) => expectRecord<{ user: ResearchUser }>(sessionsRequest('/auth/me', { signal })),
+  me: (signal?: AbortSignal) => expectRecord(sessionsRequest('/auth/me', { signal }), readAccount),
   models: (signal?: AbortSignal) =>
-    expectLists<{ models: ModelInfo[]; default_model_id: string }>(sessionsRequest('/models', { signal }), 'models'),
+    expectLists<{ models: ModelInfo[]; default_model_id: string }>(sessionsRequest('/models', { signal }), {
+      models: readModel,
+    }),
   userConfig: (signal?: AbortSignal) => expectRecord<UserConfig>(sessionsRequest('/user/config', { signal })),
   updateUserConfig: (config: { model_id: string; thinking_level?: string }) =>
     sessionsRequest<unknown>('/user/config', put(config)),
@@ -71,11 +89,14 @@ const hasId = ({ id }: { id?: string }) => id != null
 function checkSnapshot(snapshot: SessionSnapshot): SessionSnapshot {
   const { session, queue, user_inputs: inputs } = snapshot
   if (!isPlainObject(session)) throw invalidResponseError()
-  const queued = recordList<QueuedMessage>(queue?.messages).filter(hasId)
+  const queued = recordList(queue?.messages, readQueuedMessage).filter(hasId)
   return {
     ...snapshot,
     queue: { ...queue, messages: queued.map((message) => ({ ...message, text: message.text ?? '' })) },
-    user_inputs: { blocked: Boolean(inputs?.blocked), requests: recordList(inputs?.requests) },
+    user_inputs: {
+      blocked: Boolean(inputs?.blocked),
+      requests: recordList(inputs?.requests, readUserInput).filter(({ questions }) => questions),
+    },
   }
 }
 
@@ -83,8 +104,7 @@ const sessions = {
   sessions: (cursor?: string | null, search?: string, signal?: AbortSignal) =>
     expectLists<SessionListPage>(
       sessionsRequest(`/sessions${query({ limit: 30, cursor, q: search?.trim() })}`, { signal }),
-      'sessions',
-      'pinned_sessions',
+      { sessions: readSession, pinned_sessions: readSession },
     ),
   sessionActivity: (sessionIds: string[], signal?: AbortSignal) =>
     expectLists<{ sessions: { id: string; activity: SessionActivity }[] }>(
@@ -92,7 +112,7 @@ const sessions = {
         ...post({ session_ids: sessionIds }),
         signal,
       }),
-      'sessions',
+      { sessions: anyRecord },
     ),
   acknowledgeSessionActivity: (sessionId: string, completionSeq: number, signal?: AbortSignal) =>
     expectRecord<{ activity: SessionActivity }>(
@@ -102,20 +122,20 @@ const sessions = {
       }),
     ),
   start: (text: string, requestId: string, options?: MessageOptions, deliveryMode: DeliveryMode = 'queue') =>
-    expectRecord<{ session: ResearchSession; submission?: Submission }>(
+    expectRecord(
       sessionsRequest(
         '/sessions/start',
         post({ text, request_id: requestId, delivery_mode: deliveryMode, ...messageOptionsBody(options) }),
       ),
+      readStarted,
     ),
   snapshot: (sessionId: string, signal?: AbortSignal) =>
-    expectRecord<SessionSnapshot>(sessionsRequest(path`/sessions/${sessionId}`, { signal })).then(checkSnapshot),
+    expectRecord(sessionsRequest(path`/sessions/${sessionId}`, { signal }), readSnapshot).then(checkSnapshot),
   sessionResources: (sessionId: string, signal?: AbortSignal) =>
-    expectLists<SessionResources>(
-      sessionsRequest(path`/sessions/${sessionId}/resources`, { signal }),
-      'resources',
-      'tasks',
-    ),
+    expectLists<SessionResources>(sessionsRequest(path`/sessions/${sessionId}/resources`, { signal }), {
+      resources: readResource,
+      tasks: readResourceTask,
+    }),
   update: (sessionId: string, changes: { title?: string; pinned?: boolean }) =>
     sessionsRequest<unknown>(path`/sessions/${sessionId}`, patch(changes)),
   remove: (sessionId: string) => sessionsRequest<unknown>(path`/sessions/${sessionId}`, DELETE),
@@ -144,7 +164,7 @@ const messages = {
     if (before && around) throw new Error('before and around cursors are mutually exclusive')
     const page = query({ before, around, limit: limit || 20 })
     const request = sessionsRequest(path`/sessions/${sessionId}/turns` + page, { signal })
-    const body = await expectLists<TurnPage>(request, 'turns')
+    const body = await expectLists<TurnPage>(request, { turns: readTurn })
     return { ...body, turns: body.turns.filter(hasId).map(checkTurn) }
   },
   turnProcess: (
@@ -157,7 +177,7 @@ const messages = {
       sessionsRequest(path`/sessions/${sessionId}/turns/${turnId}/process` + query({ path_revision, limit, cursor }), {
         signal,
       }),
-      'segments',
+      { segments: readSegment },
     ),
   send: (
     sessionId: string,
@@ -207,17 +227,21 @@ const inputsAndRuns = {
 
 const contextAndCosts = {
   sessionContext: (sessionId: string, signal?: AbortSignal) =>
-    expectRecord<SessionContext>(sessionsRequest(path`/sessions/${sessionId}/context`, { signal })),
+    expectRecord(sessionsRequest(path`/sessions/${sessionId}/context`, { signal }), readContext),
   ensureSessionContext: (sessionId: string, change: ContextChange, signal?: AbortSignal) =>
-    expectRecord<ContextJob>(sessionsRequest(path`/sessions/${sessionId}/context/ensure`, { ...post(change), signal })),
+    expectRecord(
+      sessionsRequest(path`/sessions/${sessionId}/context/ensure`, { ...post(change), signal }),
+      readContextJob,
+    ),
   restoreSessionContext: (sessionId: string, change: ContextChange, signal?: AbortSignal) =>
-    expectRecord<ContextJob>(
+    expectRecord(
       sessionsRequest(path`/sessions/${sessionId}/context/restore`, { ...post(change), signal }),
+      readContextJob,
     ),
   sessionContextJob: (jobId: string, signal?: AbortSignal) =>
-    expectRecord<ContextJob>(sessionsRequest(path`/session-context-jobs/${jobId}`, { signal })),
+    expectRecord(sessionsRequest(path`/session-context-jobs/${jobId}`, { signal }), readContextJob),
   sessionCosts: (sessionId: string, signal?: AbortSignal) =>
-    expectLists<SessionCosts>(sessionsRequest(path`/sessions/${sessionId}/costs`, { signal }), 'runs'),
+    expectLists<SessionCosts>(sessionsRequest(path`/sessions/${sessionId}/costs`, { signal }), { runs: readBill }),
 }
 
 /** The account, its conversations and their runs. */

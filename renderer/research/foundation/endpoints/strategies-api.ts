@@ -13,14 +13,24 @@ import type {
   SourceChange,
   ValidationResult,
 } from '../records/assets'
-import type { BacktestChart, BacktestResultPage, ResultSection, SymbolBars } from '../records/backtest-results'
+import type { ResultSection } from '../records/backtest-results'
 import type { FactorBinding } from '../records/factor-binding'
 import { isPlainObject } from '../records/plain-object'
 import type { StrategyBacktest } from '../records/runs'
-import type { SharedBacktest, ShareRecord, ShareToken } from '../records/shares'
+import type { ShareToken } from '../records/shares'
 import type { SessionJobs, TuningTask } from '../records/tunings'
 import { publicBacktestRequest, strategiesRequest, type RequestOptions } from '../requests/request-variants'
 import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
+import { readAsset, readDiagnostic, readRestored, readVersion } from './readers/assets'
+import {
+  readBacktestShare,
+  readChart,
+  readResultPage,
+  readRun,
+  readSharedBacktest,
+  readSymbolBars,
+  readTuning,
+} from './readers/runs'
 import { expectLists, expectRecord, expectTunings, optionalRecord } from './responses'
 
 export interface StrategyPageQuery {
@@ -61,44 +71,48 @@ const strategies = {
           include_counts: includeCounts ? undefined : 'false',
         })}`,
       ),
-      'strategies',
+      { strategies: readAsset },
     )
     return { ...page, counts: readCounts(page.counts) }
   },
-  get: (strategyId: string) => expectRecord<ResearchAsset>(strategiesRequest(path`strategies/${strategyId}`)),
-  getSource: (strategyId: string) =>
-    expectRecord<ResearchAsset>(strategiesRequest(path`strategies/${strategyId}/source`)),
-  create: (strategy: NewAsset) => expectRecord<ResearchAsset>(strategiesRequest('strategies', post(strategy))),
+  get: (strategyId: string) => expectRecord(strategiesRequest(path`strategies/${strategyId}`), readAsset),
+  getSource: (strategyId: string) => expectRecord(strategiesRequest(path`strategies/${strategyId}/source`), readAsset),
+  create: (strategy: NewAsset) => expectRecord(strategiesRequest('strategies', post(strategy)), readAsset),
   patch: (strategyId: string, changes: ConfigChange & { factor_binding?: FactorBinding | null }) =>
-    expectRecord<ResearchAsset>(strategiesRequest(path`strategies/${strategyId}`, patch(changes))),
+    expectRecord(strategiesRequest(path`strategies/${strategyId}`, patch(changes)), readAsset),
   saveSource: (strategyId: string, change: SourceChange) =>
-    expectRecord<ResearchAsset>(strategiesRequest(path`strategies/${strategyId}/source`, put(change))),
+    expectRecord(strategiesRequest(path`strategies/${strategyId}/source`, put(change)), readAsset),
   delete: (strategyId: string) => strategiesRequest<unknown>(path`strategies/${strategyId}`, DELETE),
   validate: (source: { strategy_id: string; expected_source_revision: number }) =>
-    expectLists<ValidationResult>(strategiesRequest('strategies/validate', post(source)), 'diagnostics'),
+    expectLists<ValidationResult>(strategiesRequest('strategies/validate', post(source)), {
+      diagnostics: readDiagnostic,
+    }),
 }
 
 /** Retries while a running backtest's results are not readable yet. */
 const runDetail = (backtestId: string, options?: RequestOptions) =>
-  expectRecord<StrategyBacktest>(
+  expectRecord(
     strategiesRequest(path`strategy-backtests/${backtestId}`, { ...options, retryLiveResult: true }),
+    readRun,
   )
 
 const backtests = {
   /** The parameters are those saved with the strategy. */
   run: (strategyId: string, revisions: ExpectedRevisions) =>
-    expectRecord<StrategyBacktest>(strategiesRequest(path`strategies/${strategyId}/backtests`, post(revisions))),
+    expectRecord(strategiesRequest(path`strategies/${strategyId}/backtests`, post(revisions)), readRun),
   backtests: (strategyId: string) =>
-    expectLists<{ runs: StrategyBacktest[] }>(strategiesRequest(path`strategies/${strategyId}/backtests`), 'runs'),
+    expectLists<{ runs: StrategyBacktest[] }>(strategiesRequest(path`strategies/${strategyId}/backtests`), {
+      runs: readRun,
+    }),
   restoreBacktest: (strategyId: string, backtestId: string, revisions: ExpectedRevisions) =>
-    expectRecord<{ strategy?: ResearchAsset }>(
+    expectRecord(
       strategiesRequest(path`strategies/${strategyId}/backtests/${backtestId}/restore`, post(revisions)),
+      readRestored,
     ),
   sessionBacktests: (sessionId: string, chatRunId?: string) =>
     expectLists<SessionJobs<StrategyBacktest>>(
       strategiesRequest(path`sessions/${sessionId}/strategy-backtests` + query({ chat_run_id: chatRunId })),
-      'runs',
-      'tunings',
+      { runs: readRun, tunings: readTuning },
     ),
   runDetail,
   backtest: runDetail,
@@ -107,7 +121,7 @@ const backtests = {
     options: ResearchEventStreamOptions<Value>,
   ) => openStrategiesEventStream('strategy-backtests', 'strategy_backtest', backtestId, options),
   cancelRun: (backtestId: string) =>
-    optionalRecord<StrategyBacktest>(strategiesRequest(path`strategy-backtests/${backtestId}/cancel`, post({}))),
+    optionalRecord(strategiesRequest(path`strategy-backtests/${backtestId}/cancel`, post({})), readRun),
   runResult: (
     backtestId: string,
     field: ResultSection,
@@ -115,16 +129,18 @@ const backtests = {
     limit = 100,
     { q, symbol, signal }: { q?: string; symbol?: string; signal?: AbortSignal } = {},
   ) =>
-    expectRecord<BacktestResultPage>(
+    expectRecord(
       strategiesRequest(
         path`strategy-backtests/${backtestId}/result` +
           query({ field, offset, limit, q: q?.trim(), symbol: symbol?.trim() }),
         { signal },
       ),
+      readResultPage,
     ),
   symbolKlines: (backtestId: string, symbol: string, signal?: AbortSignal) =>
-    expectRecord<SymbolBars>(
+    expectRecord(
       strategiesRequest(path`strategy-backtests/${backtestId}/symbol-klines` + query({ symbol }), { signal }),
+      readSymbolBars,
     ),
   runChart: (
     backtestId: string,
@@ -132,20 +148,19 @@ const backtests = {
   ) => {
     const { maxPoints = 2000, from, to, signal } = options
     const range = query({ max_points: maxPoints, from, to })
-    return expectRecord<BacktestChart>(
-      strategiesRequest(path`strategy-backtests/${backtestId}/chart` + range, { signal }),
-    )
+    return expectRecord(strategiesRequest(path`strategy-backtests/${backtestId}/chart` + range, { signal }), readChart)
   },
   createShare: (backtestId: string, signal?: AbortSignal) =>
-    expectRecord<ShareRecord<SharedBacktest>>(
+    expectRecord(
       strategiesRequest(path`strategy-backtests/${backtestId}/share`, { ...post({}), signal }),
+      readBacktestShare,
     ),
   revokeShare: (backtestId: string) => strategiesRequest<unknown>(path`strategy-backtests/${backtestId}/share`, DELETE),
 }
 
 const publicShares = {
   publicShare: (shareToken: ShareToken, signal?: AbortSignal) =>
-    expectRecord<SharedBacktest>(publicBacktestRequest(shareToken, '', signal)),
+    expectRecord(publicBacktestRequest(shareToken, '', signal), readSharedBacktest),
   publicShareSection: (
     shareToken: ShareToken,
     field: ResultSection,
@@ -154,8 +169,9 @@ const publicShares = {
     search = '',
     signal?: AbortSignal,
   ) =>
-    expectRecord<BacktestResultPage>(
+    expectRecord(
       publicBacktestRequest(shareToken, query({ field, offset, limit, q: search.trim() }), signal),
+      readResultPage,
     ),
   publicShareSymbolTrades: (
     shareToken: ShareToken,
@@ -164,22 +180,26 @@ const publicShares = {
     limit: number,
     signal?: AbortSignal,
   ) =>
-    expectRecord<BacktestResultPage>(
+    expectRecord(
       publicBacktestRequest(shareToken, query({ field: 'trades', offset, limit, symbol }), signal),
+      readResultPage,
     ),
   publicShareSymbolKlines: (shareToken: ShareToken, symbol: string, signal?: AbortSignal) =>
-    expectRecord<SymbolBars>(publicBacktestRequest(shareToken, query({ field: 'klines', symbol }), signal)),
+    expectRecord(publicBacktestRequest(shareToken, query({ field: 'klines', symbol }), signal), readSymbolBars),
 }
 
 const versionsAndTunings = {
   versions: (strategyId: string) =>
-    expectLists<{ versions: AssetVersion[] }>(strategiesRequest(path`strategies/${strategyId}/versions`), 'versions'),
-  version: (versionId: string) => expectRecord<AssetVersion>(strategiesRequest(path`strategy-versions/${versionId}`)),
+    expectLists<{ versions: AssetVersion[] }>(strategiesRequest(path`strategies/${strategyId}/versions`), {
+      versions: readVersion,
+    }),
+  version: (versionId: string) => expectRecord(strategiesRequest(path`strategy-versions/${versionId}`), readVersion),
   createVersion: (strategyId: string, version: NewVersion) =>
-    optionalRecord<AssetVersion>(strategiesRequest(path`strategies/${strategyId}/versions`, post(version))),
+    optionalRecord(strategiesRequest(path`strategies/${strategyId}/versions`, post(version)), readVersion),
   restoreVersion: (strategyId: string, versionId: string, revisions: ExpectedRevisions) =>
-    optionalRecord<ResearchAsset>(
+    optionalRecord(
       strategiesRequest(path`strategies/${strategyId}/versions/${versionId}/restore`, post(revisions)),
+      readAsset,
     ),
   /** Factor versions that a strategy of the market can bind. */
   factorVersions: (search: {
@@ -192,24 +212,25 @@ const versionsAndTunings = {
     const { market, query: q, factorId, limit = 24, cursor } = search
     return expectLists<{ versions: AssetVersion[]; next_cursor?: string | null }>(
       strategiesRequest(`factor-versions${query({ market, limit, q: q?.trim(), factor_id: factorId, cursor })}`),
-      'versions',
+      { versions: readVersion },
     )
   },
   factorVersion: (versionId: string) =>
-    expectRecord<AssetVersion>(strategiesRequest(path`factor-versions/${versionId}`)),
+    expectRecord(strategiesRequest(path`factor-versions/${versionId}`), readVersion),
   tunings: (strategyId: string, signal?: AbortSignal) =>
     expectTunings(strategiesRequest(path`strategies/${strategyId}/tunings`, { signal })),
   tuningDetail: (tuningId: string, signal?: AbortSignal) =>
-    expectRecord<TuningTask>(strategiesRequest(path`strategy-tunings/${tuningId}`, { signal })),
+    expectRecord(strategiesRequest(path`strategy-tunings/${tuningId}`, { signal }), readTuning),
   subscribeTuningEvents: <Value extends object = TuningTask>(
     tuningId: string,
     options: ResearchEventStreamOptions<Value>,
   ) => openStrategiesEventStream('strategy-tunings', 'strategy_tuning', tuningId, options),
   cancelTuning: (tuningId: string) =>
-    optionalRecord<TuningTask>(strategiesRequest(path`strategy-tunings/${tuningId}/cancel`, post({}))),
+    optionalRecord(strategiesRequest(path`strategy-tunings/${tuningId}/cancel`, post({})), readTuning),
   rerunTuning: (tuningId: string, requestId: string) =>
-    expectRecord<TuningTask>(
+    expectRecord(
       strategiesRequest(path`strategy-tunings/${tuningId}/rerun`, post({ request_id: requestId })),
+      readTuning,
     ),
   applyTuning: (tuningId: string, choice: ExpectedRevisions & { candidate_id: string }) =>
     strategiesRequest<unknown>(path`strategy-tunings/${tuningId}/apply`, post(choice)),

@@ -8,14 +8,14 @@ import type {
   SkillSearchResult,
   WorkspaceDirectoryPage,
   WorkspaceEntry,
-  WorkspaceFileContent,
   WorkspaceOperation,
   WorkspaceOperationResult,
-  WorkspacePreview,
   WorkspaceSearchResult,
 } from '../records/workspace'
 import { downloadWorkspaceBlob, fetchPreviewBytes, workspaceRequest } from '../requests/workspace-requests'
 import { path as encoded, post, put } from './endpoint-helpers'
+import { anyRecord } from './readers/reader'
+import { readAssetHit, readEntry, readFile, readPreview, readSkill } from './readers/workspace'
 import { expectLists, expectRecord } from './responses'
 
 const ENTRY_PAGE_SIZE = 500
@@ -26,11 +26,13 @@ const searchRequest = (endpoint: string, text: string, signal?: AbortSignal) =>
 const tree = (path = '', offset = 0, limit = 100, signal?: AbortSignal) =>
   expectLists<WorkspaceDirectoryPage>(
     workspaceRequest(`${encoded`workspace/tree?path=${path}`}&offset=${offset}&limit=${limit}`, { signal }),
-    'entries',
+    { entries: readEntry },
   )
 
-const revisions = <Revision>(endpoint: string, paths: readonly string[], signal?: AbortSignal) =>
-  expectLists<{ revisions: Revision[] }>(workspaceRequest(endpoint, { ...post({ paths }), signal }), 'revisions')
+const revisions = <Revision extends object>(endpoint: string, paths: readonly string[], signal?: AbortSignal) =>
+  expectLists<{ revisions: Revision[] }>(workspaceRequest(endpoint, { ...post({ paths }), signal }), {
+    revisions: anyRecord,
+  })
 
 /** Unlike the path rules of references, this one repairs nothing: the path must be exactly what the tree lists. */
 export const isListablePath = (path: string) =>
@@ -56,11 +58,13 @@ async function fileEntry(path: string): Promise<WorkspaceEntry> {
 
 export const workspaceApi = {
   search: (query: string, signal?: AbortSignal) =>
-    expectLists<WorkspaceSearchResult>(searchRequest('workspace/search', query, signal), 'entries'),
+    expectLists<WorkspaceSearchResult>(searchRequest('workspace/search', query, signal), { entries: anyRecord }),
   searchAssetReferences: (query: string, signal?: AbortSignal) =>
-    expectLists<AssetReferenceSearchResult>(searchRequest('asset-references/search', query, signal), 'items'),
+    expectLists<AssetReferenceSearchResult>(searchRequest('asset-references/search', query, signal), {
+      items: readAssetHit,
+    }),
   searchSkills: (query: string, signal?: AbortSignal) =>
-    expectLists<SkillSearchResult>(searchRequest('workspace/skills/search', query, signal), 'items'),
+    expectLists<SkillSearchResult>(searchRequest('workspace/skills/search', query, signal), { items: readSkill }),
 
   tree,
   treeRevisions: (paths: readonly string[], signal?: AbortSignal) =>
@@ -70,9 +74,9 @@ export const workspaceApi = {
   fileEntry,
 
   file: (path: string, signal?: AbortSignal) =>
-    expectRecord<WorkspaceFileContent>(workspaceRequest(encoded`workspace/files/content?path=${path}`, { signal })),
+    expectRecord(workspaceRequest(encoded`workspace/files/content?path=${path}`, { signal }), readFile),
   saveFile: (request: FileSaveRequest) =>
-    expectRecord<WorkspaceFileContent>(workspaceRequest('workspace/files/content', put(request))),
+    expectRecord(workspaceRequest('workspace/files/content', put(request)), readFile),
   operate: (operation: WorkspaceOperation) =>
     expectRecord<WorkspaceOperationResult>(workspaceRequest('workspace/operations', post(operation))),
   operationStatus: (requestId: string) =>
@@ -80,12 +84,10 @@ export const workspaceApi = {
 
   preview(path: string, offset = 0, limit = 100, sheet?: number, signal?: AbortSignal) {
     const page = `&offset=${offset}&limit=${limit}${sheet === undefined ? '' : `&sheet=${sheet}`}`
-    return expectRecord<WorkspacePreview>(
-      workspaceRequest(encoded`workspace/files/preview?path=${path}` + page, { signal }),
-    )
+    return expectRecord(workspaceRequest(encoded`workspace/files/preview?path=${path}` + page, { signal }), readPreview)
   },
   sheetPreview: (request: SheetPreviewRequest, signal?: AbortSignal) =>
-    expectRecord<WorkspacePreview>(workspaceRequest('workspace/files/preview/sheet', { ...post(request), signal })),
+    expectRecord(workspaceRequest('workspace/files/preview/sheet', { ...post(request), signal }), readPreview),
   pdf: (path: string, signal?: AbortSignal) => fetchPreviewBytes('pdf', path, signal),
   docx: (path: string, signal?: AbortSignal) => fetchPreviewBytes('docx', path, signal),
   download: downloadWorkspaceBlob,

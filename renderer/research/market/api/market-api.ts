@@ -1,3 +1,4 @@
+import { anyRecord, reader } from '../../foundation/endpoints/readers/reader'
 import { expectLists, expectRecord, recordList } from '../../foundation/endpoints/responses'
 import type { PlainObject } from '../../foundation/records/plain-object'
 import { fetchDomesticMarketJson } from './domestic-queue'
@@ -10,11 +11,20 @@ import {
   type KlineUpdatePage,
   type MarketBar,
   type MarketContext,
+  type MarketContextItem,
   type MarketFundamentals,
+  type MarketInstrument,
   type MarketKind,
   type MarketPeriod,
   type MarketSnapshot,
 } from './records'
+
+const INSTRUMENT_TEXTS = 'symbol name timezone trading_hours'
+
+const readInstrument = reader<MarketInstrument>({ texts: INSTRUMENT_TEXTS })
+const readSnapshot = reader<MarketSnapshot>({ texts: INSTRUMENT_TEXTS, scalars: 'trading_date' })
+const readContext = reader<MarketContext>({ texts: INSTRUMENT_TEXTS })
+const readContextItem = reader<MarketContextItem>({ texts: 'text detail', scalars: 'date' })
 
 type Query = Record<string, string | number | undefined>
 
@@ -45,7 +55,7 @@ function createMarketApi(fetchJson: (path: string, signal?: AbortSignal) => Prom
       signal?: AbortSignal,
     ): Promise<InstrumentPage> {
       const request = get('instruments', { market, q: text.trim() || undefined, offset, limit }, signal)
-      const page = await expectLists<InstrumentPage>(request, 'items')
+      const page = await expectLists<InstrumentPage>(request, { items: readInstrument })
       return { ...page, items: page.items.filter(({ symbol }) => typeof symbol === 'string') }
     },
 
@@ -72,13 +82,20 @@ function createMarketApi(fetchJson: (path: string, signal?: AbortSignal) => Prom
     ) => expectBars<KlineUpdatePage>(get('klines/updates', { market, symbol, period, since, limit }, signal)),
 
     snapshot: (market: MarketKind, symbol: string, signal?: AbortSignal) =>
-      expectRecord<MarketSnapshot>(get('snapshot', { market, symbol }, signal)),
+      expectRecord(get('snapshot', { market, symbol }, signal), readSnapshot),
 
     async context(market: MarketKind, symbol: string, signal?: AbortSignal): Promise<MarketContext> {
-      const context = await expectLists<MarketContext>(get('context', { market, symbol }, signal), 'sections')
+      const context = await expectLists<MarketContext>(
+        get('context', { market, symbol }, signal),
+        { sections: anyRecord },
+        readContext,
+      )
       return {
         ...context,
-        sections: context.sections.map((section) => ({ ...section, items: recordList(section.items) })),
+        sections: context.sections.map((section) => ({
+          ...section,
+          items: recordList(section.items, readContextItem),
+        })),
       }
     },
 

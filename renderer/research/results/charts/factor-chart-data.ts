@@ -1,7 +1,7 @@
 import { chartValue } from '@/renderer/research/foundation/charts/chart-style'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { ChartSeries } from '@/renderer/research/foundation/records/runs'
-import { listOf, ownEntry } from '@/renderer/utils/values'
+import { listOf, ownEntry, scalarText } from '@/renderer/utils/values'
 import { asRecord, asRecordList } from '../records/readers'
 import type { TextTriple } from '../records/text'
 import { dateKey } from './date-axis'
@@ -74,5 +74,5 @@ export function factorSeriesLabel(name: unknown, index: number, chartType: Facto
   if (group) return t(`第 ${group} 组`, `第 ${group} 組`, `Group ${group}`)
   const label = ownEntry(SERIES_LABELS, name)
   if (label) return t(...label)
-  return name ? String(name) : t(`序列 ${index + 1}`, `序列 ${index + 1}`, `Series ${index + 1}`)
+  return scalarText(name) || t(`序列 ${index + 1}`, `序列 ${index + 1}`, `Series ${index + 1}`)
 }
