@@ -3,8 +3,7 @@ import { path, query } from '@/renderer/research/foundation/endpoints/endpoint-h
 import { anyRecord, reader } from '@/renderer/research/foundation/endpoints/readers/reader'
 import { expectLists } from '@/renderer/research/foundation/endpoints/responses'
 import { pickLocaleText, type TextTriple } from '@/renderer/research/foundation/messages/locale'
-import { errorFromResponse, readJsonOrError } from '@/renderer/research/foundation/requests/core'
-import { fetchForLogin } from '@/renderer/research/foundation/requests/request-variants'
+import { loginRequest } from '@/renderer/research/foundation/requests/request-variants'
 import type { ChargeUsage } from '../charge-lines'
 
 export interface BillingEntry extends ChargeUsage {
@@ -82,12 +81,8 @@ const DETAIL_FAILED: TextTriple = [
   'This billing detail is temporarily unavailable.',
 ]
 
-async function billingRequest(url: string, signal: AbortSignal, fallbackTexts: TextTriple): Promise<unknown> {
-  const fallback = pickLocaleText(fallbackTexts)
-  const response = await fetchForLogin(url, { signal }, fallback)
-  if (!response.ok) throw await errorFromResponse(response, { fallback, allowBusinessDetail: false })
-  return readJsonOrError(response, fallback)
-}
+const billingRequest = (url: string, signal: AbortSignal, fallback: TextTriple) =>
+  loginRequest(url, { signal }, { fallback: pickLocaleText(fallback), allowBusinessDetail: false })
 
 export function fetchBillingEntries(filter: { category: string; date: string; before?: string }, signal: AbortSignal) {
   const { category, date, before } = filter

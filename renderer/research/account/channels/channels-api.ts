@@ -2,7 +2,7 @@ import { DELETE, path, post } from '@/renderer/research/foundation/endpoints/end
 import { reader } from '@/renderer/research/foundation/endpoints/readers/reader'
 import { expectLists, expectRecord } from '@/renderer/research/foundation/endpoints/responses'
 import { invalidResponseError } from '@/renderer/research/foundation/requests/core'
-import { timedJsonRequest, type RequestOptions } from '@/renderer/research/foundation/requests/request-variants'
+import { jsonRequest, type RequestOptions } from '@/renderer/research/foundation/requests/request-variants'
 
 export interface ChannelConnection {
   provider: string
@@ -42,7 +42,7 @@ export const isLinked = (entry: ChannelConnection): boolean => entry.status === 
 
 const TEXTS = { fallback: '渠道请求失败，请稍后重试。', timeoutMessage: '渠道请求超时，请稍后重试。' }
 
-const channelRequest = (url: string, options: RequestOptions = {}) => timedJsonRequest(url, options, TEXTS)
+const channelRequest = (url: string, options: RequestOptions = {}) => jsonRequest(url, options, TEXTS)
 
 /** Without its id and status a login could neither be polled nor explained. */
 async function loginRequest(url: string, options?: RequestOptions): Promise<ChannelLogin> {

@@ -1,8 +1,7 @@
 import { path, post, query } from '@/renderer/research/foundation/endpoints/endpoint-helpers'
 import { reader } from '@/renderer/research/foundation/endpoints/readers/reader'
 import { expectLists, expectRecord } from '@/renderer/research/foundation/endpoints/responses'
-import { errorFromResponse, readJsonOrError } from '@/renderer/research/foundation/requests/core'
-import { fetchForLogin, type RequestOptions } from '@/renderer/research/foundation/requests/request-variants'
+import { loginRequest, type RequestOptions } from '@/renderer/research/foundation/requests/request-variants'
 import type { ChargeUsage } from '../charge-lines'
 
 export interface NotificationItem extends ChargeUsage {
@@ -28,15 +27,8 @@ const readNotification = reader<NotificationItem>({ texts: 'title', scalars: 'id
 
 const LOAD_FAILED = '通知暂时无法加载，请重试。'
 
-async function notificationRequest(
-  url: string,
-  options: RequestOptions,
-  fallback = '通知请求暂时无法完成，请重试。',
-): Promise<unknown> {
-  const response = await fetchForLogin(url, options, fallback)
-  if (!response.ok) throw await errorFromResponse(response, { fallback })
-  return readJsonOrError(response, fallback)
-}
+const notificationRequest = (url: string, options: RequestOptions, fallback = '通知请求暂时无法完成，请重试。') =>
+  loginRequest(url, options, { fallback })
 
 export function fetchNotifications(options: { limit?: number; before?: string; signal?: AbortSignal } = {}) {
   const { limit = 10, before, signal } = options

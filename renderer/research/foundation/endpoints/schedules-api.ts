@@ -8,7 +8,7 @@ import type {
   ScheduleOccurrence,
   ScheduleRunResult,
 } from '../records/schedules'
-import { timedJsonRequest, type RequestOptions } from '../requests/request-variants'
+import { jsonRequest, type RequestOptions } from '../requests/request-variants'
 import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
 import { anyRecord, reader } from './readers/reader'
 import { expectLists, expectRecord, optionalRecord, recordList } from './responses'
@@ -30,10 +30,10 @@ class ScheduleApiError extends ApiError {
 
 export const isVersionConflict = (error: unknown): boolean => error instanceof ScheduleApiError && error.status === 409
 
-/** The editor cannot be closed during a save, so no request may hang forever. Every write is safe to retry. */
+/** Every write is safe to retry. */
 async function scheduleRequest(url: string, options: RequestOptions = {}): Promise<unknown> {
   try {
-    return await timedJsonRequest(url, options, TEXTS)
+    return await jsonRequest(url, options, TEXTS)
   } catch (error) {
     throw error instanceof ApiError ? new ScheduleApiError(error.message, error.status, error.payload) : error
   }

@@ -19,7 +19,12 @@ import { isPlainObject } from '../records/plain-object'
 import type { StrategyBacktest } from '../records/runs'
 import type { ShareToken } from '../records/shares'
 import type { SessionJobs, TuningTask } from '../records/tunings'
-import { publicBacktestRequest, strategiesRequest, type RequestOptions } from '../requests/request-variants'
+import {
+  liveResultRequest,
+  publicBacktestRequest,
+  strategiesRequest,
+  type RequestOptions,
+} from '../requests/request-variants'
 import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
 import { readAsset, readDiagnostic, readRestored, readVersion } from './readers/assets'
 import {
@@ -91,10 +96,7 @@ const strategies = {
 
 /** Retries while a running backtest's results are not readable yet. */
 const runDetail = (backtestId: string, options?: RequestOptions) =>
-  expectRecord(
-    strategiesRequest(path`strategy-backtests/${backtestId}`, { ...options, retryLiveResult: true }),
-    readRun,
-  )
+  expectRecord(liveResultRequest(path`strategy-backtests/${backtestId}`, options), readRun)
 
 const backtests = {
   /** The parameters are those saved with the strategy. */

@@ -5,6 +5,7 @@ import { isPlainObject } from '../records/plain-object'
 import type { UploadLimits, UploadRequest, WorkspaceUpload } from '../records/uploads'
 import { apiUrl } from '../requests/api-url'
 import { authHeaders, emitAuthRequired, readToken } from '../requests/core'
+import { withRequestLimit } from '../requests/deadline'
 import { DELETE, path, post } from './endpoint-helpers'
 
 export const DEFAULT_UPLOAD_LIMITS: UploadLimits = {
@@ -39,7 +40,15 @@ function uploadErrorCode(body: unknown): string | undefined {
   return typeof code === 'string' ? code : undefined
 }
 
-async function uploadJsonRequest<T>(endpoint: string, init: RequestInit): Promise<T | null> {
+/** Everything about an upload but its bytes, which take as long as they need. */
+const uploadJsonRequest = <T>(endpoint: string, init: RequestInit): Promise<T | null> =>
+  withRequestLimit(
+    (signal) => sendJson<T>(endpoint, { ...init, signal }),
+    init.signal,
+    () => new WorkspaceUploadError('UPLOAD_CONNECTION_TIMEOUT', { uncertain: true }),
+  )
+
+async function sendJson<T>(endpoint: string, init: RequestInit): Promise<T | null> {
   const token = readToken()
   const options: RequestInit = { ...init, credentials: 'same-origin', headers: authHeaders(init.headers) }
   const response = await fetch(apiUrl(endpoint), options).catch((error: unknown) => {

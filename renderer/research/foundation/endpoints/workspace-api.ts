@@ -12,7 +12,12 @@ import type {
   WorkspaceOperationResult,
   WorkspaceSearchResult,
 } from '../records/workspace'
-import { downloadWorkspaceBlob, fetchPreviewBytes, workspaceRequest } from '../requests/workspace-requests'
+import {
+  downloadWorkspaceBlob,
+  fetchPreviewBytes,
+  previewRequest,
+  workspaceRequest,
+} from '../requests/workspace-requests'
 import { path as encoded, post, put } from './endpoint-helpers'
 import { anyRecord } from './readers/reader'
 import { readAssetHit, readEntry, readFile, readPreview, readSkill } from './readers/workspace'
@@ -84,10 +89,10 @@ export const workspaceApi = {
 
   preview(path: string, offset = 0, limit = 100, sheet?: number, signal?: AbortSignal) {
     const page = `&offset=${offset}&limit=${limit}${sheet === undefined ? '' : `&sheet=${sheet}`}`
-    return expectRecord(workspaceRequest(encoded`workspace/files/preview?path=${path}` + page, { signal }), readPreview)
+    return expectRecord(previewRequest(encoded`workspace/files/preview?path=${path}` + page, { signal }), readPreview)
   },
   sheetPreview: (request: SheetPreviewRequest, signal?: AbortSignal) =>
-    expectRecord(workspaceRequest('workspace/files/preview/sheet', { ...post(request), signal }), readPreview),
+    expectRecord(previewRequest('workspace/files/preview/sheet', { ...post(request), signal }), readPreview),
   pdf: (path: string, signal?: AbortSignal) => fetchPreviewBytes('pdf', path, signal),
   docx: (path: string, signal?: AbortSignal) => fetchPreviewBytes('docx', path, signal),
   download: downloadWorkspaceBlob,

@@ -1,8 +1,8 @@
 import { apiMessage } from '../messages/lookups'
 
 const TIME_LIMIT_MS = 10_000
-/** For requests that may be slow, but must not keep a page busy forever. */
-export const LONG_TIME_LIMIT_MS = 60_000
+/** For each attempt of a JSON request. Streams, uploads, downloads, previews and images have no limit. */
+const REQUEST_LIMIT_MS = 60_000
 
 class AuthRequestTimeoutError extends Error {
   constructor() {
@@ -37,6 +37,13 @@ export async function withDeadline<T>(
     signal?.removeEventListener('abort', giveUp)
   }
 }
+
+/** Fails like a 408 when no complete response arrives: whether a write was carried out is then unknown. */
+export const withRequestLimit = <T>(
+  send: (signal: AbortSignal) => Promise<T>,
+  signal: AbortSignal | null | undefined,
+  timeoutError: () => unknown,
+): Promise<T> => withDeadline(send, signal ?? undefined, timeoutError, REQUEST_LIMIT_MS)
 
 /** For start-up checks, which must not hang. */
 export const withAuthTimeout = <T>(task: (signal: AbortSignal) => Promise<T>, signal?: AbortSignal): Promise<T> =>

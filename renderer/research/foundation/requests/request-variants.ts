@@ -13,7 +13,7 @@ import {
   readToken,
   safeFetch,
 } from './core'
-import { LONG_TIME_LIMIT_MS, withDeadline } from './deadline'
+import { withRequestLimit } from './deadline'
 
 export interface RequestOptions {
   method?: string
@@ -35,80 +35,92 @@ function withAuth({ method = 'GET', body, headers, signal }: RequestOptions): Re
   return { method, body, signal, credentials: 'same-origin', headers: sent }
 }
 
-/** Fetches with the stored token. The response is discarded if the token changed in the meantime. */
-export async function fetchForLogin(path: string, options: RequestOptions, fallback: string): Promise<Response> {
-  const token = readToken()
-  const response = await safeFetch(apiUrl(path), withAuth(options), fallback)
-  options.signal?.throwIfAborted()
-  if (readToken() !== token) throw tokenChangedError()
-  if (response.status !== 401) return response
-  // The start-up uses this path to check the token and handles a 401 itself.
-  if (!path.endsWith('/auth/me')) emitAuthRequired(token)
+type FamilyTexts = MessageOptions & {
+  fallback: string
+  /** For a successful response that is not JSON. */
+  unreadable?: string
+}
+
+/** One attempt at a JSON request, up to the end of the response's body. */
+const attempt = <T>(options: RequestOptions, texts: MessageOptions, send: (limited: RequestOptions) => Promise<T>) =>
+  withRequestLimit(
+    (signal) => send({ ...options, signal }),
+    options.signal,
+    () => new ApiError(payloadErrorMessage(undefined, 408, texts), 408, undefined),
+  )
+
+async function readBody<T>(response: Response, texts: FamilyTexts): Promise<T> {
+  if (!response.ok) throw await errorFromResponse(response, texts)
+  return response.status === 204 ? (undefined as T) : readJsonOrError<T>(response, texts.unreadable ?? texts.fallback)
+}
+
+function refuse(token: string | null): never {
+  emitAuthRequired(token)
   throw new UnauthorizedError()
+}
+
+/** The response is discarded if the token changed in the meantime. */
+export const loginRequest = <T = unknown>(path: string, options: RequestOptions, texts: FamilyTexts): Promise<T> =>
+  attempt(options, texts, async (limited) => {
+    const token = readToken()
+    const response = await safeFetch(apiUrl(path), withAuth(limited), texts.fallback)
+    limited.signal?.throwIfAborted()
+    if (readToken() !== token) throw tokenChangedError()
+    // The start-up uses this path to check the token and handles a 401 itself.
+    if (response.status === 401 && path.endsWith('/auth/me')) throw new UnauthorizedError()
+    if (response.status === 401) refuse(token)
+    return readBody<T>(response, texts)
+  })
+
+const SESSION_TEXTS = {
+  fallback: DEFAULT_REQUEST_MESSAGE,
+  allowBusinessDetail: false,
+  messageForPayload: knownSessionMessage,
 }
 
 /** Sessions and configuration. */
 export async function sessionsRequest<T = unknown>(path: string, options: RequestOptions = {}): Promise<T> {
-  const response = await fetchForLogin(path, options, DEFAULT_REQUEST_MESSAGE)
-  if (!response.ok) throw await sessionsError(response)
-  return readResponseBody<T>(response, DEFAULT_REQUEST_MESSAGE)
+  try {
+    return await loginRequest<T>(path, options, SESSION_TEXTS)
+  } catch (error) {
+    if (!(error instanceof ApiError) || error.status !== 504 || knownSessionMessage(error.payload)) throw error
+    throw new ApiError(RUN_ERROR_MESSAGES.gateway_timeout[0], 504, { error_code: 'gateway_timeout' })
+  }
 }
 
-async function sessionsError(response: Response): Promise<ApiError> {
-  const error = await errorFromResponse(response, {
-    fallback: DEFAULT_REQUEST_MESSAGE,
-    allowBusinessDetail: false,
-    messageForPayload: knownSessionMessage,
+/** A change of token does not discard the response. */
+export const jsonRequest = <T = unknown>(path: string, options: RequestOptions, texts: FamilyTexts): Promise<T> =>
+  attempt(options, texts, async (limited) => {
+    const token = readToken()
+    const response = await safeFetch(apiUrl(path), withAuth(limited), texts.fallback)
+    if (response.status === 401) refuse(token)
+    return readBody<T>(response, texts)
   })
-  if (error.status !== 504 || knownSessionMessage(error.payload)) return error
-  return new ApiError(RUN_ERROR_MESSAGES.gateway_timeout[0], 504, { error_code: 'gateway_timeout' })
-}
-
-/** A 401 signs out and a 204 gives undefined. A change of token does not discard the response. */
-export async function jsonRequest<T = unknown>(
-  path: string,
-  options: RequestOptions,
-  texts: MessageOptions & { fallback: string; unreadable?: string },
-): Promise<T> {
-  const token = readToken()
-  const response = await safeFetch(apiUrl(path), withAuth(options), texts.fallback)
-  if (response.status === 401) refuse(token)
-  if (!response.ok) throw await errorFromResponse(response, texts)
-  return readResponseBody<T>(response, texts.unreadable ?? texts.fallback)
-}
-
-/** A `jsonRequest` that fails like a 408 when no complete response arrives. */
-export const timedJsonRequest: typeof jsonRequest = (path, options, texts) =>
-  withDeadline(
-    (signal) => jsonRequest(path, { ...options, signal }, texts),
-    options.signal,
-    () => new ApiError(payloadErrorMessage(undefined, 408, texts), 408, undefined),
-    LONG_TIME_LIMIT_MS,
-  )
 
 export const factorsRequest = <T = unknown>(path: string, options: RequestOptions = {}): Promise<T> =>
   jsonRequest<T>(path, options, FACTOR_TEXTS)
 
-/** With `retryLiveResult`, retries while a running backtest's results are not readable yet. */
-export async function strategiesRequest<T = unknown>(
-  path: string,
-  { retryLiveResult = false, ...options }: RequestOptions & { retryLiveResult?: boolean } = {},
-): Promise<T> {
-  const url = apiUrl(path)
+export const strategiesRequest = <T = unknown>(path: string, options: RequestOptions = {}): Promise<T> =>
+  jsonRequest<T>(path, options, STRATEGY_TEXTS)
+
+/** Retries while a running backtest's results are not readable yet. */
+export async function liveResultRequest<T = unknown>(path: string, options: RequestOptions = {}): Promise<T> {
   const token = readToken()
-  const init = withAuth(options)
   for (let retries = 0; ; retries++) {
     options.signal?.throwIfAborted()
-    if (retryLiveResult && readToken() !== token) throw tokenChangedError()
-    const response = await safeFetch(url, init, STRATEGY_TEXTS.fallback)
-    if (response.status === 401) refuse(token)
-    if (response.ok) return readResponseBody<T>(response, STRATEGY_TEXTS.fallback)
-
-    const error = await errorFromResponse(response, STRATEGY_TEXTS)
-    const willCome = error.status === 503 && errorCodeOf(error.payload) === 'LIVE_RESULT_UNAVAILABLE'
-    const seconds = retryAfter(response)
-    if (!retryLiveResult || !willCome || retries === MAX_LIVE_RESULT_RETRIES || seconds > MAX_RETRY_WAIT_SECONDS) {
-      throw error
+    if (readToken() !== token) throw tokenChangedError()
+    let seconds = Infinity
+    try {
+      return await attempt(options, STRATEGY_TEXTS, async (limited) => {
+        const response = await safeFetch(apiUrl(path), withAuth(limited), STRATEGY_TEXTS.fallback)
+        if (response.status === 401) refuse(token)
+        seconds = retryAfter(response)
+        return readBody<T>(response, STRATEGY_TEXTS)
+      })
+    } catch (error) {
+      const willCome =
+        error instanceof ApiError && error.status === 503 && errorCodeOf(error.payload) === 'LIVE_RESULT_UNAVAILABLE'
+      if (!willCome || retries === MAX_LIVE_RESULT_RETRIES || seconds > MAX_RETRY_WAIT_SECONDS) throw error
     }
     await abortableDelay(seconds * 1000, options.signal)
   }
@@ -119,14 +131,6 @@ function retryAfter(response: Response): number {
   return /^\d+$/.test(header) ? Number(header) : 2
 }
 
-function refuse(token: string | null): never {
-  emitAuthRequired(token)
-  throw new UnauthorizedError()
-}
-
-const readResponseBody = async <T>(response: Response, fallback: string): Promise<T> =>
-  response.status === 204 ? (undefined as T) : readJsonOrError<T>(response, fallback)
-
 export const publicFactorAnalysisRequest = <T = unknown>(shareToken: string, signal?: AbortSignal): Promise<T> =>
   publicRequest(`public/factor-analyses/${encodeURIComponent(shareToken)}`, FACTOR_TEXTS, signal)
 
@@ -134,12 +138,8 @@ export const publicBacktestRequest = <T = unknown>(shareToken: string, query = '
   publicRequest(`public/strategy-backtests/${encodeURIComponent(shareToken)}${query}`, STRATEGY_TEXTS, signal)
 
 /** Public share links: no token, cookies or referrer are sent. */
-async function publicRequest<T>(path: string, texts: MessageOptions, signal?: AbortSignal): Promise<T> {
-  const response = await safeFetch(
-    apiUrl(path),
-    { credentials: 'omit', referrerPolicy: 'no-referrer', signal },
-    texts.fallback,
-  )
-  if (!response.ok) throw await errorFromResponse(response, texts)
-  return readJsonOrError<T>(response, texts.fallback)
-}
+const publicRequest = <T>(path: string, texts: FamilyTexts, signal?: AbortSignal): Promise<T> =>
+  attempt({ signal }, texts, async (limited) => {
+    const init: RequestInit = { credentials: 'omit', referrerPolicy: 'no-referrer', signal: limited.signal }
+    return readBody<T>(await safeFetch(apiUrl(path), init, texts.fallback), texts)
+  })

@@ -1,11 +1,18 @@
 import type { ServerResponse } from 'node:http'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { embedModeState } from '@/renderer/shell/embed-mode'
 import { sendJson, startServer, stubPage, type SeenRequest } from '../testing/helpers'
 import { apiMessage } from '../messages/lookups'
 import { apiUrl, researchAppUrl } from './api-url'
 import { abortableDelay } from './core'
-import { factorsRequest, publicFactorAnalysisRequest, sessionsRequest, strategiesRequest } from './request-variants'
+import {
+  factorsRequest,
+  liveResultRequest,
+  publicFactorAnalysisRequest,
+  sessionsRequest,
+  strategiesRequest,
+} from './request-variants'
+import { previewRequest, workspaceRequest } from './workspace-requests'
 
 let respond: (request: SeenRequest, response: ServerResponse) => void
 let server: Awaited<ReturnType<typeof startServer>>
@@ -117,6 +124,36 @@ test('network failures and unreadable responses', async () => {
   expect(await factorsRequest('factors/f1', { method: 'DELETE' })).toBeUndefined()
 })
 
+test.each([
+  ['sessions', () => sessionsRequest('/models')],
+  ['factors', () => factorsRequest('factors')],
+  ['strategies', () => strategiesRequest('strategies')],
+  ['live results', () => liveResultRequest('strategy-backtests/b')],
+  ['workspace', () => workspaceRequest('workspace/files/content', { method: 'PUT', body: '{}' })],
+  ['shares', () => publicFactorAnalysisRequest('t')],
+])('%s: a response that never ends fails after a minute as uncertain', async (_, request) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  // The headers arrive, the body never does.
+  respond = (_request, response) => {
+    response.writeHead(200).write('{')
+    vi.advanceTimersByTime(59_999)
+    expect(vi.getTimerCount()).toBe(1)
+    vi.advanceTimersByTime(1)
+  }
+  expect(await failureOf(request())).toMatchObject({ status: 408 })
+})
+
+test('a preview may take longer', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  respond = (_request, response) => {
+    vi.advanceTimersByTime(600_000)
+    sendJson(response, 200, { type: 'image' })
+  }
+  expect(await previewRequest('workspace/files/preview')).toEqual({ type: 'image' })
+})
+
 test('an abort is rethrown unchanged', async () => {
   const caller = new AbortController()
   respond = () => caller.abort()
@@ -128,25 +165,25 @@ test('an abort is rethrown unchanged', async () => {
 test('live backtest results are retried three times, with a capped delay', async () => {
   const later = { error_code: 'LIVE_RESULT_UNAVAILABLE' }
   always(503, later, { 'Retry-After': '0' })
-  expect(await failureOf(strategiesRequest('strategy-backtests/b', { retryLiveResult: true }))).toMatchObject({
+  expect(await failureOf(liveResultRequest('strategy-backtests/b'))).toMatchObject({
     status: 503,
     message: apiMessage('live_result_unavailable'),
   })
   expect(server.requests).toHaveLength(4)
 
-  for (const [retryLiveResult, seconds] of [
-    [true, '11'],
-    [false, '0'],
+  for (const [request, seconds] of [
+    [liveResultRequest, '11'],
+    [strategiesRequest, '0'],
   ] as const) {
     server.requests.length = 0
     always(503, later, { 'Retry-After': seconds })
-    await failureOf(strategiesRequest('strategy-backtests/b', { retryLiveResult }))
+    await failureOf(request('strategy-backtests/b'))
     expect(server.requests).toHaveLength(1)
   }
 
   always(503, later, { 'Retry-After': 'Wed, 21 Oct 2026 07:28:00 GMT' })
   const caller = new AbortController()
-  const waiting = failureOf(strategiesRequest('strategy-backtests/b', { retryLiveResult: true, signal: caller.signal }))
+  const waiting = failureOf(liveResultRequest('strategy-backtests/b', { signal: caller.signal }))
   setTimeout(() => caller.abort(new Error('left the page')), 50)
   expect((await waiting).message).toBe('left the page')
 })

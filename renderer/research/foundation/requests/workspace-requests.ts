@@ -2,6 +2,7 @@ import { abortError, UnauthorizedError } from '../errors/api-error'
 import { normalizeWorkspaceError, workspaceResponseError } from '../errors/workspace-errors'
 import { apiUrl } from './api-url'
 import { authHeaders, emitAuthRequired, readToken } from './core'
+import { withRequestLimit } from './deadline'
 
 const JSON_BODY = { 'Content-Type': 'application/json' }
 
@@ -40,8 +41,18 @@ async function send<T>(
 
 const readJson = async (response: Response): Promise<unknown> => (response.status === 204 ? undefined : response.json())
 
-export const workspaceRequest = (path: string, init: Omit<RequestInit, 'headers'> = {}): Promise<unknown> =>
+type JsonInit = Omit<RequestInit, 'headers'>
+
+/** A preview is made while the client waits, which may take long, so this has no time limit. */
+export const previewRequest = (path: string, init: JsonInit = {}): Promise<unknown> =>
   send(path, { ...init, headers: JSON_BODY }, readJson, 'Authentication changed')
+
+export const workspaceRequest = (path: string, init: JsonInit = {}): Promise<unknown> =>
+  withRequestLimit(
+    (signal) => previewRequest(path, { ...init, signal }),
+    init.signal,
+    () => normalizeWorkspaceError({ status: 408 }),
+  )
 
 export const fetchPreviewBytes = (kind: 'pdf' | 'docx', path: string, signal?: AbortSignal): Promise<ArrayBuffer> =>
   send(

@@ -1,19 +1,17 @@
 import { isPlainObject } from '../records/plain-object'
-import { errorFromResponse, readJsonOrError } from '../requests/core'
-import { fetchForLogin, type RequestOptions } from '../requests/request-variants'
+import { loginRequest, type RequestOptions } from '../requests/request-variants'
 import { isIdleSeconds, isSandboxInfo, MAX_IDLE_SECONDS, type SandboxInfo } from './sandbox-info'
 
-const FAILURE = { fallback: '沙箱请求失败，请稍后重试。', timeoutMessage: '沙箱请求超时，请稍后重试。' }
 const INVALID_RESPONSE = '沙箱响应格式无效。'
+const FAILURE = {
+  fallback: '沙箱请求失败，请稍后重试。',
+  timeoutMessage: '沙箱请求超时，请稍后重试。',
+  unreadable: INVALID_RESPONSE,
+}
 const MIN_IDLE_SECONDS = 60
 
-async function sandboxRequest(path: string, options: RequestOptions = {}): Promise<unknown> {
-  const headers = new Headers(options.headers)
-  if (!headers.has('Accept')) headers.set('Accept', 'application/json')
-  const response = await fetchForLogin(path, { ...options, headers }, FAILURE.fallback)
-  if (!response.ok) throw await errorFromResponse(response, FAILURE)
-  return response.status === 204 ? undefined : readJsonOrError(response, INVALID_RESPONSE)
-}
+const sandboxRequest = (path: string, options: RequestOptions = {}): Promise<unknown> =>
+  loginRequest(path, { ...options, headers: { Accept: 'application/json' } }, FAILURE)
 
 const shownIdleSeconds = (seconds: number) => Math.max(seconds, MIN_IDLE_SECONDS)
 
