@@ -1,7 +1,9 @@
+import { execFile } from 'node:child_process'
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { BACKEND_HEALTH_PATH, type ServiceName } from '@/common/ports'
 import type { OpenWindow } from '@/main/desktop/chromium'
@@ -101,6 +103,14 @@ export class JourneyClient {
       ({ ok }) => ok,
       () => false,
     )
+  }
+
+  /** Ends the trading backend under the running client, and starts it again with its saved state. */
+  async restartBackend(): Promise<void> {
+    const root = backendRoot(this.home)
+    for (const script of ['stop.sh', 'start.sh']) {
+      await promisify(execFile)('/bin/bash', [join(root, script)], { cwd: root, env: this.setup.env })
+    }
   }
 
   /** The routes of all windows that the user sees. */

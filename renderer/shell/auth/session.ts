@@ -5,7 +5,7 @@ import { resetAnalyticsUser } from '../analytics'
 import { authApi } from './auth-api'
 import { httpPost } from '../http'
 import { clearAuthToken } from './saved-login'
-import { getUserId } from './stored-login'
+import { getUserId, storeUserInfo } from './stored-login'
 
 export * from './saved-login'
 export * from './stored-login'
@@ -16,7 +16,7 @@ export async function fetchUserInfo(): Promise<void> {
   try {
     const response = await authApi.getUserInfo()
     if (Number(response.code) === 200 && isRecord(response.data)) {
-      localStorage.setItem(STORAGE_KEYS.userInfo, JSON.stringify(response.data))
+      storeUserInfo(response.data)
       if (response.data.id != null) localStorage.setItem(STORAGE_KEYS.userId, String(response.data.id))
     } else {
       toast.error(response.message || fallback)

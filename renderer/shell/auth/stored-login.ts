@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { STORAGE_KEYS } from '@/common/storage-keys'
 import { isRecord } from '@/renderer/utils/values'
 
@@ -37,7 +38,16 @@ function withTextFields(user: Record<string, unknown>): UserInfo {
   return user
 }
 
+/** Grows with each record that is stored, so that views follow one that arrives late. */
+const storedCount = ref(0)
+
+export function storeUserInfo(user: Record<string, unknown>): void {
+  localStorage.setItem(STORAGE_KEYS.userInfo, JSON.stringify(user))
+  storedCount.value++
+}
+
 export function getStoredUserInfo(): UserInfo {
+  void storedCount.value
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEYS.userInfo) ?? '')
     return isRecord(stored) ? withTextFields(stored) : {}

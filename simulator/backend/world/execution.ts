@@ -65,19 +65,19 @@ export function placeOrder(world: World, unit: Unit, leg: SignalLeg): Order {
   return order
 }
 
-/** Fills a unit's order at the present quote and books it. */
-export function fillOrder(world: World, order: Order): void {
+/** Fills a unit's order, or some lots of it, at the present quote and books them. */
+export function fillOrder(world: World, order: Order, quantity = order.quantity - order.filled): void {
   const { state } = world
   const unit = world.unit(order.unitId)
   const leg = world.leg(order.legId)
-  if (leg.offset === 'CLOSE' && heldFor(world, unit, leg) < leg.quantity)
+  if (leg.offset === 'CLOSE' && heldFor(world, unit, leg) < quantity)
     return endOrder(world, order, 'REJECTED', '可平仓位不足')
-  const { accountId, unitId, legId, symbol, side, offset, quantity } = order
+  const { accountId, unitId, legId, symbol, side, offset } = order
   const [now, price] = [world.now(), state.prices[symbol]]
   const contract = { accountId, unitId, symbol, quantity }
   if (offset === 'OPEN')
     state.lots.push({ ...contract, id: world.nextId(), direction: directionOf(leg), openedAt: now, openPrice: price })
-  else closeLots(world, unit, leg, price)
+  else closeLots(world, unit, { ...leg, quantity }, price)
   const id = `trd-${world.nextId()}`
   state.trades.push({
     ...contract,
@@ -90,9 +90,12 @@ export function fillOrder(world: World, order: Order): void {
     tradedAt: now,
     internal: leg.internal,
   })
-  Object.assign(order, { status: 'FILLED', filled: quantity, updatedAt: now, message: '全部成交', fillsAt: undefined })
-  leg.status = 'FILLED'
+  Object.assign(order, { filled: order.filled + quantity, updatedAt: now, message: '部分成交' })
   leg.reached = heldFor(world, unit, leg)
+  if (order.filled === order.quantity) {
+    Object.assign(order, { status: 'FILLED', message: '全部成交', fillsAt: undefined })
+    leg.status = 'FILLED'
+  }
   world.logUnit(unit, 'ORDER', `${symbol} ${quantity} 手委托已成交，价格 ${price}`)
 }
 
@@ -123,6 +126,9 @@ export const workingOrders = (world: World, unit: Unit) =>
   world.state.orders.filter(({ unitId, fillsAt }) => unitId === unit.id && fillsAt !== undefined)
 
 export function advanceOrders(world: World): void {
-  for (const order of world.state.orders)
-    if (order.fillsAt !== undefined && order.fillsAt <= world.now()) fillOrder(world, order)
+  for (const order of world.state.orders) {
+    if (order.fillsAt === undefined || order.fillsAt > world.now()) continue
+    const remaining = order.quantity - order.filled
+    fillOrder(world, order, Math.min(remaining, world.state.closeLotsPerSecond ?? remaining))
+  }
 }

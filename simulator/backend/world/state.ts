@@ -121,6 +121,8 @@ export interface WorldState {
   autoSignals: boolean
   /** How long the broker takes to fill a manual close. */
   closeDelayMs: number
+  /** Makes the broker fill manual closes in parts. */
+  closeLotsPerSecond?: number
   /** Resamples every equity curve to this many points. */
   curvePoints?: number
   prices: Record<string, number>

@@ -14,7 +14,7 @@ const money = (key: 'equity' | 'availableCash' | 'occupiedMargin', head: string,
   head,
   help,
   align: 'right',
-  width: '15.72%',
+  width: '14.5%',
   text: (unit) => formatMoney(unit[key]),
 })
 const profit = (
@@ -45,11 +45,11 @@ export const LEDGER_COLUMNS: LedgerColumn[] = [
     '占用保证金',
     '系统计算：该单元当前持仓按合约保证金率逐笔折算的占用金额，是自下而上算出来的，不是从账户总保证金按比例分摊。',
   ),
-  profit('positionProfit', '持仓盈亏', '13.07%', '本单元持仓的浮动盈亏，按最新行情计算。'),
+  profit('positionProfit', '持仓盈亏', '12%', '本单元持仓的浮动盈亏，按最新行情计算。'),
   profit(
     'cumulativeProfit',
     '累计盈亏',
-    '14.2%',
+    '13%',
     '该单元开仓以来的累计交易盈亏 =（权益 - 累计出入金净额）- 初始分配资金；入金/出金是内部资金划转，计算前已剔除，不会被算成盈利或亏损。',
   ),
   {
@@ -57,7 +57,7 @@ export const LEDGER_COLUMNS: LedgerColumn[] = [
     head: '净值',
     help: '采用时间加权净值（TWR）计算，用于衡量不受入金、出金影响的真实交易表现。系统以资金实际变动日期为分段节点：每个区间独立计算本段收益率，本段收益率 = 本段盈利 ÷ 本段开始时的本金；再将各段收益连乘，累计净值 = (1 + 第 1 段收益率) × (1 + 第 2 段收益率) ×…× (1 + 第 n 段收益率)。因此，入金或出金不会造成净值的机械跳变。',
     align: 'right',
-    width: '10.32%',
+    width: '8%',
     text: (unit) => formatDecimal(unit.netAssetValue, 4),
   },
 ]

@@ -4,7 +4,7 @@ import { isPending } from '../../world/differences'
 import { contractFields, instrumentOf } from '../../world/instruments'
 import { directionOf, positionsIn, signOf, sumOf, unitLots, type Position } from '../../world/positions'
 import { settlementPrice } from '../../world/prices'
-import type { Difference, SignalLeg } from '../../world/records'
+import type { Difference, Order, SignalLeg } from '../../world/records'
 import { isPaused, legsOf } from '../../world/signals'
 import type { Unit } from '../../world/state'
 import { timeText } from '../../world/time'
@@ -27,7 +27,7 @@ export function positionRoutes(service: FastifyInstance, world: World): void {
   service.get<ActivityRoute>(`${UNIT}/pausedContracts`, async ({ params, query }) => {
     const unit = world.unit(params.id)
     const rows = unit.paused.map(({ symbol, pausedAt }) => {
-      const activeOrderQuantity = sumOf(closingOrders(world, unit, symbol), ({ quantity }) => quantity)
+      const activeOrderQuantity = sumOf(closingOrders(world, unit, symbol), workingLots)
       const withheld = legsOf(world, unit).filter(
         (leg) => leg.symbol === symbol && leg.createdAt >= pausedAt && leg.status === 'CANCELLED',
       )
@@ -50,9 +50,11 @@ export function positionRoutes(service: FastifyInstance, world: World): void {
   })
 }
 
+const workingLots = ({ quantity, filled }: Order) => quantity - filled
+
 function positionRecord(world: World, unit: Unit, position: Position) {
   const { symbol, direction, price, averagePrice } = position
-  const activeOrderQuantity = sumOf(closingOrders(world, unit, symbol, direction), ({ quantity }) => quantity)
+  const activeOrderQuantity = sumOf(closingOrders(world, unit, symbol, direction), workingLots)
   return {
     ...contractFields(symbol),
     direction,

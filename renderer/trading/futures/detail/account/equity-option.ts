@@ -42,7 +42,8 @@ export function equityOption(series: EquitySeries, token: (name: string) => stri
       boundaryGap: false,
       axisTick: { show: false },
       axisLine: { lineStyle: { color: token('--chart-axis') } },
-      axisLabel: { ...axisLabel, textMargin: [0, 12] },
+      // Aligned to the ends: a label centred on the last point would push the line away from the frame.
+      axisLabel: { ...axisLabel, textMargin: [0, 12], alignMinLabel: 'left', alignMaxLabel: 'right' },
     },
     yAxis: {
       type: 'value',
