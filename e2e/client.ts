@@ -142,6 +142,15 @@ export class JourneyClient {
     this.run = this.launch()
   }
 
+  /** Ends the client as a crash would, without a word to its pages. */
+  async crash(): Promise<void> {
+    const session = await this.browser!.connection.newBrowserCDPSession()
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+    process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL')
+    this.run.process.kill('SIGKILL')
+    await this.ended()
+  }
+
   /** Quits like the tray's entry, then stops the simulator. Returns the exit code. */
   async quit(): Promise<number | null> {
     const code = await this.stop()

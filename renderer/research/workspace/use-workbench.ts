@@ -41,7 +41,10 @@ export function useWorkbench(props: WorkbenchProps) {
   const { layout, forgetLayout } = useWorkbenchLayout(props.userId, props.sessionId, isOpen)
   const directories = useDirectories()
   const tree = useFileTree(layout, directories, isOpen)
-  const files = useFileDocuments((path) => [tree.entryOf(path), layout.tabs.find((tab) => filePathOf(tab) === path)])
+  const files = useFileDocuments({
+    marksOf: (path) => [tree.entryOf(path), layout.tabs.find((tab) => filePathOf(tab) === path)],
+    onDraftLeft: (path): void => saves.scheduleAutosave(path),
+  })
   const saves = useFileSaves({
     files,
     isExecuting,

@@ -1,4 +1,4 @@
-import { LOGIN_KEYS, STORAGE_KEYS } from '@/common/storage-keys'
+import { LOGIN_KEYS, STORAGE_KEYS, unsavedTextsDatabase } from '@/common/storage-keys'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { isRecord } from '@/renderer/utils/values'
 import { resetAnalyticsUser } from '../analytics'
@@ -39,9 +39,18 @@ function clearSession(): void {
   for (const key of LOGIN_KEYS) localStorage.removeItem(key)
 }
 
+/** Drops the research texts that the user has not saved. A failure must not keep the user signed in. */
+const forgetUnsavedTexts = (userId: string) =>
+  new Promise<unknown>((resolve) => {
+    const request = indexedDB.deleteDatabase(unsavedTextsDatabase(userId))
+    request.onsuccess = request.onerror = request.onblocked = resolve
+  }).catch(() => undefined)
+
 /** Manual sign-out: preferences and the remembered credentials are kept. */
 export async function relogin(): Promise<void> {
+  const userId = getUserId()
   clearSession()
+  await forgetUnsavedTexts(userId)
   await clearAuthToken()
   await globalThis.desktopApi?.logout()
 }

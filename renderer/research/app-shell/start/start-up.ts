@@ -1,5 +1,6 @@
 import { nextTick, shallowReactive, type ShallowRef } from 'vue'
 import { STORAGE_KEYS } from '@/common/storage-keys'
+import { restoreUnsentMessages } from '@/renderer/research/conversation-engine/drafts/composer-store'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
@@ -12,6 +13,7 @@ import {
 } from '@/renderer/research/foundation/locale/locale-state'
 import { apiMessage } from '@/renderer/research/foundation/messages/lookups'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ResearchUser, UserConfig } from '@/renderer/research/foundation/records/user'
 import { researchApiBase } from '@/renderer/research/foundation/requests/api-url'
 import { invalidResponseError, readToken } from '@/renderer/research/foundation/requests/core'
@@ -121,11 +123,12 @@ export function createStartUp(options: StartUpOptions) {
     activateAccount(id)
     hydrateLocale(id, locale)
     await syncServerLocale(id)
+    await restoreUnsentMessages(id)
   }
 
   async function chooseConversation(launch: PromptLaunch | null): Promise<Launched | undefined> {
     if (launch) {
-      await conversation.newSession()
+      await conversation.newSession(randomUuid())
       const { draftId } = conversation
       conversation.draft = launch.text
       await replaceRoute(draftUrl(launch.path, draftId))

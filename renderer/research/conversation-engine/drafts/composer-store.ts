@@ -1,5 +1,6 @@
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { mergeComposerDrafts, normalizeComposerDraft, type ComposerDraft, type MessageSnapshot } from './composer-draft'
+import { continueDraft, keepUnsentMessage, readUnsentMessages } from './unsent-messages'
 import { windowStore } from './window-store'
 import { sentence } from '../sentences'
 
@@ -46,7 +47,20 @@ export function readComposerDraft(userId: Id, sessionId: Id, draftId?: Id): Comp
 
 export function writeComposerDraft(userId: Id, sessionId: Id, record: Partial<ComposerDraft>, draftId?: Id): void {
   const key = draftKey(userId, sessionId, draftId)
-  if (key) windowStore.writeJson(key, normalizeComposerDraft(record))
+  if (!key) return
+  const normalized = normalizeComposerDraft(record)
+  windowStore.writeJson(key, normalized)
+  keepUnsentMessage(sessionId ?? null, draftId ?? null, normalized)
+}
+
+/** Brings back what an earlier window left unsent. What this window has stored is newer. */
+export async function restoreUnsentMessages(userId: string): Promise<void> {
+  for (const { sessionId, draftId, record } of await readUnsentMessages()) {
+    const key = draftKey(userId, sessionId, draftId)
+    if (!key || windowStore.read(key) !== undefined) continue
+    windowStore.writeJson(key, normalizeComposerDraft(record))
+    if (draftId) continueDraft(draftId)
+  }
 }
 
 export function updateComposerDraft(

@@ -16,6 +16,7 @@ async function reload() {
 beforeEach(async () => {
   stored = new Map()
   vi.stubGlobal('sessionStorage', storageOver(stored))
+  vi.stubGlobal('localStorage', storageOver(new Map()))
   await reload()
 })
 
@@ -89,6 +90,25 @@ test('resending the same text reuses the request until the service responds', as
   intents.messageIntentFor('u2', 's', 'retry', 'm1', 'theirs', config('m'))
   intents.clearUserMessageIntents('u')
   expect([...stored.keys()]).toEqual(['yune-next.message-intent.v1:u2:s:retry:m1'])
+})
+
+test('an unsent message comes back in the next window, which knows nothing else', async () => {
+  vi.stubGlobal('window', new EventTarget())
+  vi.stubGlobal('localStorage', storageOver(new Map([['userid', '1']])))
+  store.writeComposerDraft('u', 's', { draft: 'typed', snapshots: [snapshot('a')] })
+  store.writeComposerDraft('u', 't', { draft: 'sent' })
+  store.writeComposerDraft('u', 't', { draft: '' })
+  store.writeComposerDraft('u', null, { draft: 'new' }, 'd')
+  store.writeComposerDraft('u', null, { draft: '' }, 'delivered meanwhile')
+  const { windowStore } = await import('./window-store')
+  const { nextDraftId } = await import('./unsent-messages')
+  windowStore.removeAll('yune-next.')
+
+  await store.restoreUnsentMessages('u')
+  expect(store.readComposerDraft('u', 's')).toMatchObject({ draft: 'typed', snapshots: [{ status: 'uncertain' }] })
+  expect([...stored.keys()]).toHaveLength(2)
+  const draftId = nextDraftId()
+  expect([store.readComposerDraft('u', null, draftId).draft, nextDraftId() === draftId]).toEqual(['new', false])
 })
 
 test('without storage, drafts are kept in memory', () => {

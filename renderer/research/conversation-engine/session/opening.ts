@@ -1,5 +1,5 @@
-import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
+import { nextDraftId } from '../drafts/unsent-messages'
 import { normalizeRun } from '../runs/normalize-run'
 import { errorText, withNewerActivity, type SessionCore } from './core'
 import { loadSessionPage } from './history/loading'
@@ -50,7 +50,7 @@ export function createOpening(core: SessionCore) {
     }
   }
 
-  async function newSession(draftId: string = randomUuid()): Promise<void> {
+  async function newSession(draftId: string = nextDraftId()): Promise<void> {
     leave(null)
     Object.assign(state, { draftId, draft: '', snapshots: [], uploadDrafts: [] })
     // The draft has become a session: open it and update the route.

@@ -18,22 +18,30 @@ export function useActionState() {
   const state = shallowReactive({
     busy: null as BusyAction | null,
     error: '',
+    /** Repeats the action that failed. */
+    retry: undefined as (() => unknown) | undefined,
     pendingRestore: null as PendingRestore | null,
     /** False once the document has closed or shows another asset: an action then stops at its next step. */
     isAlive: true,
     perform,
+    fail,
   })
   onScopeDispose(() => (state.isAlive = false))
+
+  /** An empty text ends an earlier failure. */
+  function fail(error: string, retry?: () => unknown): void {
+    Object.assign(state, { error, retry })
+  }
 
   /** Runs one action at a time and shows its failure. */
   async function perform(action: BusyAction, work: () => Promise<void>): Promise<void> {
     if (state.busy) return
     state.busy = action
-    state.error = ''
+    fail('')
     try {
       await work()
     } catch (error) {
-      state.error = errorText(error)
+      fail(errorText(error), () => perform(action, work))
     } finally {
       state.busy = null
     }

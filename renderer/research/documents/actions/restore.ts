@@ -15,7 +15,7 @@ const UNCONFIRMED = '上次恢复结果尚未确认，请重试同一快照。'
 const isUncertain = (status?: number) => !status || status === 408 || status === 429 || status >= 500
 
 export const isStoreSettled = (store: WorkingCopy): boolean =>
-  !store.loading && !store.saving && !store.hasPendingSource && !store.conflict && !store.error
+  !store.loading && !store.saving && !store.hasPendingSource && !store.conflict && !store.failure
 
 export interface RestoreOptions {
   content: Pick<DocumentContent, 'kind' | 'assetId' | 'store'>
@@ -90,7 +90,7 @@ export function createRestore({ content, state, selectedRun, saveDocument, onRes
   return async function restoreAssetSnapshot(target: RestoreTarget, id: string): Promise<void> {
     const pending = state.pendingRestore
     if (state.busy) return
-    if (pending && (pending.target !== target || pending.id !== id)) state.error = UNCONFIRMED
+    if (pending && (pending.target !== target || pending.id !== id)) state.fail(UNCONFIRMED)
     else await state.perform('restore', () => attempt(target, id))
   }
 }

@@ -1,11 +1,12 @@
 import type { Translate } from '@/renderer/research/foundation/i18n'
+import type { ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import type { ParameterIssue } from '@/renderer/research/results/parameters/parameter-issues'
 import { asRecordList } from '@/renderer/research/results/records/readers'
 import { hasText } from '../shared/asset-kinds'
 import type { WorkingCopy } from '../store/working-copy'
 
 export interface RunGateFacts {
-  store: Pick<WorkingCopy, 'asset' | 'code' | 'loading' | 'saving' | 'dirty' | 'error' | 'conflict'>
+  store: Pick<WorkingCopy, 'asset' | 'code' | 'loading' | 'saving' | 'dirty' | 'failure' | 'conflict'>
   isLive: boolean
   isReadOnly: boolean
   issues: readonly ParameterIssue[]
@@ -21,6 +22,19 @@ export function isRunPossible({ store, ...facts }: RunGateFacts): boolean {
   const isIdle = !facts.isRunActive && !facts.isBusy && !store.saving && !store.conflict
   return !facts.isReadOnly && areSettingsValid && isIdle && store.asset?.validation?.status === 'valid'
 }
+
+export const unsavedReason = (kind: ResearchAssetKind, t: Translate): string =>
+  kind === 'factor'
+    ? t(
+        '因子代码或参数正在保存、校验，请等待完成后再运行。',
+        '因子程式碼或參數正在儲存或驗證，請稍候再執行。',
+        'Factor code or parameters are being saved or validated. Wait before running.',
+      )
+    : t(
+        '策略代码或参数正在保存、校验，请等待完成后再运行。',
+        '策略程式碼或參數正在儲存或驗證，請稍候再執行。',
+        'Strategy code or parameters are being saved or validated. Wait before running.',
+      )
 
 /** Why a factor cannot be analysed or tuned right now. */
 export function runGateReason({ store, ...facts }: RunGateFacts, t: Translate): string {
@@ -49,21 +63,15 @@ export function runGateReason({ store, ...facts }: RunGateFacts, t: Translate): 
       'Factor code is empty. Add source code, then save and validate it.',
     )
   }
-  if (store.error) {
-    const cause = store.error.replace(/[。.]$/, '')
+  if (store.failure?.action === 'save') {
+    const cause = store.failure.text.replace(/[。.]$/, '')
     return t(
       `保存失败：${cause}。请重试保存后再运行。`,
       `儲存失敗：${cause}。請重試儲存後再執行。`,
       `Save failed: ${cause}. Retry saving before running.`,
     )
   }
-  if (store.saving || store.dirty) {
-    return t(
-      '因子代码或参数正在保存、校验，请等待完成后再运行。',
-      '因子程式碼或參數正在儲存或驗證，請稍候再執行。',
-      'Factor code or parameters are being saved or validated. Wait before running.',
-    )
-  }
+  if (store.saving || store.dirty) return unsavedReason('factor', t)
   if (store.conflict) {
     return t(
       '因子配置存在并发修改，请先处理冲突。',

@@ -14,7 +14,7 @@ import type { WorkingCopy } from '../store/working-copy'
 import { useActionState, type RestoreTarget } from './action-state'
 import { createRestore, isStoreSettled } from './restore'
 import { isRestorableRun } from './run-checks'
-import { isRunPossible, runGateReason, type RunGateFacts } from './run-gate'
+import { isRunPossible, runGateReason, unsavedReason, type RunGateFacts } from './run-gate'
 import { useDocumentSaving } from './use-document-saving'
 
 export type DocumentActions = ReturnType<typeof useDocumentActions>
@@ -84,7 +84,13 @@ export function useDocumentActions(
       form.writeShownDefaults()
       if (!(await saving.save()) || !mayGoOn()) return
       if (form.issues.length > 0) throw new Error(form.issues.map(({ message }) => message).join('；'))
-      if (store.asset?.validation?.status !== 'valid' && !((await store.validate()) && mayGoOn())) return
+      if (store.asset?.validation?.status !== 'valid') {
+        const isValid = await store.validate()
+        if (!mayGoOn()) return
+        // Text typed meanwhile has overtaken the validation.
+        if (!isValid && (store.dirty || store.saving) && !store.failure) throw new Error(unsavedReason(kind, t))
+        if (!isValid) return
+      }
 
       const revisions = {
         expected_source_revision: store.sourceRevision,
@@ -136,7 +142,7 @@ export function useDocumentActions(
     try {
       await props.onStopAndEdit?.()
     } catch (error) {
-      state.error = errorText(error)
+      state.fail(errorText(error), stopAndEdit)
     }
   }
 
@@ -152,7 +158,7 @@ export function useDocumentActions(
   })
   const canRun = computed(() => isRunPossible(gateFacts()))
 
-  const clearError = () => void (state.error = '')
+  const clearError = () => state.fail('')
   watch([() => props.resource.kind, () => props.resource.id], () => {
     state.pendingRestore = null
     clearError()
@@ -170,6 +176,7 @@ export function useDocumentActions(
     binding,
     busy: toRef(state, 'busy'),
     error: toRef(state, 'error'),
+    retry: toRef(state, 'retry'),
     pendingRestore: toRef(state, 'pendingRestore'),
     isReadOnly,
     isUnsaved: computed(() => store.dirty || binding.isIncomplete),

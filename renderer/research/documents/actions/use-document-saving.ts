@@ -4,6 +4,7 @@ import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
 import type { DocumentContent } from '../document/use-document-content'
 import { descriptionProblem, nameProblem } from '../shared/asset-kinds'
+import { retryDelay } from '../shared/retry-delay'
 import type { ActionState } from './action-state'
 
 const AUTOSAVE_DELAY_MS = 750
@@ -23,32 +24,40 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
   const { t } = useI18n()
   const titleError = computed(() => store.asset && nameProblem(kind, store.title, t))
   const descriptionError = computed(() => descriptionProblem(kind, store.description, t))
-  const hasValidTexts = () => !titleError.value && !descriptionError.value
+  let failures = 0
 
   async function save(): Promise<boolean> {
     if (isReadOnly()) return !store.dirty
     if (isBindingIncomplete()) {
-      state.error = BINDING_INCOMPLETE
+      state.fail(BINDING_INCOMPLETE)
       return false
     }
-    const isSaved = hasValidTexts() && (await store.save())
+    retry.stop()
+    const isSaved = await store.save()
     if (isSaved && store.asset) onSaved(store.asset)
+    failures = store.failure ? failures + 1 : 0
+    if (store.failure && state.isAlive) retry.start()
     return isSaved
   }
 
   const autosave = useTimeoutFn(() => void save(), AUTOSAVE_DELAY_MS, { immediate: false })
+  const retry = useTimeoutFn(
+    () => mayAutosave() && void save(),
+    () => retryDelay(failures),
+    { immediate: false },
+  )
+  const mayAutosave = () => !isReadOnly() && state.busy !== 'restore' && store.dirty && !store.conflict
   // Edits that were held back are saved as soon as the obstacle has gone.
   const obstacles = () => [isReadOnly(), isBindingIncomplete(), state.busy === 'restore']
   watch(
     () => [store.code, store.title, store.description, store.parameters, store.binding, obstacles()],
     () => {
       autosave.stop()
-      if (!isReadOnly() && state.busy !== 'restore' && store.dirty && hasValidTexts() && !store.conflict)
-        autosave.start()
+      if (mayAutosave()) autosave.start()
     },
   )
   watch(isBindingIncomplete, (isIncomplete) => {
-    if (!isIncomplete && state.error === BINDING_INCOMPLETE) state.error = ''
+    if (!isIncomplete && state.error === BINDING_INCOMPLETE) state.fail('')
   })
 
   return { save, titleError, descriptionError }

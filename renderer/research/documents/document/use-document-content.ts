@@ -45,13 +45,13 @@ export function useDocumentContent(props: DocumentProps) {
 
   /** A run's tab may not name its asset; the run's record does. */
   const frozenRun = useRemoteValue(() => runApiFor(kind).detail(props.resource.id))
+  async function loadFrozenRun(): Promise<void> {
+    await frozenRun.load()
+    currentRun.value ??= frozenRun.value
+  }
   watch(
     () => props.active && mode.value === 'frozen' && !assetId.value && props.resource.id,
-    async (isNeeded) => {
-      if (!isNeeded) return
-      await frozenRun.load()
-      currentRun.value ??= frozenRun.value
-    },
+    (isNeeded) => isNeeded && loadFrozenRun(),
     { immediate: true },
   )
 
@@ -100,6 +100,7 @@ export function useDocumentContent(props: DocumentProps) {
     version,
     currentRun,
     frozenError,
+    retryFrozen: () => (frozenRun.error ? loadFrozenRun() : frozenSource.load()),
     record,
     asset: computed(() => store.asset ?? frozenSource.value),
     market,

@@ -62,10 +62,11 @@ export function useCreateForm({ kind, context, mayLeave, onCreatingChange, onCre
   }
 
   function send(): Promise<ResearchAsset> {
-    const { title, description, market, codeType } = fields
+    const { description, market, codeType } = fields
+    const title = fields.title.trim()
     if (kind === 'strategy') {
       return strategiesApi.create({
-        title: title.trim(),
+        title,
         description: description.trim(),
         market,
         code: '',

@@ -42,11 +42,11 @@ const strategies = {
 const needing =
   <Args extends unknown[]>(
     revisions: ('source_revision' | 'config_revision')[],
-    request: (...args: Args) => Promise<ResearchAsset>,
+    request: (...args: Args) => Promise<ResearchAsset | undefined>,
   ) =>
   async (...args: Args): Promise<ResearchAsset> => {
     const asset = await request(...args)
-    if (!revisions.every((key) => Number.isInteger(asset[key]))) throw invalidResponseError()
+    if (!asset || !revisions.every((key) => Number.isInteger(asset[key]))) throw invalidResponseError()
     return asset
   }
 
@@ -55,6 +55,7 @@ export function assetApiFor(kind: ResearchAssetKind) {
   return {
     ...api,
     getSource: needing(['source_revision', 'config_revision'], api.getSource),
+    restoreRun: needing(['source_revision', 'config_revision'], api.restoreRun),
     poll: needing(['source_revision', 'config_revision'], api.poll),
     saveSource: needing(['source_revision'], api.saveSource),
     saveConfig: needing<Parameters<typeof strategies.saveConfig>>(['config_revision'], api.saveConfig),

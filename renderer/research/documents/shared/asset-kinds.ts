@@ -22,11 +22,17 @@ export const hasText = (value: unknown): value is string => typeof value === 'st
 /** For places that hold one line: a text field would run the lines together. */
 export const onOneLine = (text: unknown): string => (typeof text === 'string' ? text.replace(/[\r\n]+/g, ' ') : '')
 
+/** Blanks around a name are no fault: they are dropped when it is saved. */
 export const nameProblem = (kind: ResearchAssetKind, name: string, t?: Translate): string | null =>
-  (kind === 'factor' ? validateFactorName : validateStrategyName)(name, t)
+  (kind === 'factor' ? validateFactorName : validateStrategyName)(name.trim(), t)
+
+const hasValidLength = (description: string): boolean => [...description].length <= MAX_DESCRIPTION_LENGTH
+
+export const hasValidTexts = (kind: ResearchAssetKind, texts: { title: string; description: string }): boolean =>
+  nameProblem(kind, texts.title) === null && hasValidLength(texts.description)
 
 export function descriptionProblem(kind: ResearchAssetKind, description: string, t: Translate): string | null {
-  if ([...description].length <= MAX_DESCRIPTION_LENGTH) return null
+  if (hasValidLength(description)) return null
   return kind === 'factor'
     ? t(
         '因子描述不能超过 2000 个字符',

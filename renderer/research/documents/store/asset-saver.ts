@@ -2,7 +2,16 @@ import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import { errorText } from '@/renderer/research/results/records/readers'
 import { assetApiFor, httpStatusOf } from '../shared/asset-api'
-import { configOf, isNewerThanCopy, type PendingSource, type WorkingCopy } from './working-copy'
+import { hasValidTexts } from '../shared/asset-kinds'
+import {
+  configOf,
+  hasLanded,
+  isNewerThanCopy,
+  settleSource,
+  type PendingSource,
+  type StoreFailure,
+  type WorkingCopy,
+} from './working-copy'
 
 /** Writes one loaded document back. Once `signal` aborts, late responses change nothing. */
 export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: WorkingCopy, signal: AbortSignal) {
@@ -21,14 +30,7 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
   async function saveSource(): Promise<void> {
     const pending = (copy.pendingSource ??= { id: randomUuid(), baseRevision: copy.sourceRevision, code: copy.code })
     const change = { request_id: pending.id, base_source_revision: pending.baseRevision, code: pending.code }
-    settleSource(await whileCurrent(api.saveSource(id, change)), pending)
-  }
-
-  function settleSource(saved: ResearchAsset, { code }: PendingSource): void {
-    copy.asset = { ...saved, code }
-    copy.sourceRevision = saved.source_revision
-    copy.baselineCode = code
-    copy.pendingSource = null
+    settleSource(copy, await whileCurrent(api.saveSource(id, change)), pending)
   }
 
   async function saveConfig(): Promise<void> {
@@ -47,38 +49,48 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
     // The write's own failure is already shown.
     const snapshot = await whileCurrent(api.getSource(id)).catch(() => undefined)
     if (!snapshot) return false
-    if (snapshot.code === pending.code && snapshot.source_revision > pending.baseRevision) {
-      settleSource(snapshot, pending)
+    if (hasLanded(pending, snapshot)) {
+      settleSource(copy, snapshot, pending)
       copy.conflict = null
-      copy.error = ''
+      copy.failure = null
       return !copy.dirty
     }
-    if (isNewerThanCopy(copy, snapshot)) copy.conflict = snapshot
+    if (isNewerThanCopy(copy, snapshot)) holdConflict(snapshot)
     return false
   }
 
-  async function readConflict(): Promise<void> {
+  /** The conflict says why the save failed, and offers what can be done. */
+  function holdConflict(snapshot: ResearchAsset): void {
+    copy.conflict = snapshot
+    copy.failure = null
+  }
+
+  async function readConflict(failure: StoreFailure): Promise<void> {
     try {
-      copy.conflict = await whileCurrent(api.getSource(id))
+      holdConflict(await whileCurrent(api.getSource(id)))
     } catch (error) {
-      if (!signal.aborted) copy.error += ` ${errorText(error)}`
+      if (!signal.aborted) copy.failure = { ...failure, text: `${failure.text} ${errorText(error)}` }
     }
   }
+
+  /** A name that is not valid yet holds back the configuration, never the source. */
+  const canSaveConfig = () => copy.metadataDirty && hasValidTexts(kind, copy)
 
   async function savePass(): Promise<boolean> {
     if (!copy.asset || copy.loading || (copy.conflict && !copy.hasPendingSource)) return false
     passCount++
     copy.saving = true
-    copy.error = ''
     try {
       if (copy.sourceDirty) await saveSource()
-      if (copy.metadataDirty) await saveConfig()
+      if (canSaveConfig()) await saveConfig()
+      // Only now, so that a repeated failure does not make the page jump.
+      copy.failure = null
       return !copy.dirty
     } catch (error) {
       if (signal.aborted) return false
-      copy.error = errorText(error)
+      const failure = (copy.failure = { action: 'save', text: errorText(error) })
       if (copy.pendingSource) return await recoverSource(copy.pendingSource, error)
-      if (httpStatusOf(error) === 409) await readConflict()
+      if (httpStatusOf(error) === 409) await readConflict(failure)
       return false
     } finally {
       if (!signal.aborted) copy.saving = false
@@ -86,7 +98,13 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
   }
 
   async function saveUntilClean(): Promise<boolean> {
-    const mayGoOn = () => !signal.aborted && copy.dirty && !copy.error && !copy.conflict && copy.asset && !copy.loading
+    const mayGoOn = () =>
+      !signal.aborted &&
+      (copy.sourceDirty || canSaveConfig()) &&
+      !copy.failure &&
+      !copy.conflict &&
+      copy.asset &&
+      !copy.loading
     let isClean = await savePass()
     while (!isClean && mayGoOn()) isClean = await savePass()
     return isClean
@@ -99,9 +117,9 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
     if (!(await save()) || signal.aborted) return false
     const revision = copy.sourceRevision
     copy.saving = true
-    copy.error = ''
     try {
       const { valid, diagnostics } = await whileCurrent(api.validateSource(id, revision))
+      copy.failure = null
       // An autosave overtook the request, so the result describes an older source.
       if (!copy.asset || revision !== copy.sourceRevision) return false
       const status = valid ? 'valid' : 'invalid'
@@ -111,7 +129,7 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
       }
       return status === 'valid'
     } catch (error) {
-      if (!signal.aborted) copy.error = errorText(error)
+      if (!signal.aborted) copy.failure = { action: 'validate', text: errorText(error) }
       return false
     } finally {
       if (!signal.aborted && !loop) copy.saving = false

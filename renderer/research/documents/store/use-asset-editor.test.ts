@@ -1,5 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { failure, fakeAssetService } from '../testing/fake-assets'
 import { useAssetEditor } from './use-asset-editor'
@@ -9,10 +10,9 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-async function openStore() {
+async function openStore(service = fakeAssetService('factor'), userId = randomUuid()) {
   vi.useFakeTimers()
-  stubPage()
-  const service = fakeAssetService('factor')
+  stubPage({ userid: userId })
   const id = ref('a1')
   const scope = effectScope()
   const store = scope.run(() => useAssetEditor('factor', () => id.value))!
@@ -41,7 +41,7 @@ test('an uncertain write is repeated unchanged before the newer text', async () 
   store.code = 'two'
   expect(await store.save()).toBe(false)
   store.code = 'one'
-  expect(store).toMatchObject({ dirty: true, error: 'HTTP 0', conflict: null })
+  expect(store).toMatchObject({ dirty: true, failure: { action: 'save', text: 'HTTP 0' }, conflict: null })
   expect(await store.save()).toBe(true)
   expect(writes()).toEqual([writes()[0], writes()[0], expect.objectContaining({ code: 'one' })])
 })
@@ -81,7 +81,7 @@ test('a write made elsewhere replaces a clean copy and conflicts with a changed 
   Object.assign(service.asset, { title: '别处的', config_revision: 5 })
   expect(await store.save()).toBe(false)
   store.discard()
-  expect(store).toMatchObject({ title: '别处的', dirty: false, error: '', configRevision: 5 })
+  expect(store).toMatchObject({ title: '别处的', dirty: false, failure: null, configRevision: 5 })
 })
 
 test('a response without revisions is neither a save nor a newer document', async () => {
@@ -123,4 +123,32 @@ test('polls read only the small record, and end with the store', async () => {
   scope.stop()
   await vi.advanceTimersByTimeAsync(10_000)
   expect([service.get.mock.calls.length, service.getSource.mock.calls.length]).toEqual([2, 1])
+})
+
+test.each([
+  { meanwhile: 'nothing', expected: { code: 'typed', title: '改名', dirty: true, conflict: null } },
+  { meanwhile: 'a write elsewhere', expected: { code: 'typed', dirty: true, conflict: { code: 'theirs' } } },
+  { meanwhile: 'the own write landed', expected: { code: 'typed', title: '改名', dirty: true, conflict: null } },
+  { meanwhile: 'the user gave it up', expected: { code: 'one', title: '动量', dirty: false } },
+])('a draft outlives its page; meanwhile: $meanwhile', async ({ meanwhile, expected }) => {
+  const { service, store, scope } = await openStore(undefined, meanwhile)
+  service.saveSource.mockReturnValueOnce(new Promise(() => {}))
+  Object.assign(store, { code: 'sent', title: '改名' })
+  if (meanwhile === 'the own write landed') void store.save()
+  store.code = 'typed'
+  if (meanwhile === 'the user gave it up') store.discard()
+  scope.stop()
+
+  if (meanwhile === 'a write elsewhere') service.writeSource('theirs')
+  if (meanwhile === 'the own write landed') service.writeSource('sent')
+  expect((await openStore(service, meanwhile)).store).toMatchObject(expected)
+})
+
+test('a name that is not valid yet holds back only the configuration, and blanks around one nothing', async () => {
+  const { service, store } = await openStore()
+  Object.assign(store, { code: 'two', title: 'a/' })
+  expect(await store.save()).toBe(false)
+  expect(service.asset).toMatchObject({ code: 'two', title: '动量' })
+  store.title = ' 反转 '
+  expect([await store.save(), service.asset.title, store.title]).toEqual([true, '反转', ' 反转 '])
 })

@@ -1,14 +1,17 @@
 import { onScopeDispose, watch } from 'vue'
 import type { ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
+import { readUnsavedText } from '@/renderer/research/foundation/unsaved-texts'
 import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
 import { createVisibilityPoller } from '@/renderer/utils/visibility-poller'
 import { assetApiFor } from '../shared/asset-api'
 import { createAssetSaver } from './asset-saver'
+import { keepDraft, openWith } from './kept-draft'
 import {
   createWorkingCopy,
   emptyContent,
   hasSameRevisions,
   isOlderThanCopy,
+  meetSnapshot,
   rebaseOn,
   replaceWith,
   revertToBaseline,
@@ -24,6 +27,8 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
   /** Every load begins a generation, which makes all earlier requests stale. */
   let generation = new AbortController()
   let saver = createAssetSaver(kind, assetId(), copy, generation.signal)
+  const keptPlace = () => `${kind}:${assetId()}`
+  keepDraft(copy, keptPlace)
 
   async function load(): Promise<void> {
     const id = assetId()
@@ -33,12 +38,15 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     copy.saving = false
     copy.loading = id !== '' && enabled()
     if (!copy.loading) return
-    copy.error = ''
+    copy.failure = null
     try {
+      // A later load is meant to replace the user's changes.
+      const kept = copy.asset ? undefined : readUnsavedText(keptPlace())
       const snapshot = await api.getSource(id)
-      if (!signal.aborted && enabled()) replaceWith(copy, snapshot)
+      const draft = await kept
+      if (!signal.aborted && enabled()) openWith(copy, snapshot, draft)
     } catch (error) {
-      if (!signal.aborted) copy.error = errorText(error)
+      if (!signal.aborted) copy.failure = { action: 'load', text: errorText(error) }
     } finally {
       if (!signal.aborted) copy.loading = false
     }
@@ -62,11 +70,11 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     try {
       const snapshot = await readInBackground(api.getSource)
       if (!snapshot) return
-      if (hasSameRevisions(copy, snapshot)) copy.asset = snapshot
-      else if (copy.dirty) copy.conflict = snapshot
-      else replaceWith(copy, snapshot)
+      meetSnapshot(copy, snapshot)
+      if (copy.failure?.action === 'sync') copy.failure = null
     } catch (error) {
-      if (!signal.aborted) copy.error = errorText(error)
+      // A failed save matters more, and a retry of it settles both.
+      if (!signal.aborted) copy.failure ??= { action: 'sync', text: errorText(error) }
     }
   }
 
@@ -74,21 +82,21 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
   async function poll(signal: AbortSignal): Promise<void> {
     const record = copy.asset && (await readInBackground(api.poll))
     if (!record || signal.aborted) return
-    if (hasSameRevisions(copy, record)) copy.asset = { ...record, code: copy.baselineCode }
-    else await sync()
+    if (!hasSameRevisions(copy, record) || copy.failure?.action === 'sync') await sync()
+    else copy.asset = { ...record, code: copy.baselineCode }
   }
 
   function discard(): void {
     if (copy.conflict) rebaseOn(copy, copy.conflict)
     revertToBaseline(copy)
-    copy.error = ''
+    copy.failure = null
   }
 
   /** Keeps the working copy; the next save overwrites the conflicting version. */
   function rebase(): void {
     if (!copy.conflict) return
     rebaseOn(copy, copy.conflict)
-    copy.error = ''
+    copy.failure = null
   }
 
   function acceptSnapshot(snapshot: ResearchAsset): void {
@@ -118,5 +126,7 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
 
   const save = () => saver.save()
   const validate = () => saver.validate()
-  return Object.assign(copy, { load, save, validate, sync, discard, rebase, acceptSnapshot })
+  /** Repeats the action that failed. */
+  const retry = () => copy.failure && { load, sync, save, validate }[copy.failure.action]()
+  return Object.assign(copy, { load, save, validate, sync, retry, discard, rebase, acceptSnapshot })
 }

@@ -19,6 +19,12 @@ export interface PendingSource {
   code: string
 }
 
+/** What went wrong last; `retry` of the document's store repeats the action. */
+export interface StoreFailure {
+  action: 'load' | 'sync' | 'save' | 'validate'
+  text: string
+}
+
 /** Shallow: replace `parameters` and `binding`, never mutate them. */
 export interface WorkingCopy extends AssetConfig {
   asset: ResearchAsset | null
@@ -30,7 +36,7 @@ export interface WorkingCopy extends AssetConfig {
   loading: boolean
   /** A save or a validation is running. */
   saving: boolean
-  error: string
+  failure: StoreFailure | null
   /** A newer snapshot, written elsewhere while this copy had changes. */
   conflict: ResearchAsset | null
   pendingSource: PendingSource | null
@@ -55,8 +61,17 @@ export const emptyContent = () => ({
   pendingSource: null,
 })
 
+/** As it is saved: blanks around the name are dropped, though they stay in the field while the user types. */
 export const configOf = ({ title, description, parameters, binding }: AssetConfig): AssetConfig =>
-  cloneJson({ title, description, parameters, binding })
+  cloneJson({ title: title.trim(), description, parameters, binding })
+
+const configIn = (snapshot: ResearchAsset): AssetConfig =>
+  configOf({
+    title: snapshot.title ?? '',
+    description: snapshot.description ?? '',
+    parameters: mergeParametersDraft(snapshot.parameters, snapshot.parameters_draft),
+    binding: snapshot.factor_binding ?? null,
+  })
 
 export function createWorkingCopy(): WorkingCopy {
   // Computed, so that a keystroke in a changed document wakes nothing that only asks whether it is dirty.
@@ -69,7 +84,7 @@ export function createWorkingCopy(): WorkingCopy {
     ...emptyContent(),
     loading: false,
     saving: false,
-    error: '',
+    failure: null,
     get hasPendingSource() {
       return copy.pendingSource !== null
     },
@@ -92,12 +107,7 @@ export function rebaseOn(copy: WorkingCopy, snapshot: ResearchAsset): void {
   copy.sourceRevision = snapshot.source_revision
   copy.configRevision = snapshot.config_revision
   copy.baselineCode = snapshot.code ?? copy.baselineCode
-  copy.baselineConfig = configOf({
-    title: snapshot.title ?? '',
-    description: snapshot.description ?? '',
-    parameters: mergeParametersDraft(snapshot.parameters, snapshot.parameters_draft),
-    binding: snapshot.factor_binding ?? null,
-  })
+  copy.baselineConfig = configIn(snapshot)
   copy.conflict = null
   copy.pendingSource = null
 }
@@ -111,6 +121,25 @@ export function revertToBaseline(copy: WorkingCopy): void {
 export function replaceWith(copy: WorkingCopy, snapshot: ResearchAsset): void {
   rebaseOn(copy, snapshot)
   revertToBaseline(copy)
+}
+
+/** The write has landed, whether or not its own response arrived. */
+export function settleSource(copy: WorkingCopy, saved: ResearchAsset, { code }: PendingSource): void {
+  copy.asset = { ...saved, code }
+  copy.sourceRevision = saved.source_revision
+  copy.baselineCode = code
+  copy.pendingSource = null
+}
+
+export const hasLanded = ({ code, baseRevision }: PendingSource, snapshot: ResearchAsset): boolean =>
+  snapshot.code === code && snapshot.source_revision > baseRevision
+
+/** Adopts a snapshot that may have been written elsewhere, or holds it as a conflict when the copy has changes. */
+export function meetSnapshot(copy: WorkingCopy, snapshot: ResearchAsset): void {
+  const isSameContent = copy.code === snapshot.code && jsonEqual(configOf(copy), configIn(snapshot))
+  if (hasSameRevisions(copy, snapshot)) copy.asset = snapshot
+  else if (copy.dirty && !isSameContent) copy.conflict = snapshot
+  else replaceWith(copy, snapshot)
 }
 
 export const hasSameRevisions = (copy: WorkingCopy, snapshot: ResearchAsset): boolean =>

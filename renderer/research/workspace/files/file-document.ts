@@ -30,6 +30,9 @@ export const isEdited = (document: FileDocument | undefined): boolean =>
 export const hasUnsavedText = (document: FileDocument | undefined): boolean =>
   !!document && !document.unconfirmed && (isEdited(document) || !!document.request || !!document.saving)
 
+/** Neither its text nor its version is known, so there is nothing to edit. */
+export const isUnread = ({ etag, unconfirmed }: FileDocument): boolean => etag === undefined && !unconfirmed
+
 const versionOf = ({ content, etag, revision }: WorkspaceFileContent) => ({ content, etag, revision: revision ?? null })
 
 const metadataOf = (file: WorkspaceFileContent, document: FileDocument) => ({

@@ -49,14 +49,47 @@ test('a failed autosave is repeated unchanged, and then the newer draft follows 
   expect(next.request_id).not.toBe(first.request_id)
 })
 
-test('a file that could not be read is read before it is saved', async () => {
+test('a file that could not be read cannot be edited', async () => {
   const { open, saves, api, disk } = await startWorkbench({ 'a.py': 'precious' })
   api.file.mockRejectedValueOnce(new TypeError())
   const document = await open('a.py')
   saves.editFileDraft('a.py', 'typed')
-  expect(await saves.saveFileDocument('a.py')).toBe(false)
-  expect([document.draft, document.conflict?.content, api.saveFile.mock.calls]).toEqual(['typed', 'precious', []])
-  expect([await saves.saveFileDocument('a.py', true), disk.get('a.py')]).toEqual([true, 'typed'])
+  await settle(2000)
+  expect([document.draft, saves.isLocked('a.py'), disk.get('a.py')]).toEqual(['', true, 'precious'])
+  await open('a.py')
+  expect([document.draft, saves.isLocked('a.py')]).toEqual(['precious', false])
+})
+
+test('a failed autosave repeats itself, also when a click on the file has read it again', async () => {
+  const { open, saves, api, disk } = await startWorkbench({ 'a.py': 'base' })
+  const document = await open('a.py')
+  api.saveFile.mockRejectedValueOnce(new TypeError()).mockRejectedValueOnce(new TypeError())
+  saves.editFileDraft('a.py', 'typed')
+  await settle(1500 + 5000)
+  expect([api.saveFile.mock.calls.length, !!document.error]).toEqual([2, true])
+  await open('a.py')
+  await settle(1500)
+  expect([document.error, disk.get('a.py')]).toEqual([undefined, 'typed'])
+})
+
+test.each([
+  ['nothing', 'base', { draft: 'typed', conflict: undefined, error: undefined }],
+  ['a write elsewhere', 'theirs', { draft: 'typed', conflict: { content: 'theirs' } }],
+  ['the same edit elsewhere', 'typed', { draft: 'typed', content: 'typed' }],
+  ['its deletion', undefined, { draft: 'typed', error: expect.any(String) }],
+])('a draft outlives its page; meanwhile: %s', async (meanwhile, onDisk, expected) => {
+  const userId = `drafts: ${meanwhile}`
+  const { open, saves, unmount } = await startWorkbench({ 'a.py': 'base' }, { userId })
+  await open('a.py')
+  saves.editFileDraft('a.py', 'typed')
+  unmount()
+
+  const later = await startWorkbench({ 'a.py': onDisk ?? '' }, { userId })
+  if (onDisk === undefined) later.api.file.mockRejectedValue(Object.assign(new Error(), { status: 404 }))
+  const document = await later.open('a.py')
+  expect(document).toMatchObject(expected)
+  await settle(1500)
+  if (meanwhile === 'nothing') expect(later.disk.get('a.py')).toBe('typed')
 })
 
 test('a slow read does not undo a save that overtook it', async () => {
@@ -72,10 +105,10 @@ test('a slow read does not undo a save that overtook it', async () => {
 test('nothing is saved during a composition, a run or the close question', async () => {
   const { open, saves, api, props, closeTabs, layout, unsaved, tabIds, disk } = await startWorkbench({ 'a.py': 'base' })
   await open('a.py')
-  saves.setComposing('a.py', true)
+  saves.setPaused('a.py', true)
   saves.editFileDraft('a.py', 'typed')
   await settle(2000)
-  saves.setComposing('a.py', false)
+  saves.setPaused('a.py', false)
   props.executing = true
   await settle(2000)
   props.executing = false

@@ -6,20 +6,36 @@ import { isPreviewFile } from '../paths'
 import { failureText } from '../status-line'
 import { isReadOnlyWorkspacePath, isSameOrInside } from '../tree/path-rules'
 import { useLifetime } from '../use-lifetime'
-import { adoptFile, expectFileContent, hasUnsavedText, mergeFileDocument, type FileDocument } from './file-document'
+import {
+  adoptFile,
+  expectFileContent,
+  hasUnsavedText,
+  isEdited,
+  mergeFileDocument,
+  type FileDocument,
+} from './file-document'
+import { keepDrafts, readKeptDraft } from './kept-drafts'
 
 type ReadOnlyMarks = Pick<WorkspaceEntry, 'read_only' | 'source'> | undefined
+
+export interface FileDocumentsOptions {
+  /** The path's tree entry and tab. */
+  marksOf(path: string): ReadOnlyMarks[]
+  /** A read has left a draft that can be saved. */
+  onDraftLeft(path: string): void
+}
 
 export type FileDocuments = ReturnType<typeof useFileDocuments>
 
 /**
  * The files that the panel has loaded, with or without a tab. A document is changed in place, so a response that finds
- * another object under its path is stale. `marksOf` gives the path's tree entry and tab.
+ * another object under its path is stale.
  */
-export function useFileDocuments(marksOf: (path: string) => ReadOnlyMarks[]) {
+export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions) {
   const lifetime = useLifetime()
   const documents = shallowReactive(new Map<string, FileDocument>())
   let isChecking = false
+  keepDrafts(documents)
 
   const get = (path: string | undefined) => (path === undefined ? undefined : documents.get(path))
   const isCurrent = (document: FileDocument) => !lifetime.aborted && documents.get(document.path) === document
@@ -33,14 +49,18 @@ export function useFileDocuments(marksOf: (path: string) => ReadOnlyMarks[]) {
 
   /** Reads the file and merges it into its document. A proposal stays as it is. */
   async function loadFileDocument(path: string): Promise<void> {
+    const isNew = !get(path)
     const document = get(path) ?? create(path)
     if (isPreviewFile(path) || document.loading || document.unconfirmed) return
-    const { etag } = document
     document.loading = true
     try {
+      if (isNew) Object.assign(document, await readKeptDraft(path))
+      const { etag } = document
       const fresh = expectFileContent(await workspaceApi.file(path, lifetime))
       // A save that finished meanwhile is newer than this response.
-      if (isCurrent(document) && document.etag === etag) Object.assign(document, mergeFileDocument(document, fresh))
+      if (!isCurrent(document) || document.etag !== etag) return
+      Object.assign(document, mergeFileDocument(document, fresh))
+      if (isEdited(document) && !document.conflict) onDraftLeft(path)
     } catch (error) {
       if (isCurrent(document)) document.error = failureText(error)
     } finally {

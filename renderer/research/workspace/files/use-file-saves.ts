@@ -3,7 +3,8 @@ import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace
 import { normalizeWorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { FileSaveRequest } from '@/renderer/research/foundation/records/workspace'
-import { expectFileContent, hasUnsavedText, isEdited, mergeFileDocument, type FileDocument } from './file-document'
+import { retryDelay } from '@/renderer/research/documents/shared/retry-delay'
+import { expectFileContent, hasUnsavedText, isUnread, mergeFileDocument, type FileDocument } from './file-document'
 import type { FileDocuments } from './use-file-documents'
 
 const AUTOSAVE_DELAY_MS = 1500
@@ -21,11 +22,16 @@ export type FileSaves = ReturnType<typeof useFileSaves>
 /** Editing, autosave and saving: one save per document at a time. */
 export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesOptions) {
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
-  const composing = new Set<string>()
+  /** Nothing is saved during a composition, or while the user is asked whether to save. */
+  const paused = new Set<string>()
+  const failures = new WeakMap<FileDocument, number>()
   const savesInFlight = new WeakMap<FileDocument, Promise<boolean>>()
   onScopeDispose(() => timers.forEach(clearTimeout))
 
-  const isLocked = (path: string) => isExecuting() || files.isReadOnly(path) || !!files.get(path)?.unconfirmed
+  function isLocked(path: string): boolean {
+    const document = files.get(path)
+    return isExecuting() || files.isReadOnly(path) || !document || !!document.unconfirmed || isUnread(document)
+  }
 
   function inFlight(path: string): Promise<boolean> | undefined {
     const document = files.get(path)
@@ -37,13 +43,21 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
     timers.delete(path)
   }
 
-  function scheduleAutosave(path: string): void {
+  function scheduleAutosave(path: string, delay = AUTOSAVE_DELAY_MS): void {
     cancelAutosave(path)
-    if (!composing.has(path))
+    if (!paused.has(path))
       timers.set(
         path,
-        setTimeout(() => void saveFileDocument(path, false, false), AUTOSAVE_DELAY_MS),
+        setTimeout(() => void saveFileDocument(path, false, false), delay),
       )
+  }
+
+  /** A failed save repeats itself, unless only the user can settle it. */
+  function retryLater(document: FileDocument): void {
+    if (!files.isCurrent(document) || document.conflict) return
+    const count = (failures.get(document) ?? 0) + 1
+    failures.set(document, count)
+    scheduleAutosave(document.path, retryDelay(count))
   }
 
   function editFileDraft(path: string, text: string): void {
@@ -54,35 +68,25 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
     scheduleAutosave(path)
   }
 
-  function setComposing(path: string, isComposing: boolean): void {
-    if (isComposing) composing.add(path)
-    else if (composing.delete(path)) scheduleAutosave(path)
+  function setPaused(path: string, isPaused: boolean): void {
+    if (isPaused) paused.add(path)
+    else if (paused.delete(path)) scheduleAutosave(path)
   }
 
-  /** Undefined when the file's version is unknown or the read settled the matter. */
-  async function nextRequest(document: FileDocument, overwrite: boolean): Promise<FileSaveRequest | undefined> {
-    const { path } = document
-    if (document.request && !overwrite) return document.request
-    if (!document.etag && !document.conflict) {
-      // Without a base etag the service could not tell that the save overwrites a newer version.
-      const fresh = expectFileContent(await workspaceApi.file(path))
-      Object.assign(document, mergeFileDocument(document, fresh))
-      if (document.conflict || !isEdited(document) || !files.isCurrent(document) || isLocked(path)) return undefined
-    }
-    const base_etag = document.conflict?.etag ?? document.etag!
-    return { path, content: document.draft, base_etag, request_id: randomUuid() }
+  function nextRequest({ path, draft, etag, conflict, request }: FileDocument, overwrite: boolean): FileSaveRequest {
+    if (request && !overwrite) return request
+    return { path, content: draft, base_etag: conflict?.etag ?? etag!, request_id: randomUuid() }
   }
 
   async function send(document: FileDocument, overwrite: boolean): Promise<boolean> {
     const { path } = document
-    Object.assign(document, { saving: true, error: undefined })
+    document.saving = true
     try {
-      const request = await nextRequest(document, overwrite)
-      if (!request) return !isEdited(document)
-      document.request = request
-      const saved = expectFileContent(await workspaceApi.saveFile(request))
+      document.request = nextRequest(document, overwrite)
+      const saved = expectFileContent(await workspaceApi.saveFile(document.request))
       if (!files.isCurrent(document)) return false
       Object.assign(document, mergeFileDocument(document, saved))
+      failures.delete(document)
       onSaved(path)
       return !document.conflict
     } catch (failure) {
@@ -115,19 +119,22 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
       if (!(await running) || !files.isCurrent(document)) return false
       return !chain || saveFileDocument(path, overwrite)
     }
-    if (!files.isCurrent(document) || isLocked(path) || composing.has(path)) return false
+    if (!files.isCurrent(document) || isLocked(path) || paused.has(path)) return false
     if (!hasUnsavedText(document)) return true
     if (document.conflict && !overwrite) return false
 
     cancelAutosave(path)
     const save = send(document, overwrite).finally(() => savesInFlight.delete(document))
     savesInFlight.set(document, save)
-    if (!(await save)) return false
+    if (!(await save)) {
+      retryLater(document)
+      return false
+    }
     if (!hasUnsavedText(document)) return true
     if (chain) return saveFileDocument(path)
     scheduleAutosave(path)
     return true
   }
 
-  return { isLocked, inFlight, editFileDraft, setComposing, scheduleAutosave, cancelAutosave, saveFileDocument }
+  return { isLocked, inFlight, editFileDraft, setPaused, scheduleAutosave, saveFileDocument }
 }

@@ -38,13 +38,10 @@ export function useUnsavedTabs(files: FileDocuments, saves: FileSaves) {
     if (!hasUnsavedWork(tab)) return true
 
     // An autosave behind the dialog would write the text that the user is about to discard.
-    if (path) saves.cancelAutosave(path)
+    if (path) saves.setPaused(path, true)
     const choice = await new Promise<SaveChoice>((resolve) => questions.push({ title: tabTitle(tab), resolve }))
-    if (lifetime.aborted) return false
-    if (choice === 'cancel') {
-      if (path) saves.scheduleAutosave(path)
-      return false
-    }
+    if (path) saves.setPaused(path, false)
+    if (lifetime.aborted || choice === 'cancel') return false
     const guard = path
       ? { save: () => saves.saveFileDocument(path), discard: () => files.discardFileDraft(path) }
       : guards.get(assetKey(tab))

@@ -15,7 +15,7 @@ export const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 
 /** The workbench's model over an in-memory workspace, whose etags are "etag:" and the text. */
 export async function startWorkbench(texts: Record<string, string>, initial: Partial<WorkbenchProps> = {}) {
-  stubPage()
+  stubPage(initial.userId ? { userid: initial.userId } : {})
   vi.useFakeTimers()
   const disk = new Map(Object.entries(texts))
   const marks = new Map<string, Partial<WorkspaceEntry>>()

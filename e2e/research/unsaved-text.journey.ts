@@ -1,0 +1,79 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { DEMO_LOGIN } from '@/simulator/users'
+import { startJourney } from '../journey'
+import { composerText } from '../page'
+import { button } from '../steps/controls'
+import { signOut } from '../steps/login'
+import { openFile, openWorkspaceFiles, treeRow } from '../workspace-files'
+
+const API = '/velkoApi/yune/api'
+const MOMENTUM = 'fa0000000000000000000001'
+const FILE = 'etf-trend/backtest.py'
+
+const editor = (page: Page) => page.getByRole('textbox', { name: '代码编辑器' }).last()
+const composer = (page: Page) => page.getByRole('textbox', { name: '消息内容' })
+
+async function typeAtStart(page: Page, text: string): Promise<void> {
+  await editor(page).click()
+  await page.keyboard.press('Control+Home')
+  await page.keyboard.type(text)
+}
+
+test('what was being typed when the client died is there again, and saves itself', async () => {
+  const { client, page } = await startJourney()
+  await openWorkspaceFiles(client)
+  await client.setFaults('site', [{ path: API, method: 'PUT', status: 503 }])
+  await openFile(page, FILE)
+  await typeAtStart(page, '# kept in the file\n')
+  await page.getByRole('region', { name: '因子库' }).getByText('20日动量').click()
+  await page.getByText('已保存', { exact: true }).waitFor()
+  await typeAtStart(page, '# kept in the factor\n')
+  await composer(page).fill('还没发出的话')
+  const conversation = page.url().split('#')[1]
+  await page.waitForTimeout(500)
+  await client.crash()
+
+  await client.restart()
+  await client.setFaults('site', [])
+  const later = await client.open(conversation)
+  await expect.poll(() => composerText(later)).toBe('还没发出的话')
+  // Whether the workbench opens by itself depends on what else the dead client had stored.
+  const workbench = button(later, '展开工作台')
+  await workbench.or(treeRow(later, 'uploads')).first().waitFor()
+  if (await workbench.isVisible()) await workbench.click()
+  await openFile(later, FILE)
+  await expect.poll(() => editor(later).textContent()).toContain('# kept in the file')
+  await later.getByText('已保存 backtest.py').waitFor()
+
+  await client.open(`/factors/${MOMENTUM}`)
+  await expect.poll(() => editor(later).textContent()).toContain('# kept in the factor')
+  await later.getByText('已保存', { exact: true }).waitFor()
+})
+
+test('an expired login keeps an unsent message for its user, and a sign-out drops it', async () => {
+  const { client, page } = await startJourney({ route: '/chat' })
+  await composer(page).fill('登录过期前写的')
+  await page.waitForTimeout(500)
+  await client.setFaults('site', [{ path: `${API}/sessions`, status: 401, times: 1 }])
+  await composer(page).press('Enter')
+
+  const signIn = async () => {
+    const login = await client.window('login')
+    await login.getByRole('tab', { name: '密码' }).click()
+    await login.getByPlaceholder('请输入手机号码').fill(DEMO_LOGIN.phone)
+    await login.getByPlaceholder('请输入密码').fill(DEMO_LOGIN.password)
+    await login.getByPlaceholder('请输入密码').press('Enter')
+    await client.mainWindow()
+    return client.open('/chat')
+  }
+  const second = await signIn()
+  await second.getByText('登录过期前写的').waitFor()
+  await composer(second).fill('不再需要')
+  await client.open('/account-overview')
+  await button(second, '设置').click()
+  await signOut(second)
+  const third = await signIn()
+  await composer(third).waitFor()
+  expect(await third.getByText(/登录过期前写的|不再需要/).count()).toBe(0)
+})

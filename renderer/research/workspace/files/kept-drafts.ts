@@ -1,0 +1,38 @@
+import { watch } from 'vue'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { dropUnsavedText, keepUnsavedText, readUnsavedText } from '@/renderer/research/foundation/unsaved-texts'
+import { isEdited, type FileDocument } from './file-document'
+
+// Unsaved drafts are kept outside the page, with the version that they are based on.
+
+type KeptDraft = Pick<FileDocument, 'draft' | 'content' | 'etag' | 'revision' | 'request'>
+
+const placeOf = (path: string) => `file:${path}`
+
+const isKept = (document: FileDocument) => !document.unconfirmed && (isEdited(document) || !!document.request)
+
+/** Follows the documents at once: the panel may close in the same moment in which a draft is given up. */
+export function keepDrafts(documents: ReadonlyMap<string, FileDocument>): void {
+  const draftsByPath = () =>
+    new Map(
+      [...documents.values()].filter(isKept).map(({ path, draft, content, etag, revision, request }) => {
+        const kept: KeptDraft = { draft, content, etag, revision, request }
+        return [path, kept]
+      }),
+    )
+  watch(
+    draftsByPath,
+    (drafts, before) => {
+      for (const path of before.keys()) if (!drafts.has(path)) dropUnsavedText(placeOf(path))
+      for (const [path, draft] of drafts) keepUnsavedText(placeOf(path), draft)
+    },
+    { flush: 'sync' },
+  )
+}
+
+/** The draft that an earlier page kept of this file, in the document's own fields. */
+export async function readKeptDraft(path: string): Promise<Partial<KeptDraft>> {
+  const kept = await readUnsavedText(placeOf(path))
+  const isDraft = isPlainObject(kept) && ['draft', 'content', 'etag'].every((key) => typeof kept[key] === 'string')
+  return isDraft ? kept : {}
+}
