@@ -3,15 +3,15 @@ import { expect, test } from 'vitest'
 import { DEMO_LOGIN } from '@/simulator/users'
 import { startJourney } from '../journey'
 import { composerText } from '../page'
-import { button } from '../steps/controls'
+import { button, region } from '../steps/controls'
 import { signOut } from '../steps/login'
 import { openFile, openWorkspaceFiles, treeRow } from '../workspace-files'
 
 const API = '/velkoApi/yune/api'
-const MOMENTUM = 'fa0000000000000000000001'
 const FILE = 'etf-trend/backtest.py'
 
-const editor = (page: Page) => page.getByRole('textbox', { name: '代码编辑器' }).last()
+const editor = (page: Page) => page.getByRole('textbox', { name: '代码编辑器' })
+const openFactor = (page: Page) => region(page, '因子库').getByText('20 日动量', { exact: true }).click()
 const composer = (page: Page) => page.getByRole('textbox', { name: '消息内容' })
 
 async function typeAtStart(page: Page, text: string): Promise<void> {
@@ -24,9 +24,13 @@ test('what was being typed when the client died is there again, and saves itself
   const { client, page } = await startJourney()
   await openWorkspaceFiles(client)
   await client.setFaults('site', [{ path: API, method: 'PUT', status: 503 }])
+  await openFile(page, 'awkward/model.bin')
+  await page.getByRole('alert').getByText(/文本/).waitFor()
+  expect(await editor(page).count()).toBe(0)
+
   await openFile(page, FILE)
   await typeAtStart(page, '# kept in the file\n')
-  await page.getByRole('region', { name: '因子库' }).getByText('20日动量').click()
+  await openFactor(page)
   await page.getByText('已保存', { exact: true }).waitFor()
   await typeAtStart(page, '# kept in the factor\n')
   await composer(page).fill('还没发出的话')
@@ -46,7 +50,7 @@ test('what was being typed when the client died is there again, and saves itself
   await expect.poll(() => editor(later).textContent()).toContain('# kept in the file')
   await later.getByText('已保存 backtest.py').waitFor()
 
-  await client.open(`/factors/${MOMENTUM}`)
+  await openFactor(later)
   await expect.poll(() => editor(later).textContent()).toContain('# kept in the factor')
   await later.getByText('已保存', { exact: true }).waitFor()
 })

@@ -45,6 +45,7 @@ const bridge = {
   platform: 'win32',
   setTitleBarTheme() {},
   updateDialogState() {},
+  onBeforeWindowClose() {},
   clearAuthToken: vi.fn(async () => {}),
 }
 const logout = vi.fn(async () => {})

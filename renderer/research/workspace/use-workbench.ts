@@ -152,7 +152,8 @@ export function useWorkbench(props: WorkbenchProps) {
   useHostResources(props, tabs)
   // An earlier success must not stand above a save or an operation that has since failed.
   watch(
-    () => [...files.documents.values(), operations.current.value].filter((item) => item?.error).length,
+    () =>
+      [...files.documents.values(), operations.current.value].filter((item) => item?.error || item?.conflict).length,
     (failures, before) => failures > before && status.current.value?.tone === 'success' && status.show(''),
   )
   watch(unsaved.isDirty, (isDirty) => props.onDirtyChange?.(isDirty), { flush: 'sync' })

@@ -85,10 +85,11 @@ export function useDocumentActions(
       if (!(await saving.save()) || !mayGoOn()) return
       if (form.issues.length > 0) throw new Error(form.issues.map(({ message }) => message).join('；'))
       if (store.asset?.validation?.status !== 'valid') {
+        const revision = store.sourceRevision
         const isValid = await store.validate()
         if (!mayGoOn()) return
-        // Text typed meanwhile has overtaken the validation.
-        if (!isValid && (store.dirty || store.saving) && !store.failure) throw new Error(unsavedReason(kind, t))
+        // Text typed and saved meanwhile has overtaken the validation.
+        if (store.sourceRevision !== revision) throw new Error(unsavedReason(kind, t))
         if (!isValid) return
       }
 

@@ -1,3 +1,4 @@
+import { EditorView } from '@codemirror/view'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h } from 'vue'
@@ -96,6 +97,36 @@ test('an invalid name is pointed out and never saved', async () => {
   expect(onDirtyChange).toHaveBeenLastCalledWith(true)
 })
 
+test('a description keeps its lines, and Escape brings the earlier text back after an autosave', async () => {
+  const service = showStrategy({ description: 'one\ntwo' })
+  await page.getByRole('button', { name: '编辑策略描述' }).click()
+  await userEvent.keyboard('{Control>}{End}{/Control}{Enter}three')
+  await expect.poll(() => service.asset.description, WAIT).toBe('one\ntwo\nthree')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('button', { name: '编辑策略描述' })).toHaveFocus()
+  await expect.poll(() => service.asset.description, WAIT).toBe('one\ntwo')
+})
+
+test('text typed while a run start waits for the validation is named as what stopped it', async () => {
+  const service = showStrategy({ market: 'etf' })
+  let answer = () => {}
+  vi.spyOn(strategiesApi, 'validate').mockImplementation(
+    () => new Promise((resolve) => (answer = () => resolve({ valid: true, diagnostics: [] }))),
+  )
+  const editor = page.getByRole('textbox', { name: '代码编辑器' })
+  await expect.element(editor).toBeVisible()
+  await expect.element(page.getByRole('button', { name: '运行回测' })).toBeEnabled()
+  // What is saved now comes back unchecked. The press comes at once, before the autosave.
+  service.asset.validation = { status: 'pending' }
+  EditorView.findFromDOM(editor.element() as HTMLElement)!.dispatch({ changes: { from: 0, insert: 'typed' } })
+  ;(page.getByRole('button', { name: '运行回测' }).element() as HTMLElement).click()
+  await expect.poll(() => vi.mocked(strategiesApi.validate).mock.calls.length).toBe(1)
+  await editor.fill('typed on')
+  await expect.poll(() => service.asset.code, WAIT).toBe('typed on')
+  answer()
+  await expect.element(page.getByText('策略代码或参数正在保存、校验，请等待完成后再运行。')).toBeVisible()
+})
+
 test('text typed while a tuning is applied becomes a conflict', async () => {
   const service = showStrategy({})
   service.saveSource.mockRejectedValue(failure(409))
@@ -116,6 +147,8 @@ test('a draft of a deleted document can be dropped, so that the user can leave',
   service.saveSource.mockRejectedValue(failure(404))
   await page.getByRole('textbox', { name: '代码编辑器' }).fill('typed')
   await page.getByRole('button', { name: '放弃草稿' }).click()
+  expect(onDirtyChange).toHaveBeenLastCalledWith(true)
+  await page.getByRole('dialog').getByRole('button', { name: '放弃草稿' }).click()
   expect(onDirtyChange.mock.calls.flat()).toEqual([false, true, false])
 })
 

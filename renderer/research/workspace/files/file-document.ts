@@ -22,8 +22,6 @@ export interface FileDocument extends Omit<WorkspaceFileContent, 'etag'> {
   previewVersion?: number
 }
 
-const CONFLICT_TEXT = '磁盘文件已更新；当前草稿已保留，请先解决冲突'
-
 export const isEdited = (document: FileDocument | undefined): boolean =>
   !!document && document.draft !== document.content
 
@@ -47,7 +45,10 @@ export function adoptFile(document: FileDocument, file: WorkspaceFileContent, dr
   return { ...document, ...versionOf(file), ...metadataOf(file, document), ...settled, draft }
 }
 
-/** Combines the open document with a fresh copy from the service, without ever losing unsaved text. */
+/**
+ * Combines the open document with a fresh copy from the service, without ever losing unsaved text. A conflict is no
+ * error: it has its own notice, with what can be done.
+ */
 export function mergeFileDocument(document: FileDocument, fresh: WorkspaceFileContent): FileDocument {
   const { draft, content, request, conflict } = document
 
@@ -57,11 +58,11 @@ export function mergeFileDocument(document: FileDocument, fresh: WorkspaceFileCo
     const hasLaterVersion = conflict && conflict.etag !== fresh.etag && conflict.etag !== request.base_etag
     if (!hasLaterVersion) return adoptFile(document, fresh, draft)
     if (isUntouched || draft === conflict.content) return adoptFile(document, conflict)
-    return { ...document, ...versionOf(fresh), request: undefined, saving: false, error: CONFLICT_TEXT }
+    return { ...document, ...versionOf(fresh), request: undefined, saving: false, error: undefined }
   }
 
   if (draft === fresh.content || draft === content) return adoptFile(document, fresh)
-  if (fresh.content !== content) return { ...document, conflict: fresh, saving: false, error: CONFLICT_TEXT }
+  if (fresh.content !== content) return { ...document, conflict: fresh, saving: false, error: undefined }
   return { ...document, ...versionOf(fresh), ...metadataOf(fresh, document), conflict: undefined, error: undefined }
 }
 

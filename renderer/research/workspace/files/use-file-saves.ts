@@ -102,6 +102,7 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
   async function readConflict(document: FileDocument): Promise<void> {
     try {
       document.conflict = expectFileContent(await workspaceApi.file(document.path))
+      document.error = undefined
     } catch {
       // The error bar already says that the save failed, and a retry reads again.
     }

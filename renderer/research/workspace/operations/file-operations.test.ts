@@ -45,6 +45,17 @@ test.each([
   expect([operations.current.value, status.current.value]).toMatchObject([{ error, index: 0, busy: false }, null])
 })
 
+test('a name that exists already can be changed, one of an uncertain request cannot', async () => {
+  const { operations, sent } = await start({ status: 'conflict', code: 'PATH_EXISTS' }, { status: 'pending' })
+  operations.beginFileOperation('create_file')
+  for (const name of ['b.py', 'c.py', 'd.py']) {
+    operations.setName(name)
+    await operations.runFileOperation()
+  }
+  expect(sent.map(({ path }) => path)).toEqual(['b.py', 'c.py', 'c.py'])
+  expect(new Set(sent.map(({ request_id }) => request_id)).size).toBe(2)
+})
+
 test.each([
   [['AGENTS.md'], 'dir', 'AGENTS.md 受保护或只读。'],
   [['b.py'], 'Skills/YuneSkills', '目标目录只读或文件操作尚未完成。'],

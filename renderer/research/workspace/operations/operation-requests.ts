@@ -28,6 +28,8 @@ export interface FileOperationState {
   index: number
   busy: boolean
   error: string
+  /** The service has definitely refused the typed name, so the next run may send another one. */
+  isNameRefused?: boolean
   /** The target exists, and the user has to choose. */
   conflict?: WorkspaceOperationResult
 }
@@ -37,6 +39,9 @@ type PathFacts = Pick<FileTree, 'entryOf' | 'isUnwritable' | 'isUnfinished' | 'i
 const TARGET_CONFLICTS: unknown[] = ['TARGET_EXISTS', 'DESTINATION_EXISTS', 'TARGET_TYPE_CONFLICT', 'TYPE_CONFLICT']
 
 export const isCreate = (kind: FileOperationKind) => kind === 'create_file' || kind === 'create_directory'
+
+/** The user types the name in the tree. */
+export const isNamed = (kind: FileOperationKind) => isCreate(kind) || kind === 'rename'
 
 export const isTargetConflict = ({ code, error_code, detail }: WorkspaceOperationResult): boolean =>
   TARGET_CONFLICTS.includes(code ?? error_code ?? (isPlainObject(detail) && detail.code))
@@ -63,7 +68,7 @@ export function buildRequests(
 ): WorkspaceOperation[] {
   if (kind !== 'delete' && kind !== 'rename') checkDestination(isCreate(kind) ? parent : target, tree)
   if (kind !== 'delete' && paths.some(tree.isUnfinished)) throw new Error('未完成的目标不能作为复制或移动来源。')
-  if ((isCreate(kind) || kind === 'rename') && !isValidEntryName(name)) {
+  if (isNamed(kind) && !isValidEntryName(name)) {
     const text = useI18n().t('请输入有效文件名。', '請輸入有效的檔案名稱。', 'Enter a valid file name.')
     // Without `user_message`, other locales would say that a request failed and should be repeated.
     throw Object.assign(new Error(text), { user_message: text })

@@ -14,10 +14,14 @@ import {
   buildRequests,
   freeTargetPath,
   isCreate,
+  isNamed,
   isTargetConflict,
   type FileOperationKind,
   type FileOperationState,
 } from './operation-requests'
+
+/** The outcome of a request with this name is not known, so only the same one may follow. */
+const isNameFrozen = ({ requests, isNameRefused }: FileOperationState) => requests.length > 0 && !isNameRefused
 
 const UNFINISHED_STATUSES = ['pending', 'unknown', 'deleting', 'incomplete']
 
@@ -66,7 +70,7 @@ export function useFileOperation({
 
     const parent = isRename ? parentPath(paths[0]) : target
     // The name is typed in the tree, which must therefore show that place.
-    const wasSearching = tree.search.hasQuery && (isRename || isCreate(kind))
+    const wasSearching = tree.search.hasQuery && isNamed(kind)
     if (wasSearching) {
       tree.search.close()
       void tree.revealFile(isRename ? paths[0] : parent)
@@ -114,6 +118,7 @@ export function useFileOperation({
     if (UNFINISHED_STATUSES.includes(result.status)) operation.error = '操作尚未完成，点击重试将沿用原请求编号。'
     else if (result.status !== 'conflict') operation.error = workspaceOperationMessage(result, '文件操作失败。')
     else {
+      operation.isNameRefused = isNamed(operation.kind)
       operation.conflict = request.target_path && isTargetConflict(result) ? result : undefined
       operation.error = workspaceOperationMessage(result, '目标存在或文件已变化。')
     }
@@ -144,7 +149,10 @@ export function useFileOperation({
     if (!operation || operation.busy) return
     Object.assign(operation, { busy: true, error: '', conflict: undefined })
     try {
-      if (operation.requests.length === 0) operation.requests = buildRequests(operation, tree)
+      if (operation.requests.length === 0 || operation.isNameRefused) {
+        operation.requests = buildRequests(operation, tree)
+        operation.isNameRefused = false
+      }
       if (!(await sendRemaining(operation))) return
     } catch (error) {
       operation.error = failureText(error)
@@ -166,6 +174,7 @@ export function useFileOperation({
     const operation = current.value
     const request = operation?.requests[operation.index]
     if (!operation?.conflict || operation.busy || !request?.target_path) return
+    operation.isNameRefused = false
     if (keepBoth) {
       const target_path = freeTargetPath(request.target_path, (path) => !!tree.entryOf(path))
       operation.requests = operation.requests.with(operation.index, {
@@ -195,8 +204,8 @@ export function useFileOperation({
 
   const inlineEditor = computed((): InlineEditorState | undefined => {
     if (!current.value) return undefined
-    const { kind, paths, parent, name, busy, error, requests } = current.value
-    if (!isCreate(kind) && kind !== 'rename') return undefined
+    const { kind, paths, parent, name, busy, error } = current.value
+    if (!isNamed(kind)) return undefined
     return {
       kind,
       path: kind === 'rename' ? paths[0] : undefined,
@@ -204,7 +213,7 @@ export function useFileOperation({
       name,
       busy,
       error,
-      frozen: requests.length > 0,
+      frozen: isNameFrozen(current.value),
     }
   })
 
@@ -219,7 +228,7 @@ export function useFileOperation({
     pasteWorkspaceClipboard,
     moveEntries: (paths: readonly string[], target: string) => transfer('move', paths, target),
     setName(name: string): void {
-      if (current.value && !current.value.busy && current.value.requests.length === 0) current.value.name = name
+      if (current.value && !current.value.busy && !isNameFrozen(current.value)) current.value.name = name
     },
     cancel(): void {
       if (!current.value?.busy) current.value = null

@@ -7,6 +7,6 @@ export interface InlineEditorState {
   name: string
   busy: boolean
   error: string
-  /** The requests have been built: the name is fixed, and a submit resumes them. */
+  /** A request with this name may have been carried out: the name is fixed, and a submit resumes it. */
   frozen: boolean
 }

@@ -2,6 +2,7 @@ import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { isVersionConflict, schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { useI18n } from '@/renderer/research/foundation/i18n'
+import { useDialogs } from '@/renderer/research/foundation/kit'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { Schedule, ScheduleInput } from '@/renderer/research/foundation/records/schedules'
 import type { ChannelTargets } from '../use-channel-targets'
@@ -16,6 +17,7 @@ export type ScheduleEditorState = ReturnType<typeof useScheduleEditor>
 
 export function useScheduleEditor(actions: PageActions, channels: ChannelTargets, reloadList: () => Promise<void>) {
   const { t } = useI18n()
+  const dialogs = useDialogs()
   const isOpen = ref(false)
   const isSaving = ref(false)
   const edited = shallowRef<Schedule>()
@@ -29,6 +31,8 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
   /** The same for every attempt from one form, so that a retry cannot create the task twice. */
   let clientRequestId = ''
   let hadConflict = false
+  let openedForm = form.value
+  let isAsking = false
 
   const validate = () => validateScheduleForm(form.value, channels, t)
   const errors = computed(() => validate().errors)
@@ -51,6 +55,7 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
     if (!schedule) clientRequestId = randomUuid()
     edited.value = schedule
     form.value = schedule ? scheduleToForm(schedule) : newScheduleForm()
+    openedForm = form.value
     openingZone.value = form.value.timezone
     formError.value = ''
     touched.clear()
@@ -65,6 +70,22 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
     isOpen.value = false
     // With the stale version still listed, every further edit would conflict again.
     if (hadConflict) void reloadList()
+  }
+
+  /** A click beside the dialog or Escape must not drop a long prompt. */
+  async function requestClose(): Promise<void> {
+    const isChanged = JSON.stringify(form.value) !== JSON.stringify(openedForm)
+    if (isSaving.value || isAsking) return
+    isAsking = true
+    const mayClose =
+      !isChanged ||
+      (await dialogs.confirm({
+        title: t('放弃未保存的任务内容？', '放棄未儲存的任務內容？', 'Discard the unsaved task?'),
+        confirmLabel: t('放弃', '放棄', 'Discard'),
+        danger: true,
+      }))
+    isAsking = false
+    if (mayClose) close()
   }
 
   function change(fields: Partial<ScheduleForm>): void {
@@ -140,6 +161,7 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
     isPreviewing,
     open,
     close,
+    requestClose,
     change,
     touch,
     edit,
