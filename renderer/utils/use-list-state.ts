@@ -7,7 +7,7 @@ type Read<Result> = (signal: AbortSignal) => Promise<Result>
 export interface ReadState {
   /** The user waits for a load. */
   readonly loading: boolean
-  /** Why the last read failed, until one succeeds. */
+  /** Why the last read failed; empty while the next one loads. */
   readonly failure: string
   /** Repeats the read that failed. */
   retry(): unknown
@@ -17,9 +17,14 @@ export type ReadOutcome = 'loaded' | 'failed' | 'stale'
 
 /**
  * The data of a list or record that a page reads, and how its reads went. A failure keeps the data, and is told from
- * an empty list. `reasonOf` puts an error into words.
+ * an empty list. `reasonOf` puts an error into words. `capture` is called before a read; its result tells whether the
+ * response still belongs to the user who asked.
  */
-export function useListState<Data>(empty: Data, reasonOf: (error: unknown) => string) {
+export function useListState<Data>(
+  empty: Data,
+  reasonOf: (error: unknown) => string,
+  capture: () => () => boolean = () => () => true,
+) {
   const latest = useLatest()
   let failed: (() => Promise<ReadOutcome>) | undefined
 
@@ -27,6 +32,7 @@ export function useListState<Data>(empty: Data, reasonOf: (error: unknown) => st
     data: empty,
     loading: false,
     failure: '',
+    /** Undefined once a read has succeeded. */
     error: undefined as unknown,
     load,
     refresh,
@@ -41,12 +47,14 @@ export function useListState<Data>(empty: Data, reasonOf: (error: unknown) => st
     read: Read<Result>,
     merge: (result: Result) => Data,
   ): Promise<ReadOutcome> {
+    const isCurrent = capture()
     try {
       const response = await guard(async (signal) => ({ result: await read(signal) }))
-      if (!response) return 'stale'
+      if (!response || !isCurrent()) return 'stale'
       show(merge(response.result))
       return 'loaded'
     } catch (error) {
+      if (!isCurrent()) return 'stale'
       failed = () => load(read, merge)
       Object.assign(state, { loading: false, failure: reasonOf(error), error })
       return 'failed'
@@ -58,7 +66,7 @@ export function useListState<Data>(empty: Data, reasonOf: (error: unknown) => st
    * new data of the response.
    */
   function load<Result>(read: Read<Result>, merge: (result: Result) => Data): Promise<ReadOutcome> {
-    state.loading = true
+    Object.assign(state, { loading: true, failure: '' })
     return run(latest, read, merge)
   }
 

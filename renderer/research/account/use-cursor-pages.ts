@@ -1,8 +1,8 @@
-import { onScopeDispose, shallowReactive } from 'vue'
+import { computed, proxyRefs, ref, toRef } from 'vue'
 import { isAbortError } from '@/renderer/research/foundation/errors/api-error'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
-import { readToken } from '@/renderer/research/foundation/requests/core'
 import { withDeadline } from '@/renderer/research/foundation/requests/deadline'
+import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import { mergeById } from '@/renderer/utils/values'
 
 const NEAR_END_PX = 96
@@ -22,57 +22,50 @@ interface CursorPagesOptions<Item, Page> {
 export function useCursorPages<Item extends { id: string }, Page extends { next_cursor?: string | null }>(
   options: CursorPagesOptions<Item, Page>,
 ) {
-  const state = shallowReactive({
-    items: [] as Item[],
-    nextCursor: null as string | null,
-    loading: null as PageKind | null,
-    error: null as { kind: PageKind; text: string } | null,
-  })
+  const reads = useResearchList<Item[]>([], (error) =>
+    isAbortError(error) || options.isSilent?.(error) ? '' : resolveErrorMessage(error, options.fallback()),
+  )
+  const kind = ref<PageKind>('first')
+  const nextCursor = ref<string | null>(null)
   /** Ends the paging when the service hands back a cursor that was already read. */
   const loadedCursors = new Set<string>()
-  let request = new AbortController()
 
   async function load(before?: string): Promise<void> {
-    const kind = before === undefined ? 'first' : 'more'
-    const { signal } = (request = new AbortController())
-    const token = readToken()
-    const isStale = () => signal.aborted || readToken() !== token
-    Object.assign(state, { loading: kind, error: null })
-    try {
-      const timeout = () => new Error(options.fallback())
-      const page = await withDeadline((child) => options.read(before, child), signal, timeout)
-      if (isStale()) return
-      if (before !== undefined) loadedCursors.add(before)
-      state.items = mergeById(state.items, options.itemsOf(page))
-      state.nextCursor = page.next_cursor && !loadedCursors.has(page.next_cursor) ? page.next_cursor : null
-      options.onPage?.(page, kind)
-    } catch (error) {
-      if (isStale() || isAbortError(error) || options.isSilent?.(error)) return
-      state.error = { kind, text: resolveErrorMessage(error, options.fallback()) }
-    } finally {
-      if (!signal.aborted) state.loading = null
-    }
+    kind.value = before === undefined ? 'first' : 'more'
+    const timeout = () => new Error(options.fallback())
+    await reads.load(
+      (signal) => withDeadline((child) => options.read(before, child), signal, timeout),
+      (page) => {
+        if (before !== undefined) loadedCursors.add(before)
+        nextCursor.value = page.next_cursor && !loadedCursors.has(page.next_cursor) ? page.next_cursor : null
+        options.onPage?.(page, kind.value)
+        return mergeById(reads.data, options.itemsOf(page))
+      },
+    )
   }
 
-  const abort = () => request.abort()
-  onScopeDispose(abort)
-
   function reload(): void {
-    abort()
+    reads.clear()
     loadedCursors.clear()
-    Object.assign(state, { items: [], nextCursor: null })
+    nextCursor.value = null
     void load()
   }
 
   function loadMore(): void {
-    if (state.nextCursor && !state.loading) void load(state.nextCursor)
+    if (nextCursor.value && !reads.loading) void load(nextCursor.value)
   }
 
   /** After a failure only the retry button reads on. */
   function onScroll({ currentTarget }: Event): void {
     const { scrollHeight, scrollTop, clientHeight } = currentTarget as HTMLElement
-    if (!state.error && scrollHeight - scrollTop - clientHeight < NEAR_END_PX) loadMore()
+    if (!reads.failure && scrollHeight - scrollTop - clientHeight < NEAR_END_PX) loadMore()
   }
 
-  return { state, reload, loadMore, retry: () => (state.nextCursor ? loadMore() : reload()), onScroll, abort }
+  const state = proxyRefs({
+    items: toRef(reads, 'data'),
+    nextCursor,
+    loading: computed(() => (reads.loading ? kind.value : null)),
+    error: computed(() => (reads.failure ? { kind: kind.value, text: reads.failure } : null)),
+  })
+  return { state, reload, loadMore, retry: () => void reads.retry(), onScroll, abort: reads.abort }
 }

@@ -80,7 +80,7 @@ test('untrusted HTML runs no code, and its links open in the system browser', as
   expect(document.title).not.toBe('taken')
 })
 
-test('a stale response never replaces a newer one, and a failed request empties the list', async () => {
+test('a stale response never replaces a newer one, and a failed request keeps the list, with its reason', async () => {
   const notices = useNoticeState()
   let answerFirst!: (list: ReturnType<typeof response>) => void
   getNoticeList.mockReturnValueOnce(new Promise((resolve) => (answerFirst = resolve)))
@@ -93,5 +93,5 @@ test('a stale response never replaces a newer one, and a failed request empties 
 
   getNoticeList.mockResolvedValueOnce({ code: 200, data: {} as never })
   expect((await notices.getNoticeData()).success).toBe(false)
-  expect([notices.noticeList, notices.total, notices.unreadTotal]).toEqual([[], 0, 0])
+  expect([notices.noticeList[0].id, notices.unreadTotal, notices.reads.failure]).toEqual([2, 4, '加载通知失败'])
 })

@@ -23,7 +23,7 @@ export function useRiskPage() {
   )
 
   /** After a failed read the counters stay on screen, but the emergency stop must not rely on them. */
-  const currentOverview = computed(() => (overview.reads.failure ? undefined : overview.data.value))
+  const currentOverview = computed(() => (overview.reads.error ? undefined : overview.data.value))
 
   /** Each read applies by itself; only the first failure is reported. */
   async function loadAll(...reads: Promise<boolean>[]): Promise<boolean> {

@@ -1,9 +1,9 @@
 import { useEventListener } from '@vueuse/core'
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, reactive } from 'vue'
 import { useCapabilities } from '@/renderer/research/foundation/capabilities'
 import { schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
+import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import type { ChannelTarget } from '@/renderer/research/foundation/records/schedules'
-import { useRead } from './use-read'
 
 export type ChannelTargets = ReturnType<typeof useChannelTargets>
 
@@ -11,11 +11,10 @@ export type ChannelTargets = ReturnType<typeof useChannelTargets>
 export function useChannelTargets(isSignedIn: boolean) {
   const capabilities = useCapabilities()
   const hasIm = computed(() => capabilities.edition === 'corvane')
-  const targets = shallowRef<ChannelTarget[]>([])
-  const read = useRead()
+  const reads = useResearchList<ChannelTarget[]>([])
 
   async function loadChannelTargets(): Promise<void> {
-    if (isSignedIn && hasIm.value) await read.run(schedulesApi.channels, ({ channels }) => (targets.value = channels))
+    if (isSignedIn && hasIm.value) await reads.load(schedulesApi.channels, ({ channels }) => channels)
   }
 
   // The user may have paired a channel in the chat app meanwhile.
@@ -25,8 +24,8 @@ export function useChannelTargets(isSignedIn: boolean) {
 
   return reactive({
     hasIm,
-    hasFailed: computed(() => read.error.value !== ''),
-    targetOf: (provider: string) => targets.value.find((target) => target.provider === provider),
+    hasFailed: computed(() => reads.failure !== ''),
+    targetOf: (provider: string) => reads.data.find((target) => target.provider === provider),
     loadChannelTargets,
   })
 }

@@ -1,4 +1,6 @@
 import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
+import type { ListReading } from '@/renderer/research/conversation-engine/session/contract'
+import type { ReadState } from '@/renderer/utils/use-list-state'
 import type { ResearchPage } from '@/renderer/research/foundation/urls/research-url'
 
 /** Props of the session list. */
@@ -7,13 +9,10 @@ export interface SessionListProps {
   sessions: readonly ResearchSession[]
   /** The open session. */
   activeId?: string
-  loading: boolean
-  searching: boolean
-  loadingMore: boolean
+  reads: ReadState
+  reading: ListReading
   hasMore: boolean
   query: string
-  /** Why the list failed to load. */
-  error?: string
   onNew(): void
   onOpen(sessionId: string): void
   onSearch(text: string): void

@@ -1,3 +1,4 @@
+import type { ReadState } from '@/renderer/utils/use-list-state'
 import type { ModelInfo, UserConfig } from '@/renderer/research/foundation/records/user'
 import type { MessageSnapshot, UploadDraft } from '../drafts/composer-draft'
 import type {
@@ -51,12 +52,13 @@ interface PageFields {
   error: string
 }
 
+/** What the list of sessions is reading, or read last. */
+export type ListReading = 'first' | 'search' | 'more'
+
 interface ReadFields {
   readonly listHasMore: boolean
-  readonly listLoading: boolean
-  readonly listSearching: boolean
-  readonly listLoadingMore: boolean
-  readonly listError: string
+  readonly listReads: ReadState
+  readonly listReading: ListReading
 
   readonly session: ResearchSession | null
   /** The session that the composer belongs to, also while it loads; null for a new conversation. */

@@ -73,11 +73,25 @@ describe('the list', () => {
     const { session } = await mountSession()
     service.on('GET /sessions', new Refusal(500))
     await session.loadSessions()
-    expect([session.listError, session.listLoading, session.error]).toEqual([
+    expect([session.listReads.failure, session.listReads.loading, session.error]).toEqual([
       '本次请求未完成，暂时无法确认原因，请稍后重试。',
       false,
       '',
     ])
+  })
+})
+
+describe('the list after a failure', () => {
+  test('a retry repeats the search that failed, and does not append to the rows from before', async () => {
+    const { session } = await mountSession()
+    service.on('GET /sessions', { sessions: [sessionOf('a')], next_cursor: 'n', has_more: true })
+    await session.loadSessions()
+    service.on('GET /sessions', new Refusal(500))
+    session.search = 'gold'
+    await session.loadSessions()
+    service.on('GET /sessions', { sessions: [sessionOf('b')], next_cursor: null, has_more: false })
+    await session.listReads.retry()
+    expect(session.sessions.map(({ id }) => id)).toEqual(['b'])
   })
 })
 

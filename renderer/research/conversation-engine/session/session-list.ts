@@ -1,38 +1,40 @@
+import { ref, watch } from 'vue'
 import { postHostMessage } from '@/renderer/research/foundation/embedding'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
+import { useListState } from '@/renderer/utils/use-list-state'
+import type { ListReading } from './contract'
 import { errorText, withNewerActivity, type SessionCore } from './core'
 
 export function createSessionList(core: SessionCore) {
   const { state } = core
-  let latestLoad = 0
-
-  core.onClear(() => latestLoad++)
+  /** The rows themselves are part of the state. */
+  const listReads = useListState(undefined, errorText)
+  const listReading = ref<ListReading>('first')
+  core.onClear(listReads.clear)
 
   async function loadSessions(more = false): Promise<void> {
     if (!core.userId || (more && !state.listHasMore)) return
-    const load = ++latestLoad
-    const isLatest = () => !core.isOver && load === latestLoad
-    state.listLoading = true
-    state.listSearching = !more && state.search.trim() !== ''
-    state.listLoadingMore = more
-    state.listError = ''
-    try {
-      const page = await sessionsApi.sessions(more ? state.listCursor : null, state.search)
-      if (!isLatest() || !core.isTokenCurrent) return
-      const listed = [...(more ? state.sessions : []), ...(page.pinned_sessions ?? []), ...page.sessions]
-      state.sessions = joinSessions(listed, state.sessions)
-      state.listCursor = page.next_cursor ?? null
-      state.listHasMore = page.has_more
-    } catch (error) {
-      if (isLatest() && core.isTokenCurrent) state.listError = errorText(error)
-    } finally {
-      if (isLatest()) {
-        state.listLoading = state.listSearching = state.listLoadingMore = false
-        postSessionSummaries()
-      }
-    }
+    const { listCursor, search } = state
+    await listReads.load(
+      () => {
+        listReading.value = more ? 'more' : search.trim() === '' ? 'first' : 'search'
+        return sessionsApi.sessions(more ? listCursor : null, search)
+      },
+      (page) => {
+        if (!core.isTokenCurrent) return undefined
+        const listed = [...(more ? state.sessions : []), ...(page.pinned_sessions ?? []), ...page.sessions]
+        state.sessions = joinSessions(listed, state.sessions)
+        state.listCursor = page.next_cursor ?? null
+        state.listHasMore = page.has_more
+      },
+    )
   }
+  watch(
+    () => listReads.loading,
+    (isLoading) => isLoading || postSessionSummaries(),
+    { flush: 'sync' },
+  )
 
   async function updateSession(sessionId: string, patch: { title?: string; pinned?: boolean }): Promise<void> {
     await sessionsApi.update(sessionId, patch)
@@ -51,13 +53,13 @@ export function createSessionList(core: SessionCore) {
     postHostMessage({
       type: 'corvane:sessions',
       items: state.sessions.map(summaryOf),
-      loading: state.listLoading,
+      loading: listReads.loading,
       hasMore: state.listHasMore,
       activeId: state.session?.id ?? null,
     })
   }
 
-  return { loadSessions, updateSession, removeSession, postSessionSummaries }
+  return { listReads, listReading, loadSessions, updateSession, removeSession, postSessionSummaries }
 }
 
 /** Deduplicates sessions, keeping the first position and the latest data. */

@@ -21,10 +21,6 @@ export interface SessionState {
   sessions: readonly ResearchSession[]
   listCursor: string | null
   listHasMore: boolean
-  listLoading: boolean
-  listSearching: boolean
-  listLoadingMore: boolean
-  listError: string
   search: string
 
   session: ResearchSession | null
@@ -81,10 +77,6 @@ export const emptyState = (): SessionState => ({
   sessions: [],
   listCursor: null,
   listHasMore: false,
-  listLoading: false,
-  listSearching: false,
-  listLoadingMore: false,
-  listError: '',
   search: '',
   composerSessionId: null,
   draftId: randomUuid(),

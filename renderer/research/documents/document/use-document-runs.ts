@@ -1,8 +1,8 @@
-import { computed, onMounted, proxyRefs, ref, shallowRef, watch } from 'vue'
+import { computed, onMounted, proxyRefs, ref, shallowRef, toRef, watch } from 'vue'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
+import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import { errorText, isActiveRunStatus, jsonEqual, runIdOf } from '@/renderer/research/results/records/readers'
 import { runApiFor } from '@/renderer/research/runs/run/run-api'
-import { useLatest } from '@/renderer/utils/use-latest'
 import { initialRunId, type DocumentProps } from './document-resource'
 import type { DocumentContent } from './use-document-content'
 
@@ -10,26 +10,24 @@ export type DocumentRuns = ReturnType<typeof useDocumentRuns>
 
 /** The document's run history and which run is selected. */
 export function useDocumentRuns(props: DocumentProps, content: DocumentContent) {
-  const latest = useLatest()
   const selectedId = ref(initialRunId(props.resource))
-  const list = shallowRef<ResearchRun[]>([])
+  const reads = useResearchList<ResearchRun[]>([], errorText)
+  const list = toRef(reads, 'data')
   const isLoaded = ref(false)
-  const error = ref('')
   const readState = shallowRef<{ id?: string; loading: boolean; error?: string }>()
 
   async function load(): Promise<void> {
-    if (!content.assetId) return
-    try {
-      // Every poll of the store asks again, which must not starve a slow read.
-      const runs = await latest.refresh(() => runApiFor(props.kind).runs(content.assetId))
-      if (!runs) return
-      if (!jsonEqual(runs, list.value)) list.value = runs
-      isLoaded.value = true
-      error.value = ''
-      selectedId.value ||= runIdOf(runs[0]) ?? ''
-    } catch (failure) {
-      error.value = errorText(failure)
-    }
+    const { assetId } = content
+    if (!assetId) return
+    // Every poll of the store asks again, which must not starve a slow read.
+    await reads.refresh(
+      () => runApiFor(props.kind).runs(assetId),
+      (runs) => {
+        isLoaded.value = true
+        selectedId.value ||= runIdOf(runs[0]) ?? ''
+        return jsonEqual(runs, list.value) ? list.value : runs
+      },
+    )
   }
 
   function update(run: ResearchRun): void {
@@ -41,7 +39,7 @@ export function useDocumentRuns(props: DocumentProps, content: DocumentContent) 
   function addStarted(run: ResearchRun): void {
     const id = runIdOf(run) ?? ''
     // A list read before the start would not have the run.
-    latest.abort()
+    reads.abort()
     selectedId.value = id
     content.currentRun = { ...run, id, status: run.status || 'queued' }
     list.value = [content.currentRun, ...list.value.filter((listed) => runIdOf(listed) !== id)]
@@ -69,5 +67,17 @@ export function useDocumentRuns(props: DocumentProps, content: DocumentContent) 
     void load()
   })
 
-  return proxyRefs({ selectedId, selected, list, isLoaded, error, readState, isRunActive, load, update, addStarted })
+  return proxyRefs({
+    selectedId,
+    selected,
+    list,
+    isLoaded,
+    error: toRef(reads, 'failure'),
+    retry: reads.retry,
+    readState,
+    isRunActive,
+    load,
+    update,
+    addStarted,
+  })
 }

@@ -1,8 +1,7 @@
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
-import { onScopeDispose, proxyRefs, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, proxyRefs, ref, shallowRef, watch } from 'vue'
 import type { MarketCounts, ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
-import { useLatest } from '@/renderer/utils/use-latest'
 import { assetApiFor } from '../shared/asset-api'
 import { INVALIDATION_EVENTS, readAssetPages, uniqueAssets } from '../shared/asset-pages'
 import { useAssetListState } from '../shared/use-asset-list-state'
@@ -13,12 +12,13 @@ export type LibraryList = ReturnType<typeof useLibraryList>
 
 /** The library's cards: search, market filter, counts and cursor pages. */
 export function useLibraryList(kind: ResearchAssetKind, userId: () => string, isCovered: () => boolean) {
-  const latest = useLatest()
-  const { markets, market, setMarket, searchText, appliedQuery, searchPending, items, nextCursor } = useAssetListState()
+  const { reads, items, nextCursor, market, setMarket, ...filters } = useAssetListState()
+  const { markets, searchText, appliedQuery, searchPending } = filters
   const counts = shallowRef<MarketCounts | null>(null)
-  const reading = ref<'first' | 'more' | null>(null)
-  const error = ref('')
+  const readKind = ref<'first' | 'more'>('first')
+  const reading = computed(() => (reads.loading ? readKind.value : null))
   const deletingId = ref('')
+  const deletionFailure = ref('')
   let loadedPages = 0
   let areCountsStale = false
   let invalidated = false
@@ -31,22 +31,20 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
     if (!isAlive || (more && (!nextCursor.value || reading.value || searchPending.value))) return
     const withCounts = !more && (!keepCounts || !counts.value || areCountsStale)
     areCountsStale ||= withCounts
-    reading.value = more ? 'more' : 'first'
-    error.value = ''
+    readKind.value = more ? 'more' : 'first'
+    deletionFailure.value = ''
     const range = more ? { cursor: nextCursor.value, pageCount: 1 } : { cursor: null, pageCount: loadedPages }
     const request = { kind, market: market.value, query: appliedQuery.value, withCounts, ...range }
-    try {
-      const result = await latest((signal) => readAssetPages(request, signal))
-      if (!result) return
-      items.value = uniqueAssets([...(more ? items.value : []), ...result.items.filter((asset) => !asset.deleted_at)])
-      nextCursor.value = result.cursor
-      loadedPages = (more ? loadedPages : 0) + result.pagesRead
-      if (withCounts) [counts.value, areCountsStale] = [result.counts, false]
-      invalidated = false
-    } catch (failure) {
-      error.value = errorText(failure)
-    }
-    reading.value = null
+    await reads.load(
+      (signal) => readAssetPages(request, signal),
+      (result) => {
+        nextCursor.value = result.cursor
+        loadedPages = (more ? loadedPages : 0) + result.pagesRead
+        if (withCounts) [counts.value, areCountsStale] = [result.counts, false]
+        invalidated = false
+        return uniqueAssets([...(more ? items.value : []), ...result.items.filter((asset) => !asset.deleted_at)])
+      },
+    )
   }
 
   watch(
@@ -55,7 +53,7 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
       // The counts cover every market.
       const keepCounts = user === previousUser && query === previousQuery
       if (!keepCounts) counts.value = null
-      items.value = []
+      reads.clear()
       nextCursor.value = null
       loadedPages = 0
       void loadLibraryPages(false, keepCounts)
@@ -89,7 +87,7 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
       void loadLibraryPages()
       return true
     } catch (failure) {
-      error.value = errorText(failure)
+      deletionFailure.value = errorText(failure)
       return false
     } finally {
       deletingId.value = ''
@@ -114,7 +112,9 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
     nextCursor,
     counts,
     reading,
-    error,
+    error: computed(() => deletionFailure.value || reads.failure),
+    /** After a failed deletion the list may be outdated. */
+    retry: () => (deletionFailure.value ? loadLibraryPages() : reads.retry()),
     deletingId,
     reload: () => loadLibraryPages(),
     loadMore: () => loadLibraryPages(true),

@@ -1,8 +1,6 @@
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
-import { computed, proxyRefs, ref, watch } from 'vue'
-import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
+import { computed, proxyRefs, toRef, watch } from 'vue'
 import type { ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
-import { useLatest } from '@/renderer/utils/use-latest'
 import { INVALIDATION_EVENTS, readAssetPages, uniqueAssets } from '../shared/asset-pages'
 import { useAssetListState } from '../shared/use-asset-list-state'
 
@@ -18,10 +16,8 @@ export interface NavigatorSource {
 
 /** The navigator's rows. Unlike the library it reads nothing while inactive, and reloads when it becomes active. */
 export function useNavigatorList(source: NavigatorSource, isActive: () => boolean) {
-  const latest = useLatest()
-  const { markets, market, setMarket, searchText, appliedQuery, searchPending, items, nextCursor } = useAssetListState()
-  const loading = ref(false)
-  const error = ref('')
+  const { reads, items, nextCursor, market, setMarket, ...filters } = useAssetListState()
+  const { markets, searchText, appliedQuery, searchPending } = filters
   let loadedPages = 0
   let countsScope: string | undefined
 
@@ -32,31 +28,22 @@ export function useNavigatorList(source: NavigatorSource, isActive: () => boolea
   const identity = computed(() => JSON.stringify([source.userId, source.kind, market.value, appliedQuery.value]))
 
   async function loadNavigatorPages(more = false, keepCounts = false): Promise<void> {
-    if (!source.userId || !isActive() || searchPending.value || (more && (loading.value || !nextCursor.value))) return
+    if (!source.userId || !isActive() || searchPending.value || (more && (reads.loading || !nextCursor.value))) return
     const withCounts = !more && (!keepCounts || countsScope !== scope.value)
     if (withCounts) countsScope = undefined
-    loading.value = true
-    error.value = ''
     const range = more ? { cursor: nextCursor.value, pageCount: 1 } : { cursor: null, pageCount: loadedPages }
     const request = { kind: source.kind, market: market.value, query: appliedQuery.value, withCounts, ...range }
-    try {
-      const result = await latest((signal) => readAssetPages(request, signal))
-      if (!result) return
-      items.value = uniqueAssets([...(more ? items.value : []), ...result.items])
-      nextCursor.value = result.cursor
-      loadedPages = (more ? loadedPages : 0) + result.pagesRead
-      if (result.counts) countsScope = scope.value
-    } catch (failure) {
-      error.value = resolveErrorMessage(failure, '资产加载失败')
-    }
-    loading.value = false
+    await reads.load(
+      (signal) => readAssetPages(request, signal),
+      (result) => {
+        nextCursor.value = result.cursor
+        loadedPages = (more ? loadedPages : 0) + result.pagesRead
+        if (result.counts) countsScope = scope.value
+        return uniqueAssets([...(more ? items.value : []), ...result.items])
+      },
+    )
   }
   const refresh = () => loadNavigatorPages()
-
-  function dropRead(): void {
-    latest.abort()
-    loading.value = false
-  }
 
   const delayedSearch = useTimeoutFn(
     () => (searchPending.value ? (appliedQuery.value = searchText.value.trim()) : void refresh()),
@@ -66,7 +53,7 @@ export function useNavigatorList(source: NavigatorSource, isActive: () => boolea
   watch(
     () => searchText.value.trim(),
     () => {
-      dropRead()
+      reads.abort()
       nextCursor.value = null
       delayedSearch.start()
     },
@@ -76,9 +63,9 @@ export function useNavigatorList(source: NavigatorSource, isActive: () => boolea
   watch(
     [identity, scope, isActive],
     (_, [previousIdentity, previousScope, wasActive]) => {
-      dropRead()
+      reads.abort()
       if (identity.value !== previousIdentity) {
-        items.value = []
+        reads.clear()
         nextCursor.value = null
         loadedPages = 0
       }
@@ -104,8 +91,9 @@ export function useNavigatorList(source: NavigatorSource, isActive: () => boolea
     items,
     rows: computed(() => (searchPending.value ? [] : items.value.filter((asset) => !asset.deleted_at))),
     nextCursor,
-    loading,
-    error,
+    loading: toRef(reads, 'loading'),
+    error: toRef(reads, 'failure'),
+    retry: reads.retry,
     refresh,
     loadMore: () => loadNavigatorPages(true),
     setMarket,

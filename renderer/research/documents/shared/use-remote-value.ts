@@ -1,28 +1,17 @@
-import { shallowReactive } from 'vue'
+import { proxyRefs, toRef } from 'vue'
+import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import { errorText } from '@/renderer/research/results/records/readers'
-import { useLatest } from '@/renderer/utils/use-latest'
 
 export type RemoteValue<Value> = ReturnType<typeof useRemoteValue<Value>>
 
-/** A value read from the service, with its loading flag and failure text. Stale responses are ignored. */
+/** A value read from the service, with its loading flag and failure text. */
 export function useRemoteValue<Value>(read: () => Promise<Value>) {
-  const latest = useLatest()
-  const remote = shallowReactive({ value: undefined as Value | undefined, loading: false, error: '', load, reset })
-
-  async function load(): Promise<void> {
-    Object.assign(remote, { loading: true, error: '' })
-    try {
-      const value = await latest(read)
-      if (value !== undefined) Object.assign(remote, { value, loading: false })
-    } catch (error) {
-      Object.assign(remote, { error: errorText(error), loading: false })
-    }
-  }
-
-  function reset(): void {
-    latest.abort()
-    Object.assign(remote, { value: undefined, loading: false, error: '' })
-  }
-
-  return remote
+  const reads = useResearchList<Value | undefined>(undefined, errorText)
+  return proxyRefs({
+    value: toRef(reads, 'data'),
+    loading: toRef(reads, 'loading'),
+    error: toRef(reads, 'failure'),
+    load: () => reads.load(read, (value) => value),
+    reset: reads.clear,
+  })
 }

@@ -26,7 +26,7 @@ test('pages continue at the list length without repeats, and a search moves the 
   list.loadMore()
   await vi.advanceTimersByTimeAsync(0)
   expect(instruments.mock.lastCall?.[2]).toBe(2)
-  expect([list.instruments, list.selected]).toEqual([pageOf('A', 'B', 'C').items, { symbol: 'A' }])
+  expect([list.reads.data, list.selected]).toEqual([pageOf('A', 'B', 'C').items, { symbol: 'A' }])
   list.search('C')
   await vi.advanceTimersByTimeAsync(200)
   expect(list.selected).toEqual({ symbol: 'C' })
@@ -46,9 +46,7 @@ test('a slow page of the previous market is not shown under the new one', async 
   list.selectMarket('future')
   await vi.advanceTimersByTimeAsync(1000)
   expect(list).toMatchObject({
-    instruments: [],
     selected: undefined,
-    instrumentsError: '标的列表读取失败。',
-    instrumentsLoading: false,
+    reads: { data: [], failure: '标的列表读取失败。', loading: false },
   })
 })

@@ -1,6 +1,7 @@
-import { onScopeDispose, shallowReactive, watch } from 'vue'
+import { shallowReactive, watch } from 'vue'
 import { resolveErrorMessage } from '../../foundation/errors/resolve'
 import { useI18n } from '../../foundation/i18n'
+import { useResearchList } from '../../foundation/requests/research-list'
 import { marketApiFor } from '../api/market-api'
 import type { MarketInstrument, MarketKind } from '../api/records'
 import type { InitialChoice } from './initial-choice'
@@ -18,22 +19,26 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
     market: initial.market,
     query: initial.symbol,
     selected: initial.instrument,
-    instruments: [] as MarketInstrument[],
     total: undefined as number | undefined,
     hasMore: false,
-    instrumentsLoading: true,
-    instrumentsError: '',
+    reads: useResearchList<MarketInstrument[]>([], (error) =>
+      resolveErrorMessage(error, t('标的列表读取失败。', '標的列表讀取失敗。', 'Could not load the instrument list.')),
+    ),
+    /** The read of a linked instrument that is not listed. */
+    lookup: useResearchList(undefined, (error) =>
+      resolveErrorMessage(
+        error,
+        t('指定标的资料读取失败。', '指定標的資料讀取失敗。', 'Could not load the requested instrument.'),
+      ),
+    ),
     selectMarket,
     select,
     search: (text: string) => void (list.query = text),
-    reload: () => void loadInstruments(),
-    loadMore: () => void (list.hasMore && !list.instrumentsLoading && loadInstruments(true)),
+    loadMore: () => void (list.hasMore && !list.reads.loading && loadInstruments(true)),
   })
   /** A symbol to select as soon as it turns up. */
   let pendingSymbol = initial.symbol
   let nextOffset = 0
-  /** Covers one search: its first page, its further pages and its symbol lookup. */
-  let search = new AbortController()
 
   function select(instrument: MarketInstrument | undefined): void {
     pendingSymbol = ''
@@ -44,72 +49,59 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
     if (market === list.market) return
     select(undefined)
     // The old market's instruments must not be selectable under the new one.
-    Object.assign(list, { market, query: '', instruments: [], total: undefined })
+    Object.assign(list, { market, query: '', total: undefined })
+    list.reads.clear()
   }
 
-  async function lookUpPendingSymbol(signal: AbortSignal): Promise<void> {
-    const symbol = pendingSymbol
-    try {
-      const context = await marketApiFor(list.market).context(list.market, symbol, signal)
-      if (signal.aborted || !pendingSymbol) return
-      const found = context.symbol || symbol
-      select({ ...context, symbol: found, name: context.name || found, exchange: context.exchange ?? '' })
-    } catch (error) {
-      if (signal.aborted) return
-      const fallback = t('指定标的资料读取失败。', '指定標的資料讀取失敗。', 'Could not load the requested instrument.')
-      list.instrumentsError = resolveErrorMessage(error, fallback)
-    }
+  function lookUpPendingSymbol(): void {
+    const [market, symbol] = [list.market, pendingSymbol]
+    void list.lookup.load(
+      (signal) => marketApiFor(market).context(market, symbol, signal),
+      (context) => {
+        const found = context.symbol || symbol
+        if (pendingSymbol)
+          select({ ...context, symbol: found, name: context.name || found, exchange: context.exchange ?? '' })
+      },
+    )
   }
 
-  function chooseSelection(items: MarketInstrument[], signal: AbortSignal): void {
+  function chooseSelection(items: MarketInstrument[]): void {
     const match = items.find(({ symbol }) => symbol === pendingSymbol)
     const isListed = items.some(({ symbol }) => symbol === list.selected?.symbol)
     if (!list.selected || (isListShown() && !isListed))
       list.selected = match ?? (pendingSymbol ? undefined : items.at(0))
     if (match) pendingSymbol = ''
-    else if (pendingSymbol && !list.selected) void lookUpPendingSymbol(signal)
+    else if (pendingSymbol && !list.selected) lookUpPendingSymbol()
   }
 
-  async function loadInstruments(isFurtherPage = false): Promise<void> {
-    if (!isFurtherPage) {
-      search.abort()
-      search = new AbortController()
-    }
-    const { signal } = search
-    Object.assign(list, { instrumentsLoading: true, instrumentsError: '' })
-    try {
-      const page = await marketApiFor(list.market).instruments(
-        list.market,
-        list.query,
-        isFurtherPage ? nextOffset : 0,
-        PAGE_SIZE,
-        signal,
-      )
-      if (signal.aborted) return
-      const instruments = uniqueBySymbol(isFurtherPage ? [...list.instruments, ...page.items] : page.items)
-      Object.assign(list, { instruments, hasMore: !!page.has_more, total: page.total })
-      nextOffset = page.next_offset || instruments.length
-      if (!isFurtherPage) chooseSelection(instruments, signal)
-    } catch (error) {
-      if (signal.aborted) return
-      const fallback = t('标的列表读取失败。', '標的列表讀取失敗。', 'Could not load the instrument list.')
-      list.instrumentsError = resolveErrorMessage(error, fallback)
-    }
-    list.instrumentsLoading = false
+  function loadInstruments(isFurtherPage = false): void {
+    const { market, query } = list
+    const offset = isFurtherPage ? nextOffset : 0
+    void list.reads.load(
+      (signal) => marketApiFor(market).instruments(market, query, offset, PAGE_SIZE, signal),
+      (page) => {
+        const instruments = uniqueBySymbol(isFurtherPage ? [...list.reads.data, ...page.items] : page.items)
+        Object.assign(list, { hasMore: !!page.has_more, total: page.total })
+        nextOffset = page.next_offset || instruments.length
+        if (!isFurtherPage) chooseSelection(instruments)
+        return instruments
+      },
+    )
   }
 
   watch(
     [() => list.market, () => list.query],
     ([, query], _previous, onCleanup) => {
       // From now on a page of the previous search would be stale.
-      search.abort()
-      Object.assign(list, { instrumentsLoading: true, hasMore: false })
-      const timer = setTimeout(list.reload, query ? SEARCH_DELAY_MS : 0)
+      list.reads.abort()
+      list.lookup.clear()
+      list.reads.loading = true
+      list.hasMore = false
+      const timer = setTimeout(loadInstruments, query ? SEARCH_DELAY_MS : 0)
       onCleanup(() => clearTimeout(timer))
     },
     { immediate: true },
   )
-  onScopeDispose(() => search.abort())
 
   return list
 }

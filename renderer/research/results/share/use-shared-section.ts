@@ -1,9 +1,9 @@
 import { useTimeoutFn } from '@vueuse/core'
-import { ref, shallowRef, watch } from 'vue'
+import { ref, watch } from 'vue'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
 import { useI18n } from '@/renderer/research/foundation/i18n'
-import { useLatest } from '@/renderer/utils/use-latest'
+import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import { toFiniteNumber } from '../records/readers'
 import { pageRows, RESULT_PAGE_SIZES, type ResultField } from '../records/rows'
 
@@ -16,43 +16,33 @@ export const isMissingShare = (failure: unknown): boolean => failure instanceof 
 export function useSharedSection(token: () => string, field: ResultField) {
   const { t } = useI18n()
   const pageSize = RESULT_PAGE_SIZES[field]
-  const items = shallowRef<unknown[]>([])
   const page = ref(0)
   const query = ref('')
   const total = ref<number>()
-  const loading = ref(true)
-  const error = ref('')
-  const latest = useLatest()
-  const delayedLoad = useTimeoutFn(() => void load(), SEARCH_DELAY_MS, { immediate: false })
+  const reads = useResearchList<unknown[]>([], (failure) =>
+    isMissingShare(failure)
+      ? t('分享链接已失效', '分享連結已失效', 'Share link unavailable')
+      : t('结果读取失败，请重试。', '結果讀取失敗，請重試。', 'Could not read the results. Try again.'),
+  )
+  const delayedLoad = useTimeoutFn(load, SEARCH_DELAY_MS, { immediate: false })
 
-  function clear() {
+  function load() {
     delayedLoad.stop()
-    latest.abort()
-    items.value = []
-    loading.value = true
-    error.value = ''
-  }
-
-  async function load(): Promise<void> {
-    clear()
-    try {
-      const response = await latest((signal) =>
+    reads.clear()
+    void reads.load(
+      (signal) =>
         strategiesApi.publicShareSection(token(), field, page.value * pageSize, pageSize, query.value, signal),
-      )
-      if (!response) return
-      items.value = pageRows(response) ?? []
-      total.value = toFiniteNumber(response.total) ?? undefined
-    } catch (failure) {
-      error.value = isMissingShare(failure)
-        ? t('分享链接已失效', '分享連結已失效', 'Share link unavailable')
-        : t('结果读取失败，请重试。', '結果讀取失敗，請重試。', 'Could not read the results. Try again.')
-    }
-    loading.value = false
+      (response) => {
+        total.value = toFiniteNumber(response.total) ?? undefined
+        return pageRows(response) ?? []
+      },
+    )
   }
 
   function search(text: string) {
     if (text === query.value) return
-    clear()
+    reads.clear()
+    reads.loading = true
     query.value = text
     page.value = 0
     delayedLoad.start()
@@ -61,7 +51,7 @@ export function useSharedSection(token: () => string, field: ResultField) {
   function showPage(wanted: number) {
     if (wanted === page.value) return
     page.value = wanted
-    void load()
+    load()
   }
 
   watch(
@@ -70,10 +60,10 @@ export function useSharedSection(token: () => string, field: ResultField) {
       page.value = 0
       query.value = ''
       total.value = undefined
-      void load()
+      load()
     },
     { immediate: true },
   )
 
-  return { pageSize, items, page, query, total, loading, error, load, search, showPage }
+  return { pageSize, reads, page, query, total, load, search, showPage }
 }

@@ -1,13 +1,13 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, toRef, watch } from 'vue'
 import { isVersionConflict, schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs } from '@/renderer/research/foundation/kit'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import type { Schedule, ScheduleInput } from '@/renderer/research/foundation/records/schedules'
 import type { ChannelTargets } from '../use-channel-targets'
 import type { PageActions } from '../use-page-actions'
-import { useRead } from '../use-read'
 import { newScheduleForm, scheduleToForm, type ScheduleForm } from './schedule-form'
 import { validateScheduleForm, type FormErrors, type FormField } from './validate-form'
 
@@ -25,9 +25,10 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
   const openingZone = ref(form.value.timezone)
   const touched = reactive(new Set<FormField>())
   const isSubmitted = ref(false)
-  const previewTimes = shallowRef<string[]>()
+  const preview = useResearchList<string[] | undefined>(undefined)
+  const previewTimes = toRef(preview, 'data')
   // A failed preview and a failed save share the form's one error line.
-  const { isLoading: isPreviewing, error: formError, run: readPreview, cancel: abortPreview } = useRead()
+  const formError = toRef(preview, 'failure')
   /** The same for every attempt from one form, so that a retry cannot create the task twice. */
   let clientRequestId = ''
   let hadConflict = false
@@ -44,7 +45,7 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
   const isCreating = computed(() => isOpen.value && !edited.value)
 
   function clearPreview(): void {
-    abortPreview()
+    preview.abort()
     previewTimes.value = undefined
   }
   watch(form, clearPreview, { flush: 'sync' })
@@ -66,7 +67,7 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
 
   function close(): void {
     if (isSaving.value) return
-    abortPreview()
+    preview.abort()
     isOpen.value = false
     // With the stale version still listed, every further edit would conflict again.
     if (hadConflict) void reloadList()
@@ -116,9 +117,9 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
     clearPreview()
     const body = submittedBody()
     if (!body) return
-    await readPreview(
+    await preview.load(
       (signal) => schedulesApi.preview(body, signal),
-      ({ times }) => (previewTimes.value = times.slice(0, PREVIEW_COUNT)),
+      ({ times }) => times.slice(0, PREVIEW_COUNT),
     )
   }
 
@@ -142,7 +143,7 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
         isSaving.value = false
       }
       if (!isCurrent()) return
-      abortPreview()
+      preview.abort()
       isOpen.value = false
       await reloadList()
       if (isCurrent()) actions.notify('save', { tone: 'success', message: t('任务已保存', '任務已儲存', 'Task saved') })
@@ -158,7 +159,7 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
     errors: shownErrors,
     formError,
     previewTimes,
-    isPreviewing,
+    isPreviewing: toRef(preview, 'loading'),
     open,
     close,
     requestClose,

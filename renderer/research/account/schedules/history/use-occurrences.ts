@@ -1,38 +1,37 @@
-import { reactive, ref, shallowRef } from 'vue'
+import { reactive, ref, toRef } from 'vue'
 import { OCCURRENCE_PAGE_SIZE, schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
+import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import type { ScheduleOccurrence } from '@/renderer/research/foundation/records/schedules'
 import { mergeById } from '@/renderer/utils/values'
 import type { PageActions } from '../use-page-actions'
-import { useRead } from '../use-read'
 
 const MAX_PAGE_SIZE = 100
 
 /** The execution history of all tasks or of one. */
 export function useOccurrences(actions: PageActions) {
-  const { isLoading, error, run: read, cancel } = useRead()
-  const occurrences = shallowRef<ScheduleOccurrence[]>([])
+  const reads = useResearchList<ScheduleOccurrence[]>([])
+  const occurrences = toRef(reads, 'data')
   const nextCursor = ref<string>()
   const filter = ref<string>()
 
   const loadOccurrences = (cursor?: string, limit = OCCURRENCE_PAGE_SIZE) =>
-    read(
+    reads.load(
       (signal) => schedulesApi.occurrences({ schedule_id: filter.value, limit, cursor }, signal),
       (page) => {
-        occurrences.value = mergeById(cursor ? occurrences.value : [], page.occurrences)
         nextCursor.value = page.next_cursor || undefined
+        return mergeById(cursor ? occurrences.value : [], page.occurrences)
       },
     )
 
   async function loadMore(): Promise<void> {
-    if (!isLoading.value) await loadOccurrences(nextCursor.value)
+    if (!reads.loading) await loadOccurrences(nextCursor.value)
   }
 
   /** The rows and the cursor of another task must not stay under this task's name. */
   function setFilter(scheduleId: string | undefined): void {
     if (scheduleId === filter.value) return
-    cancel()
+    reads.clear()
     filter.value = scheduleId
-    occurrences.value = []
     nextCursor.value = undefined
   }
 
@@ -48,8 +47,7 @@ export function useOccurrences(actions: PageActions) {
     occurrences,
     nextCursor,
     filter,
-    isLoading,
-    error,
+    reads,
     setFilter,
     loadOccurrences,
     loadMore,

@@ -1,12 +1,12 @@
-import { reactive, shallowRef } from 'vue'
+import { reactive, toRef } from 'vue'
 import { isVersionConflict, schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs } from '@/renderer/research/foundation/kit'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import type { Schedule } from '@/renderer/research/foundation/records/schedules'
 import type { ChannelTargets } from '../use-channel-targets'
 import type { PageActions } from '../use-page-actions'
-import { useRead } from '../use-read'
 import { useSignInGuard } from '../use-sign-in-guard'
 import { runResultNotice } from './schedule-texts'
 
@@ -15,14 +15,14 @@ export function useScheduleList(actions: PageActions, channels: ChannelTargets) 
   const { t } = useI18n()
   const dialogs = useDialogs()
   const noteSignIn = useSignInGuard()
-  const { isLoading, error, run: read } = useRead()
-  const schedules = shallowRef<Schedule[]>([])
+  const reads = useResearchList<Schedule[]>([])
+  const schedules = toRef(reads, 'data')
   /** By schedule. Kept until a result arrives, so that a retry cannot start a second, billed run. */
   const runRequestIds = new Map<string, string>()
 
-  function loadSchedules(): Promise<void> {
+  async function loadSchedules(): Promise<void> {
     void channels.loadChannelTargets()
-    return read(schedulesApi.list, (body) => (schedules.value = body.schedules))
+    await reads.load(schedulesApi.list, (body) => body.schedules)
   }
 
   const runNow = ({ id }: Schedule) =>
@@ -73,5 +73,5 @@ export function useScheduleList(actions: PageActions, channels: ChannelTargets) 
 
   const find = (id: string | undefined) => schedules.value.find((schedule) => schedule.id === id)
 
-  return reactive({ schedules, isLoading, error, find, loadSchedules, runNow, toggle, remove })
+  return reactive({ schedules, reads, find, loadSchedules, runNow, toggle, remove })
 }

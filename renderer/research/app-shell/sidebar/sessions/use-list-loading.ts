@@ -14,7 +14,7 @@ export function useListLoading(
   let filledAt = -1
 
   function ask(): void {
-    if (!props.hasMore || props.loading || props.sessions.length === askedAt) return
+    if (!props.hasMore || props.reads.loading || props.sessions.length === askedAt) return
     askedAt = props.sessions.length
     props.onMore()
   }
@@ -29,7 +29,7 @@ export function useListLoading(
   function onScroll(): void {
     measure()
     const { scrollHeight, clientHeight, scrollTop } = viewport.value!
-    if (!props.error && scrollHeight - clientHeight - scrollTop <= NEAR_END_PX) ask()
+    if (!props.reads.failure && scrollHeight - clientHeight - scrollTop <= NEAR_END_PX) ask()
   }
 
   function fill(): void {
@@ -37,17 +37,17 @@ export function useListLoading(
     const box = viewport.value
     const length = props.sessions.length
     if (!box || box.clientHeight === 0 || box.scrollHeight > box.clientHeight) return
-    if (props.loading || props.error || length === filledAt) return
+    if (props.reads.loading || props.reads.failure || length === filledAt) return
     filledAt = length
     ask()
   }
 
   function retry(): void {
     askedAt = -1
-    props.onMore()
+    props.reads.retry()
   }
 
-  watch([() => props.sessions.length, () => props.loading, height], async () => {
+  watch([() => props.sessions.length, () => props.reads.loading, height], async () => {
     askedAt = -1
     await nextTick()
     fill()

@@ -1,6 +1,8 @@
-import { computed, reactive, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { useTimeoutFn } from '@vueuse/core'
+import { computed, reactive, ref, toRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { normalizeWorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
+import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import type { WorkspaceSearchResult } from '@/renderer/research/foundation/records/workspace'
 import { buildSearchTree } from './search-tree'
 import { verifySearchResults, type VerifiedEntries } from './verify-results'
@@ -14,37 +16,33 @@ export function useWorkspaceSearch(isPanelOpen: MaybeRefOrGetter<boolean>) {
   const open = ref(false)
   const query = ref('')
   const composing = ref(false)
-  const retries = ref(0)
-  const searching = ref(false)
-  const error = ref('')
-  const found = shallowRef<WorkspaceSearchResult & { verified: VerifiedEntries }>()
+  const reads = useResearchList<(WorkspaceSearchResult & { verified: VerifiedEntries }) | undefined>(
+    undefined,
+    (error) => normalizeWorkspaceError(error).message,
+  )
 
   const text = computed(() => query.value.trim())
-  const results = computed(() => found.value?.entries ?? [])
-  const verified = computed((): VerifiedEntries => found.value?.verified ?? new Map())
+  const results = computed(() => reads.data?.entries ?? [])
+  const verified = computed((): VerifiedEntries => reads.data?.verified ?? new Map())
 
-  async function run(signal: AbortSignal): Promise<void> {
-    try {
-      const response = await workspaceApi.search(text.value, signal)
-      const entries = await verifySearchResults(response.entries, signal)
-      if (!signal.aborted) found.value = { ...response, verified: entries }
-    } catch (failure) {
-      if (!signal.aborted) error.value = normalizeWorkspaceError(failure).message
-    }
-    if (!signal.aborted) searching.value = false
+  function searchNow(): void {
+    reads.clear()
+    void reads.load(
+      async (signal) => {
+        const response = await workspaceApi.search(text.value, signal)
+        return { ...response, verified: await verifySearchResults(response.entries, signal) }
+      },
+      (found) => found,
+    )
   }
+  const delayedSearch = useTimeoutFn(searchNow, TYPING_DELAY_MS, { immediate: false })
 
-  watch([retries, query, open, composing, () => toValue(isPanelOpen)], ([count], [countBefore], onCleanup) => {
-    found.value = undefined
-    error.value = ''
-    searching.value = text.value !== '' && open.value && !composing.value && toValue(isPanelOpen)
-    if (!searching.value) return
-    const request = new AbortController()
-    const timer = setTimeout(() => void run(request.signal), count === countBefore ? TYPING_DELAY_MS : 0)
-    onCleanup(() => {
-      clearTimeout(timer)
-      request.abort()
-    })
+  watch([query, open, composing, () => toValue(isPanelOpen)], () => {
+    delayedSearch.stop()
+    reads.clear()
+    if (text.value === '' || !open.value || composing.value || !toValue(isPanelOpen)) return
+    reads.loading = true
+    delayedSearch.start()
   })
 
   function close(): void {
@@ -58,19 +56,18 @@ export function useWorkspaceSearch(isPanelOpen: MaybeRefOrGetter<boolean>) {
     open,
     query,
     composing,
-    searching,
-    error,
+    searching: toRef(reads, 'loading'),
+    error: toRef(reads, 'failure'),
     results,
     verified,
     /** The results take the place of the file tree. */
     hasQuery: computed(() => text.value !== ''),
-    truncated: computed(() => found.value?.truncated === true),
+    truncated: computed(() => reads.data?.truncated === true),
     tree: computed(() => buildSearchTree(results.value, verified.value)),
     close,
     toggle: () => void (open.value = !open.value),
     setQuery: (value: string) => void (query.value = value),
     setComposing: (value: boolean) => void (composing.value = value),
-    /** Searches again at once. */
-    retry: () => void retries.value++,
+    retry: searchNow,
   })
 }
