@@ -1,3 +1,4 @@
+import './check-node.js'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { dist, root } from './build-info.js'
@@ -16,7 +17,7 @@ if (unknown.length > 0) {
   process.exit(1)
 }
 
-setUp()
+await setUp()
 const { runScript } = await import('./run-script.js')
 
 const failed = []

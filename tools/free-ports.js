@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { createServer } from 'node:net'
+import { sep } from 'node:path'
 
 const SERVICES = ['BACKEND', 'AGENT', 'SITE', 'ACCOUNT', 'STORAGE', 'QUOTES']
 /** Below the range from which systems give ports to outgoing connections and to `listen(0)`. */
@@ -25,6 +26,33 @@ export async function freePorts() {
     claim.close()
   }
   throw new Error(`No free block of ports was found from ${FIRST_PORT} on.`)
+}
+
+/**
+ * The first of these ports that another program holds. A backend that an earlier run left in this home folder is none:
+ * the client takes it over.
+ * @param {Record<string, number>} ports
+ * @param {string} home
+ */
+export async function findTakenPort(ports, home) {
+  for (const [name, port] of Object.entries(ports)) {
+    if (!(await isFree(port)) && !(name === 'backend' && (await isBackendOf(home, port)))) return port
+  }
+  return undefined
+}
+
+/**
+ * @param {string} home
+ * @param {number} port
+ */
+async function isBackendOf(home, port) {
+  try {
+    const response = await fetch(`http://127.0.0.1:${port}/simulator/folder`, { signal: AbortSignal.timeout(2000) })
+    const { data } = /** @type {{ data?: unknown }} */ (await response.json())
+    return typeof data === 'string' && data.startsWith(home + sep)
+  } catch {
+    return false
+  }
 }
 
 /** @param {number} port */

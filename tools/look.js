@@ -1,41 +1,36 @@
+import './check-node.js'
 import './load-env.js'
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { chromium } from 'playwright-core'
 import { homeFolder } from './build-info.js'
 import { loadSimulator } from './build.js'
+import { runningClient } from './running-client.js'
 
 /** @typedef {import('playwright-core').Page} Page */
 /** @typedef {import('../main/desktop/chromium').OpenWindow} OpenWindow */
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
-  options: { theme: { type: 'string' }, press: { type: 'string' }, login: { type: 'boolean' } },
+  options: {
+    theme: { type: 'string' },
+    press: { type: 'string' },
+    type: { type: 'string' },
+    login: { type: 'boolean' },
+  },
 })
-const browser = await connect()
+const client =
+  (await runningClient()) ??
+  fail(`No client is running in ${homeFolder()}. Start one with "npm start", or set CORVANE_HOME to its folder.`)
+const browser = await chromium.connectOverCDP(client.debugUrl)
 const windows = await openWindows()
 
 if (values.press) await press(values.press)
+else if (values.type) await type(values.type)
 else if (values.login) await logIn()
 else for (const window of windows) await takeScreenshot(window)
 await browser.close()
-
-/** @returns {{ debugUrl: string, windows: OpenWindow[] }} */
-function readWindowList() {
-  return JSON.parse(readFileSync(join(homeFolder(), 'windows.json'), 'utf8'))
-}
-
-async function connect() {
-  try {
-    return await chromium.connectOverCDP(readWindowList().debugUrl)
-  } catch {
-    // The window list is missing before the first start, and stale after a quit.
-    return fail(
-      `No client is running in ${homeFolder()}. Start one with "npm start", or set CORVANE_HOME to its folder.`,
-    )
-  }
-}
 
 async function openWindows() {
   const context = browser.contexts()[0]
@@ -43,7 +38,7 @@ async function openWindows() {
   for (const page of context.pages()) {
     const session = await context.newCDPSession(page)
     const { targetInfo } = await session.send('Target.getTargetInfo')
-    const window = readWindowList().windows.find(({ targetId }) => targetId === targetInfo.targetId)
+    const window = client.windows.find(({ targetId }) => targetId === targetInfo.targetId)
     const route = page.url().startsWith('data:') ? 'splash' : page.url().split('#/')[1]
     if (window) found.push({ page, name: route?.replace(/\W+/g, '-') || `window-${window.id}` })
   }
@@ -57,6 +52,18 @@ async function press(name) {
     if (await button.isVisible()) return button.click()
   }
   fail(`No open window has a button "${name}".`)
+}
+
+/** @param {string} entry the field's name, "=" and the text */
+async function type(entry) {
+  const [name, ...text] = entry.split('=')
+  for (const { page } of windows) {
+    const field = page.getByRole('textbox', { name, exact: true }).first()
+    if (!(await field.isVisible())) continue
+    await field.fill(text.join('='))
+    return field.press('Enter')
+  }
+  fail(`No open window has a field "${name}".`)
 }
 
 async function logIn() {

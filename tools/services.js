@@ -4,7 +4,7 @@ import { dist, homeFolder, root } from './build-info.js'
 import { loadSimulator } from './build.js'
 
 /**
- * Starts the simulated services in this process. If another run has them up already, the client uses those.
+ * Starts the simulated services in this process.
  * Adds to `env` what the client needs to reach and trust the simulated quote feeds.
  * @param {NodeJS.ProcessEnv} env
  */
@@ -16,10 +16,6 @@ export async function startSimulated(env, log = console.log, build = dist) {
     stateFolder: join(homeFolder(env), 'simulator'),
     pages: { folder: join(build, 'renderer'), env },
     log,
-  }).catch((/** @type {{ code?: string, port?: number }} */ error) => {
-    if (error.code !== 'EADDRINUSE') throw error
-    log(`Port ${error.port} is taken: using the services that run there, without live quotes.`)
-    return { clientEnv: {}, close: async () => undefined }
   })
   for (const [name, value] of Object.entries(simulator.clientEnv)) env[name] ??= value
   return simulator

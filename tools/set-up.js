@@ -1,36 +1,31 @@
-import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import { spawn, spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { root } from './build-info.js'
 import { findChromium } from './find-chromium.js'
 
 /** Installs what this machine still lacks to build and run the client. */
-export function setUp() {
-  installPackages()
-  installSystemPrograms()
+export async function setUp() {
+  await installPackages()
+  await installSystemPrograms()
 }
 
-function installPackages() {
-  if (packagesAreCurrent()) return
-  console.log('Installing the packages …')
-  run('npm', [existsSync(join(root, 'node_modules')) ? 'install' : 'ci', '--no-audit', '--no-fund', '--loglevel=error'])
-}
+/** Holds the lock file's hash once all its packages are in place. An install that was cut off leaves none. */
+const installedMark = join(root, 'node_modules/.corvane-installed')
 
-/** Every package that the lock file names for all systems is installed in that version. */
-function packagesAreCurrent() {
-  const read = (/** @type {string} */ file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
-  try {
-    const installed = read('node_modules/.package-lock.json')
-    return Object.entries(read('package-lock.json')).every(
-      ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
-    )
-  } catch {
-    return false
-  }
+async function installPackages() {
+  const lockFile = readFileSync(join(root, 'package-lock.json'))
+  const wanted = createHash('sha256').update(lockFile).digest('hex')
+  if (existsSync(installedMark) && readFileSync(installedMark, 'utf8') === wanted) return
+  console.log('Installing the packages, which takes about a minute …')
+  rmSync(installedMark, { force: true })
+  await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  writeFileSync(installedMark, wanted)
 }
 
 /** Chromium shows the windows; without a Chinese font its texts are empty boxes, and Linux unpacks with "unzip". */
-function installSystemPrograms() {
+async function installSystemPrograms() {
   const missing = findChromium() ? [] : ['chromium']
   if (process.platform === 'linux') {
     if (!hasOutput('fc-list', [':lang=zh'])) missing.push('fonts-noto-cjk')
@@ -40,8 +35,8 @@ function installSystemPrograms() {
   if (existsSync('/etc/debian_version') && process.getuid?.() === 0) {
     console.log(`Installing ${missing.join(', ')} …`)
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    run('apt-get', ['update', '-qq'], { env })
-    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], { env })
+    await run('apt-get', ['update', '-qq'], { env })
+    await run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], { env })
   } else if (missing.includes('chromium')) {
     fail(
       'No Chromium was found. Install Chromium, Chrome or Edge, or name its program in the setting CORVANE_CHROMIUM.',
@@ -63,19 +58,24 @@ function hasOutput(program, args) {
 }
 
 /**
+ * After Ctrl+C the program cleans up after itself: this process stays until it has, so that no later start meets it.
  * @param {string} program
  * @param {string[]} args
- * @param {import('node:child_process').SpawnSyncOptions} [options]
+ * @param {import('node:child_process').SpawnOptions} [options]
  */
-function run(program, args, options) {
+async function run(program, args, options) {
   const shell = process.platform === 'win32' // npm is a script there.
-  const { status, error } = spawnSync(program, args, {
-    cwd: root,
-    stdio: ['ignore', 'ignore', 'inherit'],
-    shell,
-    ...options,
+  const child = spawn(program, args, { cwd: root, stdio: ['ignore', 'ignore', 'inherit'], shell, ...options })
+  let interrupted = false
+  const onInterrupt = () => void (interrupted = true)
+  process.on('SIGINT', onInterrupt)
+  const problem = await new Promise((resolve) => {
+    child.once('error', ({ message }) => resolve(`: ${message}`))
+    child.once('exit', (code) => resolve(code === 0 ? undefined : '.'))
   })
-  if (status !== 0) fail(`"${program} ${args.join(' ')}" failed${error ? `: ${error.message}` : ''}.`)
+  process.off('SIGINT', onInterrupt)
+  if (interrupted) process.exit(130)
+  if (problem) fail(`"${program} ${args.join(' ')}" failed${problem}`)
 }
 
 /** @param {string} message */

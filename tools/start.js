@@ -1,5 +1,8 @@
+import './check-node.js'
 import './load-env.js'
 import { homeFolder } from './build-info.js'
+import { findTakenPort, freePorts } from './free-ports.js'
+import { runningClient } from './running-client.js'
 import { setUp } from './set-up.js'
 
 const OWN_FLAGS = ['--electron', '--dev', '--free-ports']
@@ -7,11 +10,14 @@ const args = process.argv.slice(2)
 const hasFlag = (/** @type {string} */ name) => args.includes(name)
 const headless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
 
-setUp()
+if (await runningClient()) {
+  console.error(`Corvane runs already in ${homeFolder()}. For a second one, set CORVANE_HOME and add --free-ports.`)
+  process.exit(1)
+}
+await setUp()
 // Everything below needs what has just been installed.
-const { buildStale } = await import('./build.js')
+const { buildStale, loadSimulator } = await import('./build.js')
 const { electronRuntime, fetchElectron } = await import('./electron.js')
-const { freePorts } = await import('./free-ports.js')
 const { runClient } = await import('./run-client.js')
 const { startForDevelopment, startSimulated } = await import('./services.js')
 
@@ -22,6 +28,12 @@ Object.assign(process.env, {
 })
 await buildStale(hasFlag('--dev') ? ['client', 'simulator'] : undefined)
 
+const { portsFrom } = await loadSimulator()
+const takenPort = await findTakenPort(portsFrom(process.env), homeFolder())
+if (takenPort) {
+  console.error(`Another program uses port ${takenPort}. "npm start -- --free-ports" takes ports that are free.`)
+  process.exit(1)
+}
 const services = [await startSimulated(process.env)]
 if (hasFlag('--dev')) {
   const development = await startForDevelopment(process.env)
@@ -30,8 +42,10 @@ if (hasFlag('--dev')) {
 }
 if (headless) {
   console.log(`There is no display, so the windows are headless. Operate them from a second terminal:
-  npm run look -- --press 立即使用   the first start waits for this button
-  npm run look -- --login            logs in as the demo user`)
+  npm run look                              saves a picture of each window
+  npm run look -- --press 立即使用          the first start waits for this button
+  npm run look -- --login                   logs in as the demo user
+  npm run look -- --type 消息内容=你好      types into a field and presses Enter`)
 }
 const client = runClient({
   electron: chooseElectron(),

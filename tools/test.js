@@ -1,3 +1,4 @@
+import './check-node.js'
 import { spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -5,7 +6,7 @@ import { join } from 'node:path'
 import { root } from './build-info.js'
 import { setUp } from './set-up.js'
 
-setUp()
+await setUp()
 const reports = mkdtempSync(join(tmpdir(), 'corvane-tests-'))
 const total = { passed: 0, failed: 0 }
 

@@ -4,7 +4,7 @@ import type { FastifyInstance } from 'fastify'
 import type { Ports } from '@/common/ports'
 import { createService, listen } from '../service'
 import { openWorld } from './demo/demo'
-import { handleErrors } from './responses'
+import { handleErrors, ok } from './responses'
 import { accountingRoutes } from './routes/accounting'
 import { accountRoutes } from './routes/accounts'
 import { agentChatRoutes } from './routes/agent-chats'
@@ -46,6 +46,8 @@ export async function startBackend({ ports, folder }: BackendOptions): Promise<R
   const version = readVersion(folder)
   const world = openWorld(join(folder, 'velko_trading.db'))
   const service = await createBackendService(world, version, ports)
+  // Tells a start whether the backend on this port is its own.
+  service.get('/simulator/folder', async () => ok(folder))
   // A saved world may be from an earlier day.
   if (dayText(world.now()) !== world.state.day) tick(world)
   await listen(service, ports.backend)
