@@ -58,7 +58,6 @@ function hasOutput(program, args) {
 }
 
 /**
- * After Ctrl+C the program cleans up after itself: this process stays until it has, so that no later start meets it.
  * @param {string} program
  * @param {string[]} args
  * @param {import('node:child_process').SpawnOptions} [options]
@@ -66,15 +65,16 @@ function hasOutput(program, args) {
 async function run(program, args, options) {
   const shell = process.platform === 'win32' // npm is a script there.
   const child = spawn(program, args, { cwd: root, stdio: ['ignore', 'ignore', 'inherit'], shell, ...options })
-  let interrupted = false
-  const onInterrupt = () => void (interrupted = true)
-  process.on('SIGINT', onInterrupt)
+  // Ctrl+C reaches npm too, which then tidies up for minutes: the next start does that faster.
+  const onInterrupt = () => {
+    if (program === 'npm') child.kill('SIGKILL')
+  }
+  process.once('SIGINT', onInterrupt)
   const problem = await new Promise((resolve) => {
     child.once('error', ({ message }) => resolve(`: ${message}`))
     child.once('exit', (code) => resolve(code === 0 ? undefined : '.'))
   })
   process.off('SIGINT', onInterrupt)
-  if (interrupted) process.exit(130)
   if (problem) fail(`"${program} ${args.join(' ')}" failed${problem}`)
 }
 
