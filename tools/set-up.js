@@ -66,7 +66,9 @@ async function run(program, args, options) {
   const shell = process.platform === 'win32' // npm is a script there.
   const child = spawn(program, args, { cwd: root, stdio: ['ignore', 'ignore', 'inherit'], shell, ...options })
   // Ctrl+C reaches npm too, which then tidies up for minutes: the next start does that faster.
+  let interrupted = false
   const onInterrupt = () => {
+    interrupted = true
     if (program === 'npm') child.kill('SIGKILL')
   }
   process.once('SIGINT', onInterrupt)
@@ -75,6 +77,7 @@ async function run(program, args, options) {
     child.once('exit', (code) => resolve(code === 0 ? undefined : '.'))
   })
   process.off('SIGINT', onInterrupt)
+  if (interrupted) process.exit(130)
   if (problem) fail(`"${program} ${args.join(' ')}" failed${problem}`)
 }
 

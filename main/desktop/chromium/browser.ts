@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import type { BrowserContext, CDPSession, Page } from 'playwright-core'
+import type { CDPSession, Page } from 'playwright-core'
 import type { Size } from '../shell'
 
 export interface BrowserOptions {
@@ -49,7 +49,33 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   await control.send('Browser.grantPermissions', {
     permissions: ['clipboardSanitizedWrite', 'clipboardReadWrite', 'notifications'],
   })
-  const keeper = await keeperPage(context, options.headless)
+
+  /** A hidden first window: the others are opened from it, and it keeps Chromium running. */
+  let keeper = context.pages()[0] ?? (await context.waitForEvent('page'))
+  await hideKeeper(keeper)
+
+  async function hideKeeper(page: Page): Promise<void> {
+    if (options.headless) return
+    const session = await context.newCDPSession(page)
+    const { windowId } = await session.send('Browser.getWindowForTarget')
+    // A screen without a window manager minimises nothing.
+    const outside = { left: -10_000, top: -10_000, width: 100, height: 100 }
+    await session.send('Browser.setWindowBounds', { windowId, bounds: outside })
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
+  }
+
+  /** The task bar shows the hidden window, so a user may close it. */
+  async function openKeeper(): Promise<Page> {
+    if (keeper.isClosed()) {
+      const url = 'about:blank#keeper'
+      ;[keeper] = await Promise.all([
+        context.waitForEvent('page', { predicate: (page) => page.url() === url }),
+        control.send('Target.createTarget', { url, newWindow: true }),
+      ])
+      await hideKeeper(keeper)
+    }
+    return keeper
+  }
 
   let opened = 0
   return {
@@ -60,7 +86,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
       const url = `about:blank#window-${++opened}`
       const [page] = await Promise.all([
         context.waitForEvent('page', { predicate: (candidate) => candidate.url() === url, timeout: 0 }),
-        keeper.evaluate(openCentred, { url, width, height }),
+        openKeeper().then((page) => page.evaluate(openCentred, { url, width, height })),
       ])
       return page
     },
@@ -88,20 +114,6 @@ function preferOwnLanguage(profileFolder: string): void {
   if (existsSync(preferences)) return
   mkdirSync(join(profileFolder, 'Default'), { recursive: true })
   writeFileSync(preferences, JSON.stringify({ translate: { enabled: false } }))
-}
-
-/** A hidden first window: the others are opened from it, and it keeps Chromium running. */
-async function keeperPage(context: BrowserContext, headless: boolean): Promise<Page> {
-  const page = context.pages()[0] ?? (await context.waitForEvent('page'))
-  if (!headless) {
-    const session = await context.newCDPSession(page)
-    const { windowId } = await session.send('Browser.getWindowForTarget')
-    // A screen without a window manager minimises nothing.
-    const outside = { left: -10_000, top: -10_000, width: 100, height: 100 }
-    await session.send('Browser.setWindowBounds', { windowId, bounds: outside })
-    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
-  }
-  return page
 }
 
 function browserArguments({ headless, profileFolder, switches }: BrowserOptions): string[] {
