@@ -4,6 +4,7 @@ import { basename, join, relative } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { parseArgs } from 'node:util'
 import { dist, root, writeBuildInfo } from './build-info.js'
+import { licenseTexts } from './licenses.js'
 
 const BACKEND_VERSION = '1.0.0'
 /** Whatever NODE_ENV the caller has: journeys and benchmarks must run what ships. */
@@ -82,6 +83,8 @@ async function buildPages() {
     logLevel: 'warn',
     build: { outDir: join(dist, 'renderer') },
   })
+  // The pages are in every package, and with them the licences of all that it contains.
+  writeFileSync(join(dist, 'renderer', 'licenses.txt'), licenseTexts())
 }
 
 /**

@@ -1,3 +1,4 @@
+import './closed-ports'
 import '../index.css'
 import { guardPresses } from '../../utils/press-guard'
 
