@@ -33,6 +33,8 @@ beforeEach(() => {
 async function showNotices(records: Notice[]) {
   getNoticeList.mockResolvedValue(response(records))
   render(NoticePage, { global: { plugins: [router] } })
+  // As the frame does for its badge.
+  await useNoticeState().getNoticeData()
 }
 const expand = (at: number) => page.getByRole('button', { name: '展开详情' }).nth(at).click()
 

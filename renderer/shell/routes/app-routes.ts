@@ -14,14 +14,7 @@ const page = (name: string, title: string, component: LazyPage, requiresAuth = f
 })
 const signedIn = (name: string, title: string, component: LazyPage) => page(name, title, component, true)
 
-export const APP_ROUTES: RouteRecordRaw[] = [
-  page('check-update', '检查更新', () => import('@/renderer/host-pages/CheckUpdatePage.vue')),
-  { path: '/', name: 'homepage', redirect: { name: 'account-overview' }, meta: { title: '首页', requiresAuth: true } },
-  page('download', '初始化', () => import('@/renderer/host-pages/DownloadPage.vue')),
-  page('uninstall-progress', '正在卸载', () => import('@/renderer/host-pages/uninstall/UninstallProgressPage.vue')),
-  page('uninstall-confirm', '确认卸载', () => import('@/renderer/host-pages/uninstall/UninstallConfirmPage.vue')),
-  page('setup', '安装引导', () => import('@/renderer/host-pages/setup/SetupPage.vue')),
-  page('setup-progress', '正在安装', () => import('@/renderer/host-pages/setup/SetupProgressPage.vue')),
+const TRADING_PAGES: RouteRecordRaw[] = [
   signedIn('future-account', '期货账号', futuresPage),
   signedIn('account-overview', '账户管理', () => import('@/renderer/trading/accounts/AccountOverviewPage.vue')),
   signedIn(
@@ -40,5 +33,22 @@ export const APP_ROUTES: RouteRecordRaw[] = [
   signedIn('firmoffer-list', '实盘列表', futuresPage),
   signedIn('notice', '通知', () => import('../notices/NoticePage.vue')),
   signedIn('personal-center', '个人中心', () => import('../PersonalCenterPage.vue')),
+]
+
+export const APP_ROUTES: RouteRecordRaw[] = [
+  page('check-update', '检查更新', () => import('@/renderer/host-pages/CheckUpdatePage.vue')),
+  { path: '/', name: 'homepage', redirect: { name: 'account-overview' }, meta: { title: '首页', requiresAuth: true } },
+  page('download', '初始化', () => import('@/renderer/host-pages/DownloadPage.vue')),
+  page('uninstall-progress', '正在卸载', () => import('@/renderer/host-pages/uninstall/UninstallProgressPage.vue')),
+  page('uninstall-confirm', '确认卸载', () => import('@/renderer/host-pages/uninstall/UninstallConfirmPage.vue')),
+  page('setup', '安装引导', () => import('@/renderer/host-pages/setup/SetupPage.vue')),
+  page('setup-progress', '正在安装', () => import('@/renderer/host-pages/setup/SetupProgressPage.vue')),
+  // The children keep absolute paths: one frame stays mounted for all of them.
+  {
+    path: '/trading',
+    component: () => import('../frame/TradingFrame.vue'),
+    redirect: { name: 'account-overview' },
+    children: TRADING_PAGES,
+  },
   page('login', '登录', () => import('../login/LoginPage.vue')),
 ]
