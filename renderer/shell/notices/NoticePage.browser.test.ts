@@ -51,7 +51,7 @@ test('expanding an unread notice marks it; a read one sends nothing; cards stay 
   expect(setNoticeRead.mock.calls).toEqual([[[1]]])
 
   await page.getByRole('tab', { name: '移仓' }).click()
-  expect(getNoticeList).toHaveBeenLastCalledWith({ pageNo: 1, pageSize: 10, type: 0 })
+  expect(getNoticeList.mock.lastCall?.[0]).toEqual({ pageNo: 1, pageSize: 10, type: 0 })
   await expect.element(page.getByRole('button', { name: '收起详情' })).not.toBeInTheDocument()
 })
 
@@ -61,7 +61,7 @@ test('coming back shows the tab and the page that were left', async () => {
   await page.getByText('3', { exact: true }).click()
   cleanup()
   await showNotices([notice(1, 1)])
-  expect(getNoticeList).toHaveBeenLastCalledWith({ pageNo: 3, pageSize: 10, type: 0 })
+  expect(getNoticeList.mock.lastCall?.[0]).toEqual({ pageNo: 3, pageSize: 10, type: 0 })
   await expect.element(page.getByRole('tab', { name: '移仓' })).toHaveAttribute('aria-selected', 'true')
 })
 
