@@ -24,8 +24,7 @@ export function createContentHandoff({ user, conversation, page, workbench, rout
     conversation.config = taken.config
     conversation.restoreResume(taken.conversation)
     workbench.restore(taken.workspace)
-    page.showJump = taken.showJump
-    page.scrollTop = taken.scrollTop
+    page.place = taken.place
   }
 
   return {
@@ -46,8 +45,7 @@ export function createContentHandoff({ user, conversation, page, workbench, rout
         config: { ...conversation.config },
         conversation: resume,
         workspace: workbench.capture(),
-        scrollTop: page.viewport?.scrollTop ?? page.scrollTop,
-        showJump: page.showJump,
+        place: page.place,
       })
     },
   }

@@ -1,4 +1,5 @@
 import type { ConversationResumeState } from '@/renderer/research/conversation-engine/session/contract'
+import type { ConversationPlace } from '@/renderer/research/conversation-view/scrolling/conversation-place'
 import type { ModelInfo, ResearchUser, UserConfig } from '@/renderer/research/foundation/records/user'
 import { researchApiBase } from '@/renderer/research/foundation/requests/api-url'
 import { readToken } from '@/renderer/research/foundation/requests/core'
@@ -14,8 +15,7 @@ export interface RouteHandoffState {
   config: UserConfig
   conversation: ConversationResumeState
   workspace: WorkbenchMemory
-  scrollTop: number
-  showJump: boolean
+  place: ConversationPlace
 }
 
 /** Identifies the server, token and user. */

@@ -4,7 +4,8 @@ import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resol
 import type { ConversationMessage, QueuedMessage } from '@/renderer/research/foundation/records/sessions'
 import { appendReferences } from '@/renderer/research/conversation-engine/references/message-references'
 import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
-import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import type { BusyAction, ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import { createConversationPlace } from '@/renderer/research/conversation-view/scrolling/conversation-place'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { createInputFailures } from './rows/input-failures'
 import { useOutgoing } from './use-outgoing'
@@ -14,6 +15,8 @@ export interface ConversationPageOptions {
   conversation: ConversationSession
   userId(): string | number | undefined
 }
+
+const SENDING: readonly (BusyAction | '')[] = ['send', 'resend', 'retry', 'answer']
 
 export type ConversationPageState = ReturnType<typeof useConversationPage>
 
@@ -32,10 +35,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     /** Set while the view is mounted. */
     viewport: null as HTMLElement | null,
     composer: null as ComposerHandle | null,
-    /** Scroll position when the view was unmounted. */
-    scrollTop: 0,
-    /** The user has scrolled away from the bottom. */
-    showJump: false,
+    place: createConversationPlace(),
     /** Incremented to remount the composer. */
     composerRemounts: 0,
     editing: null as ConversationMessage | null,
@@ -71,6 +71,23 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     page.editText = ''
   }
   watch(() => page.scopeKey, endEdit, { flush: 'sync' })
+  // Opening a conversation shows its end, even if it is the one already shown.
+  watch([() => page.scopeKey, () => page.composerRemounts], () => void (page.place = createConversationPlace()), {
+    flush: 'sync',
+  })
+
+  /** Shows the end of the conversation and follows it. */
+  async function jumpToLatest(): Promise<void> {
+    const { place } = page
+    if (conversation.hasNewer) await conversation.jumpLatest()
+    place.anchor = null
+    if (page.place === place) page.viewport?.scrollTo({ top: page.viewport.scrollHeight, behavior: 'smooth' })
+  }
+  // Whoever sends something wants to see it, and the reply.
+  watch(
+    () => conversation.busyAction,
+    (action) => void (SENDING.includes(action) && jumpToLatest()),
+  )
 
   async function startMessageEdit(message: ConversationMessage): Promise<void> {
     if (!conversation.session || !canEditMessage(conversation, message)) return
@@ -136,6 +153,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     failures,
     report,
     attempt,
+    jumpToLatest,
     startMessageEdit,
     changeEdit,
     submitMessageEdit,

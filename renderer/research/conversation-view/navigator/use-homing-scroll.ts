@@ -1,5 +1,6 @@
 import { useEventListener, useMediaQuery } from '@vueuse/core'
 import { onScopeDispose, type Ref } from 'vue'
+import { announceReaderScroll } from '@/renderer/research/foundation/reader-scroll'
 
 const SHARE_PER_FRAME = 0.25
 /** Rows around the target are measured a few frames after it arrives. */
@@ -26,6 +27,7 @@ export function useHomingScroll(viewport: Readonly<Ref<HTMLElement | null>>) {
       if (!container || !target) return
       const before = container.scrollTop
       const distance = target.getBoundingClientRect().top - container.getBoundingClientRect().top - TOP_GAP_PX
+      announceReaderScroll(container)
       container.scrollTop +=
         prefersReducedMotion.value || Math.abs(distance) < 8 ? distance : distance * SHARE_PER_FRAME
       still = Math.abs(container.scrollTop - before) < 1 ? still + 1 : 0

@@ -1,4 +1,8 @@
-/** Dispatched before a section expands or collapses, so that the page can keep its scroll position. */
-export function announceToggle(source: HTMLElement): void {
-  source.dispatchEvent(new CustomEvent('yune:conversation-content-toggle', { bubbles: true }))
+/** Dispatched by a section before it opens or closes, so that the page can keep its scroll position. */
+export const CONTENT_TOGGLE = 'yune:conversation-content-toggle'
+
+export type ContentToggle = CustomEvent<{ opens: boolean }>
+
+export function announceToggle(source: HTMLElement, opens: boolean): void {
+  source.dispatchEvent(new CustomEvent(CONTENT_TOGGLE, { bubbles: true, detail: { opens } }))
 }

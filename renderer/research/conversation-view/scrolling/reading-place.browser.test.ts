@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-vue'
 import { defineComponent, h, nextTick, ref, shallowRef, useTemplateRef } from 'vue'
 import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
+import { announceToggle } from './content-toggle'
+import { createConversationPlace, provideOpenedSections, useOpenedSection } from './conversation-place'
 import { useConversationFollow } from './use-conversation-follow'
 import ConversationVirtualList from './ConversationVirtualList.vue'
 
@@ -15,54 +17,51 @@ const frames = async (count = 4) => {
   for (let at = 0; at < count; at++) await new Promise(requestAnimationFrame)
 }
 
-/** Rows are 60 px high, except for those listed in `heights`. */
+/** Rows are 60 px high, except for those listed in `heights`; `folds` open to 500 px more. */
 async function show(first: ConversationEntry[]) {
   const entries = shallowRef<ConversationEntry[]>([])
   const heights = ref<Record<string, number>>({})
-  const following = ref(true)
-  const scope = ref(Math.random())
+  const place = shallowRef(createConversationPlace())
+  const isShown = ref(true)
+  const Row = defineComponent(
+    ({ id }: { id: string }) => {
+      const isOpen = useOpenedSection(() => id)
+      const toggle = ({ currentTarget }: Event) => {
+        announceToggle(currentTarget as HTMLElement, !isOpen.value)
+        isOpen.value = !isOpen.value
+      }
+      const height = () => (heights.value[id] ?? 60) + (isOpen.value ? 500 : 0)
+      return () => h('div', { 'data-scroll-anchor': id, style: { height: `${height()}px` }, onDblclick: toggle }, id)
+    },
+    { props: { id: { type: String, required: true } } },
+  )
   const Conversation = defineComponent(() => {
     const viewport = useTemplateRef<HTMLElement>('viewport')
-    const follow = useConversationFollow(
-      viewport,
-      () => scope.value,
-      (now) => (following.value = now),
-    )
-    const row = ({ entry }: { entry: ConversationEntry }) => {
-      const id = entry.kind === 'message' ? entry.message.id : entry.run.id
-      return h('div', { 'data-scroll-anchor': id, style: { height: `${heights.value[id] ?? 60}px` } }, id)
-    }
+    const { onRowsResized } = useConversationFollow(viewport, () => place.value)
+    provideOpenedSections(() => place.value.opened)
+    const row = ({ entry }: { entry: ConversationEntry }) =>
+      h(Row, { id: entry.kind === 'message' ? entry.message.id : entry.run.id })
     return () =>
-      h(
-        'div',
-        { ref: 'viewport', class: 'viewport', style: 'height: 400px; overflow-y: auto', onScroll: follow.onScroll },
-        [
-          h(
-            ConversationVirtualList,
-            {
-              entries: entries.value,
-              viewport: viewport.value,
-              scopeKey: scope.value,
-              onRowsResized: follow.onRowsResized,
-            },
-            { default: row },
-          ),
-        ],
-      )
+      h('div', { ref: 'viewport', class: 'viewport', style: 'height: 400px; overflow-y: auto' }, [
+        h(
+          ConversationVirtualList,
+          { entries: entries.value, viewport: viewport.value, place: place.value, onRowsResized },
+          { default: row },
+        ),
+      ])
   })
-  render(Conversation)
+  render(defineComponent(() => () => h('div', isShown.value ? [h(Conversation)] : [])))
   // The test renderer moves the mounted element, which resets its scroll position.
   await frames()
   entries.value = first
-  const viewport = document.querySelector<HTMLElement>('.viewport')!
+  const viewport = () => document.querySelector<HTMLElement>('.viewport')!
   return {
-    entries,
-    heights,
-    following,
-    scope,
-    viewport,
-    fromBottom: () => viewport.scrollHeight - viewport.clientHeight - viewport.scrollTop,
+    ...{ entries, heights, place, isShown, viewport },
+    isFollowing: () => place.value.anchor === null,
+    fromBottom: () => viewport().scrollHeight - viewport().clientHeight - viewport().scrollTop,
     topOf: (id: string) => document.querySelector(`[data-scroll-anchor="${id}"]`)?.getBoundingClientRect().top,
+    toggle: (id: string) =>
+      document.querySelector(`[data-scroll-anchor="${id}"]`)!.dispatchEvent(new MouseEvent('dblclick')),
   }
 }
 
@@ -72,33 +71,38 @@ async function scrollTo(viewport: HTMLElement, top: number) {
   await frames()
 }
 
-test('auto-scroll stops when the user scrolls up and resumes at the bottom', async () => {
-  const { entries, heights, following, viewport, fromBottom } = await show(rows(0, 40))
+test('the end is followed until the reader scrolls up, and again once they are back', async () => {
+  const { entries, heights, viewport, isFollowing, fromBottom } = await show(rows(0, 40))
   await vi.waitFor(() => expect(fromBottom()).toBeLessThan(1))
   entries.value = rows(0, 60)
-  await vi.waitFor(() => expect([viewport.scrollTop > 2000, fromBottom() < 1]).toEqual([true, true]))
-  heights.value = { 59: 20 }
-  await frames()
-  expect([following.value, fromBottom() < 1]).toEqual([true, true])
+  await vi.waitFor(() => expect([viewport().scrollTop > 2000, fromBottom() < 1]).toEqual([true, true]))
 
-  viewport.style.height = '300px'
+  viewport().style.height = '300px'
   await vi.waitFor(() => expect(fromBottom()).toBeLessThan(1))
 
-  await scrollTo(viewport, viewport.scrollTop - 300)
-  expect(following.value).toBe(false)
+  // A picture that is replaced: the browser pulls the view up before it has its size again.
+  heights.value = { 59: 20 }
+  await nextTick()
+  expect(fromBottom()).toBeLessThan(1)
+  heights.value = { 59: 400 }
+  await frames()
+  expect([isFollowing(), fromBottom() < 1]).toEqual([true, true])
+
+  await scrollTo(viewport(), viewport().scrollTop - 300)
+  expect(isFollowing()).toBe(false)
   entries.value = rows(0, 80)
   await frames()
   expect(fromBottom()).toBeGreaterThan(1000)
-  await scrollTo(viewport, viewport.scrollHeight)
-  expect(following.value).toBe(true)
+  await scrollTo(viewport(), viewport().scrollHeight)
+  expect(isFollowing()).toBe(true)
 })
 
 test('the scroll position survives changes above it, and only a few rows are rendered', async () => {
-  const { entries, heights, viewport, topOf } = await show(rows(100, 200))
+  const { entries, heights, viewport, isShown, topOf } = await show(rows(100, 200))
   await frames()
-  await scrollTo(viewport, 3000)
+  await scrollTo(viewport(), 3000)
   const [id] = [...document.querySelectorAll<HTMLElement>('[data-scroll-anchor]')]
-    .filter((element) => element.getBoundingClientRect().top >= viewport.getBoundingClientRect().top)
+    .filter((element) => element.getBoundingClientRect().top >= viewport().getBoundingClientRect().top)
     .map((element) => element.dataset.scrollAnchor!)
   const place = topOf(id)
   heights.value = { [Number(id) - 2]: 260 }
@@ -109,16 +113,43 @@ test('the scroll position survives changes above it, and only a few rows are ren
   expect(topOf(id)).toBeCloseTo(place!, 0)
   expect(document.querySelectorAll('[data-virtual-visible="true"]').length).toBeLessThan(60)
   expect(document.querySelectorAll('[data-virtual-key]').length).toBe(200)
+
+  isShown.value = false
+  await frames()
+  entries.value = rows(0, 210)
+  isShown.value = true
+  await frames(8)
+  expect(topOf(id)).toBeCloseTo(place!, 0)
 })
 
-test('another conversation opens at the bottom', async () => {
-  const { entries, scope, following, viewport, fromBottom } = await show(rows(0, 60))
+test('an opened section stays in place, stays open out of view, and leaves the end followed once it is closed', async () => {
+  const { entries, viewport, isFollowing, fromBottom, topOf, toggle } = await show(rows(0, 100))
   await frames()
-  await scrollTo(viewport, 100)
-  expect(following.value).toBe(false)
-  scope.value++
+  const place = topOf('97')
+  toggle('97')
+  await frames()
+  expect([isFollowing(), topOf('97')]).toEqual([false, place])
+  entries.value = rows(0, 101)
+  await frames()
+  expect(topOf('97')).toBe(place)
+
+  await scrollTo(viewport(), 0)
+  expect(topOf('97')).toBeUndefined()
+  await scrollTo(viewport(), viewport().scrollHeight)
+  await frames()
+  expect(document.querySelector('[data-scroll-anchor="97"]')!.clientHeight).toBe(560)
+
+  toggle('97')
+  await frames()
+  expect([isFollowing(), fromBottom() < 1]).toEqual([true, true])
+})
+
+test('another conversation opens at its end', async () => {
+  const { entries, place, viewport, isFollowing, fromBottom } = await show(rows(0, 60))
+  await frames()
+  await scrollTo(viewport(), 100)
+  expect(isFollowing()).toBe(false)
+  place.value = createConversationPlace()
   entries.value = rows(300, 360)
-  await nextTick()
-  expect(following.value).toBe(true)
-  await vi.waitFor(() => expect(fromBottom()).toBeLessThan(1))
+  await vi.waitFor(() => expect([isFollowing(), fromBottom() < 1]).toEqual([true, true]))
 })

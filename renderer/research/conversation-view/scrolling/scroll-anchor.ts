@@ -1,6 +1,5 @@
 /** The element in view, recorded so that the scroll position can be restored after the content changes. */
 export interface ScrollAnchor {
-  container: HTMLElement
   /** The element itself, then its ancestors as fallbacks. */
   places: readonly Place[]
   scrollTop: number
@@ -28,7 +27,7 @@ export function captureScrollAnchor(container: HTMLElement, preferred?: HTMLElem
     const selector = `[data-${name}="${CSS.escape(element.getAttribute(`data-${name}`)!)}"]`
     return { selector, offset: topWithin(container, element) }
   })
-  return { container, places, scrollTop: container.scrollTop }
+  return { places, scrollTop: container.scrollTop }
 }
 
 /** The first visible anchor; a whole section only if there is nothing smaller, an empty row as a last resort. */
@@ -47,13 +46,14 @@ function firstInSight(container: HTMLElement): HTMLElement | undefined {
   return section ?? [...container.querySelectorAll<HTMLElement>(ROW)].find(isInSight)
 }
 
-export function restoreScrollAnchor(container: HTMLElement, { places, scrollTop }: ScrollAnchor): void {
-  for (const { selector, offset } of places) {
+export function restoreScrollAnchor(container: HTMLElement, anchor: ScrollAnchor): void {
+  for (const { selector, offset } of anchor.places) {
     const element = container.querySelector<HTMLElement>(selector)
     if (!element?.offsetHeight) continue
     const shift = topWithin(container, element) - offset
     if (Math.abs(shift) > 0.5) container.scrollTop += shift
+    anchor.scrollTop = container.scrollTop
     return
   }
-  container.scrollTop = scrollTop
+  container.scrollTop = anchor.scrollTop
 }

@@ -1,196 +1,102 @@
-import { onScopeDispose, watch, type Ref } from 'vue'
-import { captureScrollAnchor, restoreScrollAnchor, type ScrollAnchor } from './scroll-anchor'
+import { shallowRef, watch, type Ref } from 'vue'
+import { CONTENT_TOGGLE, type ContentToggle } from './content-toggle'
+import type { ConversationPlace } from './conversation-place'
+import { watchReaderInput } from './reader-input'
+import { captureScrollAnchor, restoreScrollAnchor } from './scroll-anchor'
 
-/** Within this distance of the bottom, auto-scroll stays on. */
-const NEAR_BOTTOM_PX = 80
+/** Scrolling down to within this distance of the end follows it again. */
+const NEAR_END_PX = 80
 const SAME_PX = 0.5
 
-type Intent = 'up' | 'down'
-
-interface Observation {
-  container: HTMLElement
-  offset: number
-  max: number
-}
-
 const maxOffset = ({ scrollHeight, clientHeight }: HTMLElement) => Math.max(0, scrollHeight - clientHeight)
-const isNearBottom = (container: HTMLElement) => maxOffset(container) - container.scrollTop <= NEAR_BOTTOM_PX
 
 /**
- * Auto-scrolls to the bottom while new content arrives. Once the user has scrolled away, the visible content stays in
- * place when anything around it resizes.
+ * Keeps the view where the reader is: at the end while new content arrives, or at what they have scrolled to, whatever
+ * resizes around it. Only the reader changes the place; content that shrinks and grows under them does not.
  */
-export function useConversationFollow(
-  viewport: Readonly<Ref<HTMLElement | null>>,
-  scopeKey: () => unknown,
-  onFollowChange: (following: boolean) => void,
-  initialFollowing = true,
-) {
-  let following = initialFollowing
-  let anchor: ScrollAnchor | null = null
-  let seen: Observation | null = null
-  /** The last programmatic scroll offset. */
-  let ownOffset: number | null = null
-  let intent: Intent | null = null
-  let hasUserInput = false
-  let touchY = 0
-  let frame = 0
-  let isDisposed = false
+export function useConversationFollow(viewport: Readonly<Ref<HTMLElement | null>>, place: () => ConversationPlace) {
+  /** The scroll offset when the view was last at the reader's place, and the greatest one possible then. */
+  let seen: { offset: number; max: number } | undefined
+  let isReaderScrolling = () => false
+  /** The reader is not at the end, and there is more below. */
+  const canJump = shallowRef(false)
 
-  function setFollowing(next: boolean): void {
-    following = next
-    onFollowChange(next)
+  const isWithin = (container: HTMLElement, distance: number) => maxOffset(container) - container.scrollTop <= distance
+
+  function remember(container: HTMLElement): void {
+    seen = { offset: container.scrollTop, max: maxOffset(container) }
+    canJump.value = place().anchor !== null && !isWithin(container, 1)
   }
 
-  function forget(): void {
-    anchor = seen = ownOffset = null
+  function hold(container: HTMLElement, preferred?: HTMLElement | null): void {
+    place().anchor = captureScrollAnchor(container, preferred)
+    remember(container)
   }
 
-  const observe = (container: HTMLElement) => {
-    seen = { container, offset: container.scrollTop, max: maxOffset(container) }
-  }
-
-  /** The position only needs restoring when auto-scroll is off. */
-  const holdPlace = (container: HTMLElement, preferred?: HTMLElement | null) => {
-    anchor = following ? null : captureScrollAnchor(container, preferred)
-  }
-
-  const delta = (container: HTMLElement) =>
-    seen?.container === container ? container.scrollTop - seen.offset : undefined
-
-  /** The content shrank, so the browser clamped the offset. */
-  function isClamped(container: HTMLElement): boolean {
+  /** Takes note of a scroll, unless the content has caused it. */
+  function takeScroll(container: HTMLElement): void {
+    const moved = seen ? container.scrollTop - seen.offset : 0
+    if (!seen || Math.abs(moved) <= SAME_PX) return
     const max = maxOffset(container)
-    const moved = delta(container) ?? 0
-    return moved < -SAME_PX && seen!.max - max > SAME_PX && Math.abs(max - container.scrollTop) <= SAME_PX
-  }
-
-  function step(): void {
-    const container = viewport.value
-    if (isDisposed || !container) return
-    const wanted = intent
-    intent = null
-    const moved = delta(container) ?? 0
-    if (Math.abs(moved) > SAME_PX && !isClamped(container) && (hasUserInput || !following)) {
-      setFollowing(moved > 0 && isNearBottom(container))
-      holdPlace(container)
-      hasUserInput = false
-      return observe(container)
+    if (moved > 0) {
+      if (place().anchor && !isWithin(container, NEAR_END_PX)) return hold(container)
+      place().anchor = null
+      return remember(container)
     }
-    // The user's scroll has not taken effect yet.
-    if (wanted === (following ? 'up' : 'down')) return
-    hasUserInput = false
-    const before = container.scrollTop
-    if (following) container.scrollTop = maxOffset(container)
-    else if (anchor?.container === container) restoreScrollAnchor(container, anchor)
-    if (Math.abs(container.scrollTop - before) > SAME_PX) ownOffset = container.scrollTop
-    if (anchor) anchor.scrollTop = container.scrollTop
-    observe(container)
+    // Shorter content pulls the view up, and may have grown again since.
+    const isPulled = max < seen.max && isWithin(container, SAME_PX)
+    if (!isPulled && (max === seen.max || isReaderScrolling())) hold(container)
   }
 
-  function schedule(): void {
-    if (isDisposed || frame) return
-    frame = requestAnimationFrame(() => {
-      frame = 0
-      step()
-    })
-  }
-
-  function cancelFrame(): void {
-    cancelAnimationFrame(frame)
-    frame = 0
-  }
-
+  /** Brings the view back to the reader's place after a change of the content. */
   function onRowsResized(): void {
-    cancelFrame()
-    step()
-  }
-
-  function onScroll(): void {
     const container = viewport.value
     if (!container) return
-    const isEcho = !hasUserInput && ownOffset !== null && Math.abs(container.scrollTop - ownOffset) <= SAME_PX
-    intent = null
-    hasUserInput = false
-    const moved = delta(container)
-    if (!isEcho && !isClamped(container) && (moved === undefined || Math.abs(moved) > SAME_PX)) {
-      setFollowing((moved === undefined || moved > 0) && isNearBottom(container))
-    }
-    observe(container)
-    if (!isEcho || anchor?.container !== container) holdPlace(container)
+    takeScroll(container)
+    const { anchor } = place()
+    if (anchor) restoreScrollAnchor(container, anchor)
+    else if (!isWithin(container, SAME_PX)) container.scrollTop = maxOffset(container)
+    remember(container)
   }
 
-  function intend(next: Intent): void {
-    intent = next
-    hasUserInput = true
-    ownOffset = null
-  }
-
-  const onWheel = ({ deltaY }: WheelEvent) => {
-    if (deltaY !== 0) intend(deltaY > 0 ? 'down' : 'up')
-  }
-  const onTouchStart = ({ touches }: TouchEvent) => {
-    touchY = touches[0]?.clientY ?? touchY
-  }
-  const onTouchMove = ({ touches }: TouchEvent) => {
-    const y = touches[0]?.clientY ?? touchY
-    if (y !== touchY) intend(y < touchY ? 'down' : 'up')
-    touchY = y
-  }
-
-  /** Keeps a toggled section at its position on the screen. */
-  function beforeToggle(event: Event): void {
-    const container = viewport.value
-    const target = event.target instanceof Element ? event.target : null
-    const toggled = event.type === 'click' ? target?.closest('summary') : target
-    if (!container || !toggled || !container.contains(toggled)) return
-    setFollowing(false)
-    holdPlace(container, toggled.closest<HTMLElement>('[data-scroll-anchor]'))
-  }
-
-  function followBottom(): void {
-    setFollowing(true)
-    anchor = seen = null
-    schedule()
+  /** An opened section stays where it is on the screen, and the end is followed no longer. */
+  function onToggle(event: Event): void {
+    const { target, detail } = event as ContentToggle
+    const container = viewport.value!
+    hold(container, (target as Element).closest<HTMLElement>('[data-scroll-anchor]'))
+    if (detail.opens) return
+    requestAnimationFrame(() => {
+      onRowsResized()
+      if (viewport.value !== container || !isWithin(container, SAME_PX)) return
+      place().anchor = null
+      remember(container)
+    })
   }
 
   watch(
     viewport,
     (container, _, onCleanup) => {
-      forget()
+      seen = undefined
       if (!container) return
       const listening = new AbortController()
       const { signal } = listening
-      container.addEventListener('click', beforeToggle, { capture: true, signal })
-      container.addEventListener('wheel', onWheel, { passive: true, signal })
-      container.addEventListener('touchstart', onTouchStart, { passive: true, signal })
-      container.addEventListener('touchmove', onTouchMove, { passive: true, signal })
+      isReaderScrolling = watchReaderInput(container, signal)
+      container.addEventListener('scroll', () => takeScroll(container), { passive: true, signal })
+      container.addEventListener(CONTENT_TOGGLE, onToggle, { signal })
       // The viewport can shrink, for example when the composer grows.
-      const sizes = new ResizeObserver(schedule)
-      sizes.observe(container)
+      const sizes = new ResizeObserver(onRowsResized)
+      for (const element of [container, ...container.children]) sizes.observe(element)
       onCleanup(() => {
         listening.abort()
         sizes.disconnect()
       })
+      onRowsResized()
     },
     { immediate: true, flush: 'post' },
   )
-  watch(
-    scopeKey,
-    (_, before) => {
-      cancelFrame()
-      forget()
-      intent = null
-      hasUserInput = false
-      if (before !== undefined && before !== '') setFollowing(true)
-      schedule()
-    },
-    { flush: 'sync' },
-  )
-  onScopeDispose(() => {
-    isDisposed = true
-    cancelFrame()
-  })
+  // What moved the view before was about another conversation.
+  watch(place, () => void (seen = undefined), { flush: 'sync' })
+  watch(place, onRowsResized, { flush: 'post' })
 
-  return { onRowsResized, onScroll, schedule, beforeToggle, followBottom }
+  return { onRowsResized, canJump }
 }

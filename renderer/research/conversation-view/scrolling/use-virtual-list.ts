@@ -1,23 +1,17 @@
 import { computed, onMounted, onUnmounted, shallowRef, watch, type Ref } from 'vue'
 import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
-import { isCloseTo, isRendered, layRows, type ListWindow } from './virtual-rows'
+import type { ConversationPlace } from './conversation-place'
+import { isCloseTo, isRendered, layRows, UNMEASURED } from './virtual-rows'
 
 export interface VirtualListOptions {
   entries: () => readonly ConversationEntry[]
   viewport: () => HTMLElement | null
-  /** Changes with the conversation. */
-  scopeKey: () => unknown
-  /** Preserves the scroll position; without it the list compensates for rows above the viewport itself. */
-  onRowsResized?: () => void
+  /** Another one means another conversation. */
+  place: () => ConversationPlace
+  /** Preserves the scroll position. */
+  onRowsResized: () => void
   list: Readonly<Ref<HTMLElement | null>>
 }
-
-const UNMEASURED_VIEWPORT_PX = 900
-
-const TOP: ListWindow = { start: 0, height: UNMEASURED_VIEWPORT_PX }
-
-/** Row heights of the last conversation, kept across visits to other pages. */
-const known = { scope: undefined as unknown, heights: new Map<string, number>(), view: TOP }
 
 const idOf = ({ dataset }: HTMLElement) => dataset.virtualKey!
 
@@ -36,25 +30,23 @@ const isSameRow = (a: ListRow, b: ListRow) =>
  * Tracks measured row heights and which rows to render. The rows stay in normal flow: placing them from the size
  * observer would resize their ancestors after those were reported, which the browser raises as an error.
  */
-export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, list }: VirtualListOptions) {
-  const { heights } = known
+export function useVirtualList({ entries, viewport, place, onRowsResized, list }: VirtualListOptions) {
   const elements = new Map<string, HTMLElement>()
   /** Incremented to re-render with newly measured heights. */
   const layout = shallowRef(0)
   let isStale = false
-  const view = shallowRef(known.view)
   /** During a scroll this is a frame behind: creating a row and laying it out are too much for one frame. */
-  const laidOutView = shallowRef(known.view)
+  const laidOutView = shallowRef(place().window)
   let frame = 0
 
   const rows = computed(() => {
     void layout.value
-    return layRows(entries(), heights)
+    return layRows(entries(), place().heights)
   })
   // Most scrolled frames bring no new row, and then nothing renders.
   const shown = computed<ListRow[]>((before) => {
     const next = rows.value.map((row) => {
-      const hasContent = isRendered(row, view.value)
+      const hasContent = isRendered(row, place().window)
       const isLaidOut = hasContent && isRendered(row, laidOutView.value)
       return { id: row.id, entry: row.entry, hasContent, standInHeight: isLaidOut ? undefined : row.size }
     })
@@ -69,37 +61,32 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
     if (!container || !list.value) return
     // How far the list's top is scrolled out of view.
     const start = container.getBoundingClientRect().top - list.value.getBoundingClientRect().top
-    const height = container.clientHeight || UNMEASURED_VIEWPORT_PX
-    const before = view.value
-    if (start !== before.start || height !== before.height) view.value = known.view = { start, height }
-    laidOutView.value = isCloseTo(before, view.value) ? before : view.value
-    if (laidOutView.value !== view.value) requestWindow()
+    const height = container.clientHeight || UNMEASURED.height
+    const before = place().window
+    if (start !== before.start || height !== before.height) place().window = { start, height }
+    const { window } = place()
+    laidOutView.value = isCloseTo(before, window) ? before : window
+    if (laidOutView.value !== window) requestWindow()
   }
 
   function requestWindow(): void {
     frame ||= requestAnimationFrame(measureWindow)
   }
 
-  const isAboveView = (id: string) =>
-    rows.value.some((row) => row.id === id && row.position + row.size < view.value.start)
-
   function take(measured: readonly { element: HTMLElement; height: number }[]): void {
-    let correction = 0
+    const { heights } = place()
     let hasChanged = false
     for (const { element, height } of measured) {
       const id = idOf(element)
       const isCurrent = elements.get(id) === element && element.dataset.virtualVisible === 'true'
-      const known = heights.get(id)
-      if (!isCurrent || !(height > 0 && height < Infinity) || Math.abs(height - (known ?? 0)) < 0.5) continue
-      if (!onRowsResized && known !== undefined && isAboveView(id)) correction += height - known
+      if (!isCurrent || !(height > 0 && height < Infinity)) continue
+      if (Math.abs(height - (heights.get(id) ?? 0)) < 0.5) continue
       heights.set(id, height)
       hasChanged = true
     }
     if (!hasChanged) return
     isStale = true
-    const container = viewport()
-    if (correction !== 0 && container) container.scrollTop += correction
-    onRowsResized?.()
+    onRowsResized()
     requestWindow()
   }
 
@@ -131,23 +118,22 @@ export function useVirtualList({ entries, viewport, scopeKey, onRowsResized, lis
   }
 
   watch(
-    scopeKey,
-    (scope) => {
-      if (scope === known.scope) return
-      Object.assign(known, { scope, view: TOP })
-      view.value = laidOutView.value = TOP
-      heights.clear()
-      layout.value++
+    place,
+    ({ window }) => {
+      laidOutView.value = window
       requestWindow()
     },
-    { immediate: true },
+    { flush: 'sync' },
   )
   watch(
     entries,
     () => {
+      const { heights } = place()
       const held = new Set(rows.value.map(({ id }) => id))
       for (const id of heights.keys()) if (!held.has(id)) heights.delete(id)
       measureRows()
+      // Rows that are not laid out are not measured, but move the others.
+      onRowsResized()
     },
     { flush: 'post' },
   )

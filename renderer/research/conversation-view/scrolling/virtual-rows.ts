@@ -15,6 +15,9 @@ export interface ListWindow {
   height: number
 }
 
+/** The window until the page is laid out. */
+export const UNMEASURED: ListWindow = { start: 0, height: 900 }
+
 const ESTIMATES = { message: 140, metric: 280 }
 const MARGIN_PX = 1200
 

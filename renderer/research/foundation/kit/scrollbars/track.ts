@@ -1,4 +1,5 @@
 import { useI18n } from '../../i18n'
+import { announceReaderScroll } from '../../reader-scroll'
 import {
   clientExtent,
   isHiddenForScrollbar,
@@ -49,8 +50,9 @@ export function createTrack(
   const lengthOf = (box: DOMRect) => (axis === 'y' ? box.height : box.width)
   const room = () => lengthOf(element.getBoundingClientRect()) - lengthOf(thumb.getBoundingClientRect())
 
-  function scrollTo(position: number): void {
-    scrollToPosition(host, axis, position)
+  function scrollTo(position: number, scroller: Element = host, along = axis): void {
+    announceReaderScroll(scroller)
+    scrollToPosition(scroller, along, position)
     onScrolled()
   }
 
@@ -133,8 +135,7 @@ export function createTrack(
     event.preventDefault()
     event.stopPropagation()
     const distance = delta * wheelUnit(event, clientExtent(scroller, along))
-    scrollToPosition(scroller, along, scrollPosition(scroller, along) + distance)
-    onScrolled()
+    scrollTo(scrollPosition(scroller, along) + distance, scroller, along)
   }
 
   element.addEventListener('pointerdown', onPress)
