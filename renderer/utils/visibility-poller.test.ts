@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { steadyNow } from './steady-now'
 import { createVisibilityPoller, type VisibilityPollerOptions } from './visibility-poller'
 
 let page: EventTarget & { hidden: boolean; visibilityState: string }
@@ -54,12 +55,20 @@ test('a read that is due during another follows it at once, unless it must wait'
   poller.invalidate()
   await pass(300)
   expect(reads()).toBe(2)
-  earliest = Date.now() + 5000
+  earliest = steadyNow() + 5000
   poller.invalidate()
   await pass(4999)
   expect(reads()).toBe(2)
   await pass(1)
   expect(reads()).toBe(3)
+})
+
+test('polls go on when the clock is set back', async () => {
+  const { reads } = poll()
+  await pass(300)
+  vi.setSystemTime(Date.now() - 3600_000)
+  await pass(1300)
+  expect(reads()).toBe(2)
 })
 
 test('a hidden page reads nothing; coming back reads once, at once', async () => {

@@ -1,3 +1,5 @@
+import { steadyNow } from './steady-now'
+
 const WAKE_DEBOUNCE_MS = 250
 
 export interface VisibilityPollerOptions {
@@ -9,7 +11,7 @@ export interface VisibilityPollerOptions {
   immediate?: boolean
   /** Called when the page regains focus or visibility, before the poll that this starts. */
   onWake?(): void
-  /** Earliest time of the next read, in epoch milliseconds. */
+  /** Earliest time of the next read, as `steadyNow` counts. */
   notBefore?(): number
 }
 
@@ -36,13 +38,13 @@ export function createVisibilityPoller({
   let disposed = false
   let isDue = immediate
   let wasHidden = !isVisible()
-  let lastRead = Date.now()
+  let lastRead = steadyNow()
   let lastWake = -Infinity
 
   function schedule(): void {
     clearTimeout(timer)
     if (disposed || reading || !isVisible()) return
-    const now = Date.now()
+    const now = steadyNow()
     const wait = Math.max(isDue ? now : lastRead + delay(), notBefore?.() ?? 0) - now
     if (wait <= 0) void run()
     else timer = setTimeout(schedule, wait)
@@ -58,7 +60,7 @@ export function createVisibilityPoller({
       // `read` reports its own failures; polling continues.
     }
     reading = null
-    if (!current.signal.aborted) lastRead = Date.now()
+    if (!current.signal.aborted) lastRead = steadyNow()
     schedule()
   }
 
@@ -68,7 +70,7 @@ export function createVisibilityPoller({
   }
 
   function wake(): void {
-    const now = Date.now()
+    const now = steadyNow()
     if (!isVisible() || (!wasHidden && now - lastWake < WAKE_DEBOUNCE_MS)) return
     wasHidden = false
     lastWake = now

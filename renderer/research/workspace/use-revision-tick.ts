@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
+import { steadyNow } from '@/renderer/utils/steady-now'
 
 const TICK_MS = 5000
 const IDLE_INTERVAL_MS = 15_000
@@ -12,12 +13,12 @@ export function useRevisionTick(isExecuting: () => boolean, check: () => void): 
 
   function start(): void {
     if (document.hidden) return
-    lastCheckAt = Date.now()
+    lastCheckAt = steadyNow()
     check()
   }
 
   const timer = setInterval(() => {
-    if (Date.now() - lastCheckAt + JITTER_MS >= (isExecuting() ? TICK_MS : IDLE_INTERVAL_MS)) start()
+    if (steadyNow() - lastCheckAt + JITTER_MS >= (isExecuting() ? TICK_MS : IDLE_INTERVAL_MS)) start()
   }, TICK_MS)
   onScopeDispose(() => clearInterval(timer))
   useEventListener(window, 'focus', start)

@@ -2,6 +2,7 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import { futureAccountApi, workflowApi } from '@/renderer/trading/api/futures-api'
 import type { Workflow } from '@/renderer/trading/api/futures-records'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { steadyNow } from '@/renderer/utils/steady-now'
 
 const OPTIONS_CACHE_TTL_MS = 60_000
 
@@ -14,13 +15,13 @@ class CachedList<Item> {
   constructor(private readonly read: () => Promise<Item[]>) {}
 
   load(force: boolean): Promise<Item[]> {
-    const isFresh = Date.now() - this.loadedAt < OPTIONS_CACHE_TTL_MS
+    const isFresh = steadyNow() - this.loadedAt < OPTIONS_CACHE_TTL_MS
     // An empty list is read again: it is also what a response without data comes to.
     if (!force && this.items?.length && isFresh) return Promise.resolve(this.items)
     this.running ??= this.read()
       .then((items) => {
         this.items = items
-        this.loadedAt = Date.now()
+        this.loadedAt = steadyNow()
         return items
       })
       .finally(() => (this.running = null))

@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { formatDateTime } from '@/renderer/ui/format'
 import { usePoller } from '@/renderer/utils/use-poller'
+import { steadyNow } from '@/renderer/utils/steady-now'
 
 /** A polled read that has not succeeded for this long leaves its figures out of date. */
 const SILENCE_MS = 4000
@@ -13,7 +14,7 @@ export function useFreshness() {
   let waitingSince: number | undefined
 
   const watchdog = usePoller(() => {
-    isSilent.value = waitingSince !== undefined && Date.now() - waitingSince >= SILENCE_MS
+    isSilent.value = waitingSince !== undefined && steadyNow() - waitingSince >= SILENCE_MS
   }, 1000)
   watchdog.start()
 
@@ -31,7 +32,7 @@ export function useFreshness() {
 
   /** Resolves like the read. An undefined result, which a stale read has, is no success. */
   async function track<Result>(read: Promise<Result>): Promise<Result> {
-    waitingSince ??= Date.now()
+    waitingSince ??= steadyNow()
     const result = await read
     if (result !== undefined) {
       clear()

@@ -3,6 +3,7 @@ import { useCapabilities } from '@/renderer/research/foundation/capabilities'
 import { isAbortError } from '@/renderer/research/foundation/errors/api-error'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import { createVisibilityPoller, type VisibilityPoller } from '@/renderer/utils/visibility-poller'
+import { steadyNow } from '@/renderer/utils/steady-now'
 import {
   AccountRequestError,
   fetchAccountProfile,
@@ -69,7 +70,7 @@ function follow(summary: AccountSummary, { id, edition, token, isSame }: Account
     try {
       const { value } = await fetchAccountProfile(signal, edition, token)
       if (!isCurrent(signal)) return false
-      profileReadAt = Date.now()
+      profileReadAt = steadyNow()
       if (value.id !== id) {
         forget()
         summary.profileFailed = true
@@ -78,7 +79,7 @@ function follow(summary: AccountSummary, { id, edition, token, isSame }: Account
       Object.assign(summary, { profile: value, profileFailed: false })
     } catch (error) {
       if (!isCurrent(signal) || isAbortError(error)) return false
-      profileReadAt = Date.now()
+      profileReadAt = steadyNow()
       summary.profileFailed = true
       if (error instanceof AccountRequestError && error.kind === 'unauthorized') forget()
     }
@@ -103,7 +104,7 @@ function follow(summary: AccountSummary, { id, edition, token, isSame }: Account
     onWake: () => (hasWoken = true),
     async read(signal) {
       if (!isCurrent(signal)) return
-      const isOld = hasWoken && Date.now() - profileReadAt >= PROFILE_AGE_MS
+      const isOld = hasWoken && steadyNow() - profileReadAt >= PROFILE_AGE_MS
       hasWoken = false
       if ((!summary.profile || isOld) && !(await readProfile(signal))) return
       await readWallet(signal)

@@ -1,4 +1,5 @@
 import { ref, shallowRef } from 'vue'
+import { steadyNow } from '@/renderer/utils/steady-now'
 import { marketApiFor } from '../api/market-api'
 import { isDomesticMarket, type MarketBar } from '../api/records'
 import { mergeBarsByTimestamp } from '../bars/bar-lists'
@@ -16,7 +17,7 @@ export function usePeriodBars({ market, instrument: { symbol }, period, endDate,
   const periodDays = shallowRef<MarketBar[]>()
   const hasMore = ref(false)
   const nextBefore = ref<number>()
-  let lastFullRead = Date.now()
+  let lastFullRead = steadyNow()
 
   async function readLatest(): Promise<void> {
     const page = await api.klines(market, symbol, period, FIRST_PAGE_BARS, undefined, signal, endDate)
@@ -39,9 +40,9 @@ export function usePeriodBars({ market, instrument: { symbol }, period, endDate,
     const last = bars.value.at(-1)
     if (last && isDomesticMarket(market)) return readUpdates(last.timestamp)
     // Without bars the read is always due: skipping it would clear the error of a failed first read.
-    if (last && !isMinutePeriod(period) && Date.now() - lastFullRead < FULL_READ_INTERVAL_MS) return
+    if (last && !isMinutePeriod(period) && steadyNow() - lastFullRead < FULL_READ_INTERVAL_MS) return
     await readLatest()
-    lastFullRead = Date.now()
+    lastFullRead = steadyNow()
   }
 
   function addHistory(older: MarketBar[], more: boolean, cursor?: number): void {

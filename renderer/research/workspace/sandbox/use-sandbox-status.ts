@@ -4,6 +4,7 @@ import { useI18n } from '@/renderer/research/foundation/i18n'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
 import type { SandboxInfo } from '@/renderer/research/foundation/sandbox/sandbox-info'
+import { steadyNow } from '@/renderer/utils/steady-now'
 import { createVisibilityPoller, type VisibilityPoller } from '@/renderer/utils/visibility-poller'
 import { backoffDelay, backsOff, idleDeadlineOf, parseTime, pollDelay } from './sandbox-rules'
 
@@ -73,7 +74,7 @@ export function useSandboxStatus(props: { userId: string; visible: boolean; acti
         ),
       )
       if (isPlainObject(failure) && backsOff(failure.status))
-        backoff.until = Date.now() + backoffDelay(++backoff.failures)
+        backoff.until = steadyNow() + backoffDelay(++backoff.failures)
       else clearBackoff()
     }
     markReachedDeadline()

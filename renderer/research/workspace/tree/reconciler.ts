@@ -1,6 +1,7 @@
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { DirectoryRevision } from '@/renderer/research/foundation/records/workspace'
 import { createVisibilityPoller, type VisibilityPoller } from '@/renderer/utils/visibility-poller'
+import { steadyNow } from '@/renderer/utils/steady-now'
 import { DirectoryReloads } from './directory-reloads'
 import { isSameOrInside, parentPath } from './path-rules'
 import { twoAtATime } from './two-at-a-time'
@@ -198,7 +199,7 @@ export class WorkspaceTreeReconciler {
   }
 
   private scheduleRetry(): void {
-    this.retryAt = Date.now() + BACKOFF_MS[this.retryIndex]
+    this.retryAt = steadyNow() + BACKOFF_MS[this.retryIndex]
     this.retryIndex = Math.min(this.retryIndex + 1, BACKOFF_MS.length - 1)
     this.poller?.reschedule()
   }

@@ -6,6 +6,7 @@ import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { isTradingSession } from '@/renderer/trading/shared/trading-session'
 import { useLatest } from '@/renderer/utils/use-latest'
+import { steadyNow } from '@/renderer/utils/steady-now'
 import { appendRealtimeCurvePoint, updateMaxDrawdown } from './mark-to-market'
 
 /** The least time between two background loads, and between two live points. */
@@ -32,7 +33,7 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
   }
   watch(unitId, clear, { flush: 'sync' })
 
-  const isDueSince = (time: number) => isTradingSession(new Date()) && Date.now() - time >= CURVE_GAP_MS
+  const isDueSince = (time: number) => isTradingSession(new Date()) && steadyNow() - time >= CURVE_GAP_MS
 
   /** A refusal leaves no curve; a failed request rejects. */
   async function reloadCurve(silent = false): Promise<void> {
@@ -44,7 +45,7 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
     if (response === undefined) return
     const points = isEnvelope(response) && codeOf(response) === 0 ? response.data?.points : undefined
     curve.value = points && { period: wanted, points }
-    loadedAt = Date.now()
+    loadedAt = steadyNow()
     livePointAt = 0
   }
 
@@ -63,7 +64,7 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
   /** Adds the live point when it is due, and returns the dashboard with the drawdown that follows from it. */
   function extend(dashboard: AssetUnitDashboard): AssetUnitDashboard {
     if (!curve.value || !isDueSince(livePointAt)) return dashboard
-    livePointAt = Date.now()
+    livePointAt = steadyNow()
     curve.value = { ...curve.value, points: appendRealtimeCurvePoint(curve.value.points, dashboard) }
     return updateMaxDrawdown(dashboard, curve.value.points)
   }

@@ -1,6 +1,7 @@
 import { toast } from '@/renderer/ui/overlays/toast'
 import { firmofferOptionsCache } from '@/renderer/trading/shared/options-cache'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { steadyNow } from '@/renderer/utils/steady-now'
 
 const ACCOUNT_EXISTENCE_TTL_MS = 30_000
 
@@ -9,10 +10,10 @@ export function useAccountCheck() {
   let known: { exists: boolean; at: number } | undefined
 
   async function learn(): Promise<boolean> {
-    if (!known || Date.now() - known.at >= ACCOUNT_EXISTENCE_TTL_MS) {
+    if (!known || steadyNow() - known.at >= ACCOUNT_EXISTENCE_TTL_MS) {
       // Forced, so that the dialog offers an account that has just been added.
       const accounts = await firmofferOptionsCache.loadFutureAccountOptions(true)
-      known = { exists: accounts.length > 0, at: Date.now() }
+      known = { exists: accounts.length > 0, at: steadyNow() }
     }
     return known.exists
   }
