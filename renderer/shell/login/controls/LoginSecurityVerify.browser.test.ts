@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
 import { authApi } from '../../auth/auth-api'
 import LoginSecurityVerify from './LoginSecurityVerify.vue'
@@ -31,4 +32,24 @@ test('the thumb must be dragged almost to the end; success is reported after a d
   expect(check.emitted('verify-success')).toEqual([
     [{ uid: 'challenge', code: 'secret', durationMs: expect.any(Number) }],
   ])
+})
+
+test('arrow keys move the thumb under the same rules', async () => {
+  vi.mocked(authApi.getSlideVerifyCode).mockResolvedValue({
+    code: 200,
+    data: { challengeId: 'challenge', verificationCode: 'secret' },
+  })
+  const check = render(LoginSecurityVerify)
+  const thumb = check.getByRole('slider')
+  await expect.element(thumb).toHaveFocus()
+  await userEvent.keyboard('{ArrowRight>19/}')
+  await expect.element(thumb).toHaveAttribute('aria-valuenow', '95')
+  await userEvent.keyboard('{Tab}')
+  await expect.element(check.getByText('验证未通过，请重试')).toBeInTheDocument()
+  await expect.element(thumb).toHaveAttribute('aria-valuenow', '0')
+
+  ;(thumb.element() as HTMLElement).focus()
+  await userEvent.keyboard('{ArrowRight>10/}{ArrowRight>12/}')
+  await expect.element(check.getByText('已完成验证')).toBeInTheDocument()
+  await vi.waitFor(() => expect(check.emitted('verify-success')).toHaveLength(1), 2000)
 })

@@ -1,8 +1,10 @@
-import { onScopeDispose, ref } from 'vue'
+import { computed, onScopeDispose, ref } from 'vue'
 
 const TRAVEL = 280
 const ENOUGH = 0.98
 const SLIDE_BACK_MS = 250
+/** What one press of an arrow key moves; a held key repeats it. */
+const KEY_STEPS: Record<string, number | undefined> = { ArrowRight: 14, ArrowUp: 14, ArrowLeft: -14, ArrowDown: -14 }
 
 interface SliderEvents {
   onStart: () => void
@@ -10,13 +12,24 @@ interface SliderEvents {
   onPassed: (durationMs: number) => void
 }
 
-/** The slider thumb: follows the pointer and slides back when released too early. */
+/** The slider thumb: follows the pointer or the arrow keys, and slides back when released too early. */
 export function useSlider({ onStart, onMissed, onPassed }: SliderEvents) {
   const offset = ref(0)
   const isPassed = ref(false)
   let startedAt = 0
   let lastX = 0
   let frame = 0
+  let isMovedByKeys = false
+
+  function begin(): void {
+    cancelAnimationFrame(frame)
+    startedAt = performance.now()
+    onStart()
+  }
+
+  const moveBy = (distance: number) => {
+    offset.value = Math.min(TRAVEL, Math.max(0, offset.value + distance))
+  }
 
   function slideBack() {
     cancelAnimationFrame(frame)
@@ -32,16 +45,14 @@ export function useSlider({ onStart, onMissed, onPassed }: SliderEvents) {
 
   function grab(event: PointerEvent) {
     if (isPassed.value) return
-    cancelAnimationFrame(frame)
+    begin()
     lastX = event.clientX
-    startedAt = performance.now()
     window.addEventListener('pointermove', follow)
     window.addEventListener('pointerup', release, { once: true })
-    onStart()
   }
 
   function follow(event: PointerEvent) {
-    offset.value = Math.min(TRAVEL, Math.max(0, offset.value + event.clientX - lastX))
+    moveBy(event.clientX - lastX)
     lastX = event.clientX
   }
 
@@ -57,6 +68,22 @@ export function useSlider({ onStart, onMissed, onPassed }: SliderEvents) {
     onPassed(performance.now() - startedAt)
   }
 
+  function moveWithKey(event: KeyboardEvent) {
+    const step = KEY_STEPS[event.key]
+    if (step === undefined || isPassed.value) return
+    event.preventDefault()
+    if (!isMovedByKeys) begin()
+    isMovedByKeys = true
+    moveBy(step)
+  }
+
+  /** The thumb waits between two presses: it is released at the end of its way, or when the focus leaves it. */
+  function releaseKey(event: KeyboardEvent | FocusEvent) {
+    if (!isMovedByKeys || (event.type === 'keyup' && offset.value < TRAVEL)) return
+    isMovedByKeys = false
+    release()
+  }
+
   function reset() {
     isPassed.value = false
     slideBack()
@@ -68,5 +95,13 @@ export function useSlider({ onStart, onMissed, onPassed }: SliderEvents) {
     window.removeEventListener('pointerup', release)
   })
 
-  return { offset, isPassed, grab, reset }
+  return {
+    offset,
+    isPassed,
+    progress: computed(() => Math.round((offset.value / TRAVEL) * 100)),
+    grab,
+    moveWithKey,
+    releaseKey,
+    reset,
+  }
 }
