@@ -141,9 +141,12 @@ test('the model, the effort and the threshold reach the configuration; a failed 
   await page.getByRole('radio', { name: 'N' }).click()
   await page.getByRole('radio', { name: '高' }).click()
   await expect.element(page.getByRole('button', { name: '选择模型与思考强度' })).toHaveFocus()
+  // Tab alone passes the ring, whose slider changes the whole account.
   await userEvent.keyboard('{Tab}')
-  await expect.element(page.getByRole('slider')).toBeVisible()
-  await userEvent.keyboard('{Tab}{ArrowLeft}')
+  expect(page.getByRole('slider').elements()).toHaveLength(0)
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('slider')).toHaveFocus()
+  await userEvent.keyboard('{ArrowLeft}')
   await expect.element(page.getByRole('alert')).toHaveTextContent('保存失败了')
   await expect.element(page.getByRole('slider')).toHaveValue('80')
   expect(onConfig.mock.calls.flat()).toEqual([
@@ -151,4 +154,6 @@ test('the model, the effort and the threshold reach the configuration; a failed 
     { thinking_level: 'high' },
     { compaction: { ...compaction, uses_default: false, threshold_percent: 79 } },
   ])
+  await userEvent.keyboard('{Tab}')
+  await expect.element(page.getByRole('slider')).not.toBeInTheDocument()
 })
