@@ -58,7 +58,15 @@ export function baseExtensions(t: Translate, keys: { save(): void; toggleWrap?()
     editorTheme,
     EditorState.phrases.of(searchPhrases(t)),
     EditorState.allowMultipleSelections.of(true),
-    EditorView.contentAttributes.of({ 'aria-label': editorLabel(t), tabindex: '0' }),
+    EditorView.contentAttributes.of({
+      'aria-label': editorLabel(t),
+      'aria-description': t(
+        'Tab 用于缩进；先按 Esc 再按 Tab 可离开编辑器',
+        'Tab 用於縮排；先按 Esc 再按 Tab 可離開編輯器',
+        'Tab indents. To leave the editor, press Escape, then Tab.',
+      ),
+      tabindex: '0',
+    }),
     syntaxHighlighting(codeColors),
     search({ top: true, createPanel: createCodeSearchPanel }),
     highlightSelectionMatches({ highlightWordAroundCursor: true, maxMatches: Infinity }),
