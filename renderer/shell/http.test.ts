@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { inspect } from 'node:util'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { BackendReply } from '@/common/bridge'
 import { settingsFrom } from '@/common/settings'
 import { useGlobalLoading } from '@/renderer/ui/overlays/use-global-loading'
 import { stubPage } from './testing/page'
@@ -169,4 +170,21 @@ test('the overlay stays until the last of its requests ends, however it ends', a
   abort.abort()
   await expect(hanging).rejects.toMatchObject({ code: 'ERR_CANCELED', name: 'CanceledError' })
   expect([loading.visible, loading.text]).toEqual([false, '处理中…'])
+})
+
+test('a request that hangs covers the page for ten seconds, and gives back its share once', async () => {
+  vi.useFakeTimers()
+  let respond = (_reply: BackendReply) => {}
+  page.bridge.sendBackendCommand.mockReturnValue(new Promise((resolve) => (respond = resolve)))
+  const loading = useGlobalLoading()
+  const hung = http.httpPost('/api/v1/stop', {}, { showLoading: true })
+  await vi.advanceTimersByTimeAsync(9999)
+  expect(loading.visible).toBe(true)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(loading.visible).toBe(false)
+  loading.show()
+  respond({ status: 200, headers: {}, body: '{}' })
+  await hung
+  expect(loading.visible).toBe(true)
+  vi.useRealTimers()
 })

@@ -77,8 +77,7 @@ export function httpClient<Body = ApiEnvelope>(request: RequestOptions): Promise
 export async function httpClient(request: RequestOptions): Promise<unknown> {
   const { showLoading, returnFullResponse, skipAuthLogout, ...config } = request
   const token = getToken()
-  const loading = showLoading ? useGlobalLoading() : undefined
-  loading?.show(typeof showLoading === 'string' ? showLoading : undefined)
+  const hideLoading = showLoading && useGlobalLoading().show(showLoading === true ? undefined : showLoading)
   const baseURL = config.url ? resolveBaseUrl(config.url) : config.baseURL
   const isCommand = baseURL === BACKEND && (config.method ?? 'get').toLowerCase() !== 'get'
   try {
@@ -100,7 +99,7 @@ export async function httpClient(request: RequestOptions): Promise<unknown> {
     error.message = userMessageOf(error)
     throw error
   } finally {
-    loading?.hide()
+    if (hideLoading) hideLoading()
   }
 }
 

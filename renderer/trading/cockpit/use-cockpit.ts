@@ -1,4 +1,4 @@
-import { computed, nextTick, onScopeDispose, ref, shallowReactive, watch, type Ref } from 'vue'
+import { computed, nextTick, onScopeDispose, ref, watch, type Ref } from 'vue'
 import type { CockpitEntry } from '@/renderer/trading/shared/cockpit-entry'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { usePoller } from '@/renderer/utils/use-poller'
@@ -37,13 +37,11 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   )
   const contributionSide = ref<'positive' | 'negative'>('positive')
 
-  const actionKeys = shallowReactive(new Set<string>())
-  const differences = useDifferences(units, positions, actionKeys)
+  const differences = useDifferences(units, positions)
   const reloadPaused = () => view.kind.value === 'pausedContracts' && activity.loadActivity()
   const manualClose = useManualClose({
     unitId,
     positions,
-    actionKeys,
     onFlat: reloadPaused,
     onResumed: reloadPaused,
   })
@@ -151,7 +149,6 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
     curve,
     dashboard,
     contributionSide,
-    actionKeys,
     differences,
     manualClose,
     enter,

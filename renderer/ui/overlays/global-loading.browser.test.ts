@@ -11,7 +11,8 @@ test('while a command runs, keys and clicks reach nothing but the close dialog',
   const pinia = createPinia()
   setActivePinia(pinia)
   const loading = useGlobalLoading()
-  const start = vi.fn(() => loading.show('启动实盘中…'))
+  let hide = () => {}
+  const start = vi.fn(() => (hide = loading.show('启动实盘中…')))
   const quit = vi.fn()
   const closing = ref(false)
   render(
@@ -38,7 +39,7 @@ test('while a command runs, keys and clicks reach nothing but the close dialog',
   expect(quit).toHaveBeenCalledTimes(2)
 
   closing.value = false
-  loading.hide()
+  hide()
   await page.getByRole('textbox').fill('')
   await userEvent.keyboard('手')
   await expect.element(page.getByRole('textbox')).toHaveValue('手')

@@ -53,14 +53,28 @@ describe('a start', () => {
     expect(backend.sent('/startTrade')).toMatchObject([{ productStrategyId: id }])
   })
 
-  test('is no longer watched after the page was left', async () => {
+  test('tells how it ended although the page was left, then reads nothing more', async () => {
     const { run, unit, leave } = await openCockpit()
     run.toggleUnitRun(unit())
     await later(1500)
     leave()
+    backend.units[0].runtimeStatus = 'RUNNING'
+    await later(1500)
     backend.requests = []
     await later(40_000)
-    expect([backend.requests, backend.toasts]).toEqual([[], []])
+    expect([backend.requests, backend.toasts]).toEqual([[], ['策略已启动']])
+  })
+
+  test('whose response was lost is confirmed by its state, not by the error of an earlier run', async () => {
+    backend.units[0].runtimeError = '昨天的错误'
+    backend.routes['/startTrade'] = noResponse
+    const { run, unit } = await openCockpit()
+    run.toggleUnitRun(unit())
+    await later(2000)
+    expect(backend.toasts).toEqual(['策略启动结果未知，正在核对实际状态'])
+    backend.units[0].runtimeStatus = 'RUNNING'
+    await later(1000)
+    expect(backend.toasts.slice(1)).toEqual(['策略已启动'])
   })
 })
 

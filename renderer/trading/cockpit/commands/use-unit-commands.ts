@@ -11,16 +11,22 @@ const NO_STRATEGY = '当前资产单元未匹配到实盘策略 ID'
 
 export function useTradeMode(needs: CommandNeeds) {
   const { units } = needs
-  const dialog = useUnitDialog(needs)
+  const dialog = useUnitDialog(needs, 'mode')
 
-  async function applyTradeMode({ productStrategyId }: CockpitUnit, mode: UnitTradeMode): Promise<void> {
+  async function applyTradeMode(unit: CockpitUnit, mode: UnitTradeMode): Promise<void> {
+    const { productStrategyId } = unit
     if (!productStrategyId) return toast.warning(NO_STRATEGY)
-    const request = async () => {
+    const send = async () => {
       const response = await liveTradingApi.setTradeMode(productStrategyId, mode, getUserId())
       if (isEnvelope(response) && codeOf(response) === 0) units.showTradeMode(productStrategyId, mode)
       return response
     }
-    await dialog.send(request, { done: '下单模式已切换', failed: '下单模式切换失败' })
+    await dialog.send(unit, {
+      send,
+      done: '下单模式已切换',
+      failed: '下单模式切换失败',
+      isDone: (present) => present?.tradeMode === mode,
+    })
   }
 
   /** Only the switch to automatic orders asks first. */
@@ -31,66 +37,72 @@ export function useTradeMode(needs: CommandNeeds) {
   }
 
   async function confirmAutoMode(): Promise<void> {
-    if (!dialog.state.unit.value) return
-    const unit = units.findUnit(dialog.state.unit.value.assetUnitId)
+    if (!dialog.unit.value) return
+    const unit = units.findUnit(dialog.unit.value.assetUnitId)
     if (unit) return applyTradeMode(unit, 'auto_approved')
     toast.warning('当前资金单元已不存在，请刷新后重试')
     dialog.close()
   }
 
-  return { ...dialog.state, changeTradeMode, confirmAutoMode, cancelAutoMode: dialog.close }
+  return { unit: dialog.unit, changeTradeMode, confirmAutoMode, cancelAutoMode: dialog.close }
 }
 
 export function useCashTransfer(needs: CommandNeeds) {
-  const dialog = useUnitDialog(needs)
+  const dialog = useUnitDialog(needs, 'cash')
 
   async function submitCashTransfer(direction: CashAdjustmentType, text: string): Promise<void> {
-    const unit = dialog.state.unit.value
+    const unit = dialog.unit.value
     if (!unit) return
     const checked = checkCashTransfer({ direction, unit, account: needs.units.accountOf(unit) }, text)
     if ('warning' in checked) return toast.warning(checked.warning)
     const word = CASH_WORDS[direction]
     const body = { adjustmentType: direction, ...checked, operator: getUserId(), reason: `实盘列表页面${word}` }
-    await dialog.send(() => liveTradingApi.transferCash(unit.assetUnitId, body), {
+    await dialog.send(unit, {
+      send: () => liveTradingApi.transferCash(unit.assetUnitId, body),
       done: `${word}完成`,
       failed: '资金调整失败',
-      // The request has no id, so the backend would book a retry as a second transfer.
-      unconfirmed: `未收到${word}结果，资金可能已划转。请先核对资金单元的可用资金，避免重复${word}`,
+      // The request has no id, so the backend would book a retry as a second transfer. Trading moves the cash, too, so
+      // reading it again proves nothing.
+      lost: `未收到${word}结果，资金可能已划转。请先核对资金单元的可用资金，避免重复${word}`,
     })
   }
 
-  return { ...dialog.state, openCashTransfer: dialog.open, closeCashTransfer: dialog.close, submitCashTransfer }
+  return { unit: dialog.unit, openCashTransfer: dialog.open, closeCashTransfer: dialog.close, submitCashTransfer }
 }
 
 export function useRename(needs: CommandNeeds) {
-  const dialog = useUnitDialog(needs)
+  const dialog = useUnitDialog(needs, 'rename')
 
   async function submitRename(text: string): Promise<void> {
-    const [unit, assetUnitName] = [dialog.state.unit.value, text.trim()]
+    const [unit, assetUnitName] = [dialog.unit.value, text.trim()]
     if (!unit) return
     if (!assetUnitName) return toast.warning('请输入资金单元名称')
     if (assetUnitName === unit.assetUnitName) return dialog.close()
     const body = { assetUnitName, modifyUser: getUserId(), remark: '策略运行页面修改资金单元名称' }
-    await dialog.send(() => liveTradingApi.updateAssetUnit(unit.assetUnitId, body), {
+    await dialog.send(unit, {
+      send: () => liveTradingApi.updateAssetUnit(unit.assetUnitId, body),
       done: '资金单元名称已修改',
       failed: '资金单元名称修改失败',
+      isDone: (present) => present?.assetUnitName === assetUnitName,
     })
   }
 
-  return { ...dialog.state, openRename: dialog.open, closeRename: dialog.close, submitRename }
+  return { unit: dialog.unit, openRename: dialog.open, closeRename: dialog.close, submitRename }
 }
 
 export function useDeletion(needs: CommandNeeds) {
-  const dialog = useUnitDialog(needs)
+  const dialog = useUnitDialog(needs, 'delete')
 
   async function confirmDelete(): Promise<void> {
-    const unit = dialog.state.unit.value
+    const unit = dialog.unit.value
     if (!unit) return
-    await dialog.send(() => liveTradingApi.deleteAssetUnit(unit.assetUnitId, getUserId(), '实盘列表页面用户删除'), {
+    await dialog.send(unit, {
+      send: () => liveTradingApi.deleteAssetUnit(unit.assetUnitId, getUserId(), '实盘列表页面用户删除'),
       done: '资产单元已删除',
       failed: '删除资产单元失败',
+      isDone: (present) => present === undefined,
     })
   }
 
-  return { ...dialog.state, requestDelete: dialog.open, cancelDelete: dialog.close, confirmDelete }
+  return { unit: dialog.unit, requestDelete: dialog.open, cancelDelete: dialog.close, confirmDelete }
 }

@@ -1,46 +1,43 @@
-import { computed, ref, shallowRef } from 'vue'
-import type { ApiEnvelope } from '@/common/envelope'
-import { isHttpRequestError } from '@/renderer/shell/http'
-import { assertEnvelopeOk, joinCheckMessages } from '@/renderer/trading/api/envelope'
+import { computed, shallowRef } from 'vue'
+import { joinCheckMessages } from '@/renderer/trading/api/envelope'
+import { runCommand, type Command } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { unitCommandKey, type UnitAction } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
 import type { Cockpit } from '../use-cockpit'
 
 export type CommandNeeds = Pick<Cockpit, 'units' | 'reload'>
 
-interface CommandTexts {
+interface UnitCommand extends Omit<Command<unknown>, 'key' | 'check'> {
   done: string
-  failed: string
-  /** For a command that is not safe to repeat, when its response is lost. The figures are then read again. */
-  unconfirmed?: string
+  /** Whether the unit, as it was just read, shows the command's effect; it is undefined when no longer listed. */
+  isDone?: (unit: CockpitUnit | undefined) => boolean
 }
 
 /**
  * A dialog that sends one command. It keeps the unit that it was opened for, whatever a poll selects meanwhile; it
  * closes on success and stays open on a failure.
  */
-export function useUnitDialog({ units, reload }: CommandNeeds) {
+export function useUnitDialog({ units, reload }: CommandNeeds, action: UnitAction) {
   const held = shallowRef<CockpitUnit>()
   const unit = computed(() => held.value && units.current(held.value))
-  const isBusy = ref(false)
   const close = () => (held.value = undefined)
 
-  async function send(request: () => Promise<ApiEnvelope>, texts: CommandTexts): Promise<void> {
-    if (isBusy.value) return
+  async function send({ assetUnitId }: CockpitUnit, { done, isDone, ...command }: UnitCommand): Promise<void> {
     const opened = held.value
-    isBusy.value = true
-    try {
-      toast.success(assertEnvelopeOk(await request(), texts.failed).message || texts.done)
+    const response = await runCommand({
+      ...command,
+      key: unitCommandKey(action, assetUnitId),
+      describe: joinCheckMessages,
+      check: isDone && (async () => (await units.loadCockpit(true)) && isDone(units.findUnit(assetUnitId))),
+    })
+    if (response) {
+      toast.success(response.message || done)
       if (held.value === opened) close()
-    } catch (error) {
-      const isLost = isHttpRequestError(error) && !error.response
-      if (!isLost || !texts.unconfirmed) return toast.error(joinCheckMessages(error, texts.failed))
-      toast.error(texts.unconfirmed)
-    } finally {
-      isBusy.value = false
     }
     await reload()
   }
 
-  return { state: { unit, isBusy }, open: (wanted: CockpitUnit) => (held.value = wanted), close, send }
+  // A copy, so that a late response does not take the dialog of a second opening for its own.
+  return { unit, open: (wanted: CockpitUnit) => (held.value = { ...wanted }), close, send }
 }

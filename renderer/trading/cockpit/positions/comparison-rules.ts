@@ -10,6 +10,10 @@ export const positionKey = ({ symbol = '', exchange = '', direction = '' }: Cont
 export const comparisonLineKey = (line: PositionComparison, index = 0) =>
   line.recordId || line.legId || `${line.signalId || 'signal'}-${line.symbol ?? ''}-${line.direction ?? ''}-${index}`
 
+/** Names a command on a row of the unit. One difference takes one decision at a time. */
+export const rowCommandKey = (action: 'close' | 'resume' | 'difference', assetUnitId: number | null, key: string) =>
+  `${action} unit ${assetUnitId} ${key}`
+
 /** The response names where to post, and the request carries the login token: only the local backend qualifies. */
 const hasLocalEndpoint = (action: Fields) => textOf(action.endpoint).startsWith('/api/v1/')
 

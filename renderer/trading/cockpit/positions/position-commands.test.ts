@@ -31,7 +31,8 @@ describe('a supplement', () => {
     for (const outcome of [noResponse, () => ({ code: 1 }), () => ok()]) {
       expect(differences.supplementLine.value).toBeDefined()
       backend.routes['/fix'] = outcome
-      await Promise.all([differences.confirmSupplement(), differences.confirmSupplement()])
+      for (const _press of [1, 2]) void differences.confirmSupplement()
+      await later(31_000)
     }
 
     const [lost, refused, accepted, ...more] = backend.sent('/fix')
@@ -75,7 +76,8 @@ describe('a manual close', () => {
     const listed = cockpit.positions.rows.value[1]
     backend.routes['/positions'] = () => ok([{ ...NICKEL, quantity: 4, targetVersion: 'v8' }])
     await cockpit.manualClose.openClose(listed)
-    await cockpit.manualClose.submitClose('PAUSE')
+    void cockpit.manualClose.submitClose('PAUSE')
+    await later()
     vi.stubGlobal('document', { hidden: true })
     return cockpit
   }
@@ -123,12 +125,20 @@ describe('a manual close', () => {
   test('that got no response is retried under the same id, unless the position was reopened', async () => {
     backend.routes['/close'] = noResponse
     const { manualClose, positions } = await closeNickel()
-    await later()
+    // Nothing closes the position again while it is not known whether the first order fills.
     await manualClose.openClose(positions.rows.value[0])
-    await manualClose.submitClose('PAUSE')
+    expect(manualClose.closing.value).toBeUndefined()
+    await later(31_000)
+    expect(backend.toasts).toEqual([
+      '平仓提交结果未知，正在核对实际状态',
+      '平仓提交结果仍未确认，请核对实际状态后再操作',
+    ])
+    await manualClose.openClose(positions.rows.value[0])
+    void manualClose.submitClose('PAUSE')
+    await later(31_000)
     backend.routes['/positions'] = () => ok([{ ...NICKEL, quantity: 4, targetVersion: 'v8', openTime: '10:05' }])
     await manualClose.openClose(positions.rows.value[0])
-    await manualClose.submitClose('PAUSE')
+    void manualClose.submitClose('PAUSE')
     const [first, second, third] = backend.sent('/close')
     expect(second).toEqual(first)
     expect(third.requestId).not.toBe(first.requestId)

@@ -41,7 +41,7 @@ function switchBody(kind: OfferedKind, { record, name }: StrategyOption) {
 
 /** Binds another strategy to a unit, after stopping it where it runs. */
 export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
-  const dialog = useUnitDialog(needs)
+  const dialog = useUnitDialog(needs, 'switch')
   const stopFirst = shallowRef<CockpitUnit>()
   const kind = ref<OfferedKind>('workflow')
   const pickedKey = ref('')
@@ -86,13 +86,13 @@ export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
 
   async function openStrategySwitch(unit: CockpitUnit): Promise<void> {
     if (run.isBusy(unit)) return
-    if (isUnitRunning(unit)) stopFirst.value = unit
+    if (isUnitRunning(unit)) stopFirst.value = { ...unit }
     else await prepareStrategySwitch(unit)
   }
 
   async function confirmStopFirst(): Promise<void> {
     const unit = stopFirst.value
-    if (!unit || !(await run.runStartStop('stop', unit))) return
+    if (!unit || !(await run.runStartStop('stop', unit)) || stopFirst.value !== unit) return
     stopFirst.value = undefined
     await prepareStrategySwitch(needs.units.current(unit))
   }
@@ -106,7 +106,7 @@ export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
   }
 
   async function submitStrategySwitch(): Promise<void> {
-    const [unit, option] = [dialog.state.unit.value, picked.value]
+    const [unit, option] = [dialog.unit.value, picked.value]
     if (!unit) return
     if (!pickedKey.value) return toast.warning('请选择策略')
     if (!option) return toast.warning('所选策略已不在当前策略列表中，请重新选择')
@@ -115,14 +115,17 @@ export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
       return toast.warning('所选投研对话策略缺少版本 ID，请重新选择')
     }
     const body = { ...switchBody(kind.value, option), modifyUser: getUserId() }
-    await dialog.send(() => liveTradingApi.updateAssetUnit(unit.assetUnitId, body), {
+    const wanted = 'sourceVersionId' in body ? body.sourceVersionId : body.workflowId
+    await dialog.send(unit, {
+      send: () => liveTradingApi.updateAssetUnit(unit.assetUnitId, body),
       done: '策略已切换',
       failed: '切换策略失败',
+      isDone: (present) => [present?.sourceVersionId, present?.workflowId].includes(wanted),
     })
   }
 
   return {
-    ...dialog.state,
+    unit: dialog.unit,
     close: dialog.close,
     stopFirst,
     kind,

@@ -3,6 +3,7 @@ import { effectScope, ref, type EffectScope } from 'vue'
 import type { LocationQuery } from 'vue-router'
 import * as http from '@/renderer/shell/http'
 import { readCockpitEntry } from '@/renderer/trading/shared/cockpit-entry'
+import { commandsUnderWay } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { useCommands } from '../commands/use-commands'
 import { useCockpit } from '../use-cockpit'
@@ -15,7 +16,7 @@ type Handler = (fields: Fields) => unknown
 export const ok = (data?: unknown) => ({ code: 0, data })
 export const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 export const after = (ms: number, body: unknown) => new Promise((resolve) => setTimeout(resolve, ms, body))
-export const noResponse = () => Promise.reject(Object.assign(new Error('网络异常'), { isAxiosError: true }))
+export const noResponse = () => Promise.reject(Object.assign(new Error('网络异常'), { isAxiosError: true, outcome: 'unknown' }))
 
 export const COPPER = {
   symbol: 'CU',
@@ -80,6 +81,7 @@ beforeEach(() => {
 
 afterEach(() => {
   scope.stop()
+  commandsUnderWay.clear()
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })

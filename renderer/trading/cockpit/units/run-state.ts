@@ -1,21 +1,22 @@
 import type { AssetUnit, Preheating } from '@/renderer/trading/api/live-trading/records'
+import { isBusy } from '@/renderer/trading/shared/commands/run-command'
 import { upper } from '../formats'
 
 export type RunAction = 'start' | 'stop'
+export type UnitAction = RunAction | 'mode' | 'cash' | 'rename' | 'switch' | 'delete'
 
-/** The start or stop that this page has under way, by unit id. */
-export type RunMarks = ReadonlyMap<number, RunAction>
+/** Names a command on a unit. A command waits only for its own kind, so a unit whose renaming hangs can be stopped. */
+export const unitCommandKey = (action: UnitAction, assetUnitId: number) => `${action} unit ${assetUnitId}`
 
 export const isUnitRunning = (unit: AssetUnit) => upper(unit.runtimeStatus) === 'RUNNING'
 
-const isUnitStarting = (unit: AssetUnit, marks: RunMarks) =>
-  marks.get(unit.assetUnitId) === 'start' || unit.runtimeStatus === 'STARTING'
+const isUnitStarting = ({ assetUnitId, runtimeStatus }: AssetUnit) =>
+  isBusy(unitCommandKey('start', assetUnitId)) || runtimeStatus === 'STARTING'
 
-export const isUnitStopping = (unit: AssetUnit, marks: RunMarks) =>
-  marks.get(unit.assetUnitId) === 'stop' || unit.runtimeStatus === 'STOPPING'
+export const isUnitStopping = ({ assetUnitId, runtimeStatus }: AssetUnit) =>
+  isBusy(unitCommandKey('stop', assetUnitId)) || runtimeStatus === 'STOPPING'
 
-export const isUnitBusy = (unit: AssetUnit, marks: RunMarks) =>
-  isUnitStarting(unit, marks) || isUnitStopping(unit, marks)
+export const isUnitBusy = (unit: AssetUnit) => isUnitStarting(unit) || isUnitStopping(unit)
 
 const PREPARATION_LABELS: Record<string, string> = {
   failed: '数据准备失败',
@@ -36,9 +37,9 @@ interface RunStateLabel {
 }
 
 /** An outdated state is not shown in the green of a running unit. */
-export function unitRunStateLabel(unit: AssetUnit, marks: RunMarks, isOutdated = false): RunStateLabel {
-  if (isUnitStopping(unit, marks)) return { label: '停止中', tone: 'warn', action: '停止中…' }
-  if (isUnitStarting(unit, marks)) return { label: '启动中', tone: 'warn', action: '启动中…' }
+export function unitRunStateLabel(unit: AssetUnit, isOutdated = false): RunStateLabel {
+  if (isUnitStopping(unit)) return { label: '停止中', tone: 'warn', action: '停止中…' }
+  if (isUnitStarting(unit)) return { label: '启动中', tone: 'warn', action: '启动中…' }
   if (!isUnitRunning(unit)) return { label: '已停止', tone: 'idle', action: '启动' }
   const isPreparing = unit.preheating && unit.preheating.ready_for_trading !== true
   const tone = isPreparing ? 'prep' : 'ok'

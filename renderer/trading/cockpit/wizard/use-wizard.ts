@@ -1,10 +1,13 @@
-import { computed, reactive, ref, shallowReactive } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowReactive } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import { numberOf, recordOf, type Fields } from '@/renderer/trading/api/fields'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { firmofferOptionsCache } from '@/renderer/trading/shared/options-cache'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import type { AssetUnit } from '@/renderer/trading/api/live-trading/records'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { loadResearchVersions, VERSIONS_FAILED } from '../strategies/research-versions'
 import { offeredWorkflows, wizardOption, type OfferedKind } from '../strategies/strategy-options'
@@ -33,9 +36,18 @@ function createdUnitId(data: unknown): number | undefined {
   return numberOf(unit.assetUnitId ?? unit.asset_unit_id) || undefined
 }
 
-export function useWizard(preferredRealAccountId: number | null, onCreated: (assetUnitId?: number) => void) {
+interface WizardNeeds {
+  preferredRealAccountId: number | null
+  knownUnits: readonly AssetUnit[]
+  /** With the new unit's id, unless the user has closed the dialog and turned to something else. */
+  onCreated: (assetUnitId?: number) => void
+}
+
+export function useWizard(needs: WizardNeeds) {
+  let isOpen = true
+  onScopeDispose(() => (isOpen = false))
   const input = reactive({
-    accountKey: String(preferredRealAccountId),
+    accountKey: String(needs.preferredRealAccountId),
     name: '',
     capital: '',
     kind: 'workflow' as OfferedKind,
@@ -43,7 +55,7 @@ export function useWizard(preferredRealAccountId: number | null, onCreated: (ass
     tradeMode: 'signal_only' as WizardForm['tradeMode'],
   })
   const problem = ref('')
-  const isSubmitting = ref(false)
+  const commandKey = computed(() => `create unit ${input.name.trim()}`)
 
   const accounts = choiceList(
     async () => assertEnvelopeOk(await accountOverviewApi.getAllocationOptions(), '加载期货账号失败').data ?? [],
@@ -91,20 +103,33 @@ export function useWizard(preferredRealAccountId: number | null, onCreated: (ass
   }
 
   async function submit(): Promise<void> {
-    if (isSubmitting.value) return
     problem.value = formProblem(form.value) ?? ''
     if (problem.value) return
-    isSubmitting.value = true
-    try {
-      const response = await liveTradingApi.createAssetUnitWithStrategy(createRequest(form.value, getUserId()))
-      const { message, data } = assertEnvelopeOk(response, '创建失败')
-      toast.success(message || '资金单元已创建')
-      onCreated(createdUnitId(data))
-    } catch (error) {
-      problem.value = inPlainWords(describeRequestError(error, '创建资金单元失败'))
-    } finally {
-      isSubmitting.value = false
-    }
+    const request = createRequest(form.value, getUserId())
+    const knownIds = needs.knownUnits.map(({ assetUnitId }) => assetUnitId)
+    let foundId: number | undefined
+    const response = await runCommand({
+      key: commandKey.value,
+      failed: '创建资金单元失败',
+      refused: '创建失败',
+      send: () => liveTradingApi.createAssetUnitWithStrategy(request),
+      async check() {
+        const { data } = assertEnvelopeOk(await liveTradingApi.listAssetUnits(POLL_LIMIT), '')
+        const isNew = ({ assetUnitId, assetUnitName, realAccountId }: AssetUnit) =>
+          !knownIds.includes(assetUnitId) &&
+          assetUnitName === request.assetUnitName &&
+          realAccountId === request.realAccountId
+        foundId = data!.find(isNew)?.assetUnitId
+        return foundId !== undefined
+      },
+      report(text) {
+        if (isOpen) problem.value = inPlainWords(text)
+        else toast.error(inPlainWords(text))
+      },
+    })
+    if (!response) return
+    toast.success(response.message || '资金单元已创建')
+    needs.onCreated(isOpen ? (createdUnitId(response.data) ?? foundId) : undefined)
   }
 
   void accounts.load()
@@ -117,7 +142,7 @@ export function useWizard(preferredRealAccountId: number | null, onCreated: (ass
     strategies,
     options,
     problem,
-    isSubmitting,
+    commandKey,
     chooseAccount,
     chooseKind,
     chooseOption,

@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { commandsUnderWay, isBusy, isLocked, runCommand, type Command } from './run-command'
+
+vi.mock('@/renderer/ui/overlays/toast', () => ({
+  toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
+}))
+
+const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+const ok = { code: 0, message: '已受理' }
+const lost = () => Promise.reject(Object.assign(new Error(), { isAxiosError: true, outcome: 'unknown' }))
+const said: string[] = []
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  said.length = 0
+  for (const [kind, show] of Object.entries(toast)) {
+    vi.mocked(show).mockImplementation((text) => void said.push(`${kind}: ${text}`))
+  }
+})
+afterEach(() => {
+  vi.useRealTimers()
+  commandsUnderWay.clear()
+})
+
+function stop(options: Partial<Command<unknown>>) {
+  const ended = vi.fn()
+  const send = vi.fn(async () => ok)
+  void runCommand({ key: 'stop 7', send, failed: '策略停止失败', ...options }).then(ended)
+  return ended
+}
+
+test('a command that hangs unlocks its dialog after ten seconds, stays busy for its record, and ends once', async () => {
+  let respond = (_response: object) => {}
+  const send = vi.fn(() => new Promise<never>((resolve) => (respond = resolve as never)))
+  const ended = stop({ send })
+  await later(LOCK_MS - 1)
+  expect([isLocked('stop 7'), said]).toEqual([true, []])
+  await later(1)
+  stop({ send })
+  expect([isLocked('stop 7'), isBusy('stop 7'), isBusy('stop 8')]).toEqual([false, true, false])
+  expect([said, send.mock.calls.length]).toEqual([['info: 请求仍在处理，收到结果后会通知您'], 1])
+  respond(ok)
+  await later()
+  expect([isBusy('stop 7'), ended.mock.calls]).toEqual([false, [[ok]]])
+})
+
+const UNKNOWN = 'warning: 策略停止结果未知，正在核对实际状态'
+test.each([
+  ['is confirmed by the state', lost, 3, [UNKNOWN], [{ code: 0 }]],
+  ['is never confirmed', lost, 99, [UNKNOWN, 'warning: 策略停止结果仍未确认，请核对实际状态后再操作'], [undefined]],
+  ['came back unreadable', async () => '<html>', 1, [UNKNOWN], [{ code: 0 }]],
+])('a command whose response is lost and %s is not called failed', async (_case, send, reads, texts, result) => {
+  let read = 0
+  const ended = stop({
+    send: send as never,
+    check: async () => {
+      // A failed read is no news.
+      if (++read === 1 && reads > 1) throw new Error('读取失败')
+      return read >= reads
+    },
+  })
+  await later(1)
+  expect([isBusy('stop 7'), isLocked('stop 7')]).toEqual([reads > 1, false])
+  await later(31_000)
+  expect([said, ended.mock.calls]).toEqual([texts, [result]])
+})
+
+test('a hung read ends with the follow-up', async () => {
+  const ended = stop({ send: lost, check: () => new Promise(() => undefined) })
+  await later(31_000)
+  expect(ended).toHaveBeenCalledOnce()
+})
+
+test('a refusal, and a command that never left, have failed; no state is read', async () => {
+  const check = vi.fn()
+  stop({ send: async () => ({ code: 1, message: '有在途委托' }), check })
+  await later()
+  const unsent = Object.assign(new Error(), { isAxiosError: true, outcome: 'not sent' })
+  stop({ send: () => Promise.reject(unsent), check })
+  await later()
+  expect([said, check.mock.calls]).toEqual([['error: 有在途委托', 'error: 策略停止失败：本地服务没有响应'], []])
+})
+
+test.each([
+  ['运行出错', 'error: 运行出错'],
+  [false, 'warning: 启动状态确认超时'],
+])('an accepted command whose state says %s has not succeeded', async (state, text) => {
+  const ended = stop({ check: async () => state, late: { text: '启动状态确认超时' } })
+  await later(32_000)
+  expect([said.at(-1), ended.mock.calls]).toEqual([text, [[undefined]]])
+})

@@ -1,0 +1,114 @@
+import { shallowReactive } from 'vue'
+import type { ApiEnvelope } from '@/common/envelope'
+import { isHttpRequestError } from '@/renderer/shell/http'
+import { assertEnvelopeOk, describeRequestError, isEnvelope } from '@/renderer/trading/api/envelope'
+import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
+import { toast } from '@/renderer/ui/overlays/toast'
+
+const FOLLOW_UP_MS = 30_000
+const READ_GAP_MS = 1000
+
+/**
+ * Reads the backend's state again: whether the command has taken effect, or why it never will. A failed read counts as
+ * no news. After a lost response (`isAccepted` is false) an old state may still be on show.
+ */
+type Check = (isAccepted: boolean) => Promise<boolean | string>
+
+export interface Command<Data> {
+  /** The command and its record, such as "stop 3001". Until it has ended, it is not sent again for that record. */
+  key: string
+  send: () => Promise<ApiEnvelope<Data>>
+  /** Ends in "失败"; its beginning names the command in the other messages. */
+  failed: string
+  /** For a refusal without a message of its own. */
+  refused?: string
+  /** The codes of success. */
+  codes?: readonly number[]
+  check?: Check
+  /** For a command that is done only when `check` says so: the messages on its acceptance and when it takes too long. */
+  late?: { accepted?: string; text: string; afterMs?: number }
+  /** The message after a lost response, for a command whose effect no read can show. */
+  lost?: string
+  /** Reads the page's data again, whatever the outcome; the record stays busy until then. */
+  refresh?: () => Promise<unknown>
+  describe?: (error: unknown, fallback: string) => string
+  report?: (text: string) => void
+}
+
+/** The window's commands under way. They belong to their records: a command outlives its dialog and its page. */
+export const commandsUnderWay = shallowReactive(new Map<string, { isLocked: boolean }>())
+
+/** The controls of this command wait for its end. */
+export const isBusy = (key: string) => commandsUnderWay.has(key)
+
+/** Its dialog cannot be closed yet. A request that hangs must not lock the user in, so this ends after ten seconds. */
+export const isLocked = (key: string) => commandsUnderWay.get(key)?.isLocked === true
+
+/**
+ * Sends a command once and reports its failure. Resolves to the response of success, or to `{ code: 0 }` when the
+ * response was lost but the state shows success; to nothing when the command failed, is not confirmed or was not sent.
+ */
+export async function runCommand<Data>(command: Command<Data>): Promise<ApiEnvelope<Data> | undefined> {
+  const { key, failed, describe = describeRequestError, report = toast.error } = command
+  if (isBusy(key)) return undefined
+  commandsUnderWay.set(key, { isLocked: true })
+  const lock = setTimeout(() => {
+    if (!isLocked(key)) return
+    unlock(key)
+    toast.info('请求仍在处理，收到结果后会通知您')
+  }, LOCK_MS)
+  try {
+    const response = await answered(command)
+    if (response && !command.late) return response
+    if (response && command.late?.accepted) toast.success(command.late.accepted)
+    return await confirmed(command, response)
+  } catch (error) {
+    report(describe(error, failed))
+    return undefined
+  } finally {
+    clearTimeout(lock)
+    unlock(key)
+    await command.refresh?.()
+    commandsUnderWay.delete(key)
+  }
+}
+
+const unlock = (key: string) => commandsUnderWay.set(key, { isLocked: false })
+
+/** The response of success. Nothing when it was lost or is unreadable: the command may have been carried out. */
+async function answered<Data>({ send, failed, refused = failed, codes }: Command<Data>): Promise<ApiEnvelope<Data> | undefined> {
+  try {
+    const response = await send()
+    return isEnvelope(response) ? assertEnvelopeOk(response, refused, codes) : undefined
+  } catch (error) {
+    if (isHttpRequestError(error) && error.outcome === 'unknown') return undefined
+    throw error
+  }
+}
+
+async function confirmed<Data>(command: Command<Data>, response?: ApiEnvelope<Data>) {
+  const { key, failed, check, late, lost } = command
+  const name = failed.replace(/失败.*$/, '')
+  unlock(key)
+  if (!response) {
+    toast.warning(lost ?? `${name}结果未知，${check ? '正在核对实际状态' : '请核对实际状态后再操作'}`)
+    if (!check) return undefined
+  }
+  const outcome = await until(() => check!(!!response), response && late?.afterMs)
+  if (typeof outcome === 'string') throw new Error(outcome)
+  if (outcome) return response ?? { code: 0 }
+  toast.warning(response ? late!.text : `${name}结果仍未确认，请核对实际状态后再操作`)
+  return undefined
+}
+
+/** Reads once a second until the state shows the outcome; false when the time is up. */
+async function until(read: () => Promise<boolean | string>, limitMs = FOLLOW_UP_MS): Promise<boolean | string> {
+  const end = Date.now() + limitMs
+  const timeUp = new Promise<false>((resolve) => setTimeout(resolve, limitMs, false))
+  while (Date.now() < end) {
+    const outcome = await Promise.race([read().catch(() => false), timeUp])
+    if (outcome) return outcome
+    await new Promise((resolve) => setTimeout(resolve, READ_GAP_MS))
+  }
+  return false
+}
