@@ -1,6 +1,11 @@
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 
 export type ConnectionAction = 'connect' | 'disconnect'
+export const ACCOUNT_ACTIONS = ['connect', 'disconnect', 'delete', 'mode of'] as const
+export type AccountAction = (typeof ACCOUNT_ACTIONS)[number]
+
+/** Names a command on an account. */
+export const accountCommandKey = (action: AccountAction, realAccountId: number) => `${action} account ${realAccountId}`
 
 export const isDirectCli = (account: RealAccount) => account.accountMode === 'DIRECT_CLI'
 export const isConnected = (account: RealAccount) => account.connectionStatus === 'CONNECTED'

@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
 import { httpGet, httpPost, httpPut } from '@/renderer/shell/http'
+import { commandsUnderWay, isBusy } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { useAccessMode } from './use-access-mode'
 import { useAccountsPage } from './use-accounts-page'
 import { useConnectionActions } from './use-connection-actions'
 
-vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { success: vi.fn(), error: vi.fn() } }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn() } }))
 vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 vi.mock('@/renderer/shell/http', () => ({
   httpGet: vi.fn(),
@@ -15,7 +16,7 @@ vi.mock('@/renderer/shell/http', () => ({
   isHttpRequestError: () => false,
 }))
 const get = vi.mocked(httpGet)
-const toasts = () => [...vi.mocked(toast.error).mock.calls, ...vi.mocked(toast.success).mock.calls].flat()
+const toasts = () => [toast.error, toast.warning, toast.success].flatMap((show) => vi.mocked(show).mock.calls.flat())
 const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 
 /** The overview that the backend returns; an Error makes the request fail. */
@@ -39,6 +40,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   scope.stop()
+  commandsUnderWay.clear()
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
@@ -108,13 +110,13 @@ describe('connecting', () => {
     ['FAILED', undefined, '账号连接失败'],
   ])('it waits through other states until %s (%s)', async (connectionStatus, connectionError, text) => {
     listed = [{ id: 1, connectionStatus: 'SYNCING' }]
-    const { actions, done } = await connect()
+    const { done } = await connect()
     await later(3000)
-    expect([toasts(), actions.pending.get(1)]).toEqual([[], 'connect'])
+    expect([toasts(), isBusy('connect account 1')]).toEqual([[], true])
     listed = [{ id: 1, connectionStatus, connectionError }]
     await later(1000)
     await done
-    expect([toasts(), actions.pending.size]).toEqual([[text], 0])
+    expect([toasts(), isBusy('connect account 1')]).toEqual([[text], false])
   })
 
   test('it gives up after 90 reads', async () => {
@@ -122,18 +124,19 @@ describe('connecting', () => {
     const before = reads()
     await later(88_000)
     expect(toasts()).toEqual([])
-    await later(1000)
+    await later(2000)
     await done
-    // One read was made before, and one more follows the failure.
-    expect([toasts(), reads() - before]).toEqual([['账号连接超时，请稍后重试'], 90])
+    expect([toasts(), reads() - before]).toEqual([['账号连接超时，请稍后重试'], 89])
   })
 
-  test('it stops silently when the page is left', async () => {
+  test('it tells how it ended although the page was left', async () => {
     await connect()
     scope.stop()
+    listed = [{ id: 1, connectionStatus: 'CONNECTED' }]
+    await later(1000)
     const before = reads()
     await later(10_000)
-    expect([toasts(), reads() - before]).toEqual([[], 0])
+    expect([toasts(), reads() - before]).toEqual([['账号连接已恢复'], 0])
   })
 
   test('a request that is not accepted is not waited for', async () => {

@@ -1,12 +1,11 @@
-import { ref, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { toast } from '@/renderer/ui/overlays/toast'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { isModeSwitchBlocked } from './access-mode'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
-import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
-import { reportFailure } from '@/renderer/trading/shared/report-failure'
-import { isDirectCli, modeLabel } from './account-state'
+import { isBusy, runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { accountCommandKey, isDirectCli, modeLabel } from './account-state'
 import type { useCliEntryGate } from './cli-entry/use-cli-entry-gate'
 import type { AccountsPage } from './use-accounts-page'
 
@@ -14,11 +13,12 @@ type CliEntryGate = ReturnType<typeof useCliEntryGate>
 
 /** Switches the selected account between capital units and the CLI, after confirmation. */
 export function useAccessMode({ selectedAccount, ...page }: AccountsPage, gate: CliEntryGate) {
-  /** The account whose mode is being changed. */
-  const switchingId = ref<number>()
   const question = shallowRef<{ account: RealAccount; isSameLogin: () => boolean }>()
 
-  const isBlocked = () => isModeSwitchBlocked(selectedAccount.value, switchingId.value !== undefined)
+  function isBlocked(): boolean {
+    const account = selectedAccount.value
+    return !account || isModeSwitchBlocked(account, isBusy(accountCommandKey('mode of', account.realAccountId)))
+  }
   const mayEnter = (account: RealAccount) => isDirectCli(account) || gate.canUseCliEntry()
 
   function switchAccountMode(): void {
@@ -38,24 +38,24 @@ export function useAccessMode({ selectedAccount, ...page }: AccountsPage, gate: 
     if (isSameLogin() && isUnchanged && mayEnter(account)) await change(account, isSameLogin)
   }
 
-  async function change(account: RealAccount, isSameLogin: () => boolean): Promise<void> {
+  async function change(account: RealAccount, isSameLogin: () => boolean) {
     const { realAccountId, accountCode } = account
     const target = isDirectCli(account) ? 'PARTITIONED' : 'DIRECT_CLI'
-    const failure = '切换交易接入模式失败'
-    switchingId.value = realAccountId
-    try {
-      const response = await accountOverviewApi.setAccountMode(realAccountId, target, getUserId())
-      if (!isSameLogin()) return
-      assertEnvelopeOk(response, failure)
-      toast.success(`账号 ${accountCode} 已切换为${modeLabel(target === 'DIRECT_CLI')}模式`)
-      page.selectedAccountId.value = realAccountId
-      await page.refresh()
-    } catch (error) {
-      if (isSameLogin()) reportFailure(error, failure)
-    } finally {
-      switchingId.value = undefined
-    }
+    const response = await runCommand({
+      key: accountCommandKey('mode of', realAccountId),
+      failed: '切换交易接入模式失败',
+      send: () => accountOverviewApi.setAccountMode(realAccountId, target, getUserId()),
+      async check() {
+        await page.loadAccounts()
+        return page.accounts.value.some((each) => each.realAccountId === realAccountId && each.accountMode === target)
+      },
+      report: (text) => isSameLogin() && toast.error(text),
+    })
+    if (!response || !isSameLogin()) return
+    toast.success(`账号 ${accountCode} 已切换为${modeLabel(target === 'DIRECT_CLI')}模式`)
+    page.selectedAccountId.value = realAccountId
+    await page.refresh()
   }
 
-  return { switchingId, question, switchAccountMode, confirm }
+  return { question, switchAccountMode, confirm }
 }

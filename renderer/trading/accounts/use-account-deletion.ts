@@ -1,56 +1,54 @@
-import { ref, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { useLatest } from '@/renderer/utils/use-latest'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi, type AccountDeletePrecheck } from '@/renderer/trading/api/account-overview-api'
 import { assertEnvelopeOk, joinPrecheckMessages } from '@/renderer/trading/api/envelope'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { accountCommandKey } from './account-state'
 import type { AccountsPage } from './use-accounts-page'
 
-/** Deletes an account after a precheck. Only one deletion runs at a time. */
+/** Deletes an account after a precheck. */
 export function useAccountDeletion(page: AccountsPage) {
   const question = shallowRef<{ account: RealAccount; precheck: AccountDeletePrecheck }>()
-  const isBusy = ref(false)
+  const prechecks = useLatest()
 
   async function startDelete(account: RealAccount): Promise<void> {
     const failure = '删除检查失败'
-    isBusy.value = true
     try {
-      const response = await accountOverviewApi.getDeletePrecheck(account.realAccountId)
-      question.value = { account, precheck: assertEnvelopeOk(response, failure).data ?? {} }
+      const response = await prechecks(async (signal) =>
+        assertEnvelopeOk(await accountOverviewApi.getDeletePrecheck(account.realAccountId, { signal }), failure),
+      )
+      if (response) question.value = { account, precheck: response.data ?? {} }
     } catch (error) {
       toast.error(joinPrecheckMessages(error, failure))
     }
-    isBusy.value = false
   }
 
   async function confirmDelete(): Promise<void> {
-    if (isBusy.value || question.value?.precheck.canDelete !== true) return
-    const { account, precheck } = question.value
-    const failure = '删除期货账号失败'
-    isBusy.value = true
-    try {
-      const response = await accountOverviewApi.deleteAccount(
-        account.realAccountId,
-        !!precheck.requiresPositionConfirmation,
-        getUserId(),
-        '期货账号页面用户删除',
-      )
-      const { message } = assertEnvelopeOk(response, failure)
-      question.value = undefined
-      toast.success(message || '期货账号已删除')
+    const asked = question.value
+    if (asked?.precheck.canDelete !== true) return
+    const { realAccountId } = asked.account
+    const confirmsPositions = !!asked.precheck.requiresPositionConfirmation
+    const response = await runCommand({
+      key: accountCommandKey('delete', realAccountId),
+      failed: '删除期货账号失败',
+      describe: joinPrecheckMessages,
+      send: () =>
+        accountOverviewApi.deleteAccount(realAccountId, confirmsPositions, getUserId(), '期货账号页面用户删除'),
+      async check() {
+        await page.loadAccounts()
+        return !page.accounts.value.some((account) => account.realAccountId === realAccountId)
+      },
+    })
+    if (response) {
+      if (question.value === asked) question.value = undefined
+      toast.success(response.message || '期货账号已删除')
       page.clearTabData()
-      await page.refresh()
-    } catch (error) {
-      toast.error(joinPrecheckMessages(error, failure))
-      // If this reload fails, the next poll retries.
-      await page.loadAccounts().catch(() => undefined)
     }
-    isBusy.value = false
+    await page.refresh()
   }
 
-  function closeDeleteDialog(): void {
-    if (!isBusy.value) question.value = undefined
-  }
-
-  return { question, isBusy, startDelete, confirmDelete, closeDeleteDialog }
+  return { question, startDelete, confirmDelete, closeDeleteDialog: () => (question.value = undefined) }
 }

@@ -1,48 +1,62 @@
-import { onScopeDispose, reactive, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import { toast } from '@/renderer/ui/overlays/toast'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
-import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
-import { reportFailure } from '@/renderer/trading/shared/report-failure'
-import type { ConnectionAction } from './account-state'
+import { codeOf } from '@/renderer/trading/api/envelope'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { accountCommandKey, isConnected, type ConnectionAction } from './account-state'
 import type { AccountsPage } from './use-accounts-page'
-import { waitForAccountConnected } from './wait-for-connection'
 
-const FAILURES = { connect: '恢复连接失败', disconnect: '断开失败' }
+async function requestConnection(realAccountId: number) {
+  const response = await accountOverviewApi.connect(realAccountId)
+  if (codeOf(response) === 0 && response.data?.accepted === false) {
+    throw new Error(response.data.connectionError || '恢复连接请求未被受理')
+  }
+  return response
+}
 
-/** Connects and disconnects accounts after confirmation; several accounts can be pending at once. */
+/** Connects and disconnects accounts after confirmation. */
 export function useConnectionActions({ accounts, selectedAccountId, ...page }: AccountsPage) {
-  const pending = reactive(new Map<number, ConnectionAction>())
   const question = shallowRef<{ action: ConnectionAction; account: RealAccount }>()
-  const left = new AbortController()
-  onScopeDispose(() => left.abort())
 
-  async function connect(realAccountId: number): Promise<void> {
-    const { data } = assertEnvelopeOk(await accountOverviewApi.connect(realAccountId), FAILURES.connect)
-    if (data?.accepted === false) throw new Error(data.connectionError || '恢复连接请求未被受理')
-    left.signal.throwIfAborted()
-    await waitForAccountConnected(async () => {
-      await page.loadAccounts()
-      return accounts.value.find((account) => account.realAccountId === realAccountId)
-    }, left.signal)
+  async function readAccount(realAccountId: number): Promise<RealAccount | undefined> {
+    await page.loadAccounts()
+    return accounts.value.find((account) => account.realAccountId === realAccountId)
   }
 
-  async function disconnect(realAccountId: number): Promise<void> {
-    assertEnvelopeOk(await accountOverviewApi.disconnect(realAccountId), FAILURES.disconnect)
-  }
+  const connect = (realAccountId: number) =>
+    runCommand({
+      key: accountCommandKey('connect', realAccountId),
+      failed: '恢复连接失败',
+      send: () => requestConnection(realAccountId),
+      async check(isAccepted) {
+        const account = await readAccount(realAccountId)
+        if (!account || isConnected(account)) return account !== undefined
+        // Without a response, this may be the failure of an earlier attempt.
+        return isAccepted && account.connectionStatus === 'FAILED' && (account.connectionError || '账号连接失败')
+      },
+      late: { text: '账号连接超时，请稍后重试', afterMs: 90_000 },
+    })
 
-  async function run(action: ConnectionAction, realAccountId: number): Promise<void> {
-    try {
-      await (action === 'connect' ? connect(realAccountId) : disconnect(realAccountId))
-    } catch (error) {
-      if (left.signal.aborted) return
-      reportFailure(error, FAILURES[action])
-      // If this reload fails, the next poll retries.
-      await page.loadAccounts().catch(() => undefined)
-      return
-    }
-    if (left.signal.aborted) return
-    if (action === 'disconnect') await page.readAccounts()
+  const disconnect = (realAccountId: number) =>
+    runCommand({
+      key: accountCommandKey('disconnect', realAccountId),
+      failed: '断开失败',
+      send: () => accountOverviewApi.disconnect(realAccountId),
+      async check() {
+        const account = await readAccount(realAccountId)
+        return account !== undefined && !isConnected(account)
+      },
+      refresh: page.readAccounts,
+    })
+
+  async function confirm(): Promise<void> {
+    if (!question.value) return
+    const { action, account } = question.value
+    const { realAccountId } = account
+    question.value = undefined
+    const response = await (action === 'connect' ? connect : disconnect)(realAccountId)
+    if (!response) return
     if (realAccountId === selectedAccountId.value) {
       page.clearTabData()
       await page.loadActiveTab()
@@ -50,14 +64,5 @@ export function useConnectionActions({ accounts, selectedAccountId, ...page }: A
     toast.success(action === 'connect' ? '账号连接已恢复' : '账号已断开')
   }
 
-  async function confirm(): Promise<void> {
-    if (!question.value) return
-    const { action, account } = question.value
-    question.value = undefined
-    pending.set(account.realAccountId, action)
-    await run(action, account.realAccountId)
-    pending.delete(account.realAccountId)
-  }
-
-  return { pending, question, confirm }
+  return { question, confirm }
 }

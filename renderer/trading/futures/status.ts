@@ -8,6 +8,11 @@ export const FutureAccountStatus = {
 
 export const FirmofferStatus = { RUNFAILED: -1, STOPPED: 0, RUNNING: 1, PENDINGSTART: 2 } as const
 
+type ListAction = 'start' | 'stop' | 'connect' | 'disconnect' | 'fill' | 'delete'
+
+/** Names a command on an account or a live strategy, or on all of them. */
+export const listCommandKey = (action: ListAction, id: string | number | symbol) => `${action} listed ${String(id)}`
+
 export type ListMode = 'future-account' | 'firmoffer-list'
 
 const FAILURE = 'var(--state-gain)'

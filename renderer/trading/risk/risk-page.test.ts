@@ -79,8 +79,11 @@ test('a toggle is sent once and changes the row only when it is accepted', async
 })
 
 test('thresholds are edited as percents and sent as exact fractions', async () => {
-  const onSaved = vi.fn()
-  const { form, save } = useThresholdForm({ ...account, dailyLossLimit: 0.07, nearThresholdRatio: -0.7 }, onSaved)
+  const [onSaved, reload] = [vi.fn(), vi.fn()]
+  const { form, save } = useThresholdForm(
+    { ...account, dailyLossLimit: 0.07, nearThresholdRatio: -0.7 },
+    { onSaved, reload },
+  )
   expect([form.loss, form.margin]).toEqual(['7', '60'])
   for (const [loss, margin] of [
     ['', '60'],
@@ -97,5 +100,5 @@ test('thresholds are edited as percents and sent as exact fractions', async () =
   ])
   const body = { dailyLossLimit: 0.011, marginRatioLimit: 1, nearThresholdRatio: 0.7, enabled: true, operator: '7' }
   expect(writes()).toEqual([['/api/v1/riskAlerts/realAccounts/4/thresholds', body]])
-  expect(onSaved).toHaveBeenCalledOnce()
+  expect([onSaved.mock.calls.length, reload.mock.calls.length]).toEqual([1, 1])
 })

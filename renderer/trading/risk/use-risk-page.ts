@@ -1,11 +1,11 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
-import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
+import { isBusy, isLocked, runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
-import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
+import { reported } from '@/renderer/trading/shared/report-failure'
 import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { configurationKey, emergencySentence, isAccountScope, scopeIdOf } from './risk-texts'
@@ -37,47 +37,56 @@ export function useRiskPage() {
     if (await load()) toast.success('风控数据已刷新')
   }
 
-  const toggling = reactive(new Set<string>())
+  const toggleKey = (row: RiskConfiguration) => `status of ${configurationKey(row)}`
 
   async function toggle(row: RiskConfiguration): Promise<void> {
-    const key = configurationKey(row)
-    if (toggling.has(key)) return
-    toggling.add(key)
     const configurationEnabled = !row.configurationEnabled
     const send = isAccountScope(row)
       ? riskAlertsApi.setAccountConfigurationStatus
       : riskAlertsApi.setConfigurationStatus
-    try {
-      assertEnvelopeOk(await send(scopeIdOf(row), configurationEnabled, getUserId()), '更新配置状态失败')
-      const list = configurations.data.value!
-      const rows = list.rows.map((each) => (configurationKey(each) === key ? { ...each, configurationEnabled } : each))
-      configurations.data.value = { ...list, rows }
-      toast.success(configurationEnabled ? '风控配置已启用' : '风控配置已停用')
-      // A read from before the change would put the old state back; this one makes it stale.
-      void loadAll(overview.load(), configurations.load())
-    } catch (error) {
-      reportFailure(error, '更新风控配置状态失败')
-    } finally {
-      toggling.delete(key)
-    }
+    const isSame = (other: RiskConfiguration) => configurationKey(other) === configurationKey(row)
+    const response = await runCommand({
+      key: toggleKey(row),
+      failed: '更新风控配置状态失败',
+      refused: '更新配置状态失败',
+      send: () => send(scopeIdOf(row), configurationEnabled, getUserId()),
+      async check() {
+        if (!(await configurations.load())) return false
+        return configurations.rows.value.some(
+          (each) => isSame(each) && each.configurationEnabled === configurationEnabled,
+        )
+      },
+    })
+    if (!response) return
+    const list = configurations.data.value!
+    const rows = list.rows.map((each) => (isSame(each) ? { ...each, configurationEnabled } : each))
+    configurations.data.value = { ...list, rows }
+    toast.success(configurationEnabled ? '风控配置已启用' : '风控配置已停用')
+    // A read from before the change would put the old state back; this one makes it stale.
+    void loadAll(overview.load(), configurations.load())
   }
 
-  const isAskingToStop = ref(false)
-  const isStopping = ref(false)
+  /** The open question of the emergency stop. */
+  const stopQuestion = shallowRef<object>()
+  const stopKey = ref('')
+  const isStopping = computed(() => isLocked(stopKey.value))
 
+  /** Waits for no other command, and after ten seconds not even for an earlier stop that hangs. */
   async function stopAll(): Promise<void> {
     if (isStopping.value) return
-    isStopping.value = true
-    try {
-      assertEnvelopeOk(await liveTradingApi.stopAllAccounts(getUserId()), '停止失败')
-      toast.success('全部策略停止任务已提交')
-      isAskingToStop.value = false
-      void loadAll(overview.load())
-    } catch (error) {
-      reportFailure(error, '停止全部策略失败')
-    } finally {
-      isStopping.value = false
-    }
+    const asked = stopQuestion.value
+    stopKey.value = `emergency stop ${Date.now()}`
+    const response = await runCommand({
+      key: stopKey.value,
+      failed: '停止全部策略失败',
+      refused: '停止失败',
+      send: () => liveTradingApi.stopAllAccounts(getUserId()),
+      check: async () => (await overview.load()) && overview.data.value?.runningStrategyCount === 0,
+    })
+    if (!response) return
+    toast.success('全部策略停止任务已提交')
+    if (stopQuestion.value === asked) stopQuestion.value = undefined
+    void loadAll(overview.load())
   }
 
   return {
@@ -89,11 +98,11 @@ export function useRiskPage() {
     reloadThresholds: () => loadAll(overview.load(), configurations.load()),
     turnConfigurations: (page: number) => reported(configurations.load(page), '加载风控配置失败'),
     turnEvents: (page: number) => reported(events.load(page), '加载风控事件失败'),
-    toggling,
+    isToggling: (row: RiskConfiguration) => isBusy(toggleKey(row)),
     toggle,
     runningCount: computed(() => currentOverview.value?.runningStrategyCount),
     stopSentence: computed(() => emergencySentence(currentOverview.value, configurations.rows.value)),
-    isAskingToStop,
+    stopQuestion,
     isStopping,
     stopAll,
   }

@@ -1,9 +1,8 @@
-import { reactive, ref } from 'vue'
+import { reactive } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
-import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
-import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { configurationKey, isAccountScope, scopeIdOf } from './risk-texts'
 import { exact, fieldText } from './scaling'
@@ -11,8 +10,14 @@ import { exact, fieldText } from './scaling'
 const isPercent = (text: string) => Number(text) > 0 && Number(text) <= 100
 const toRatio = (text: string) => exact(Number(text) / 100)
 
+interface FormNeeds {
+  /** Reads the page's list again, also after a lost response: it shows whether the thresholds were saved. */
+  reload: () => Promise<unknown>
+  onSaved: () => void
+}
+
 /** The thresholds of one scope, as percent texts. The near-threshold ratio has no field and is sent back as it came. */
-export function useThresholdForm(row: RiskConfiguration, onSaved: () => void) {
+export function useThresholdForm(row: RiskConfiguration, needs: FormNeeds) {
   const stored = {
     scopeKey: configurationKey(row),
     loss: fieldText((row.dailyLossLimit ?? 0.03) * 100),
@@ -20,7 +25,7 @@ export function useThresholdForm(row: RiskConfiguration, onSaved: () => void) {
     enabled: Boolean(row.configurationEnabled),
   }
   const form = reactive({ ...stored })
-  const isSaving = ref(false)
+  const commandKey = `thresholds of ${stored.scopeKey}`
 
   /** A new configuration offers one scope: its own. */
   const chooseScope = () => Object.assign(form, stored, { enabled: true })
@@ -32,23 +37,22 @@ export function useThresholdForm(row: RiskConfiguration, onSaved: () => void) {
   }
 
   async function save(): Promise<void> {
-    if (isSaving.value) return
     const refusal = problem()
     if (refusal) return void toast.warning(refusal)
     const send = isAccountScope(row) ? riskAlertsApi.updateAccountThresholds : riskAlertsApi.updateThresholds
     const near = Math.abs(row.nearThresholdRatio ?? 0.8)
-    isSaving.value = true
-    try {
-      const request = send(scopeIdOf(row), toRatio(form.loss), toRatio(form.margin), near, form.enabled, getUserId())
-      assertEnvelopeOk(await request, '保存失败')
-      toast.success(row.isNew ? '风控配置已新增' : '风控配置已保存')
-      onSaved()
-    } catch (error) {
-      reportFailure(error, '保存风控配置失败')
-    } finally {
-      isSaving.value = false
-    }
+    const values = [toRatio(form.loss), toRatio(form.margin), near, form.enabled] as const
+    const response = await runCommand({
+      key: commandKey,
+      failed: '保存风控配置失败',
+      refused: '保存失败',
+      send: () => send(scopeIdOf(row), ...values, getUserId()),
+      refresh: needs.reload,
+    })
+    if (!response) return
+    toast.success(row.isNew ? '风控配置已新增' : '风控配置已保存')
+    needs.onSaved()
   }
 
-  return { form, isSaving, chooseScope, save }
+  return { form, commandKey, chooseScope, save }
 }

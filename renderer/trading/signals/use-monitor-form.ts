@@ -1,9 +1,9 @@
 import { computed, reactive, ref } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
-import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { numberOf, textOf } from '@/renderer/trading/api/fields'
 import type { MonitorItem } from '@/renderer/trading/api/signals/records'
 import { signalMonitorApi } from '@/renderer/trading/api/signals/signal-monitor-api'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { useBusy } from '@/renderer/trading/shared/records/use-busy'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
@@ -29,7 +29,7 @@ export type MonitorForm = ReturnType<typeof useMonitorForm>
 export function useMonitorForm(onAdded: () => unknown) {
   /** The unit for which the dialog is open. */
   const unitId = ref<number>()
-  const isSaving = ref(false)
+  let opening = 0
   const [isLoading, whileLoading] = useBusy()
   const form = reactive({
     source: 'known' as 'known' | 'manual',
@@ -56,6 +56,11 @@ export function useMonitorForm(onAdded: () => unknown) {
       : { symbol: upper(form.symbol.trim()), exchange: upper(form.exchange.trim()) },
   )
 
+  const commandKey = computed(() => {
+    const { symbol, exchange } = contract.value
+    return `monitor ${symbol} ${exchange} ${form.direction} of unit ${unitId.value}`
+  })
+
   const actualPosition = computed(() => {
     const isHeld = (item: MonitorItem) =>
       keyOf(item) === keyOf(contract.value) && upper(item.positionDirection) === form.direction
@@ -69,6 +74,7 @@ export function useMonitorForm(onAdded: () => unknown) {
   }
 
   async function open(assetUnitId: number): Promise<void> {
+    opening++
     unitId.value = assetUnitId
     try {
       if (!(await whileLoading(stored.load))) return
@@ -87,33 +93,37 @@ export function useMonitorForm(onAdded: () => unknown) {
   async function submit(): Promise<void> {
     const { symbol, exchange } = contract.value
     const targetPosition = numberOf(form.target) ?? NaN
-    if (unitId.value === undefined || !symbol || isSaving.value) return
+    const assetUnitId = unitId.value
+    if (assetUnitId === undefined || !symbol) return
     if (!Number.isSafeInteger(targetPosition) || targetPosition < 0) {
       return void toast.warning('目标持仓必须是不小于 0 的整数')
     }
-    isSaving.value = true
-    try {
-      const response = await signalMonitorApi.createMonitorItem({
-        assetUnitId: unitId.value,
-        symbol,
-        exchange: exchange || undefined,
-        positionDirection: form.direction,
-        targetPosition,
-        operator: getUserId(),
-        remark: '信号监控页面新增监控项',
-      })
-      toast.success(textOf(assertEnvelopeOk(response, '新增监控项失败').message) || '监控项已保存')
-      close()
-      Object.assign(form, { symbol: '', exchange: '', target: '0' })
-      onAdded()
-    } catch (error) {
-      reportFailure(error, '新增监控项失败')
-    } finally {
-      isSaving.value = false
+    const own = opening
+    const body = {
+      assetUnitId,
+      symbol,
+      exchange: exchange || undefined,
+      positionDirection: form.direction,
+      targetPosition,
+      operator: getUserId(),
+      remark: '信号监控页面新增监控项',
     }
+    const response = await runCommand({
+      key: commandKey.value,
+      failed: '新增监控项失败',
+      send: () => signalMonitorApi.createMonitorItem(body),
+    })
+    if (response) {
+      toast.success(textOf(response.message) || '监控项已保存')
+      if (own === opening) {
+        close()
+        Object.assign(form, { symbol: '', exchange: '', target: '0' })
+      }
+    }
+    onAdded()
   }
 
   const tip = computed(() => differenceTip(Number(form.target) - actualPosition.value))
-  const state = { unitId, form, isLoading, isSaving, knownContracts, known, contract, actualPosition, tip }
+  const state = { unitId, form, isLoading, commandKey, knownContracts, known, contract, actualPosition, tip }
   return { ...state, open, close, chooseContract, submit }
 }

@@ -1,12 +1,13 @@
-import { computed, onScopeDispose, ref, watch } from 'vue'
-import type { ApiEnvelope } from '@/common/envelope'
+import { computed, onScopeDispose, ref, shallowReactive, watch } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { textOf } from '@/renderer/trading/api/fields'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { signalMonitorApi as api } from '@/renderer/trading/api/signals/signal-monitor-api'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { isBusy, runCommand, type Command } from '@/renderer/trading/shared/commands/run-command'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
-import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
+import { reported } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { joinReads } from '@/renderer/utils/use-list-state'
 import { usePoller } from '@/renderer/utils/use-poller'
@@ -82,26 +83,32 @@ export function useSignalMonitor() {
     await load()
   }
 
-  const isConfirming = ref(false)
-  const batchIds = computed(() => signalIdsOf(lists.pending.rows.value))
+  /** The confirmation that each signal is part of. */
+  const confirmations = shallowReactive(new Map<number, string>())
+  const isConfirming = (signalId = 0) => isBusy(confirmations.get(signalId) ?? '')
+  const batchIds = computed(() => signalIdsOf(lists.pending.rows.value).filter((id) => !isConfirming(id)))
 
   async function confirm(
     signalIds: number[],
-    send: () => Promise<ApiEnvelope>,
-    texts: { refused: string; done: string; failed: string },
+    command: Pick<Command<unknown>, 'send' | 'failed' | 'refused'>,
+    done: string,
   ): Promise<void> {
-    if (isConfirming.value || !signalIds.length) return
-    isConfirming.value = true
-    try {
-      const { message } = assertEnvelopeOk(await send(), texts.refused)
-      toast.success(textOf(message) || texts.done)
-      dropConfirmed(signalIds)
-      await readUnit('load')
-    } catch (error) {
-      reportFailure(error, texts.failed)
-    } finally {
-      isConfirming.value = false
-    }
+    if (!signalIds.length || signalIds.some(isConfirming)) return
+    const [unit, page] = [unitId.value!, lists.pending.page.value]
+    const key = `confirm signals ${signalIds.join()}`
+    for (const id of signalIds) confirmations.set(id, key)
+    const response = await runCommand({
+      ...command,
+      key,
+      async check() {
+        const { data } = assertEnvelopeOk(await api.getPending(unit, page, PAGE_SIZE, POLL_LIMIT), '')
+        return !signalIdsOf(data!.rows).some((id) => signalIds.includes(id))
+      },
+    })
+    if (!response) return
+    toast.success(textOf(response.message) || done)
+    dropConfirmed(signalIds)
+    await reported(readUnit('load'), '加载信号监控失败')
   }
 
   /** The reload may fail or read another tab; a confirmed signal must not be offered again meanwhile. */
@@ -111,23 +118,17 @@ export function useSignalMonitor() {
     data.value &&= { ...data.value, rows: rows.value.filter(({ signalId = 0 }) => !signalIds.includes(signalId)) }
   }
 
-  const confirmOne = (signalId: number) =>
-    confirm([signalId], () => api.confirmSignal(signalId, { operator: getUserId(), note: '信号监控页面人工确认' }), {
-      refused: '确认失败',
-      done: '信号已确认',
-      failed: '确认信号失败',
-    })
+  function confirmOne(signalId: number) {
+    const body = { operator: getUserId(), note: '信号监控页面人工确认' }
+    const send = () => api.confirmSignal(signalId, body)
+    return confirm([signalId], { send, failed: '确认信号失败', refused: '确认失败' }, '信号已确认')
+  }
 
-  const confirmBatch = () =>
-    confirm(
-      batchIds.value,
-      () => api.batchConfirm(batchIds.value, { operator: getUserId(), note: '批量确认待执行信号' }),
-      {
-        refused: '批量确认失败',
-        done: '批量确认完成',
-        failed: '批量确认失败',
-      },
-    )
+  function confirmBatch() {
+    const ids = batchIds.value
+    const send = () => api.batchConfirm(ids, { operator: getUserId(), note: '批量确认待执行信号' })
+    return confirm(ids, { send, failed: '批量确认失败' }, '批量确认完成')
+  }
 
   return {
     units,

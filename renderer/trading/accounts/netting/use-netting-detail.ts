@@ -1,11 +1,14 @@
-import { ref, shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { accountPartitionApi as api } from '@/renderer/trading/api/account-partition-api'
 import type { NettingHistory, NettingHistoryDetail } from '@/renderer/trading/api/accounting-records'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { isBusy, isLocked, runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { useLatest } from '@/renderer/utils/use-latest'
+import { needsConfirmation } from './netting-texts'
 import type { Netting } from './use-netting'
 
 const DECISIONS = {
@@ -24,7 +27,6 @@ export interface OpenBatch {
 /** The detail of one netting batch of one account, and the decision on it. */
 export function useNettingDetail(accountId: number, decisionIds: Netting['decisionIds'], onDecided: () => unknown) {
   const opened = shallowRef<OpenBatch>()
-  const decisionInFlight = ref<NettingDecision>()
   const latest = useLatest()
 
   async function openNettingDetail(row: NettingHistory, mode: OpenBatch['mode']): Promise<void> {
@@ -42,29 +44,42 @@ export function useNettingDetail(accountId: number, decisionIds: Netting['decisi
     }
   }
 
+  const keyOf = (action: NettingDecision, { historyId }: NettingHistory) => `${action} batch ${historyId}`
+  const decisionInFlight = computed(() => {
+    const { batch } = opened.value ?? {}
+    return batch && (['repair', 'ignore'] as const).find((action) => isBusy(keyOf(action, batch)))
+  })
+
   async function decideNetting(action: NettingDecision): Promise<void> {
-    if (!opened.value || decisionInFlight.value) return
-    const { historyId } = opened.value.batch
+    const decided = opened.value
+    if (!decided || decisionInFlight.value) return
+    const { historyId } = decided.batch
     const { send, reason, done, failed } = DECISIONS[action]
-    decisionInFlight.value = action
-    try {
-      const response = await decisionIds[action].send([accountId, historyId], (requestId) =>
-        send(accountId, historyId, requestId, getUserId(), reason),
-      )
-      assertEnvelopeOk(response, failed)
-      opened.value = undefined
-      toast.success(done)
-      onDecided()
-    } catch (error) {
-      reportFailure(error, failed)
-    } finally {
-      decisionInFlight.value = undefined
-    }
+    const response = await runCommand({
+      key: keyOf(action, decided.batch),
+      failed,
+      send: () =>
+        decisionIds[action].send([accountId, historyId], (requestId) =>
+          send(accountId, historyId, requestId, getUserId(), reason),
+        ),
+      async check() {
+        const { data } = assertEnvelopeOk(await api.getNettingHistoryDetail(accountId, historyId, POLL_LIMIT), '')
+        return data?.history !== undefined && !needsConfirmation(data.history)
+      },
+    })
+    if (!response) return
+    if (opened.value === decided) opened.value = undefined
+    toast.success(done)
+    onDecided()
   }
+
+  const isClosable = computed(
+    () => !opened.value || !decisionInFlight.value || !isLocked(keyOf(decisionInFlight.value, opened.value.batch)),
+  )
 
   function close(): void {
-    if (!decisionInFlight.value) opened.value = undefined
+    if (isClosable.value) opened.value = undefined
   }
 
-  return { opened, decisionInFlight, openNettingDetail, decideNetting, close }
+  return { opened, decisionInFlight, isClosable, openNettingDetail, decideNetting, close }
 }

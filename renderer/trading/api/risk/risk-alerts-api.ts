@@ -18,8 +18,9 @@ const unitUrl = (assetUnitId: number) => `${RISK}/assetUnits/${assetUnitId}`
 const readConfigurations = (data: unknown) => readListPage(data, readConfiguration)
 const readEvents = (data: unknown) => readListPage(data, readRiskEvent)
 
+/** No loading overlay: it would cover the emergency stop. */
 const thresholdsWriter =
-  (urlOf: (id: number) => string, showLoading: string) =>
+  (urlOf: (id: number) => string) =>
   (
     id: number,
     dailyLossLimit: number,
@@ -28,11 +29,13 @@ const thresholdsWriter =
     enabled: boolean,
     operator: string,
   ) =>
-    httpPut(
-      `${urlOf(id)}/thresholds`,
-      { dailyLossLimit, marginRatioLimit, nearThresholdRatio, enabled, operator },
-      { showLoading },
-    )
+    httpPut(`${urlOf(id)}/thresholds`, {
+      dailyLossLimit,
+      marginRatioLimit,
+      nearThresholdRatio,
+      enabled,
+      operator,
+    })
 
 /** Thresholds, pre-trade rules and risk events. Callers check for success code 0. */
 export const riskAlertsApi = {
@@ -72,8 +75,8 @@ export const riskAlertsApi = {
   updateAssetUnitRule: (assetUnitId: number, ruleKey: string, ruleValue: number, enabled: boolean, operator: string) =>
     httpPut(`${unitUrl(assetUnitId)}/rules/${ruleKey}`, { ruleValue, enabled, operator }),
 
-  updateThresholds: thresholdsWriter(unitUrl, '保存风控阈值中…'),
-  updateAccountThresholds: thresholdsWriter(accountUrl, '保存账号风控阈值中…'),
+  updateThresholds: thresholdsWriter(unitUrl),
+  updateAccountThresholds: thresholdsWriter(accountUrl),
 
   setConfigurationStatus: (assetUnitId: number, enabled: boolean, operator: string) =>
     httpPut(`${unitUrl(assetUnitId)}/configurationStatus`, { enabled, operator }),

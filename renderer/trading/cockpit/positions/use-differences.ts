@@ -40,7 +40,8 @@ export function useDifferences(units: Units, positions: Positions) {
       ...command(line, unit),
       key: commandKey(line),
       async check() {
-        if (unit.assetUnitId !== units.selectedUnitId.value || !(await positions.loadPositions(true, true))) return false
+        if (unit.assetUnitId !== units.selectedUnitId.value || !(await positions.loadPositions(true, true)))
+          return false
         return positions.lines.value.some((present) => comparisonLineKey(present) === key && !present[offered])
       },
     })

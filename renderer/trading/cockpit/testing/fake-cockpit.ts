@@ -16,7 +16,8 @@ type Handler = (fields: Fields) => unknown
 export const ok = (data?: unknown) => ({ code: 0, data })
 export const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 export const after = (ms: number, body: unknown) => new Promise((resolve) => setTimeout(resolve, ms, body))
-export const noResponse = () => Promise.reject(Object.assign(new Error('网络异常'), { isAxiosError: true, outcome: 'unknown' }))
+export const noResponse = () =>
+  Promise.reject(Object.assign(new Error('网络异常'), { isAxiosError: true, outcome: 'unknown' }))
 
 export const COPPER = {
   symbol: 'CU',

@@ -1,13 +1,14 @@
 import { computed, ref, watch } from 'vue'
-import type { ApiEnvelope } from '@/common/envelope'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { usePoller } from '@/renderer/utils/use-poller'
-import { futureAccountApi, type ALL } from '@/renderer/trading/api/futures-api'
-import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { ALL, futureAccountApi } from '@/renderer/trading/api/futures-api'
+import type { FutureAccount } from '@/renderer/trading/api/futures-records'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
-import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
+import { reported } from '@/renderer/trading/shared/report-failure'
 import { playDisconnectSound } from '../disconnect-sound'
+import { FutureAccountStatus, listCommandKey } from '../status'
 import type { ListItem } from '../list/list-menu'
 import { useAccountLog } from './use-account-log'
 
@@ -51,24 +52,29 @@ export function useFutureAccounts() {
     if (await load({ logFromTop: true })) toast.success('期货账号数据已刷新')
   }
 
-  async function runCommand(request: Promise<ApiEnvelope>, success: string, failure: string) {
-    try {
-      toast.success(assertEnvelopeOk(await request, failure).message || success)
-    } catch (error) {
-      reportFailure(error, failure)
-    }
+  async function changeConnection(accountId: string | typeof ALL, isWanted: boolean): Promise<void> {
+    const name = isWanted ? '连接期货账号' : '断开期货账号'
+    const send = isWanted ? futureAccountApi.connectFutureAccount : futureAccountApi.disconnectFutureAccount
+    const response = await runCommand({
+      key: listCommandKey(isWanted ? 'connect' : 'disconnect', accountId),
+      failed: `${name}失败!`,
+      send: () => send({ accountId, modifyUser: getUserId() }),
+      async check() {
+        if (!(await list.poll())) return false
+        const concerned = accounts.value.filter((account) => accountId === ALL || account.accountId === accountId)
+        const isConnected = ({ status }: FutureAccount) => status === FutureAccountStatus.CONNECTED
+        return concerned.length > 0 && concerned.every((account) => isConnected(account) === isWanted)
+      },
+    })
+    if (response) toast.success(response.message || `${name}成功!`)
     await load()
   }
 
-  function connect(accountId: string | typeof ALL) {
-    const request = futureAccountApi.connectFutureAccount({ accountId, modifyUser: getUserId() })
-    return runCommand(request, '连接期货账号成功!', '连接期货账号失败!')
-  }
+  const connect = (accountId: string | typeof ALL) => changeConnection(accountId, true)
 
   function disconnect(accountId: string | typeof ALL) {
     void playDisconnectSound('account')
-    const request = futureAccountApi.disconnectFutureAccount({ accountId, modifyUser: getUserId() })
-    return runCommand(request, '断开期货账号成功!', '断开期货账号失败!')
+    return changeConnection(accountId, false)
   }
 
   void load()

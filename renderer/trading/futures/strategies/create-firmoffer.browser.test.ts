@@ -18,8 +18,8 @@ test('a refused save keeps the input and shows the reason', async () => {
     data: { futureAccount: '88120037', strategyId: 'wf-1', name: '对冲', workflowType: 'Agent' } as never,
   })
   const save = vi.spyOn(firmofferApi, 'alterFirmoffer').mockResolvedValue({ code: 1, message: '请先停止实盘运行' })
-  const events = { 'onDialog-close': vi.fn(), 'onAlter-success': vi.fn() }
-  render(CreateFirmoffer, { props: { mode: 'alter', strategyId: 12, ...events } })
+  const events = { 'onDialog-close': vi.fn(), onSaved: vi.fn() }
+  render(CreateFirmoffer, { props: { mode: 'alter', strategyId: 12, known: [], ...events } })
 
   const name = page.getByLabelText('实盘名称')
   await expect.element(name).toHaveValue('对冲')
@@ -32,6 +32,6 @@ test('a refused save keeps the input and shows the reason', async () => {
 
   save.mockResolvedValue({ code: 0 })
   await page.getByRole('button', { name: '保存' }).click()
-  await expect.poll(() => events['onAlter-success'].mock.calls.length).toBe(1)
+  await expect.poll(() => events['onDialog-close'].mock.calls.length).toBe(1)
   expect(save).toHaveBeenLastCalledWith(expect.objectContaining({ id: 12, name: '对冲二号', strategyId: 'wf-1' }))
 })

@@ -1,11 +1,13 @@
 import { getUserId } from '@/renderer/shell/auth/session'
 import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { WORKFLOW_DRIFT_CODE, firmofferApi, type ALL } from '@/renderer/trading/api/futures-api'
+import { ALL, WORKFLOW_DRIFT_CODE, firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { assertEnvelopeOk, codeOf } from '@/renderer/trading/api/envelope'
-import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { playDisconnectSound } from '../disconnect-sound'
+import { FirmofferStatus, listCommandKey } from '../status'
 
 type Target = StrategyId | typeof ALL
 
@@ -16,49 +18,47 @@ const DRIFT_QUESTION = {
   cancelText: '暂不启动',
 }
 
+async function areAll(target: Target, isRunning: boolean): Promise<boolean> {
+  const { data = [] } = assertEnvelopeOk(await firmofferApi.getFirmofferList(getUserId(), POLL_LIMIT), '')
+  const concerned = data.filter(({ id }) => target === ALL || String(id) === String(target))
+  return concerned.length > 0 && concerned.every(({ status }) => (status === FirmofferStatus.RUNNING) === isRunning)
+}
+
 /** Starts and stops live strategies, and calls `reload` afterwards. */
 export function useStrategyRuns(reload: () => Promise<void>) {
   async function start(productStrategyId: Target, confirmed: { confirmWorkflowDrift?: true } = {}): Promise<void> {
-    const failure = '启动实盘失败!'
-    let hasDrifted = false
-    try {
-      const response = await firmofferApi.startFirmoffer({ productStrategyId, modifyUser: getUserId(), ...confirmed })
-      hasDrifted = codeOf(assertEnvelopeOk(response, failure, [0, WORKFLOW_DRIFT_CODE])) === WORKFLOW_DRIFT_CODE
-      if (!hasDrifted) toast.success(response.message || '启动实盘成功!')
-    } catch (error) {
-      reportFailure(error, failure)
-    }
+    const response = await runCommand({
+      key: listCommandKey('start', productStrategyId),
+      failed: '启动实盘失败!',
+      codes: [0, WORKFLOW_DRIFT_CODE],
+      send: () => firmofferApi.startFirmoffer({ productStrategyId, modifyUser: getUserId(), ...confirmed }),
+      check: () => areAll(productStrategyId, true),
+    })
     void reload()
-    if (hasDrifted && (await confirmDialog(DRIFT_QUESTION)))
-      await start(productStrategyId, { confirmWorkflowDrift: true })
+    if (!response) return
+    if (codeOf(response) !== WORKFLOW_DRIFT_CODE) return toast.success(response.message || '启动实盘成功!')
+    if (await confirmDialog(DRIFT_QUESTION)) await start(productStrategyId, { confirmWorkflowDrift: true })
   }
 
   async function stop(productStrategyId: Target): Promise<void> {
     void playDisconnectSound('firmoffer')
-    const failure = '结束实盘失败!'
-    try {
-      const response = await firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() })
-      toast.success(assertEnvelopeOk(response, failure).message || '结束实盘成功!')
-    } catch (error) {
-      reportFailure(error, failure)
-    }
+    const response = await runCommand({
+      key: listCommandKey('stop', productStrategyId),
+      failed: '结束实盘失败!',
+      send: () => firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() }),
+      check: () => areAll(productStrategyId, false),
+    })
+    if (response) toast.success(response.message || '结束实盘成功!')
     void reload()
   }
 
-  /** No overlay covers this request, so the button can be pressed again while it runs. */
-  const filling = new Set<StrategyId>()
-
   async function fillFactor(productStrategyId: StrategyId): Promise<void> {
-    if (filling.has(productStrategyId)) return
-    filling.add(productStrategyId)
-    const failure = '回补数据任务提交失败'
-    try {
-      const response = await firmofferApi.fillFactorData(productStrategyId, getUserId())
-      toast.success(assertEnvelopeOk(response, failure).message || '回补数据任务提交成功')
-    } catch (error) {
-      reportFailure(error, failure)
-    }
-    filling.delete(productStrategyId)
+    const response = await runCommand({
+      key: listCommandKey('fill', productStrategyId),
+      failed: '回补数据任务提交失败',
+      send: () => firmofferApi.fillFactorData(productStrategyId, getUserId()),
+    })
+    if (response) toast.success(response.message || '回补数据任务提交成功')
   }
 
   return { start, stop, fillFactor }

@@ -4,19 +4,23 @@ import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { TradeGroup } from '@/renderer/trading/api/futures-records'
-import { assertEnvelopeOk, isEnvelope } from '@/renderer/trading/api/envelope'
+import { isEnvelope } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { isBusy, isLocked, runCommand } from '@/renderer/trading/shared/commands/run-command'
 
 const TRADE_GROUP_POLL_INTERVAL_MS = 3000
 
 /** The trade groups awaiting confirmation, one of them on screen. `onDecided` runs after each accepted decision. */
 export function useTradeGroups(onDecided: () => unknown) {
-  const groups = shallowRef<TradeGroup[]>([])
+  const awaiting = shallowRef<TradeGroup[]>([])
+  const keyOf = ({ tradeGroupId }: TradeGroup) => `decide trade group ${tradeGroupId}`
+  /** A decision that hangs must not keep its dialog over the page, which has no other way to close. */
+  const groups = computed(() => awaiting.value.filter((group) => !isBusy(keyOf(group)) || isLocked(keyOf(group))))
   const position = ref(0)
   const index = computed(() => Math.min(position.value, groups.value.length - 1))
   const current = computed((): TradeGroup | undefined => groups.value[index.value])
-  const submitAction = ref<'confirm' | 'reject' | ''>('')
+  const lastAction = ref<'confirm' | 'reject'>('confirm')
+  const submitAction = computed(() => (current.value && isBusy(keyOf(current.value)) ? lastAction.value : ''))
   const latest = useLatest()
 
   const highlightToken = ref(0)
@@ -27,15 +31,15 @@ export function useTradeGroups(onDecided: () => unknown) {
 
   async function load({ isPoll = false } = {}) {
     try {
-      const awaiting = await (isPoll ? latest.refresh : latest)(async (signal) => {
+      const listed = await (isPoll ? latest.refresh : latest)(async (signal) => {
         const response = await firmofferApi.listAwaitingTradeGroups({ signal, ...(isPoll && POLL_LIMIT) })
         // This endpoint has no success code: only its data counts.
         if (!isEnvelope(response)) throw new Error('The response is not an envelope')
         return response.data ?? []
       })
-      if (!awaiting) return
+      if (!listed) return
       const shown = current.value?.tradeGroupId
-      groups.value = awaiting
+      awaiting.value = listed
       position.value = Math.max(
         0,
         groups.value.findIndex(({ tradeGroupId }) => tradeGroupId === shown),
@@ -48,27 +52,26 @@ export function useTradeGroups(onDecided: () => unknown) {
 
   /** Removes a decided or expired group at once, then reloads. */
   async function drop(group: TradeGroup) {
-    groups.value = groups.value.filter(({ tradeGroupId }) => tradeGroupId !== group.tradeGroupId)
+    awaiting.value = awaiting.value.filter(({ tradeGroupId }) => tradeGroupId !== group.tradeGroupId)
     await load()
   }
 
   async function decide(action: 'confirm' | 'reject') {
     const group = current.value
     if (!group || submitAction.value) return
-    submitAction.value = action
-    const [submit, failure] =
-      action === 'confirm'
-        ? [firmofferApi.confirmTradeGroup, '交易组确认失败']
-        : [firmofferApi.rejectTradeGroup, '交易组拒绝失败']
+    const submit = action === 'confirm' ? firmofferApi.confirmTradeGroup : firmofferApi.rejectTradeGroup
     const decision = { userId: getUserId(), deviceInfo: { source: 'desktop_client' } } as const
-    try {
-      assertEnvelopeOk(await submit(group.tradeGroupId, decision), failure)
-    } catch (error) {
-      reportFailure(error, failure)
-      return load()
-    } finally {
-      submitAction.value = ''
-    }
+    lastAction.value = action
+    const response = await runCommand({
+      key: keyOf(group),
+      failed: action === 'confirm' ? '交易组确认失败' : '交易组拒绝失败',
+      send: () => submit(group.tradeGroupId, decision),
+      async check() {
+        const { data } = await firmofferApi.listAwaitingTradeGroups(POLL_LIMIT)
+        return data !== undefined && !data.some(({ tradeGroupId }) => tradeGroupId === group.tradeGroupId)
+      },
+    })
+    if (!response) return load()
     onDecided()
     await drop(group)
   }

@@ -3,8 +3,10 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import type { RiskRule } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
-import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
+import { reported } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
 import {
   builtInRulesOf,
@@ -42,17 +44,24 @@ export function useGlobalRules() {
       rule.text = shownValue(rule)
       return false
     }
-    try {
-      assertEnvelopeOk(await riskAlertsApi.updateGlobalRule(rule.ruleKey, value, rule.enabled, getUserId()), '保存失败')
-      const isUntouched = storedValue(rule) === value
-      rule.ruleValue = value
-      if (isUntouched) rule.text = shownValue(rule)
-      toast.success('全局规则已保存')
-      return true
-    } catch (error) {
-      reportFailure(error, '保存全局规则失败')
-      return false
-    }
+    const { ruleKey, enabled } = rule
+    const isSaved = await runCommand({
+      // Another value may follow before the response to this one.
+      key: `global rule ${ruleKey} ${value} ${enabled}`,
+      failed: '保存全局规则失败',
+      refused: '保存失败',
+      send: () => riskAlertsApi.updateGlobalRule(ruleKey, value, enabled, getUserId()),
+      async check() {
+        const { rules } = assertEnvelopeOk(await riskAlertsApi.listGlobalRules(POLL_LIMIT), '').data!
+        return rules.some((each) => each.ruleKey === ruleKey && each.ruleValue === value && each.enabled === enabled)
+      },
+    })
+    if (!isSaved) return false
+    const isUntouched = storedValue(rule) === value
+    rule.ruleValue = value
+    if (isUntouched) rule.text = shownValue(rule)
+    toast.success('全局规则已保存')
+    return true
   }
 
   async function toggle(rule: EditableRule): Promise<void> {

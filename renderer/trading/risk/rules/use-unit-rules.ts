@@ -1,8 +1,8 @@
-import { reactive, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
-import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
+import { isBusy, isLocked, runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { useBusy } from '@/renderer/trading/shared/records/use-busy'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
@@ -23,7 +23,9 @@ export function useUnitRules() {
   /** Undefined while the dialog is closed. */
   const unitId = ref<number>()
   const rules = ref<EditableRule[]>([])
-  const savingKeys = reactive(new Set<string>())
+  const keyOf = ({ ruleKey }: EditableRule) => `rule ${ruleKey} of unit ${unitId.value}`
+  const isSaving = (rule: EditableRule) => isBusy(keyOf(rule))
+  const hasLock = computed(() => rules.value.some((rule) => isLocked(keyOf(rule))))
   const [isLoading, whileLoading] = useBusy()
 
   const candidates = useRecord(
@@ -62,30 +64,30 @@ export function useUnitRules() {
       toast.warning(isRatio ? '请输入大于 0 且不超过 100 的百分比' : '请输入大于 0 的有效数值')
       return load()
     }
-    savingKeys.add(rule.ruleKey)
-    try {
-      const request = riskAlertsApi.updateAssetUnitRule(unitId.value, rule.ruleKey, value, rule.enabled, getUserId())
-      assertEnvelopeOk(await request, '保存失败')
-      toast.success(`${describeRule(rule).label}已保存`)
-    } catch (error) {
-      reportFailure(error, '保存资金单元规则失败')
-    }
-    await load()
-    savingKeys.delete(rule.ruleKey)
+    const id = unitId.value
+    const response = await runCommand({
+      key: keyOf(rule),
+      failed: '保存资金单元规则失败',
+      refused: '保存失败',
+      send: () => riskAlertsApi.updateAssetUnitRule(id, rule.ruleKey, value, rule.enabled, getUserId()),
+      // Also after a lost response: the rules show whether this one was saved.
+      refresh: async () => id === unitId.value && load(),
+    })
+    if (response) toast.success(`${describeRule(rule).label}已保存`)
   }
 
   async function toggle(rule: EditableRule): Promise<void> {
-    if (savingKeys.size) return
+    if (isBusy(keyOf(rule))) return
     rule.enabled = !rule.enabled
     await save(rule)
   }
 
   function close(): void {
-    if (savingKeys.size) return
+    if (hasLock.value) return
     stored.clear()
     unitId.value = undefined
     rules.value = []
   }
 
-  return { units, unitId, rules, savingKeys, isLoading, open, choose, save, toggle, close }
+  return { units, unitId, rules, isSaving, hasLock, isLoading, open, choose, save, toggle, close }
 }

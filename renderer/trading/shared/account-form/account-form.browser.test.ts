@@ -25,7 +25,12 @@ test('the form can be cancelled while a save hangs, and a late failure is still 
   let respond = (_response: ApiEnvelope) => {}
   vi.spyOn(futureAccountApi, 'alterFutureAccount').mockReturnValue(new Promise((resolve) => (respond = resolve)))
   const form = render(CreateOrAlterFutureAccount, {
-    props: { mode: 'alter', accountId: stored.accountId, 'onDialog-close': () => void form.unmount() },
+    props: {
+      mode: 'alter',
+      accountId: stored.accountId,
+      onSaved: () => undefined,
+      'onDialog-close': () => void form.unmount(),
+    },
   })
 
   await page.getByRole('button', { name: '保存' }).click()

@@ -1,8 +1,10 @@
 import type { ApiEnvelope } from '@/common/envelope'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { accountOverviewApi, type HierarchyAccountBody } from '@/renderer/trading/api/account-overview-api'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import type { FutureAccountPayload } from '@/renderer/trading/api/futures-records'
 import { futureAccountApi } from '@/renderer/trading/api/futures-api'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 
 /** Which API stores the account. */
 export type CreateApi = 'legacy' | 'hierarchy'
@@ -36,4 +38,14 @@ export async function submitUpdate(
     throw new Error('缺少实盘账户标识，无法保存修改')
   }
   return accountOverviewApi.updateAccount(realAccountId, hierarchyBody(payload))
+}
+
+/** Whether the account is stored by now, for a creation whose response was lost. */
+export async function isListed(api: CreateApi, accountId: string): Promise<boolean> {
+  if (api === 'legacy') {
+    const { data = [] } = assertEnvelopeOk(await futureAccountApi.getFutureAccountList(getUserId(), POLL_LIMIT), '')
+    return data.some((account) => account.accountId === accountId)
+  }
+  const { data = [] } = assertEnvelopeOk(await accountOverviewApi.getOverview(POLL_LIMIT), '')
+  return data.some(({ accountCode }) => accountCode === accountId)
 }

@@ -76,7 +76,12 @@ export async function runCommand<Data>(command: Command<Data>): Promise<ApiEnvel
 const unlock = (key: string) => commandsUnderWay.set(key, { isLocked: false })
 
 /** The response of success. Nothing when it was lost or is unreadable: the command may have been carried out. */
-async function answered<Data>({ send, failed, refused = failed, codes }: Command<Data>): Promise<ApiEnvelope<Data> | undefined> {
+async function answered<Data>({
+  send,
+  failed,
+  refused = failed,
+  codes,
+}: Command<Data>): Promise<ApiEnvelope<Data> | undefined> {
   try {
     const response = await send()
     return isEnvelope(response) ? assertEnvelopeOk(response, refused, codes) : undefined
