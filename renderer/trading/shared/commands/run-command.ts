@@ -68,7 +68,7 @@ export async function runCommand<Data>(command: Command<Data>): Promise<ApiEnvel
   } finally {
     clearTimeout(lock)
     unlock(key)
-    await command.refresh?.()
+    await command.refresh?.().catch(console.error)
     commandsUnderWay.delete(key)
   }
 }
