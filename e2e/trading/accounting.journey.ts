@@ -15,16 +15,15 @@ test('one netting difference is repaired and another ignored; both move to the h
   await button(batch('CU2603'), '去处理').click()
   await tab(page, '计算过程')
   await dialog.getByText('买入 1 手').waitFor()
-  // The repair is carried out but its response is lost; the retry must not be refused as a second repair.
+  // The repair is carried out but its response is lost: the batch itself tells.
   await client.setFaults('backend', [
     { path: '/api/v1/accountingViews', method: 'POST', hangUp: true, afterwards: true },
   ])
   await button(dialog, '补差').click()
-  await page.getByText('补差失败').waitFor()
-  await client.setFaults('backend', [])
-  await button(dialog, '补差').dblclick()
+  await page.getByText('补差结果未知，正在核对实际状态').waitFor()
   await page.getByText('补差请求已提交').waitFor()
   await batch('CU2603').waitFor({ state: 'detached' })
+  await client.setFaults('backend', [])
 
   await button(batch('RB2605'), '去处理').click()
   await button(dialog, '忽略').click()
