@@ -6,6 +6,7 @@ import App from './shell/App.vue'
 import { router } from './shell/router'
 import { getUserId, reportTelemetrySession, restoreAuthTokenToLocalStorage } from '@/renderer/shell/auth/session'
 import { applySavedTheme } from './shell/theme'
+import { keepFocus } from './utils/keep-focus'
 import { guardPresses } from './utils/press-guard'
 
 async function restoreLogin(): Promise<void> {
@@ -15,6 +16,7 @@ async function restoreLogin(): Promise<void> {
 
 async function bootstrapApp(): Promise<void> {
   guardPresses()
+  keepFocus()
   loadAnalyticsScript()
   applySavedTheme()
   // If the login cannot be restored, the router redirects to the login page.

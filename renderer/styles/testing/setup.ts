@@ -1,6 +1,8 @@
 import './closed-ports'
 import '../index.css'
+import { keepFocus } from '../../utils/keep-focus'
 import { guardPresses } from '../../utils/press-guard'
 
 // As in the client, where the page entry does it.
 guardPresses()
+keepFocus()

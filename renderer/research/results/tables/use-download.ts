@@ -8,9 +8,8 @@ export function useDownload(save: () => unknown) {
   const hadNothingToDownload = ref(false)
   const downloadError = ref('')
 
-  async function download({ detail: clickCount }: MouseEvent): Promise<void> {
-    // A small export is over before the second click of a double click.
-    if (isDownloading.value || clickCount > 1) return
+  async function download(): Promise<void> {
+    if (isDownloading.value) return
     isDownloading.value = true
     hadNothingToDownload.value = false
     downloadError.value = ''

@@ -36,6 +36,9 @@ interface RunStateLabel {
   action: string
 }
 
+/** Whether the unit's button stops it. Starting and stopping are two buttons: the focus must not pass between them. */
+export const offersStop = (unit: AssetUnit): boolean => isUnitRunning(unit) || isUnitStopping(unit)
+
 /** An outdated state is not shown in the green of a running unit. */
 export function unitRunStateLabel(unit: AssetUnit, isOutdated = false): RunStateLabel {
   if (isUnitStopping(unit)) return { label: '停止中', tone: 'warn', action: '停止中…' }

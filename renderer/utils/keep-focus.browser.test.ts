@@ -1,0 +1,52 @@
+import { afterEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+
+const area = document.createElement('section')
+afterEach(() => area.remove())
+
+function show(markup: string) {
+  area.innerHTML = markup
+  document.body.append(area)
+  return (selector: string) => area.querySelector<HTMLButtonElement>(selector)!
+}
+const focused = () => expect.poll(() => document.activeElement?.id)
+
+test('a control that its command disables gets the focus back, unless the user has moved on', async () => {
+  const find = show('<button id="save">保存</button><button id="other">其他</button>')
+  const save = find('#save')
+  save.focus()
+  save.disabled = true
+  await focused().toBe('')
+  save.disabled = false
+  await focused().toBe('save')
+  save.disabled = true
+  await userEvent.keyboard('{Tab}')
+  find('#other').focus()
+  save.disabled = false
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(document.activeElement?.id).toBe('other')
+})
+
+test('without its row the focus goes to the next one, then to the heading, and never to another command', async () => {
+  const row = (id: number) => `<li id="row-${id}"><button id="close-${id}">平仓</button></li>`
+  const find = show(`<h2 id="heading">持仓</h2><ul>${row(1)}${row(2)}</ul><p><button id="stop">停止</button></p>`)
+  find('#close-1').focus()
+  find('#row-1').remove()
+  await focused().toBe('row-2')
+  find('#row-2').remove()
+  await focused().toBe('heading')
+  find('#stop').focus()
+  find('p').innerHTML = '<button id="start">启动</button>'
+  await focused().toBe('heading')
+})
+
+test('when a dialog closes whose opener has gone, the focus goes to where that was', async () => {
+  const find = show(
+    '<ul><li id="row-1"><button id="delete">删除</button></li><li id="row-2"></li></ul><div><button id="yes">确定</button></div>',
+  )
+  find('#delete').focus()
+  find('#yes').focus()
+  find('#row-1').remove()
+  find('div').remove()
+  await focused().toBe('row-2')
+})

@@ -1,0 +1,94 @@
+/**
+ * Keeps the keyboard's place on the page. A control that is disabled while its command runs, or whose row goes with it,
+ * drops the focus to the document, from where Tab starts again at the window's first button.
+ */
+
+const ROW = 'tr, li, article, [role="row"], [role="listitem"], [role="option"], [role="treeitem"]'
+const HEADING = 'h1, h2, h3, h4, [role="heading"]'
+const CHECK_MS = 100
+/** Pages place the focus themselves after some changes, and go first. */
+const GRACE_MS = 50
+
+/** Where a control is, or was. Weak references, because most of it may have been removed from the page. */
+interface Place {
+  control: WeakRef<Element>
+  /** Its row, the rows after it, and those before it, nearest first. */
+  rows: WeakRef<Element>[]
+  ancestors: WeakRef<Element>[]
+}
+
+/** Older places serve when a dialog closes whose opener has gone. */
+const MEMORY = 5
+let places: Place[] = []
+let waiting: ReturnType<typeof setInterval> | undefined
+
+const refer = (elements: Element[]) => elements.map((element) => new WeakRef(element))
+
+function placeOf(control: Element): Place {
+  const row = control.closest(ROW)
+  const siblings = [...(row?.parentElement?.children ?? [])].filter((element) => element.matches(ROW))
+  const at = row ? siblings.indexOf(row) : 0
+  const ancestors: Element[] = []
+  for (let element = control.parentElement; element && element !== document.body; element = element.parentElement) {
+    ancestors.push(element)
+  }
+  return {
+    control: new WeakRef(control),
+    rows: refer([...siblings.slice(at), ...siblings.slice(0, at).reverse()]),
+    ancestors: refer(ancestors),
+  }
+}
+
+const isShown = (element: Element | null | undefined): element is HTMLElement =>
+  element instanceof HTMLElement && element.isConnected && element.checkVisibility()
+const shown = (references: WeakRef<Element>[]) => references.map((reference) => reference.deref()).filter(isShown)
+
+/** Never another control: whoever presses Enter once more must not start what has just been stopped. */
+function nearestTo({ rows, ancestors }: Place): HTMLElement | undefined {
+  const headings = () => shown(ancestors).map((ancestor) => ancestor.querySelector(HEADING))
+  return shown(rows)[0] ?? headings().find(isShown)
+}
+
+function restore(): void {
+  if (document.activeElement !== document.body) return stopWaiting()
+  for (const place of places) {
+    const control = place.control.deref()
+    if (isShown(control)) {
+      // A disabled control gets the focus back as soon as its command has ended.
+      if (!control.matches(':disabled')) control.focus({ preventScroll: true })
+      return
+    }
+    const target = nearestTo(place)
+    if (!target) continue
+    if (target.tabIndex < 0) target.tabIndex = -1
+    return target.focus({ preventScroll: true })
+  }
+  stopWaiting()
+}
+
+function stopWaiting(): void {
+  clearInterval(waiting)
+  waiting = undefined
+}
+
+function onFocusIn({ target }: FocusEvent): void {
+  stopWaiting()
+  if (target instanceof Element) places = [placeOf(target), ...places].slice(0, MEMORY)
+}
+
+function onFocusOut({ target, relatedTarget }: FocusEvent): void {
+  if (relatedTarget || !(target instanceof HTMLElement) || document.activeElement !== document.body) return
+  places[0] = placeOf(target)
+  const wasDisabled = target.matches(':disabled')
+  setTimeout(() => {
+    // Otherwise the user has clicked beside all controls.
+    const isLost = wasDisabled || !isShown(target)
+    if (isLost && document.activeElement === document.body) waiting ??= setInterval(restore, CHECK_MS)
+  }, GRACE_MS)
+}
+
+export function keepFocus(): void {
+  document.addEventListener('focusin', onFocusIn, true)
+  document.addEventListener('focusout', onFocusOut, true)
+  document.addEventListener('pointerdown', stopWaiting, true)
+}
