@@ -14,7 +14,7 @@ export function applicationHandlers(
   windows: MainWindows,
   titleBar: TitleBar,
   updates: Updates,
-): BridgeHandlers {
+) {
   const { shell, state } = host
   const { app } = shell
   const uninstallWindow = () => state.uninstallProgressWindow ?? state.uninstallConfirmWindow
@@ -57,5 +57,5 @@ export function applicationHandlers(
     'window-close-action': (_caller, action) => windows.closeAction(action),
     'update-dialog-state': (_caller, open, id) => titleBar.setDialogOpen(Boolean(open), id),
     'set-title-bar-theme': (_caller, theme) => titleBar.setTheme(theme),
-  }
+  } satisfies BridgeHandlers
 }

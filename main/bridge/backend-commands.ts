@@ -10,7 +10,7 @@ const METHODS = ['POST', 'PUT', 'DELETE']
  * Sends the pages' commands to the local backend, each exactly once. A page must not do it itself: when a reused
  * connection breaks before the response, the browser engine sends a POST again, and the backend books it twice.
  */
-export function backendCommandHandlers({ ports }: ClientSettings): BridgeHandlers {
+export function backendCommandHandlers({ ports }: ClientSettings) {
   const origin = `http://127.0.0.1:${ports.backend}`
   return {
     'send-backend-command'(_caller, command) {
@@ -20,7 +20,7 @@ export function backendCommandHandlers({ ports }: ClientSettings): BridgeHandler
       }
       return send(command)
     },
-  }
+  } satisfies BridgeHandlers
 }
 
 function send({ method, url, headers, body = '' }: BackendCommand): Promise<BackendReply> {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { FakeShell, type FakeWindow } from '../desktop/testing/fake-shell'
 import type { Host } from '../host'
-import { handleBridgeCalls } from './handlers'
+import { handleBridgeCalls, type BridgeHandlers } from './handlers'
 
 const PAGE = 'file:///app/index.html#/login'
 let shell: FakeShell
@@ -14,14 +14,15 @@ beforeEach(() => {
   main = open()
   login = open()
   const host = { shell, state: { mainWindow: main, loginWindow: login } } as unknown as Host
-  handleBridgeCalls(host, {
+  const handlers: BridgeHandlers = {
     'auth-token:get': () => ({ token: 'secret' }),
     'live-cli:guide': () => 'guide',
     'confirm-uninstall': () => undefined,
     'update-backend': (_caller, url, version) => {
       if (url !== 'url' || version !== 'version') throw new Error('arguments')
     },
-  })
+  }
+  handleBridgeCalls(host, handlers as Required<BridgeHandlers>)
 })
 
 test('a page of the client gets its result', async () => {

@@ -42,7 +42,7 @@ const SENDERS: { [C in InvokeChannel]?: SenderRule } = {
 }
 
 /** Handles `desktopApi` calls, but only from the top frame of one of our own windows at our own page. */
-export function handleBridgeCalls(host: Host, handlers: BridgeHandlers): void {
+export function handleBridgeCalls(host: Host, handlers: Required<BridgeHandlers>): void {
   host.shell.handleCalls(async (caller, name, args) => {
     const channel = name as InvokeChannel
     const window = acceptedCaller(host, caller, channel)

@@ -19,7 +19,7 @@ const UNCONFIRMED = '核验服务响应未确认，请刷新核验列表；重�
 const ACTOR = { accept: 'application/json', 'X-Velko-Actor': 'HUMAN', 'X-Velko-Actor-Id': 'DESKTOP_ACCOUNT_VIEW' }
 
 /** Reads and reconciliations of accounts that are traded through the CLI. */
-export function liveCliHandlers({ shell, settings, state }: Host): BridgeHandlers {
+export function liveCliHandlers({ shell, settings, state }: Host) {
   const origin = `http://127.0.0.1:${settings.ports.backend}`
   const resources = shell.app.resourcesPath
   return {
@@ -33,7 +33,7 @@ export function liveCliHandlers({ shell, settings, state }: Host): BridgeHandler
       }),
     'live-cli:read': (_caller, query) => readLiveCliPage(query, origin),
     'live-cli:reconcile': (_caller, request) => reconcileLiveCliOrders(request, origin),
-  }
+  } satisfies BridgeHandlers
 }
 
 export async function readLiveCliPage(query: LiveCliQuery, origin: string): Promise<LiveCliPage> {

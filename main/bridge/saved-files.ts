@@ -2,7 +2,7 @@ import type { DesktopShell } from '../desktop/shell'
 import { notifyDownloadSaved, saveDownloadExclusive, saveReportFile } from '../files/downloads'
 import type { BridgeHandlers } from './handlers'
 
-export function savedFileHandlers(shell: DesktopShell): BridgeHandlers {
+export function savedFileHandlers(shell: DesktopShell) {
   const downloads = () => shell.app.path('downloads')
   return {
     async 'save-yune-download'(_caller, name, content) {
@@ -11,5 +11,5 @@ export function savedFileHandlers(shell: DesktopShell): BridgeHandlers {
       return saved
     },
     'save-report-file': (_caller, name, content) => saveReportFile(downloads(), name, content),
-  }
+  } satisfies BridgeHandlers
 }

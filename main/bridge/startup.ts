@@ -17,7 +17,7 @@ export interface StartupHandlerDependencies {
 }
 
 /** Start, login and sign-out. */
-export function startupHandlers(state: ClientState, deps: StartupHandlerDependencies): BridgeHandlers {
+export function startupHandlers(state: ClientState, deps: StartupHandlerDependencies) {
   const { controller, loginWindows, mainWindows } = deps
   return {
     'launch-app': () => deps.runStartupFlow('start'),
@@ -38,5 +38,5 @@ export function startupHandlers(state: ClientState, deps: StartupHandlerDependen
       if (phase === 'offered' && offer) return { ...offer.data, _updatePlan: offer.plan, _fromStartup: true }
       return state.pendingUpdate ?? null
     },
-  }
+  } satisfies BridgeHandlers
 }

@@ -2,7 +2,7 @@ import type { Host } from '../host'
 import type { BridgeHandlers } from './handlers'
 
 /** Only the confirmation window may call these; see the sender rules. */
-export function uninstallHandlers({ shell, state }: Host, runUninstall: () => Promise<void>): BridgeHandlers {
+export function uninstallHandlers({ shell, state }: Host, runUninstall: () => Promise<void>) {
   return {
     'start-uninstall': runUninstall,
     'confirm-uninstall': () => {
@@ -14,5 +14,5 @@ export function uninstallHandlers({ shell, state }: Host, runUninstall: () => Pr
       state.uninstallConfirmWindow?.close()
       if (state.uninstallOnlyMode) shell.app.exit(0)
     },
-  }
+  } satisfies BridgeHandlers
 }

@@ -3,7 +3,7 @@ import type { Updates } from '../updates/contract'
 import type { BridgeHandlers } from './handlers'
 
 /** Updates of the running client; what the start offers is continued with the start's own channels. */
-export function updateHandlers(state: ClientState, updates: Updates): BridgeHandlers {
+export function updateHandlers(state: ClientState, updates: Updates) {
   return {
     'get-version-update-state': () => updates.versionUpdateState(),
     'open-update-dialog': () => updates.openUpdateDialog(),
@@ -15,5 +15,5 @@ export function updateHandlers(state: ClientState, updates: Updates): BridgeHand
         : { continued: false, message: '请从当前更新窗口继续操作。' },
     'update-backend': (caller, url, version) => updates.updateBackend(caller, url, version),
     'download-client-update': (_caller, macPackageUrl) => updates.downloadClientUpdate(macPackageUrl),
-  }
+  } satisfies BridgeHandlers
 }

@@ -1,7 +1,7 @@
 import type { UserRecords } from '../files/user-records'
 import type { BridgeHandlers } from './handlers'
 
-export function userRecordHandlers(records: UserRecords): BridgeHandlers {
+export function userRecordHandlers(records: UserRecords) {
   const { savedLogin, savedCredentials, closePreference, riskDisclosure } = records
   return {
     'auth-token:get': () => savedLogin.read(),
@@ -15,5 +15,5 @@ export function userRecordHandlers(records: UserRecords): BridgeHandlers {
     'close-pref:clear': () => closePreference.clear(),
     'risk-disclosure:get': () => riskDisclosure.read(),
     'risk-disclosure:set': (_caller, value) => riskDisclosure.write(value),
-  }
+  } satisfies BridgeHandlers
 }
