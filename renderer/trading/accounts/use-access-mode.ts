@@ -53,7 +53,6 @@ export function useAccessMode({ selectedAccount, ...page }: AccountsPage, gate: 
     })
     if (!response || !isSameLogin()) return
     toast.success(`账号 ${accountCode} 已切换为${modeLabel(target === 'DIRECT_CLI')}模式`)
-    page.selectedAccountId.value = realAccountId
     await page.refresh()
   }
 

@@ -79,7 +79,7 @@ test('a toggle is sent once and changes the row only when it is accepted', async
 })
 
 test('thresholds are edited as percents and sent as exact fractions', async () => {
-  const [onSaved, reload] = [vi.fn(), vi.fn()]
+  const [onSaved, reload] = [vi.fn(), vi.fn(async () => undefined)]
   const { form, save } = useThresholdForm(
     { ...account, dailyLossLimit: 0.07, nearThresholdRatio: -0.7 },
     { onSaved, reload },
@@ -101,4 +101,20 @@ test('thresholds are edited as percents and sent as exact fractions', async () =
   const body = { dailyLossLimit: 0.011, marginRatioLimit: 1, nearThresholdRatio: 0.7, enabled: true, operator: '7' }
   expect(writes()).toEqual([['/api/v1/riskAlerts/realAccounts/4/thresholds', body]])
   expect([onSaved.mock.calls.length, reload.mock.calls.length]).toEqual([1, 1])
+})
+
+test('an emergency stop that hangs can be sent again after ten seconds; its late response closes no new question', async () => {
+  const page = onPage(useRiskPage)
+  respond('/stopAll', () => after(20_000, ok(null)))
+  page.stopQuestion.value = {}
+  void page.stopAll()
+  void page.stopAll()
+  await later(10_000)
+  expect([writes().length, page.isStopping.value]).toEqual([1, false])
+  respond('/stopAll', () => ok(null))
+  await page.stopAll()
+  expect([writes().length, page.stopQuestion.value]).toEqual([2, undefined])
+  page.stopQuestion.value = {}
+  await later(10_000)
+  expect(page.stopQuestion.value).toBeDefined()
 })

@@ -23,7 +23,7 @@ export const { requests, toasts } = state
 vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 vi.mock('@/renderer/ui/overlays/toast', () => {
   const note = (kind: string) => (text: string) => void state.toasts.push(`${kind}: ${text}`)
-  return { toast: { success: note('success'), warning: note('warning'), error: note('error') } }
+  return { toast: { success: note('success'), info: note('info'), warning: note('warning'), error: note('error') } }
 })
 vi.mock('@/renderer/shell/http', () => {
   const request =

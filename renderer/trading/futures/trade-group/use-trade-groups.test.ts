@@ -4,7 +4,7 @@ import { toast } from '@/renderer/ui/overlays/toast'
 import { firmofferApi } from '@/renderer/trading/api/futures-api'
 import { useTradeGroups } from './use-trade-groups'
 
-vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn() } }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn(), info: vi.fn() } }))
 vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 
 const read = vi.spyOn(firmofferApi, 'listAwaitingTradeGroups')
@@ -74,4 +74,17 @@ test('an expired group is removed at once, even when the backend does not respon
   await nextTick()
   expect(shown()).toBeUndefined()
   expect(toast.error).not.toHaveBeenCalled()
+})
+
+test('a decision that hangs gives the page free after ten seconds, and the other groups go on', async () => {
+  let settle = (_response: object) => {}
+  confirm.mockImplementation(() => new Promise((resolve) => (settle = resolve as never)))
+  void trades.decide('confirm')
+  await poll()
+  expect([shown(), trades.submitAction.value]).toEqual(['a', 'confirm'])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([shown(), trades.submitAction.value]).toEqual(['b', ''])
+  settle({ code: 1, message: '已过期' })
+  await poll()
+  expect(trades.groups.value).toHaveLength(2)
 })
