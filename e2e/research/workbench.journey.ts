@@ -98,25 +98,30 @@ test('edits autosave; a draft survives the agent changing the file; leaving asks
   await openEmptyWorkbench()
   await row('etf-trend').click()
   await row(SCRIPT).dblclick()
-  await typeAtEnd('# first')
+  await typeAtEnd('# fir')
   await panel().getByText('已保存 backtest.py').waitFor()
 
+  const failingWrite = { path: '/velkoApi/yune/api/workspace/files/content', method: 'PUT', status: 503 }
+  await client.setFaults('site', [{ ...failingWrite, times: 1 }])
+  await typeAtEnd('st')
+  await button('重试', panel()).waitFor()
+  await row(SCRIPT).click()
+  await button('已保存', panel()).waitFor()
+
   // The draft cannot be saved before the agent writes the file.
-  await client.setFaults('site', [
-    { path: '/velkoApi/yune/api/workspace/files/content', method: 'PUT', status: 503, times: 1 },
-  ])
+  await client.setFaults('site', [{ ...failingWrite, times: 1 }])
   await typeAtEnd(' mine')
   await button('重试', panel()).waitFor()
   await button('新增会话').click()
   await dialog().getByText('保存对“backtest.py”的修改？').waitFor()
-  await client.setFaults('site', [{ path: '/velkoApi/yune/api/workspace/files/content', method: 'PUT', status: 503 }])
+  await client.setFaults('site', [failingWrite])
   await button('取消', dialog()).click()
   await say('把脚本修改一下')
   await runsEnded(2)
   await client.setFaults('site', [])
   const conflict = panel().getByRole('region', { name: '文件版本冲突' })
   await expect
-    .poll(() => conflict.locator('pre').allInnerTexts())
+    .poll(() => conflict.locator('.cm-content').allInnerTexts())
     .toEqual([expect.stringContaining('# first mine'), expect.stringContaining('Yune:')])
   await button('用草稿覆盖').click()
   await conflict.waitFor({ state: 'detached' })

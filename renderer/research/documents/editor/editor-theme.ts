@@ -14,6 +14,8 @@ export const editorTheme = EditorView.theme({
   '.cm-lineNumbers .cm-gutterElement': { minWidth: '39px', padding: '0 var(--gap-2)' },
   '.cm-activeLine, .cm-activeLineGutter': { background: 'none' },
   '&.cm-focused .cm-activeLine, &.cm-focused .cm-activeLineGutter': { background: 'var(--wash-1)' },
+  // As specific as the focused active line, which it outshines.
+  '.cm-line.cm-changed-line': { background: tint('--warn', 14) },
   '&.cm-focused .cm-activeLineGutter': { color: 'var(--text-1)' },
   '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground': {
     background: tint('--accent', 28),

@@ -35,6 +35,19 @@ test('marks stand only on the text that was validated', async () => {
   expect(onEdit).toHaveBeenCalledOnce()
 })
 
+test('a comparison names its sides and marks the lines that differ, while the user types on', async () => {
+  const { props, content } = showEditor('same\nmine\n')
+  const changed = () => [...document.querySelectorAll('.cm-changed-line')].map((line) => line.textContent)
+  Object.assign(props, { original: 'same\ntheirs\n', captions: ['最新版本', '当前草稿'] })
+  await expect.element(page.getByText('当前草稿')).toBeVisible()
+  expect(changed()).toEqual(['theirs', 'mine'])
+  await content.last().fill('more\nsame\ntheirs\n')
+  await expect.poll(changed).toEqual(['more'])
+  Object.assign(props, { original: undefined })
+  await expect.element(page.getByText('当前草稿')).not.toBeInTheDocument()
+  expect(changed()).toEqual([])
+})
+
 test('search counts, wraps and replaces, and a read-only editor only finds', async () => {
   const { props, content } = showEditor('ab Ab ab')
   await content.click()
