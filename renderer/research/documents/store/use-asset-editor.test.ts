@@ -62,6 +62,18 @@ test.each([
   },
 )
 
+test('a configuration that was saved without a response is no conflict', async () => {
+  const { service, store } = await openStore()
+  service.patch.mockImplementationOnce(async (_, { title }) => {
+    Object.assign(service.asset, { title, config_revision: 2 })
+    throw failure(0)
+  })
+  store.title = '反'
+  expect(await store.save()).toBe(false)
+  store.title = '反转'
+  expect([await store.save(), store.conflict, service.asset.title]).toEqual([true, null, '反转'])
+})
+
 test('a write made elsewhere replaces a clean copy and conflicts with a changed one', async () => {
   const { service, store } = await openStore()
   service.writeSource('agent 1')

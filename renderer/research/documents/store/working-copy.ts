@@ -65,7 +65,7 @@ export const emptyContent = () => ({
 export const configOf = ({ title, description, parameters, binding }: AssetConfig): AssetConfig =>
   cloneJson({ title: title.trim(), description, parameters, binding })
 
-const configIn = (snapshot: ResearchAsset): AssetConfig =>
+export const configIn = (snapshot: ResearchAsset): AssetConfig =>
   configOf({
     title: snapshot.title ?? '',
     description: snapshot.description ?? '',
