@@ -104,7 +104,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
     view.openComparisonAt(entry.value)
     // A link to the first unit changes no selection, so nothing else asks for its list.
     void nextTick(() => {
-      if (isOpen && !activity.isLoading.value) void activity.loadActivity()
+      if (isOpen && !activity.reads.loading) void activity.loadActivity()
     })
   }
   // With the first units that come, which may be those of a later retry.

@@ -1,11 +1,11 @@
-import { ref, shallowRef, watch, type Ref } from 'vue'
+import { ref, watch, type Ref } from 'vue'
 import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import { isHttpRequestError } from '@/renderer/shell/http'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { ActivityRows, PausedContract } from '@/renderer/trading/api/live-trading/activity-records'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { useLatest } from '@/renderer/utils/use-latest'
+import { useListState } from '@/renderer/utils/use-list-state'
 import type { Positions } from '../positions/use-positions'
 import type { ActivityView } from './use-activity-view'
 
@@ -13,6 +13,7 @@ const LOAD_FAILED = '加载记录失败'
 
 type RecordRows = ActivityRows & { pausedContracts: PausedContract }
 type RecordKind = keyof RecordRows
+type RecordPage = { kind: RecordKind; rows: object[]; total: number; pageCount: number }
 
 export const pageSizeOf = (kind: RecordKind) => (kind === 'logs' ? 20 : 10)
 
@@ -24,24 +25,13 @@ function saveTextFile(name: string, text: string): void {
 
 /** Loads the open list of the trading and log tabs. */
 export function useActivity(unitId: Readonly<Ref<number | null>>, view: ActivityView, positions: Positions) {
-  const shown = shallowRef<{ kind: RecordKind; rows: object[]; total: number; pageCount: number }>()
-  const isLoading = ref(false)
+  const reads = useListState<RecordPage | undefined>(undefined, (error) => describeRequestError(error, LOAD_FAILED))
   const isExporting = ref(false)
-  /** Why the list is missing or out of date; shown in place, so that it is not taken for an empty one. */
-  const failure = ref('')
-  const latest = useLatest()
-
-  function clear(): void {
-    latest.abort()
-    shown.value = undefined
-    isLoading.value = false
-    failure.value = ''
-  }
-  watch(unitId, clear, { flush: 'sync' })
+  watch(unitId, reads.clear, { flush: 'sync' })
 
   // The positions are also polled; once they have come, their failure is over.
   watch(positions.readCount, () => {
-    if (view.kind.value === 'positions') failure.value = ''
+    if (view.kind.value === 'positions') reads.failure = ''
   })
 
   function recordFilters() {
@@ -49,7 +39,7 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     return { ...view.activityFilters(), ...(view.kind.value === 'logs' && category !== 'ALL' && { category }) }
   }
 
-  async function readRecords(id: number, kind: RecordKind, signal: AbortSignal): Promise<boolean> {
+  async function readRecords(id: number, kind: RecordKind, signal: AbortSignal): Promise<RecordPage> {
     const [page, size] = [view.pages.records, pageSizeOf(kind)]
     const response =
       kind === 'pausedContracts'
@@ -63,38 +53,33 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
       view.pages.records = Math.max(1, pageCount)
       return readRecords(id, kind, signal)
     }
-    shown.value = { kind, rows: items, total, pageCount }
-    return true
+    return { kind, rows: items, total, pageCount }
   }
 
-  async function readPositions(withComparison: boolean): Promise<boolean> {
+  /** They are kept apart, because they are also polled. */
+  async function readPositions(withComparison: boolean): Promise<void> {
     if (withComparison) positions.clearComparison()
-    return !!(await positions.loadPositions(false, withComparison))
+    if (!(await positions.loadPositions(false, withComparison))) throw new Error('加载持仓失败')
   }
 
   /** Resolves to false when it failed. */
   async function loadActivity(): Promise<boolean> {
     const [id, kind] = [unitId.value, view.kind.value]
     if (id === null) return true
-    isLoading.value = true
-    try {
-      const isRead = await latest((signal) =>
+    const outcome = await reads.load(
+      async (signal) =>
         kind === 'positions' || kind === 'comparison'
-          ? readPositions(kind === 'comparison')
+          ? void (await readPositions(kind === 'comparison'))
           : readRecords(id, kind, signal),
-      )
-      if (isRead === undefined) return true
-      failure.value = isRead ? '' : '加载持仓失败'
-    } catch (error) {
-      failure.value = describeRequestError(error, LOAD_FAILED)
-      if (!isHttpRequestError(error)) toast.error(failure.value)
-    }
-    isLoading.value = false
-    return !failure.value
+      (page) => page ?? reads.data,
+    )
+    if (outcome === 'failed' && !isHttpRequestError(reads.error)) toast.error(reads.failure)
+    return outcome !== 'failed'
   }
 
+  /** Without a total until the list has been read. */
   function pageOf<Kind extends RecordKind>(kind: Kind) {
-    const { rows = [], total = 0, pageCount = 0 } = shown.value?.kind === kind ? shown.value : {}
+    const { rows = [], total, pageCount = 0 } = reads.data?.kind === kind ? reads.data : {}
     return { rows: rows as RecordRows[Kind][], total, pageCount }
   }
 
@@ -115,11 +100,10 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
   }
 
   return {
-    isLoading,
+    reads,
     isExporting,
-    failure,
     pageOf,
-    clear,
+    clear: reads.clear,
     loadActivity,
     exportUnitLogs,
     runSearch(): void {
