@@ -111,6 +111,7 @@ export function useMessageDraft(
 
   function send(): void {
     if (isHeld.value) return
+    notice.value = ''
     const intent = props.editMode ? undefined : sendIntent(props.value)
     if (intent?.kind === 'refusal') {
       notice.value = t(...intent.notice)

@@ -15,17 +15,17 @@ export interface FlyoutElements {
 }
 
 /**
- * The session list beside a collapsed sidebar. It stays open while hovered or focused, or while its menu or dialog is
- * open.
+ * The session list beside a collapsed sidebar. It stays open while hovered or focused, while its menu or dialog is open,
+ * and until the user knows how an action on a session ended.
  */
 export function useHistoryFlyout({ entry, sidebar, flyout }: FlyoutElements) {
   const isOpen = ref(false)
   const place = reactive({ top: 0, left: 0 })
-  const opened = { dialog: false, menu: false }
+  const opened = { dialog: false, menu: false, action: false }
   let isPointerInside = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  const isHeld = () => isPointerInside || opened.dialog || opened.menu
+  const isHeld = () => isPointerInside || Object.values(opened).includes(true)
   const isWithin = (target: EventTarget | null) =>
     target instanceof Element &&
     Boolean(flyout.value?.contains(target) || entry.value?.contains(target) || target.closest(ROW_MENU))
@@ -53,7 +53,7 @@ export function useHistoryFlyout({ entry, sidebar, flyout }: FlyoutElements) {
 
   function closeSoon(): void {
     clearTimeout(timer)
-    if (opened.dialog || opened.menu) return
+    if (Object.values(opened).includes(true)) return
     timer = setTimeout(() => {
       const focused = document.activeElement
       if (!isHeld() && !flyout.value?.contains(focused) && !focused?.closest(ROW_MENU)) close()
@@ -99,7 +99,7 @@ export function useHistoryFlyout({ entry, sidebar, flyout }: FlyoutElements) {
     ;(all.at(event.shiftKey ? -1 : 0) ?? box).focus()
   }
 
-  function onOpened(kind: 'dialog' | 'menu', isNowOpen: boolean): void {
+  function onOpened(kind: keyof typeof opened, isNowOpen: boolean): void {
     opened[kind] = isNowOpen
     if (isNowOpen) clearTimeout(timer)
     else if (isOpen.value && !isPointerInside) closeSoon()

@@ -29,7 +29,8 @@ export function useSuggestions({ scopeKey, isBlocked, commands }: SuggestionOpti
   const trigger = shallowRef<SuggestionTrigger | null>(null)
   /** Null until the search for the current trigger has finished. */
   const outcome = shallowRef<SearchOutcome | null>(null)
-  const highlighted = shallowRef(0)
+  /** Undefined until the user moves: then it is the first that can be picked. */
+  const chosen = shallowRef<number>()
   const dismissedSignature = shallowRef<string>()
   let snapshot = EMPTY_SNAPSHOT
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -38,6 +39,14 @@ export function useSuggestions({ scopeKey, isBlocked, commands }: SuggestionOpti
     ...(trigger.value?.leadingSlashToken ? commands(trigger.value.query) : []),
     ...(outcome.value?.items ?? []),
   ])
+  const highlighted = computed(
+    () =>
+      chosen.value ??
+      Math.max(
+        0,
+        items.value.findIndex(({ disabled }) => !disabled),
+      ),
+  )
   const isOpen = computed(() => !!trigger.value && !isBlocked() && trigger.value.signature !== dismissedSignature.value)
 
   async function search({ kind, query }: SuggestionTrigger): Promise<void> {
@@ -58,7 +67,7 @@ export function useSuggestions({ scopeKey, isBlocked, commands }: SuggestionOpti
     latest.abort()
     trigger.value = found
     outcome.value = null
-    highlighted.value = 0
+    chosen.value = undefined
     if (dismissedSignature.value !== found?.signature) dismissedSignature.value = undefined
     if (found) timer = setTimeout(() => void search(found), SEARCH_DELAY_MS)
   }
@@ -76,9 +85,9 @@ export function useSuggestions({ scopeKey, isBlocked, commands }: SuggestionOpti
     error: computed(() => outcome.value?.error ?? ''),
     truncated: computed(() => outcome.value?.truncated ?? false),
     track,
-    highlight: (index: number) => void (highlighted.value = index),
+    highlight: (index: number) => void (chosen.value = index),
     move(step: 1 | -1): void {
-      highlighted.value = (highlighted.value + step + items.value.length) % items.value.length
+      chosen.value = (highlighted.value + step + items.value.length) % items.value.length
     },
     /** Keeps the menu closed until the text or the caret changes. */
     dismiss: () => void (dismissedSignature.value = trigger.value?.signature),

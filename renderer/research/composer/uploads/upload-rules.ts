@@ -2,7 +2,7 @@ import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts
 import { WorkspaceUploadError } from '@/renderer/research/foundation/endpoints/upload-client'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { currentLocale } from '@/renderer/research/foundation/messages/locale'
-import { uploadErrorText, uploadText } from '@/renderer/research/foundation/messages/upload-messages'
+import { uploadErrorText } from '@/renderer/research/foundation/messages/upload-messages'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { UploadLimits } from '@/renderer/research/foundation/records/uploads'
 
@@ -40,5 +40,5 @@ export function formatFileSize(bytes: number): string {
 /** The upload client writes its errors in zh-CN, so they are looked up again by code. */
 export function uploadFailureText(error: unknown, fallback: string): string {
   if (!(error instanceof WorkspaceUploadError)) return resolveErrorMessage(error, fallback)
-  return uploadErrorText(error.code, uploadText('uploadFailed', currentLocale()), currentLocale())
+  return uploadErrorText(error.code, fallback, currentLocale())
 }

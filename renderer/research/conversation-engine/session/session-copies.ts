@@ -45,7 +45,11 @@ export function createSessionCopies(core: SessionCore) {
   ): Promise<boolean | undefined> {
     const { userId } = core
     const isHeldBack = isOperationOpen(state.operationProgress) || core.derived.busyAction !== ''
-    if (!sourceSessionId || !userId || (kind === 'fork' && !turnId) || isHeldBack) return undefined
+    if (!sourceSessionId || !userId || (kind === 'fork' && !turnId)) return undefined
+    if (isHeldBack) {
+      state.error = sentence('operationRunning')
+      return undefined
+    }
     const isHere = core.capture()
     const place = core.operations.composerPlace()
     const { draft: typed } = state

@@ -15,8 +15,12 @@ function localDate(time: Date): string {
 }
 
 /** Pinned conversations first, then those of today, then by month, each group newest first. */
-export function groupSessionsByDate(sessions: readonly ResearchSession[], t: Translate): SessionGroup[] {
-  const today = localDate(new Date())
+export function groupSessionsByDate(
+  sessions: readonly ResearchSession[],
+  t: Translate,
+  now = new Date(),
+): SessionGroup[] {
+  const today = localDate(now)
   const labels: Record<string, string> = {
     pinned: t('置顶', '置頂', 'Pinned'),
     today: t('今天', '今天', 'Today'),

@@ -16,7 +16,11 @@ export function createResending(core: SessionCore) {
     if (!session || !userId || text === '' || core.derived.busyAction) return false
     const isCurrent = core.captureSession()
     const isSaved = await core.operations.configSaved()
-    if (!isCurrent() || !isSaved || core.derived.busyAction) return false
+    if (!isCurrent() || core.derived.busyAction) return false
+    if (!isSaved) {
+      state.error = sentence('modelNotSaved')
+      return false
+    }
 
     const mode = isRetry ? 'retry' : 'resend'
     const intent = messageIntentFor(userId, session.id, mode, message.id, text, configOf(message, text, isRetry))

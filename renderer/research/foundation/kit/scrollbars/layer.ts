@@ -26,6 +26,7 @@ const PROBE_MS = 1
 /** The least time between two rounds of those hit tests; longer while something scrolls and frames are tight. */
 const PROBE_PAUSE_MS = 100
 const SCROLLING_PROBE_PAUSE_MS = 1000
+const REST_MS = 150
 
 /** Draws the scrollbars of everything in the root, in one layer above it. */
 export function installOverlayScrollbars(root: HTMLElement): () => void {
@@ -61,6 +62,7 @@ class ScrollbarLayer {
   private readonly toProbe = new Set<ScrollbarHint>()
   private probePause: ReturnType<typeof setTimeout> | undefined
   private probedAt = 0
+  private restTimer: ReturnType<typeof setTimeout> | undefined
   /** A dialog, menu or tooltip was added, removed or changed: no bar may show over it for even a frame. */
   private isCoverChanged = false
 
@@ -100,6 +102,7 @@ class ScrollbarLayer {
     this.restyled.dispose()
     cancelAnimationFrame(this.frame)
     clearTimeout(this.probePause)
+    clearTimeout(this.restTimer)
     for (const host of this.hints.keys()) this.removeHint(host)
     this.element.remove()
     if (this.before === undefined) delete this.root.dataset.overlayScrollbars
@@ -149,9 +152,11 @@ class ScrollbarLayer {
     const view = new FrameView(this.element)
     const changedParents = [...this.changedParents]
     this.changedParents.clear()
+    let hasMoved = false
     for (const hint of this.hints.values()) {
       const isRestyled = isInsideAny(hint.host, restyled)
       const moved = hint.read(view, hasScanned || isRestyled, this.touched.has(hint.host))
+      hasMoved ||= moved === 'bars'
       if (moved === 'bars' || this.isCoverChanged) {
         hint.probe(view)
         this.toProbe.delete(hint)
@@ -159,6 +164,7 @@ class ScrollbarLayer {
         this.toProbe.add(hint)
       }
     }
+    if (hasMoved) this.hideWhileMoving()
     this.isCoverChanged = false
     this.touched.clear()
     this.probeOthers(view)
@@ -166,6 +172,13 @@ class ScrollbarLayer {
       if (hint.isNeeded) hint.draw()
       else this.removeHint(hint.host)
     }
+  }
+
+  /** Text that grows moves its boxes after the bars were drawn: a frame behind, those would strike through it. */
+  private hideWhileMoving(): void {
+    this.element.dataset.moving = 'true'
+    clearTimeout(this.restTimer)
+    this.restTimer = setTimeout(() => delete this.element.dataset.moving, REST_MS)
   }
 
   /** Bars that did not move may have become covered. With many bars this is spread over several frames. */
