@@ -106,12 +106,12 @@ const UPLOAD_ERROR_TEXTS = {
   UPLOAD_CONNECTION_TIMEOUT: UPLOAD_TEXTS.connectionTimeout,
 } satisfies Record<string, TextTriple>
 
-export type UploadTextKey = keyof typeof UPLOAD_TEXTS
+type UploadTextKey = keyof typeof UPLOAD_TEXTS
 
 const inLocale = ([zhCN, zhTW, en]: TextTriple, locale: string) =>
   locale === 'zh-CN' ? zhCN : locale === 'zh-TW' ? zhTW : en
 
-export function uploadText(key: UploadTextKey, locale = 'zh-CN', values: Record<string, string | number> = {}): string {
+function uploadText(key: UploadTextKey, locale = 'zh-CN', values: Record<string, string | number> = {}): string {
   return inLocale(UPLOAD_TEXTS[key], locale).replace(/%\{([a-z_]+)\}/gi, (placeholder, name: string) =>
     String(ownEntry(values, name) ?? placeholder),
   )
