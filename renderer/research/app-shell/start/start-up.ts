@@ -128,8 +128,8 @@ export function createStartUp(options: StartUpOptions) {
 
   async function chooseConversation(launch: PromptLaunch | null): Promise<Launched | undefined> {
     if (launch) {
-      await conversation.newSession(randomUuid())
-      const { draftId } = conversation
+      const draftId = randomUuid()
+      await conversation.newSession(draftId)
       conversation.draft = launch.text
       await replaceRoute(draftUrl(launch.path, draftId))
       return { draftId, text: launch.text }

@@ -6,6 +6,7 @@ import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategi
 import type { SessionResources } from '@/renderer/research/foundation/records/resources'
 import type { AssetKind, ResearchSession } from '@/renderer/research/foundation/records/sessions'
 import { stubPage } from '@/renderer/research/foundation/testing/helpers'
+import { toResourceUpdate } from '@/renderer/research/workspace/feed/resource-feed'
 import { createWorkbenchState } from '../workbench-state'
 import { libraryPathOf, resolveResearchLink } from './resolve-research-link'
 import { createWorkbenchFeed } from './workbench-feed'
@@ -34,7 +35,7 @@ async function openSession(stored: Partial<SessionResources> = {}, storage: Reco
 
   const send = (event: object, runId = 'r1') =>
     feed.handleRunEvent({ type: 'resource_update', ...event }, { sessionId: 's', runId })
-  return { workbench, send, phases: () => workbench.updates.map(({ ref, phase }) => `${ref.id} ${phase}`) }
+  return { workbench, feed, send, phases: () => workbench.updates.map(({ ref, phase }) => `${ref.id} ${phase}`) }
 }
 
 test('a result opens the workbench, unless it is JSON or the user closed the workbench during its run', async () => {
@@ -71,6 +72,14 @@ test('late events never take a resource back; another run moves it to the end', 
   send({ type: 'tool_start', at: '2026-01-05T00:00:02Z' })
   send({ type: 'stage', stage: { code: 'queued', at: '2026-01-05T00:00:01Z' } })
   expect(workbench.executingState?.executing).toBe(true)
+})
+
+test('resources that a restored page remembers give way to the stored ones', async () => {
+  const { workbench, feed, phases } = await openSession({ resources: [file('a'), file('b')] })
+  const remembered = toResourceUpdate(file('a'), 'generating')
+  workbench.restore({ ...workbench.capture(), updates: [remembered] })
+  await feed.loadResources()
+  expect(phases()).toEqual(['a saved', 'b saved'])
 })
 
 test.each([

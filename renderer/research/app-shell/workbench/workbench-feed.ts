@@ -62,7 +62,11 @@ export function createWorkbenchFeed({ userId, conversation, workbench, report }:
     if (changed.length > 0) workbench.view?.invalidateWorkspace([...new Set(changed)])
   }
 
-  async function loadSessionResources(sessionId: string): Promise<void> {
+  const loadResources = () => readResources().catch(report)
+
+  async function readResources(): Promise<void> {
+    const sessionId = conversation.session?.id
+    if (!sessionId) return
     const stored = await latest((signal) => sessionsApi.sessionResources(sessionId, signal))
     if (!stored || stored.path_revision !== conversation.session?.path_revision) return
     const resources = stored.resources.filter(isResource)
@@ -71,7 +75,11 @@ export function createWorkbenchFeed({ userId, conversation, workbench, report }:
       ref: resource,
     }))
     workbench.tasks = stored.tasks
-    workbench.updates = mergeResourceUpdates(listed, workbench.updates)
+    // What is not live may be from before the user went to another area of the client.
+    const [live, earlier] = [true, false].map((isLive) =>
+      workbench.updates.filter(({ live }) => Boolean(live) === isLive),
+    )
+    workbench.updates = mergeResourceUpdates(mergeResourceUpdates(earlier, listed), live)
     if (workbench.closedSessionId !== sessionId && shouldOpenWorkbench(storedLayout(sessionId), resources))
       workbench.show()
   }
@@ -87,10 +95,10 @@ export function createWorkbenchFeed({ userId, conversation, workbench, report }:
       const layout = storedLayout(sessionId)
       if (shouldOpenWorkbench(layout)) workbench.show()
       else if (layout) workbench.dismissRun(conversation.session?.active_run_id)
-      loadSessionResources(sessionId).catch(report)
+      void loadResources()
     },
     { flush: 'sync' },
   )
 
-  return { handleRunEvent }
+  return { handleRunEvent, loadResources }
 }

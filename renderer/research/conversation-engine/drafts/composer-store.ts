@@ -1,6 +1,6 @@
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { mergeComposerDrafts, normalizeComposerDraft, type ComposerDraft, type MessageSnapshot } from './composer-draft'
-import { continueDraft, keepUnsentMessage, readUnsentMessages } from './unsent-messages'
+import { keepUnsentMessage, readUnsentMessages } from './unsent-messages'
 import { windowStore } from './window-store'
 import { sentence } from '../sentences'
 
@@ -57,9 +57,7 @@ export function writeComposerDraft(userId: Id, sessionId: Id, record: Partial<Co
 export async function restoreUnsentMessages(userId: string): Promise<void> {
   for (const { sessionId, draftId, record } of await readUnsentMessages()) {
     const key = draftKey(userId, sessionId, draftId)
-    if (!key || windowStore.read(key) !== undefined) continue
-    windowStore.writeJson(key, normalizeComposerDraft(record))
-    if (draftId) continueDraft(draftId)
+    if (key && windowStore.read(key) === undefined) windowStore.writeJson(key, normalizeComposerDraft(record))
   }
 }
 
@@ -72,6 +70,18 @@ export function updateComposerDraft(
   const record = normalizeComposerDraft(change(readComposerDraft(userId, sessionId, draftId)))
   writeComposerDraft(userId, sessionId, record, draftId)
   return record
+}
+
+/** The new conversations whose text, files or first message are still unsent. */
+export function unsentDrafts(userId: string): string[] {
+  const prefix = keyOf(userId, '__draft__', '')!
+  return windowStore
+    .keys(prefix)
+    .map((key) => decodeURIComponent(key.slice(prefix.length)))
+    .filter((draftId) => {
+      const { draft, workspace_uploads, snapshots } = readComposerDraft(userId, null, draftId)
+      return draft.trim() !== '' || workspace_uploads || snapshots.some(({ status }) => status !== 'sending')
+    })
 }
 
 /** The session that a draft's first message created. */

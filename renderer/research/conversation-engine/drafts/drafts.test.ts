@@ -101,14 +101,12 @@ test('an unsent message comes back in the next window, which knows nothing else'
   store.writeComposerDraft('u', null, { draft: 'new' }, 'd')
   store.writeComposerDraft('u', null, { draft: '' }, 'delivered meanwhile')
   const { windowStore } = await import('./window-store')
-  const { nextDraftId } = await import('./unsent-messages')
   windowStore.removeAll('yune-next.')
 
   await store.restoreUnsentMessages('u')
   expect(store.readComposerDraft('u', 's')).toMatchObject({ draft: 'typed', snapshots: [{ status: 'uncertain' }] })
   expect([...stored.keys()]).toHaveLength(2)
-  const draftId = nextDraftId()
-  expect([store.readComposerDraft('u', null, draftId).draft, nextDraftId() === draftId]).toEqual(['new', false])
+  expect(store.unsentDrafts('u')).toEqual(['d'])
 })
 
 test('without storage, drafts are kept in memory', () => {

@@ -19,9 +19,13 @@ class WindowStore {
     attempt(() => sessionStorage.removeItem(key))
   }
 
-  removeAll(prefix: string): void {
+  keys(prefix: string): string[] {
     const stored = attempt(() => Array.from({ length: sessionStorage.length }, (_, at) => sessionStorage.key(at) ?? ''))
-    for (const key of [...this.memory.keys(), ...(stored ?? [])]) if (key.startsWith(prefix)) this.remove(key)
+    return [...new Set([...this.memory.keys(), ...(stored ?? [])])].filter((key) => key.startsWith(prefix))
+  }
+
+  removeAll(prefix: string): void {
+    for (const key of this.keys(prefix)) this.remove(key)
   }
 
   readJson(key: string): unknown {

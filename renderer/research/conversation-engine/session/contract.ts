@@ -114,6 +114,7 @@ export interface Operations {
   removeSession(sessionId: string): Promise<void>
 
   open(sessionId: string): Promise<void>
+  /** Without an id it goes on with an unsent draft, or starts a new one when there is none. */
   newSession(draftId?: string): Promise<void>
   /** Restores the composer content of the current session or draft. */
   restoreDraft(): Promise<void>

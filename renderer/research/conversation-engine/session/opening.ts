@@ -1,5 +1,6 @@
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
-import { nextDraftId } from '../drafts/unsent-messages'
+import { unsentDrafts } from '../drafts/composer-store'
 import { normalizeRun } from '../runs/normalize-run'
 import { errorText, withNewerActivity, type SessionCore } from './core'
 import { loadSessionPage } from './history/loading'
@@ -50,7 +51,16 @@ export function createOpening(core: SessionCore) {
     }
   }
 
-  async function newSession(draftId: string = nextDraftId()): Promise<void> {
+  /** What was begun in a new conversation and left is never out of reach. */
+  function unsentDraft(): string | undefined {
+    const before = state.draftId
+    const isShown = state.composerSessionId === null
+    const unsent = core.userId ? unsentDrafts(core.userId) : []
+    return isShown || !unsent.includes(before) ? unsent.find((id) => id !== before) : before
+  }
+
+  async function newSession(wantedDraftId?: string): Promise<void> {
+    const draftId = wantedDraftId ?? unsentDraft() ?? randomUuid()
     leave(null)
     Object.assign(state, { draftId, draft: '', snapshots: [], uploadDrafts: [] })
     // The draft has become a session: open it and update the route.

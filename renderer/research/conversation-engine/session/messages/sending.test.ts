@@ -250,6 +250,23 @@ describe('the first message of a new conversation', () => {
     expect([later.session?.id, unsent(later)]).toEqual(['a', ['one failed']])
   })
 
+  test('is found again until it is sent, also after a reload', async () => {
+    const { session } = await mount()
+    await session.newSession('d1')
+    session.draft = 'half a question'
+    await session.open('a')
+    const { session: later } = await mount('a')
+    await later.newSession()
+    expect([later.draftId, later.draft]).toEqual(['d1', 'half a question'])
+    service.on(START, new Refusal(422))
+    await later.submit()
+    await later.newSession()
+    expect([later.draftId === 'd1', later.snapshots]).toEqual([false, []])
+    await later.open('a')
+    await later.newSession()
+    expect([later.draftId, unsent(later)]).toEqual(['d1', ['half a question failed']])
+  })
+
   test('that arrives after the page moved on only shows in the list', async () => {
     const { session, log } = await mount()
     service.on(START, started)
