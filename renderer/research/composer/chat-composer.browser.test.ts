@@ -2,7 +2,8 @@ import '@/renderer/styles/index.css'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
-import { h, shallowReactive, shallowRef } from 'vue'
+import { h, nextTick, shallowReactive, shallowRef } from 'vue'
+import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
 import { serializeInlineReference } from '@/renderer/research/conversation-engine/references/inline-reference'
 import type { UserConfig } from '@/renderer/research/foundation/records/user'
 import ChatComposer from './ChatComposer.vue'
@@ -90,6 +91,33 @@ test('a file that is saved during a composition is attached when the composition
   expect(props.value).toBe('')
   compose('end')
   await expect.poll(() => props.value).toBe(link('a.csv'))
+})
+
+test('a file that is saved while the agent asks is attached once the question is answered, whatever was open meanwhile', async () => {
+  responses['workspace/uploads'] = () => ({ id: 'u', status: 'ready', reference: { kind: 'file', path: 'a.csv' } })
+  const stored: Record<string, readonly UploadDraft[]> = {}
+  const { props, handle } = mount({
+    messageBlocked: false,
+    uploadScope: { userId: 1, sessionId: 'one', draftId: null },
+    onUploadsChange: ({ sessionId }, uploads) => void (stored[sessionId!] = uploads),
+  })
+  const open = (scopeKey: string, fields: Partial<ComposerProps> = {}) =>
+    Object.assign(props, {
+      ...{ scopeKey, value: '', uploads: stored[scopeKey], ...fields },
+      uploadScope: { userId: 1, sessionId: scopeKey, draftId: null },
+    })
+  await expect.poll(() => handle.value!.uploadLimitsReady).toBe(true)
+  handle.value!.upload([new File(['x'], 'a.csv')])
+  props.messageBlocked = true
+  await expect.poll(() => stored.one[0].status).toBe('ready')
+  open('two', { messageBlocked: false })
+  await nextTick()
+  open('one', { messageBlocked: true })
+  await nextTick()
+  expect(props.value).toBe('')
+  props.messageBlocked = false
+  await expect.poll(() => props.value).toBe(link('a.csv'))
+  expect(stored).toEqual({ one: [] })
 })
 
 test('a stale search is ignored, and one failed search leaves the results of the other', async () => {

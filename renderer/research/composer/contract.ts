@@ -8,7 +8,7 @@ import type { SlashCommand } from './slash-commands'
 export interface ComposerProps {
   /** The draft, with its inline reference links. */
   value: string
-  /** Identifies the user and the session or draft. */
+  /** Identifies the user and what is being written; another one gets a new editor. */
   scopeKey: string
   uploadScope?: UploadScope
   /** The upload drafts stored for this scope. */
@@ -23,6 +23,7 @@ export interface ComposerProps {
   disabled?: boolean
   /** The agent waits for an answer to its question. */
   messageBlocked?: boolean
+  /** The text can be written, but not sent yet. */
   submitDisabled?: boolean
   /** The conversation is being copied or branched. */
   operationBusy?: boolean

@@ -20,6 +20,7 @@ export const COMMAND_WITH_REFERENCES: TextTriple = [
 
 export interface CommandSituation {
   disabled?: boolean
+  submitDisabled?: boolean
   messageBlocked?: boolean
   operationBusy?: boolean
   hasSession?: boolean
@@ -29,8 +30,9 @@ export interface CommandSituation {
 }
 
 export function isCommandAvailable(command: SlashCommand, situation: CommandSituation, hasModel: boolean): boolean {
-  const { disabled, messageBlocked, operationBusy, hasSession, busy, contextMutationBlocked, stopping } = situation
-  if (disabled || messageBlocked || operationBusy || !hasModel) return false
+  const { disabled, submitDisabled, messageBlocked, operationBusy, ...session } = situation
+  const { hasSession, busy, contextMutationBlocked, stopping } = session
+  if (disabled || submitDisabled || messageBlocked || operationBusy || !hasModel) return false
   if (command === '/clone' || command === '/compact') return Boolean(hasSession) && !busy && !contextMutationBlocked
   return command === '/new' || !stopping
 }

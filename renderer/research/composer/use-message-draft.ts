@@ -32,30 +32,23 @@ export function useMessageDraft(
   const model = computed(() => props.models.find(({ id }) => id === props.config.model_id))
   const currentText = () => editor.value?.read().text ?? props.value
 
-  /** Saved uploads wait here while the text cannot be changed, so that no attachment goes missing. */
-  let unplaced: PathReference[] = []
-
   const uploads = useUploadDrafts({
     scopeKey: () => props.scopeKey,
     stored: () => props.uploads,
     isBlocked: () => isBlocked.value,
     referenceCount: () => referenceCount(currentText()),
     onChange: (drafts) => props.uploadScope && props.onUploadsChange?.(props.uploadScope, drafts),
-    onSaved(reference) {
-      unplaced.push(reference)
-      placeSavedUploads()
-    },
     openPicker,
     notify: (text) => (notice.value = text),
   })
 
-  const exceedsLimit = (text: string) => referenceCount(text) + uploads.pending.length > uploads.limits.max_references
+  const exceedsLimit = (text: string) => referenceCount(text) + uploads.drafts.length > uploads.limits.max_references
   const isOverLimit = computed(() => exceedsLimit(props.value))
   const needsImageModel = computed(
     () => referencesImage(props.value) && !model.value?.input_modalities?.includes('image'),
   )
   const isComplete = computed(
-    () => uploads.pending.length === 0 && !isOverLimit.value && !needsImageModel.value && props.value.trim() !== '',
+    () => uploads.drafts.length === 0 && !isOverLimit.value && !needsImageModel.value && props.value.trim() !== '',
   )
 
   const warning = computed(() => {
@@ -90,22 +83,26 @@ export function useMessageDraft(
     return true
   }
 
-  function placeSavedUploads(): void {
-    if (isBlocked.value || isComposing.value) return
-    const held = collectReferences(currentText()).workspaceReferences
-    const missing = unplaced.filter(({ path }) => !held.some((reference) => reference.path === path))
-    unplaced = []
-    if (missing.length > 0) addReferences(missing)
-  }
-
   watch(
     () => props.scopeKey,
-    () => {
-      unplaced = []
-      isComposing.value = false
-    },
+    () => (isComposing.value = false),
   )
-  watch([isBlocked, isComposing], placeSavedUploads, { flush: 'post' })
+
+  /** Saved uploads wait in the stored list while the text cannot be changed, so that no attachment goes missing. */
+  function placeSavedUploads(): void {
+    if (uploads.saved.length === 0 || isBlocked.value || isComposing.value || !editor.value) return
+    const text = currentText()
+    const held = collectReferences(text).workspaceReferences
+    const missing = uploads.saved.flatMap(({ name, reference }): PathReference[] =>
+      reference && !held.some(({ path }) => path === reference.path) ? [{ ...reference, label: name }] : [],
+    )
+    const { caret } = editor.value.read()
+    const { from, to, insert } = insertReferences(text, { from: caret, to: caret }, missing)
+    // The user may be typing elsewhere by now.
+    if (insert !== '') editor.value.replace(from, to, insert, { focus: false })
+    uploads.forgetSaved()
+  }
+  watch([() => uploads.saved, editor, isBlocked, isComposing], placeSavedUploads, { flush: 'post' })
 
   const isAvailable = (command: SlashCommand) => isCommandAvailable(command, props, model.value !== undefined)
 

@@ -44,8 +44,12 @@ function createChatServices(options: ChatServiceOptions) {
   )
 
   const fileDrop = useFileDrop({
-    // The composer is ready for uploads only while the conversation is loaded and awaits no answer.
-    enabled: () => !!page.composer?.uploadLimitsReady && !conversation.operationBusy && !isLandingLeaving(),
+    // The composer is not ready for uploads while the conversation awaits an answer.
+    enabled: () =>
+      !!page.composer?.uploadLimitsReady &&
+      !conversation.sessionUnavailable &&
+      !conversation.operationBusy &&
+      !isLandingLeaving(),
     scopeKey: () => page.scopeKey,
     onFiles: (files) => page.composer?.upload(files),
     onFolderDrop: () => void (page.notice = folderDropText()),

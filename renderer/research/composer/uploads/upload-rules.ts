@@ -1,4 +1,5 @@
 import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
+import { serializeInlineReference } from '@/renderer/research/conversation-engine/references/inline-reference'
 import { WorkspaceUploadError } from '@/renderer/research/foundation/endpoints/upload-client'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { currentLocale } from '@/renderer/research/foundation/messages/locale'
@@ -15,6 +16,10 @@ export function fitsLimits(files: readonly { size: number }[], referencesHeld: n
     referencesHeld + files.length <= limits.max_references
   )
 }
+
+/** References cannot name hidden files, among others. */
+export const isReferable = (name: string): boolean =>
+  serializeInlineReference({ kind: 'file', path: name, label: name }) !== ''
 
 export const newUploadDraft = ({ name, size, type }: File): UploadDraft => ({
   request_id: randomUuid(),

@@ -12,6 +12,8 @@ const transfers = new Map<string, { finish(record: WorkspaceUpload): void; abort
 const ready = (id: string): WorkspaceUpload => ({ id, status: 'ready', reference: { kind: 'file', path: `up/${id}` } })
 const settle = () => vi.advanceTimersByTimeAsync(0)
 
+const notify = vi.fn()
+
 beforeEach(() => {
   vi.useFakeTimers()
   transfers.clear()
@@ -30,24 +32,24 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers())
 
 async function attach(...names: string[]) {
-  const page = reactive({ scopeKey: 'one', stored: [] as readonly UploadDraft[], saved: [] as string[] })
+  const page = reactive({ scopeKey: 'one', stored: [] as readonly UploadDraft[] })
   const uploads = effectScope().run(() =>
     useUploadDrafts({
       ...{ scopeKey: () => page.scopeKey, stored: () => page.stored, isBlocked: () => false, referenceCount: () => 0 },
       onChange: (drafts) => (page.stored = drafts),
-      onSaved: ({ path }) => page.saved.push(path),
       openPicker() {},
-      notify() {},
+      notify,
     }),
   )!
   await uploads.start()
   uploads.upload(names.map((name) => new File(['x'], name)))
   await settle()
-  return { page, uploads, states: () => page.stored.map(({ name, status }) => `${name} ${status}`) }
+  const saved = () => uploads.saved.map(({ reference }) => reference?.path)
+  return { page, uploads, saved, states: () => page.stored.map(({ name, status }) => `${name} ${status}`) }
 }
 
 test('two files travel at a time; a removed one is aborted, deleted and never attached', async () => {
-  const { page, uploads, states } = await attach('a', 'b', 'c', 'd')
+  const { uploads, saved, states } = await attach('a', 'b', 'c', 'd')
   expect(states()).toEqual(['a uploading', 'b uploading', 'c preparing', 'd preparing'])
   await uploads.remove(uploads.drafts[2])
   await uploads.remove(uploads.drafts[1])
@@ -55,11 +57,11 @@ test('two files travel at a time; a removed one is aborted, deleted and never at
   expect(client.deleteUpload).toHaveBeenCalledExactlyOnceWith('b')
   for (const id of ['a', 'b']) transfers.get(id)!.finish(ready(id))
   await settle()
-  expect([states(), page.saved, transfers.has('c')]).toEqual([['a ready', 'd uploading'], ['up/a'], false])
+  expect([states(), saved(), transfers.has('c')]).toEqual([['a ready', 'd uploading'], ['up/a'], false])
 })
 
 test('a save that never ends becomes uncertain, and a status query finishes it without sending again', async () => {
-  const { page, uploads, states } = await attach('a')
+  const { uploads, saved, states } = await attach('a')
   vi.mocked(client.fetchUpload).mockResolvedValue({ id: 'a', status: 'saving' })
   transfers.get('a')!.finish({ id: 'a', status: 'saving' })
   await vi.advanceTimersByTimeAsync(30_000)
@@ -69,15 +71,20 @@ test('a save that never ends becomes uncertain, and a status query finishes it w
   uploads.retry(uploads.drafts[0])
   uploads.retry(uploads.drafts[0])
   await settle()
-  expect([page.saved, transfers.size]).toEqual([['up/a'], 0])
+  expect([saved(), transfers.size]).toEqual([['up/a'], 0])
 })
 
 test('a late result does not reach another conversation, whose own stored uploads stay', async () => {
-  const { page, states } = await attach('a', 'b', 'c')
+  const { page, saved, states } = await attach('a', 'b', 'c')
   page.scopeKey = 'two'
   page.stored = [{ request_id: 'r', name: 'theirs', size: 1, status: 'preparing', progress: 0 }]
   await nextTick()
   transfers.get('a')!.finish(ready('a'))
   await settle()
-  expect([states(), page.saved, transfers.has('c')]).toEqual([['theirs reselect'], [], false])
+  expect([states(), saved(), transfers.has('c')]).toEqual([['theirs reselect'], [], false])
+})
+
+test('a file that no reference can name is refused before it is sent', async () => {
+  const { states } = await attach('a.csv', '.env')
+  expect([states(), notify.mock.lastCall]).toEqual([[], [expect.stringContaining('“.env”')]])
 })

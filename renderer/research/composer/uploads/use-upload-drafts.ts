@@ -1,6 +1,5 @@
 import { computed, onScopeDispose, reactive, shallowRef, watch } from 'vue'
 import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
-import type { PathReference } from '@/renderer/research/conversation-engine/references/inline-reference'
 import {
   DEFAULT_UPLOAD_LIMITS,
   deleteUpload,
@@ -10,7 +9,7 @@ import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { UploadLimits } from '@/renderer/research/foundation/records/uploads'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { transferUpload } from './transfer-upload'
-import { fitsLimits, newUploadDraft, uploadFailureText } from './upload-rules'
+import { fitsLimits, isReferable, newUploadDraft, uploadFailureText } from './upload-rules'
 
 export interface UploadDraftOptions {
   scopeKey(): string
@@ -20,14 +19,13 @@ export interface UploadDraftOptions {
   /** References in the message text. */
   referenceCount(): number
   onChange(drafts: readonly UploadDraft[]): void
-  onSaved(reference: PathReference): void
   openPicker(): void
   notify(text: string): void
 }
 
 const isPending = ({ status }: UploadDraft) => status !== 'ready'
 
-/** The files attached to a message, from their selection until the workspace has saved them. */
+/** The files attached to a message, from their selection until the text refers to them. */
 export function useUploadDrafts(options: UploadDraftOptions) {
   const { t } = useI18n()
   const latest = useLatest()
@@ -39,6 +37,8 @@ export function useUploadDrafts(options: UploadDraftOptions) {
 
   const limits = computed(() => serviceLimits.value ?? DEFAULT_UPLOAD_LIMITS)
   const pending = computed(() => drafts.value.filter(isPending))
+  /** In the workspace, but not in the text yet. */
+  const saved = computed(() => drafts.value.filter((draft) => !isPending(draft)))
   const isReady = computed(() => serviceLimits.value !== undefined && !options.isBlocked())
 
   function setDrafts(next: readonly UploadDraft[]): void {
@@ -59,9 +59,7 @@ export function useUploadDrafts(options: UploadDraftOptions) {
     try {
       const result = await transferUpload({ draft, file, signal, update }, t)
       update(result)
-      if (signal.aborted || !result.reference) return
-      files.delete(id)
-      options.onSaved({ kind: 'file', path: result.reference.path, label: draft.name })
+      if (result.reference) files.delete(id)
     } catch (error) {
       update({ status: 'uncertain', error: uploadFailureText(error, t('上传失败', '上傳失敗', 'Upload failed')) })
     } finally {
@@ -71,12 +69,22 @@ export function useUploadDrafts(options: UploadDraftOptions) {
 
   function upload(chosen: readonly File[]): void {
     if (!isReady.value || chosen.length === 0) return
-    if (!fitsLimits(chosen, options.referenceCount() + pending.value.length, limits.value)) {
+    if (!fitsLimits(chosen, options.referenceCount() + drafts.value.length, limits.value)) {
       return options.notify(
         t(
           '文件数量、大小或引用数量超出当前上传限制',
           '檔案數量、大小或引用數量超出目前的上傳限制',
           'The number or size of the files, or the number of references, exceeds the upload limits',
+        ),
+      )
+    }
+    const unnamable = chosen.find(({ name }) => !isReferable(name))
+    if (unnamable) {
+      return options.notify(
+        t(
+          `消息无法引用“${unnamable.name}”：文件名以“.”开头或含有特殊字符，请改名后再上传`,
+          `訊息無法引用「${unnamable.name}」：檔名以「.」開頭或含有特殊字元，請改名後再上傳`,
+          `A message cannot refer to “${unnamable.name}”: its name begins with a dot or holds special characters. Rename it first`,
         ),
       )
     }
@@ -164,18 +172,19 @@ export function useUploadDrafts(options: UploadDraftOptions) {
     reselectTarget = undefined
   }
 
-  watch([options.scopeKey, options.stored], ([scopeKey, stored = []], [scopeBefore]) => {
-    if (scopeKey !== scopeBefore) {
-      abandon()
-      // Reporting an empty list here would erase the uploads that are stored for the new scope.
-      drafts.value = stored
-      restore()
-    } else if (stored.length === 0 && drafts.value.length > 0 && pending.value.length === 0) {
-      // The message with these files has been sent.
-      setDrafts([])
-    }
+  watch(options.scopeKey, () => {
+    abandon()
+    // Reporting an empty list here would erase the uploads that are stored for the new scope.
+    drafts.value = options.stored() ?? []
+    restore()
   })
   onScopeDispose(abandon)
 
-  return reactive({ drafts, pending, limits, isReady, start, upload, choose, onChosen, retry, remove })
+  /** The text refers to the saved files. */
+  const forgetSaved = () => setDrafts(pending.value)
+
+  return reactive({
+    ...{ drafts, pending, saved, limits, isReady },
+    ...{ start, upload, choose, onChosen, retry, remove, forgetSaved },
+  })
 }

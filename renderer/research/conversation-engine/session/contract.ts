@@ -63,6 +63,8 @@ interface ReadFields {
   readonly session: ResearchSession | null
   /** The session that the composer belongs to, also while it loads; null for a new conversation. */
   readonly composerSessionId: string | null
+  /** Identifies the composer's content. It stays the same when a draft's first message creates its session. */
+  readonly composerId: string
   readonly sessionUnavailable: boolean
   readonly turns: readonly ConversationTurn[]
   readonly messages: readonly ConversationMessage[]

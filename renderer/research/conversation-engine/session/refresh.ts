@@ -21,6 +21,7 @@ const IDLE_DELAY_MS = 15_000
 export function createRefresh(core: SessionCore) {
   const { state, derived } = core
   let latest = 0
+  let newest = Promise.resolve()
   let inputEvents = 0
   let terminalEvents = 0
   let needsReload = false
@@ -32,7 +33,14 @@ export function createRefresh(core: SessionCore) {
     clearTimeout(timer)
   })
 
+  /** Resolves once the conversation is up to date, which a later refresh may have brought about. */
   async function refresh(full = false, reportErrors = true): Promise<void> {
+    let awaited = (newest = read(full, reportErrors))
+    await awaited
+    while (awaited !== newest) await (awaited = newest)
+  }
+
+  async function read(full: boolean, reportErrors: boolean): Promise<void> {
     const { session } = state
     if (!session) return
     const number = ++latest
@@ -41,15 +49,15 @@ export function createRefresh(core: SessionCore) {
     const [inputsBefore, terminalsBefore] = [inputEvents, terminalEvents]
     try {
       const isFull = full || needsReload
-      let read = isFull ? await loadSessionPage(session.id) : await readSnapshot(session.id)
+      let loaded = isFull ? await loadSessionPage(session.id) : await readSnapshot(session.id)
       if (!isCurrent()) return
-      if (!read.page && needsTurns(read.snapshot, state)) {
-        read = await loadSessionPage(session.id)
+      if (!loaded.page && needsTurns(loaded.snapshot, state)) {
+        loaded = await loadSessionPage(session.id)
         if (!isCurrent()) return
       }
-      apply(read.snapshot, read.page, inputsBefore === inputEvents)
+      apply(loaded.snapshot, loaded.page, inputsBefore === inputEvents)
       // A run that ended in the meantime may be missing from the response.
-      if (read.page && terminalsBefore === terminalEvents) needsReload = false
+      if (loaded.page && terminalsBefore === terminalEvents) needsReload = false
       core.operations.acknowledgeRead()
     } catch (error) {
       if (reportErrors && !needsReload && isCurrent()) state.error = errorText(error)

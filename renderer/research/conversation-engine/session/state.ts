@@ -26,6 +26,7 @@ export interface SessionState {
   session: ResearchSession | null
   composerSessionId: string | null
   draftId: string
+  composerId: string
   turns: readonly ConversationTurn[]
   messages: readonly ConversationMessage[]
   runs: Runs
@@ -80,6 +81,7 @@ export const emptyState = (): SessionState => ({
   search: '',
   composerSessionId: null,
   draftId: randomUuid(),
+  composerId: '',
   models: [],
   config: { model_id: '' },
   draft: '',

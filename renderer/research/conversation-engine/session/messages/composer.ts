@@ -69,6 +69,7 @@ export function createComposer(core: SessionCore) {
   }
 
   function showStoredDraft(): void {
+    state.composerId = core.conversationId
     const place = composerPlace()
     if (!place) return
     const stored = readComposerDraft(place.userId, place.sessionId, place.draftId)

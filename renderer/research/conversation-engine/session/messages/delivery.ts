@@ -30,15 +30,15 @@ export function createDelivery(core: SessionCore) {
     if (!place) return
     const { conversationId } = core
     if (!place.sessionId && isNew) core.page.beginNewSession()
-    if (isNew && !preserveDraft) changeComposer(place, () => ({ draft: '', uploadDrafts: [] }))
+    if (isNew && !preserveDraft) changeComposer(place, () => ({ draft: '' }))
     changeSnapshots(place, (snapshots) => withSnapshot(snapshots, snapshot))
     core.state.error = ''
     const releases = [beginSending(snapshot.request_id), holdBusy(conversationId, 'send')]
+    const holdSession = (sessionId: string) => releases.push(holdBusy(sessionId, 'send'))
     try {
       const { sessionId, submission } = place.sessionId
         ? { sessionId: place.sessionId, submission: await send(place.sessionId, snapshot) }
-        : await start(place, snapshot)
-      releases.push(holdBusy(sessionId, 'send'))
+        : await start(place, snapshot, holdSession)
       const arrival = { ...place, sessionId, draftId: null }
       changeSnapshots(arrival, (snapshots) => snapshots.filter((held) => !isSame(held, snapshot)))
       await showArrival(sessionId, submission, snapshot)
@@ -63,11 +63,13 @@ function send(sessionId: string, { text, request_id, delivery_mode, ...options }
 async function start(
   { userId, draftId }: ComposerPlace,
   { text, request_id, delivery_mode, ...options }: MessageSnapshot,
+  onStarted: (sessionId: string) => void,
 ): Promise<{ sessionId: string; submission: Submission | undefined }> {
   if (!draftId || !claimDraftStart(userId, draftId, request_id)) {
     throw new Error(sentence('draftSentElsewhere'))
   }
   const { session, submission } = await sessionsApi.start(text, request_id, options, delivery_mode)
+  onStarted(session.id)
   const core = coreShowing(draftId)
   core?.operations.storeComposer()
   linkDraftToSession(userId, draftId, request_id, session.id)

@@ -113,6 +113,22 @@ describe('a message', () => {
     expect(unsent(session)).toEqual(left)
   })
 
+  test('is shown until the conversation lists it, even if its run ends at once', async () => {
+    const { session } = await mount('a')
+    service.on(SEND, { run_id: 'r2' })
+    session.draft = 'buy?'
+    const loadFirst = service.hold('GET /sessions/a/turns')
+    const sent = session.submit()
+    await settle()
+    const loadLast = service.hold('GET /sessions/a/turns')
+    await service.send('r2', { type: 'completed', seq: 1 })
+    await loadFirst()
+    expect(session.busyAction).toBe('send')
+    await loadLast()
+    await sent
+    expect(session.busyAction).toBe('')
+  })
+
   test.each(['before', 'while', 'after'])('confirmed %s the conversation opens again is shown there', async (when) => {
     const { session, leave } = await mount('a')
     const release = service.hold(SEND)
