@@ -5,11 +5,16 @@ type Theme = 'dark' | 'light'
 
 const theme = ref<Theme>('dark')
 
-function apply(value: Theme): void {
-  theme.value = value
+/** Changes the window, and not the saved theme of the trading side. */
+function showTheme(value: Theme): void {
   document.documentElement.dataset.theme = value
   // The setup program's bridge lacks this method.
   globalThis.desktopApi?.setTitleBarTheme?.(value)
+}
+
+function apply(value: Theme): void {
+  theme.value = value
+  showTheme(value)
 }
 
 export function applySavedTheme(): void {
@@ -24,5 +29,5 @@ function setTheme(value: Theme): void {
 const toggleTheme = () => setTheme(theme.value === 'dark' ? 'light' : 'dark')
 
 export function useTheme() {
-  return { theme: readonly(theme), setTheme, toggleTheme }
+  return { theme: readonly(theme), setTheme, toggleTheme, showTheme }
 }

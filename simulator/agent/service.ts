@@ -36,9 +36,13 @@ export async function createAgentService(backendPort: number): Promise<FastifyIn
       'content-type': 'text/event-stream; charset=utf-8',
     })
     reply.hijack()
-    for (const event of events) {
-      // A cancelled reply is not stored.
-      if (stream.destroyed) return
+    for (const [index, event] of events.entries()) {
+      // A cancelled exchange is stored as far as it got.
+      if (stream.destroyed) {
+        const analysis = (result?.analysis ?? '').slice(0, ((result?.analysis.length ?? 0) * index) / events.length)
+        await storeExchange(agentUrl, { message, analysis, decisions: [] })
+        return
+      }
       stream.write(`data: ${typeof event === 'string' ? event : JSON.stringify(event)}\n\n`)
       await sleep(pauseMs)
     }

@@ -24,9 +24,14 @@ export function applyTheme(preference: ThemePreference): void {
   showTheme(preference)
 }
 
+/** The theme that the preference stands for at present. */
+export function currentTheme(preference = getThemePreference()): 'light' | 'dark' {
+  if (preference !== 'system') return preference
+  return darkScheme().matches ? 'dark' : 'light'
+}
+
 function showTheme(preference: ThemePreference): void {
-  const theme = preference === 'system' ? (darkScheme().matches ? 'dark' : 'light') : preference
-  for (const root of researchRoots()) root.dataset.theme = theme
+  for (const root of researchRoots()) root.dataset.theme = currentTheme(preference)
   window.dispatchEvent(new Event('yune-theme-change'))
 }
 

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-vue'
 import { RouterView } from 'vue-router'
 import type { DesktopApi } from '@/common/bridge'
 import { postHostMessage, subscribeHostMessages } from '@/renderer/research/foundation/embedding'
+import { applyTheme } from '@/renderer/research/foundation/theme'
 import { embedModeState } from '../embed-mode'
 import { router } from '../router'
 import { registerResearchRoutes } from '../routes/research-routes'
@@ -77,6 +78,20 @@ test('the research tab leads back to where research was left, and one app serves
   expect(embedModeState.onHostEvent).toBeNull()
   await tab('投资研究').click()
   await vi.waitFor(() => expect(at().fullPath).toBe('/factors/f1?run=2'))
+})
+
+test('over research pages the whole window has their theme, and the trading side keeps its own', async () => {
+  const shown = () => document.documentElement.dataset.theme
+  showPages()
+  useTheme().setTheme('light')
+  localStorage.setItem('yune-next.theme', 'dark')
+  await router.push('/market')
+  await vi.waitFor(() => expect(shown()).toBe('dark'))
+  applyTheme('light')
+  await vi.waitFor(() => expect(shown()).toBe('light'))
+  applyTheme('dark')
+  await router.push('/account-overview')
+  await vi.waitFor(() => expect([shown(), useTheme().theme.value]).toEqual(['light', 'light']))
 })
 
 test('the layout passes the theme to the app, dims the window for its dialogs and restarts it on refresh', async () => {

@@ -21,7 +21,9 @@ test('a tooltip opens on focus and hover, and closes when its trigger is left', 
   await expect.element(page.getByText('保证金', { exact: true })).not.toBeInTheDocument()
 })
 
-test('a repeated text extends its toast, and hovering keeps it', async () => {
+test('a repeated text extends its toast, and clicks pass through to the button below', async () => {
+  const onClick = vi.fn()
+  render(() => h('button', { onClick, style: 'position: fixed; inset: 0' }, '停止'))
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
   toast.error('断开失败')
@@ -31,11 +33,11 @@ test('a repeated text extends its toast, and hovering keeps it', async () => {
   await nextTick()
   const alerts = page.getByRole('alert').elements()
   expect(alerts.map((alert) => alert.textContent)).toEqual(['断开失败', '已保存'])
+  const { x, y } = alerts[0].getBoundingClientRect()
+  document.elementFromPoint(x + 5, y + 5)?.dispatchEvent(new MouseEvent('click'))
+  expect(onClick).toHaveBeenCalledOnce()
   vi.advanceTimersByTime(2000)
-  alerts[0].dispatchEvent(new MouseEvent('mouseenter'))
-  vi.advanceTimersByTime(9000)
   expect([...toasts.keys()]).toEqual(['断开失败'])
-  alerts[0].dispatchEvent(new MouseEvent('mouseleave'))
-  vi.advanceTimersByTime(3000)
+  vi.advanceTimersByTime(1000)
   expect(toasts.size).toBe(0)
 })

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
 import { httpGet } from '@/renderer/shell/http'
 import { useAgentMessages } from './use-agent-messages'
+import { useStrategyChat } from './use-strategy-chat'
 import { useChatHistory } from './use-chat-history'
 import { useChatSending } from './use-chat-sending'
 
@@ -138,6 +139,41 @@ test('a stop keeps all the text that has arrived, and a refusal says why', async
   vi.mocked(fetch).mockResolvedValueOnce(new Response('<html>', { status: 502 }))
   await chat.ask('二')
   await vi.waitFor(() => expect(chat.shown()).toEqual(['1一', `1${long}尾已手动停止`, '2二', '2发送失败: HTTP 502']))
+})
+
+test('a reply runs on while its panel is away, and the next panel can stop it', async () => {
+  const openPanel = () => {
+    const panel = effectScope()
+    const inputMessage = ref('')
+    const scroll = {
+      shouldFollowChatBottom: ref(true),
+      scrollToBottom() {},
+      keepPosition: async (prepend: () => void) => prepend(),
+    }
+    const options = { isFirmofferMode: true, workflowLiveTradingId: 'wlt', allMessagesOnLeft: false }
+    const chat = panel.run(() => useStrategyChat({ inputMessage, scroll, options }, 5))!
+    const texts = () => chat.store.messages.value.map(({ content }) => content.replace(/<[^>]+>|\n/g, ''))
+    return { ...chat.sending, inputMessage, texts, close: () => panel.stop() }
+  }
+  const arrive = (text: string) => body.enqueue(new TextEncoder().encode(`data: ${text}\n\n`))
+
+  const first = openPanel()
+  first.inputMessage.value = '问'
+  void first.send()
+  await pass()
+  arrive('甲')
+  await pass()
+  first.close()
+  arrive('乙')
+  await pass(1000)
+
+  const second = openPanel()
+  expect([second.isSending.value, second.texts()]).toEqual([true, ['问', '甲乙']])
+  second.pauseResponse()
+  await pass(1000)
+  expect([second.isSending.value, second.texts()]).toEqual([false, ['问', '甲乙已手动停止']])
+  second.close()
+  expect(vi.getTimerCount()).toBe(0)
 })
 
 test('older history waits for the end of a reply, and overlapping pages show each chat once', async () => {

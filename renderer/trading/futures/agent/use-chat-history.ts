@@ -75,10 +75,12 @@ export function useChatHistory(
   }
 
   void loadPage(1)
-  usePoller(refreshLatest, CHATS_POLL_INTERVAL_MS).start()
+  const poller = usePoller(refreshLatest, CHATS_POLL_INTERVAL_MS)
+  poller.start()
 
   return {
     reads,
+    poller,
     async loadOlder() {
       if (hasMoreHistory && !reads.loading && !isSending.value) await loadPage(historyPageNo + 1)
     },

@@ -3,7 +3,7 @@ import { streamAgentChat, type AgentChatOptions } from '@/renderer/trading/api/l
 import { readAgentEvent } from './events'
 import { createReply, type AgentStreamContext } from './reply'
 
-/** Sends a message to the agent and streams its reply into the message list. Unmounting cancels the reply. */
+/** Sends a message to the agent and streams its reply into the message list. Disposing the scope cancels the reply. */
 export function useAgentChatStream(context: AgentStreamContext) {
   const activeController = shallowRef<AbortController>()
   const isProcessing = computed(() => activeController.value !== undefined)

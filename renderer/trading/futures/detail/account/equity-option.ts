@@ -18,6 +18,7 @@ const tooltipHtml = (entries: TooltipEntry[]) =>
 /** `token` resolves a design token: a canvas cannot read CSS variables. */
 export function equityOption(series: EquitySeries, token: (name: string) => string) {
   const line = token('--rise')
+  const last = series.labels.length - 1
   const axisLabel = { color: token('--chart-tick'), fontSize: 11, hideOverlap: true }
   const fade = [
     { offset: 0, color: `${line}40` },
@@ -42,8 +43,14 @@ export function equityOption(series: EquitySeries, token: (name: string) => stri
       boundaryGap: false,
       axisTick: { show: false },
       axisLine: { lineStyle: { color: token('--chart-axis') } },
-      // Aligned to the ends: a label centred on the last point would push the line away from the frame.
-      axisLabel: { ...axisLabel, textMargin: [0, 12], alignMinLabel: 'left', alignMaxLabel: 'right' },
+      axisLabel: {
+        ...axisLabel,
+        textMargin: [0, 12],
+        // Only these, aligned to the ends: a label centred near the end would push the line away from the frame.
+        interval: (index: number) => index === 0 || index === Math.floor(last / 2) || index === last,
+        alignMinLabel: 'left',
+        alignMaxLabel: 'right',
+      },
     },
     yAxis: {
       type: 'value',
