@@ -90,6 +90,11 @@ test('the agent replies in a linked flow, survives failures, and its history com
   await askAgent(page, '挂起')
   const box = page.getByRole('complementary', { name: '执行详情' })
   await box.getByText('在途委托').waitFor()
+  // The reply runs on while another strategy is shown.
+  await selectStrategy(page, '沪铜趋势一号')
+  await box.waitFor({ state: 'detached' })
+  await selectStrategy(page, AGENT_STRATEGY)
+  await box.getByText('在途委托').waitFor()
   await button('暂停').click()
   await shows('已手动停止')
   await box.getByRole('button', { name: '收起执行流' }).click()
@@ -130,5 +135,6 @@ test('the agent replies in a linked flow, survives failures, and its history com
   await chat.getByText('请调仓').waitFor()
   await chat.hover()
   await page.mouse.wheel(0, -20_000)
-  await expect.poll(() => answers.count()).toBe(8)
+  // The stopped reply is stored, too.
+  await expect.poll(() => answers.count()).toBe(9)
 })

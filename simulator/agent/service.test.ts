@@ -12,11 +12,12 @@ async function portOf(service: FastifyInstance): Promise<number> {
   return (service.server.address() as AddressInfo).port
 }
 
-async function ask(message: string): Promise<string> {
+async function ask(message: string, signal?: AbortSignal): Promise<string> {
   const agent = await createAgentService(await portOf(backend.service()))
   onTestFinished(() => agent.close())
   const response = await fetch(`http://127.0.0.1:${await portOf(agent)}/api/workflow-live-trading/chat-stream`, {
     method: 'POST',
+    signal,
     headers: { 'content-type': 'application/json', origin: 'http://localhost' },
     body: JSON.stringify({ workflow_live_trading_id: 'wlt-505', chat_message: message }),
   })
@@ -38,4 +39,9 @@ test('a dropped reply fails and is not stored', async () => {
   const before = await latestChat()
   await expect(ask('断线')).rejects.toThrow('terminated')
   expect(await latestChat()).toEqual(before)
+}, 30_000)
+
+test('a cancelled reply is stored as far as it got', async () => {
+  await expect(ask('长文', AbortSignal.timeout(500))).rejects.toThrow('timeout')
+  await expect.poll(latestChat).toMatchObject({ message: '长文', analysis: expect.stringContaining('（回答中断）') })
 }, 30_000)

@@ -36,17 +36,20 @@ export async function createAgentService(backendPort: number): Promise<FastifyIn
       'content-type': 'text/event-stream; charset=utf-8',
     })
     reply.hijack()
-    for (const [index, event] of events.entries()) {
-      // A cancelled exchange is stored as far as it got.
-      if (stream.destroyed) {
-        const analysis = (result?.analysis ?? '').slice(0, ((result?.analysis.length ?? 0) * index) / events.length)
-        await storeExchange(agentUrl, { message, analysis, decisions: [] })
-        return
-      }
+    let sentCount = 0
+    /** A cancelled exchange is kept as far as it got. */
+    const storeUnfinished = () => {
+      const { analysis = '' } = result ?? {}
+      const written = analysis.slice(0, (analysis.length * sentCount) / events.length)
+      return storeExchange(agentUrl, { message, analysis: `${written}（回答中断）`, decisions: [] })
+    }
+    for (const event of events) {
+      if (stream.destroyed) return void (await storeUnfinished())
       stream.write(`data: ${typeof event === 'string' ? event : JSON.stringify(event)}\n\n`)
+      sentCount++
       await sleep(pauseMs)
     }
-    if (ending === 'hang') return
+    if (ending === 'hang') return void stream.once('close', () => void storeUnfinished())
     const stored = !result || (await storeExchange(agentUrl, { message, ...result }))
     if (ending === 'drop' || !stored) stream.destroy()
     else stream.end()
