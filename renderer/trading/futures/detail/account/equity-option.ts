@@ -45,11 +45,12 @@ export function equityOption(series: EquitySeries, token: (name: string) => stri
       axisLine: { lineStyle: { color: token('--chart-axis') } },
       axisLabel: {
         ...axisLabel,
-        textMargin: [0, 12],
         // Only these, aligned to the ends: a label centred near the end would push the line away from the frame.
         interval: (index: number) => index === 0 || index === Math.floor(last / 2) || index === last,
         alignMinLabel: 'left',
         alignMaxLabel: 'right',
+        // A minute's label goes without its year, so that all three fit beside the open agent panel.
+        formatter: (label: string) => (label.length > 'YYYY-MM-DD'.length ? label.slice('YYYY-'.length) : label),
       },
     },
     yAxis: {
