@@ -4,7 +4,8 @@ import type { ResearchLocale } from '../i18n'
 // This module pulls in the chart library: import it only from lazily loaded code.
 
 /** The chart of an element. An element that already has one keeps it, with its first options. */
-export const initCandleChart = (host: HTMLElement | string, options?: Options): Chart | null => init(host, options)
+export const initCandleChart = (host: HTMLElement | string, options?: Options): Chart | null =>
+  init(host, { ...options, decimalFold: { format: String } })
 
 /** Does nothing when the element has no chart. */
 export const disposeCandleChart = (target: Chart | HTMLElement | string): void => dispose(target)

@@ -38,6 +38,16 @@ test('a linked symbol that the list lacks is looked up', async () => {
   expect((await start('X')).selected).toMatchObject({ symbol: 'X', name: 'X', currency: 'CNY' })
 })
 
+test('an unknown linked symbol is forgotten when the user searches for another', async () => {
+  instruments.mockResolvedValueOnce({ items: [] }).mockResolvedValueOnce(pageOf('B'))
+  vi.spyOn(domesticMarketApi, 'context').mockRejectedValue('unknown')
+  const list = await start('X')
+  expect(list.lookup.failure).toBe('指定标的资料读取失败。')
+  list.search('B')
+  await vi.advanceTimersByTimeAsync(200)
+  expect([list.selected, list.lookup.failure]).toEqual([{ symbol: 'B' }, ''])
+})
+
 test('a slow page of the previous market is not shown under the new one', async () => {
   instruments
     .mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 500, pageOf('A'))))

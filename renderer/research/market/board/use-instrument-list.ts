@@ -33,7 +33,10 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
     ),
     selectMarket,
     select,
-    search: (text: string) => void (list.query = text),
+    search(text: string) {
+      pendingSymbol = ''
+      list.query = text
+    },
     loadMore: () => void (list.hasMore && !list.reads.loading && loadInstruments(true)),
   })
   /** A symbol to select as soon as it turns up. */
