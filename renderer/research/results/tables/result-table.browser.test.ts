@@ -68,3 +68,13 @@ test('the page strip keeps the keyboard focus while a page loads, and asks for n
   await userEvent.keyboard('{Enter}')
   expect(onPageChange.mock.calls).toEqual([[1], [2]])
 })
+
+test('a click opens the row, but selecting its text does not', async () => {
+  const onRowClick = vi.fn()
+  renderInResearch(() => () => h(ResultTable, { rows: [{ symbol: '600142.SH' }], onRowClick }))
+  const cell = page.getByRole('cell', { name: '600142.SH' })
+  await cell.click()
+  getSelection()!.selectAllChildren(cell.element())
+  ;(cell.element() as HTMLElement).click()
+  expect(onRowClick).toHaveBeenCalledOnce()
+})
