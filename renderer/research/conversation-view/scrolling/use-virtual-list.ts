@@ -45,8 +45,9 @@ export function useVirtualList({ entries, viewport, place, onRowsResized, list }
   })
   // Most scrolled frames bring no new row, and then nothing renders.
   const shown = computed<ListRow[]>((before) => {
+    const { window } = place()
     const next = rows.value.map((row) => {
-      const hasContent = isRendered(row, place().window)
+      const hasContent = isRendered(row, window)
       const isLaidOut = hasContent && isRendered(row, laidOutView.value)
       return { id: row.id, entry: row.entry, hasContent, standInHeight: isLaidOut ? undefined : row.size }
     })
