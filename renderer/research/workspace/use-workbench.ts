@@ -48,7 +48,11 @@ export function useWorkbench(props: WorkbenchProps) {
   const saves = useFileSaves({
     files,
     isExecuting,
-    onEdit: (path): void => tabs.pinTab(fileKey(path)),
+    onEdit(path): void {
+      tabs.pinTab(fileKey(path))
+      // "Saved" would contradict what is being typed.
+      if (status.current.value?.tone === 'success') status.show('')
+    },
     onSaved(path) {
       status.show(`已保存 ${fileTab(path).title}`, 'success')
       void directories.loadDirectory(parentPath(path))

@@ -38,5 +38,7 @@ export function stateByPosition(run: ResearchRun, position: number, currentPosit
 export function percentOf({ status, progress }: ResearchRun): number | undefined {
   if (status === 'succeeded') return 100
   const percent = progress?.percent
-  return typeof percent === 'number' && Number.isFinite(percent) ? Math.min(100, Math.max(0, percent)) : undefined
+  return typeof percent === 'number' && Number.isFinite(percent)
+    ? Math.floor(Math.min(100, Math.max(0, percent)))
+    : undefined
 }

@@ -57,7 +57,8 @@ export function useStripOverflow(
   onMounted(followTabs)
   // The menu button takes its room from the strip, which can cut off the active tab again.
   watch([() => keys().join('\n'), activeKey, overflowing], followTabs, { flush: 'post' })
-  useResizeObserver(observed, requestMeasure)
+  // A tab grows with its marks, such as "read-only".
+  useResizeObserver(observed, () => scrollToTab(activeKey()))
   useEventListener(strip, 'scroll', requestMeasure, { passive: true })
   onScopeDispose(() => cancelAnimationFrame(frame))
 

@@ -7,6 +7,7 @@ import WorkbenchTabs from './WorkbenchTabs.vue'
 test('tabs that are cut off are offered in a menu, and choosing one scrolls it into view', async () => {
   const count = ref(2)
   const activeKey = ref('0')
+  const readOnly = ref(false)
   const tabs = () =>
     Array.from({ length: count.value }, (_, at) => ({
       key: `${at}`,
@@ -14,6 +15,7 @@ test('tabs that are cut off are offered in a menu, and choosing one scrolls it i
       kind: 'file',
       dirty: at === 7,
       unread: at === 7,
+      readOnly: readOnly.value && at === 7,
     }))
   await renderInResearch(
     () => () =>
@@ -33,6 +35,9 @@ test('tabs that are cut off are offered in a menu, and choosing one scrolls it i
   await page.getByRole('menuitem', { name: 'file-7.py' }).click()
   const chosen = page.getByRole('tab', { name: 'file-7.py · 未保存 · 有新内容', selected: true })
   await expect.element(chosen).toBeInViewport({ ratio: 0.99 })
+  // A mark that widens it does not push its close button out.
+  readOnly.value = true
+  await expect.element(page.getByRole('button', { name: '关闭标签' }).last()).toBeInViewport({ ratio: 0.99 })
 
   await more.click()
   await expect.element(page.getByRole('menuitem', { name: 'file-0.py' })).toBeVisible()
