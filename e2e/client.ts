@@ -151,11 +151,16 @@ export class JourneyClient {
     await this.ended()
   }
 
-  /** Quits like the tray's entry, then stops the simulator. Returns the exit code. */
+  /**
+   * Quits like the tray's entry, then stops the simulator. Returns the exit code. Throws if the client has sent the
+   * research service a request that breaks its contract.
+   */
   async quit(): Promise<number | null> {
     const code = await this.stop()
+    const breaches = (await (await fetch(`${this.services.site}/simulator/research/breaches`)).json()) as string[]
     await this.setup.closeSimulator()
     rmSync(this.home, { recursive: true, force: true, maxRetries: 5 })
+    if (breaches.length > 0) throw new Error(`The research service refused:\n${breaches.join('\n')}`)
     return code
   }
 

@@ -36,6 +36,8 @@ export async function launchClient({ installed, loggedIn, edition, env: extra, a
     ...(await freePorts()),
     CORVANE_HOME: home,
     CORVANE_HEADLESS: '1',
+    // The client has it from its build, the simulated backend from here.
+    YUNE_EDITION: edition ?? '',
     ...extra,
   }
   const services = Object.fromEntries(

@@ -6,7 +6,12 @@ export type Log = (line: string) => void
 
 /** The base of every service: its API is open to any origin, its control routes only to local scripts. */
 export async function createService(): Promise<FastifyInstance> {
-  const service = Fastify({ forceCloseConnections: true, bodyLimit: 64 * 1024 * 1024 })
+  const service = Fastify({
+    forceCloseConnections: true,
+    bodyLimit: 64 * 1024 * 1024,
+    // A request is checked as it was sent, not mended first.
+    ajv: { customOptions: { coerceTypes: false, removeAdditional: false, useDefaults: false } },
+  })
   protectControlRoutes(service)
   await service.register(cors, {
     origin: true,

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
-import { demoAssetId, partId } from '@/simulator/research/assets/ids'
+import { demoAssetId } from '@/simulator/research/assets/ids'
 import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
 import { RESEARCH_ROUTES } from '../routes'
+import { shareDemoRun } from '../steps/research'
 import { button, Sweep, SWEEP_LIMIT_MS, tab, type Tour } from './sweep/sweep'
 
 const FACTOR = demoAssetId('factor', 1)
@@ -14,15 +15,6 @@ const CLICKS: Record<string, string[]> = {
   '/chat': [button('通知中心')],
   '/schedules': [tab('执行记录')],
   '/profile': ['[aria-label="算力消耗记录"] button:has-text("扣费")'],
-}
-
-async function shareToken(client: JourneyClient, runs: string, assetId: string): Promise<string> {
-  const page = await client.mainWindow()
-  const response = await fetch(`${client.services.site}/velkoApi/yune/api/${runs}/${partId(assetId, 'run-1')}/share`, {
-    method: 'POST',
-    headers: { authorization: await page.evaluate<string>('localStorage.token') },
-  })
-  return ((await response.json()) as { token: string }).token
 }
 
 async function toursWithIds(client: JourneyClient): Promise<Tour[]> {
@@ -42,8 +34,8 @@ async function toursWithIds(client: JourneyClient): Promise<Tour[]> {
     },
     { route: `/factors/${FACTOR}?factor_view=analyses`, clicks: [tab('调优历史'), tab('版本历史')] },
     { route: `/strategies/${STRATEGY}`, clicks: [tab('调优历史'), tab('版本历史')] },
-    { route: `/share/factor/${await shareToken(client, 'factor-analyses', FACTOR)}` },
-    { route: `/share/backtest/${await shareToken(client, 'strategy-backtests', STRATEGY)}` },
+    { route: `/share/factor/${(await shareDemoRun(client, 'factor')).token}` },
+    { route: `/share/backtest/${(await shareDemoRun(client, 'strategy')).token}` },
   ]
 }
 

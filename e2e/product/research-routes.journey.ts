@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { STORAGE_KEYS } from '@/common/storage-keys'
-import { demoAssetId, partId } from '@/simulator/research/assets/ids'
 import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
 import { setLanguage, setViewport } from '../page'
+import { shareDemoRun } from '../steps/research'
 import { auditView } from './page-audit'
 import { demoViews, firstConversation, NEW_USER_VIEWS, type Prepared, type View } from './research-views'
 import { simplifiedTexts } from './simplified-texts'
@@ -92,17 +92,11 @@ async function addConversation(client: JourneyClient, edition: string, questions
 
 async function prepare(client: JourneyClient, language: Language): Promise<Prepared> {
   const { edition, api, questions } = PLANS[language]
-  const page = await client.mainWindow()
-  const headers = { authorization: await page.evaluate<string>('localStorage.token') }
-  async function share(runs: string, assetId: string): Promise<string> {
-    const url = `${client.services.site}${api}/${runs}/${partId(assetId, 'run-1')}/share`
-    return ((await (await fetch(url, { method: 'POST', headers })).json()) as { token: string }).token
-  }
   await client.control('site', 'market', { tickMs: 0 })
   return {
     conversationId: await addConversation(client, edition, questions),
-    factorShare: await share('factor-analyses', demoAssetId('factor', 1)),
-    backtestShare: await share('strategy-backtests', demoAssetId('strategy', 1)),
+    factorShare: (await shareDemoRun(client, 'factor', api)).token,
+    backtestShare: (await shareDemoRun(client, 'strategy', api)).token,
   }
 }
 

@@ -172,10 +172,7 @@ test('whoever signs in next sees nothing of the previous user', async () => {
   main = await client.window('account-overview')
   await press('投资研究')
   await main.getByText('今天想一起完成什么？').waitFor()
-  await main
-    .getByRole('button', { name: /^打开会话/ })
-    .first()
-    .waitFor()
+  await main.getByText('暂无会话').waitFor()
   expect(await draft()).toBe('')
   expect(await main.locator('body').innerText()).not.toContain('只给我看的问题')
 })

@@ -1,23 +1,13 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page, Request } from 'playwright-core'
+import type { Request } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { demoAssetId, partId } from '@/simulator/research/assets/ids'
-import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
-
-/** Shares the newest run of the first demo factor or strategy, as its owner. */
-async function shareRun(client: JourneyClient, page: Page, kind: 'factor' | 'strategy') {
-  const runs = kind === 'factor' ? 'factor-analyses' : 'strategy-backtests'
-  const url = `${client.services.site}/velkoApi/yune/api/${runs}/${partId(demoAssetId(kind, 1), 'run-1')}/share`
-  const headers = { authorization: await page.evaluate<string>('localStorage.token') }
-  const { token } = (await (await fetch(url, { method: 'POST', headers })).json()) as { token: string }
-  return { token, revoke: () => fetch(url, { method: 'DELETE', headers }) }
-}
+import { shareDemoRun } from '../steps/research'
 
 test('a shared backtest is read without credentials: zoom, search, symbol, export, revocation', async () => {
   const { client, page } = await startJourney()
-  const { token, revoke } = await shareRun(client, page, 'strategy')
+  const { token, revoke } = await shareDemoRun(client, 'strategy')
   const requests: Request[] = []
   page.on('request', (request) => request.url().includes('/yune/api/public/') && requests.push(request))
 
@@ -67,7 +57,7 @@ test('a shared backtest is read without credentials: zoom, search, symbol, expor
 
 test('a shared analysis loads after a retry, and draws its 3D chart under the content security policy', async () => {
   const { client, page } = await startJourney()
-  const { token } = await shareRun(client, page, 'factor')
+  const { token } = await shareDemoRun(client, 'factor')
   await client.setFaults('site', [{ path: `/velkoApi/yune/api/public/factor-analyses/${token}`, status: 500 }])
   await client.open(`/share/factor/${token}`)
   await page.getByRole('heading', { name: '暂时无法加载因子分析结果' }).waitFor()

@@ -46,22 +46,17 @@ export function registerConfiguration(api: FastifyInstance, { edition, userOf }:
     return { model_id, thinking_level, locale, compaction: compaction(config) }
   })
   api.put('/user/config', async (request, reply) => {
-    const { model_id = '', thinking_level = null } = request.body as Partial<UserConfig>
-    if (!MODELS.some(({ id }) => id === model_id)) return reply.code(422).send({ detail: 'unknown model' })
+    const { model_id, thinking_level = null } = request.body as Pick<UserConfig, 'model_id'> & Partial<UserConfig>
     Object.assign(configOf(userOf(request).id), { model_id, thinking_level })
     return reply.code(204).send()
   })
-  api.put('/user/config/locale', async (request, reply) => {
-    const { locale = '' } = request.body as Partial<UserConfig>
-    if (!edition.capabilities.locales.includes(locale)) return reply.code(422).send({ detail: [{ loc: ['locale'] }] })
+  api.put('/user/config/locale', async (request) => {
+    const { locale } = request.body as UserConfig
     configOf(userOf(request).id).locale = locale
     return { locale }
   })
-  api.put('/user/config/compaction', async (request, reply) => {
-    const { threshold_percent = null } = request.body as Partial<UserConfig>
-    if (threshold_percent !== null && !(threshold_percent >= 50 && threshold_percent <= 95)) {
-      return reply.code(422).send({ detail: [{ loc: ['threshold_percent'] }] })
-    }
+  api.put('/user/config/compaction', async (request) => {
+    const { threshold_percent } = request.body as UserConfig
     const config = configOf(userOf(request).id)
     config.threshold_percent = threshold_percent
     return compaction(config)

@@ -18,6 +18,8 @@ interface WorkspaceControl {
   /** Changes files behind the client's back; null deletes. */
   files?: Record<string, string | null>
   awkwardFiles?: boolean
+  /** Texts that come with every directory. */
+  warnings?: string[]
   operations?: ForcedOutcome[]
   uploads?: UploadFault[]
   uploadLimits?: Partial<Uploads['limits']>
@@ -44,6 +46,7 @@ function controlWorkspace({ workspace, operations, uploads, sandbox }: UserData,
     else workspace.write(validPath(path), content)
   }
   if (control.awkwardFiles) addAwkwardFiles(workspace)
+  workspace.warnings = control.warnings ?? workspace.warnings
   operations.forced = control.operations ?? operations.forced
   uploads.faults = control.uploads ?? uploads.faults
   uploads.bytesPerSecond = control.uploadBytesPerSecond ?? uploads.bytesPerSecond
@@ -73,5 +76,5 @@ export function registerControls(
   route<ChatControl>('chat', (userId, body) => controlChat(store.of(userId), body))
   route<WorkspaceControl>('workspace', (userId, body) => controlWorkspace(store.of(userId), body))
   route<AccountControl>('account', (userId, body) => controlAccount(store.of(userId), body))
-  route<{ empty?: boolean }>('reset', (userId, body) => void store.reset(userId, body))
+  route<{ empty?: boolean }>('reset', (userId, body) => store.reset(userId, body))
 }

@@ -35,6 +35,15 @@ export class Library {
 
   versionCount = (kind: AssetKind): number => this.assets(kind).flatMap(({ versions }) => versions).length
 
+  /** Whether a message can refer to it. */
+  has(kind: string, id: string): boolean {
+    const owner = this.ownerOf(id)
+    if (!owner) return false
+    const tuning = owner.tunings.some((own) => own.id === id) && `${owner.kind}_tuning`
+    const version = owner.versions.some((own) => own.id === id) && `${owner.kind}_version`
+    return kind === (owner.id === id ? owner.kind : tuning || version || runKindOf(owner))
+  }
+
   /** What "@" can refer to: the assets, then the latest run, tuning and factor version of each. */
   references(query: string) {
     const assets = this.assets().filter(({ title }) => title.toLowerCase().includes(query.trim().toLowerCase()))

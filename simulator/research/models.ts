@@ -62,6 +62,16 @@ export const MODELS = [
 export const DEFAULT_MODEL_ID = MODELS[0].id
 export const CREDITS_PER_CURRENCY_UNIT = 10
 
+const modelOf = (id: string) => MODELS.find((model) => model.id === id) ?? MODELS[0]
+
+export const contextWindowOf = (modelId: string): number => modelOf(modelId).context_window
+
+/** Whether the model thinks aloud at this level, or at its default one. */
+export function isThinking(modelId: string, level?: string | null): boolean {
+  const { thinking } = modelOf(modelId)
+  return thinking !== undefined && (level ?? thinking.default) !== 'off'
+}
+
 /** Base prices per million tokens. A model that shows no prices is billed like the default one. */
 export function pricingOf(modelId: string) {
   const { display_pricing = MODELS[0].display_pricing! } = MODELS.find(({ id }) => id === modelId) ?? {}

@@ -9,5 +9,12 @@ export class Refusal extends Error {
   }
 }
 
+/** A request that no faultless client sends. */
+export class Breach extends Refusal {
+  constructor(detail: string, code = 'validation_error', statusCode = 422) {
+    super(statusCode, code, detail)
+  }
+}
+
 export const conflict = (code: string) => new Refusal(409, code)
 export const missing = (code: string) => new Refusal(404, code)

@@ -49,7 +49,7 @@ test('the user keeps a configuration and a list of conversations', async () => {
   await call('PATCH', `${api}/sessions/${ids[5]}`, { title: '改过的标题' })
   await call('DELETE', `${api}/sessions/${ids[6]}`)
   expect((await call('GET', `${api}/sessions?limit=30&q=改过`)).body.sessions).toMatchObject([{ id: ids[5] }])
-  expect((await call('PATCH', `${api}/sessions/${ids[6]}`, {})).status).toBe(404)
+  expect((await call('PATCH', `${api}/sessions/${ids[6]}`, { pinned: true })).status).toBe(404)
 })
 
 const plan: RunPlan = {

@@ -3,9 +3,9 @@ import { DEMO_LOGIN, type Users } from '../users'
 import { credits } from './account/amounts'
 import { registerAccountRoutes } from './account/routes'
 import { registerLab } from './assets/register'
-import { Refusal } from './refusal'
 import { registerChat } from './chat/register'
 import { registerConfiguration } from './configuration'
+import { enforceContract } from './contract/contract'
 import { registerControls } from './controls'
 import { EDITIONS, type ResearchContext } from './editions'
 import type { Market } from './market/market'
@@ -21,6 +21,8 @@ export type BalanceOf = (prefix: string, userId: number) => number
 /** Mounts the research service on the web site's server, once for each edition of the client. */
 export async function registerResearchService(site: FastifyInstance, users: Users, market: Market): Promise<BalanceOf> {
   const stores = new Map<string, UserDataStore>()
+  const breaches: string[] = []
+  site.get('/simulator/research/breaches', async () => breaches)
   const demoUser = users.find(DEMO_LOGIN.countryCode, DEMO_LOGIN.phone)!
   for (const edition of EDITIONS) {
     const context: ResearchContext = {
@@ -33,15 +35,12 @@ export async function registerResearchService(site: FastifyInstance, users: User
     const dataOf = (request: FastifyRequest) => store.of(context.userOf(request).id)
     await site.register(
       async (api) => {
-        api.addHook('preHandler', async (request, reply) => {
+        api.addHook('preValidation', async (request, reply) => {
           const path = request.url.split('?', 1)[0]
           if (OPEN_TO_EVERYONE.test(path) || users.byToken(request.headers.authorization)) return
           return reply.code(401).send({ error_code: 'authentication_required', detail: 'authentication required' })
         })
-        api.setErrorHandler<Error>((error, _request, reply) => {
-          if (!(error instanceof Refusal)) throw error
-          return reply.code(error.statusCode).send({ error_code: error.error_code, detail: error.detail })
-        })
+        enforceContract(api, edition, (request) => context.userOf(request).id, breaches)
         registerConfiguration(api, context)
         registerChat(api, dataOf)
         registerWorkspaceRoutes(api, dataOf)

@@ -4,7 +4,7 @@ import { Ledger } from './account/ledger'
 import { addDemoSchedules } from './account/schedules/demo'
 import { Occurrences } from './account/schedules/occurrences'
 import { Schedules } from './account/schedules/schedules'
-import { labOf } from './assets/lab'
+import { DEMO_USER_ID, labOf } from './assets/lab'
 import { AgentControl } from './chat/agent-control'
 import { ConversationStore } from './chat/conversation-store'
 import { addDemoConversations } from './chat/demo'
@@ -48,7 +48,7 @@ export class UserData {
   }
 }
 
-/** The users of one edition. Each gets the demo data with the first request. */
+/** The users of one edition. Only the demo user has a past. */
 export class UserDataStore {
   readonly agentControl = new AgentControl()
   private readonly byUser = new Map<number, UserData>()
@@ -62,14 +62,18 @@ export class UserDataStore {
   }
 
   of(userId: number): UserData {
-    return this.byUser.get(userId) ?? this.reset(userId, { empty: false })
+    return this.byUser.get(userId) ?? this.create(userId, userId === DEMO_USER_ID)
   }
 
-  reset(userId: number, { empty }: { empty?: boolean }): UserData {
-    const lab = labOf(this.context)
-    if (empty) lab.assetsOf(userId).length = 0
-    const data = new UserData(this.context.edition, new Library(lab, userId), this.agentControl)
-    if (!empty) data.addDemoData()
+  reset(userId: number, { empty = false }: { empty?: boolean }): void {
+    if (empty) labOf(this.context).assetsOf(userId).length = 0
+    this.create(userId, !empty)
+  }
+
+  private create(userId: number, hasPast: boolean): UserData {
+    const library = new Library(labOf(this.context), userId)
+    const data = new UserData(this.context.edition, library, this.agentControl)
+    if (hasPast) data.addDemoData()
     this.byUser.set(userId, data)
     return data
   }

@@ -29,7 +29,9 @@ export function researchVersionRoutes(service: FastifyInstance, world: World, si
 }
 
 async function readVersions(sitePort: number, authorization = ''): Promise<StrategyVersion[]> {
-  const url = `http://127.0.0.1:${sitePort}/velkoApi/yune/api/strategy-versions?limit=100`
+  // The backend runs in the environment of its client.
+  const prefix = process.env.YUNE_EDITION === 'zwk' ? 'zwkApi' : 'velkoApi'
+  const url = `http://127.0.0.1:${sitePort}/${prefix}/yune/api/strategy-versions?limit=100`
   const response = await fetch(url, { headers: { authorization }, signal: AbortSignal.timeout(LIMIT_MS) }).catch(
     () => undefined,
   )

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { researchClient, type Json } from '../testing/client'
+import { requestId, researchClient, type Json } from '../testing/client'
 import { VERIFY_CODE } from './channels'
 import { nextCronTimes } from './schedules/cron'
 
@@ -8,7 +8,7 @@ const { call, get, control, ask } = researchClient()
 test('one chat run costs the same in its popover, the bill, the notification, the activity and the wallet', async () => {
   const balance = async () => (await get('../../userWallet/myWallet')).data.computingPower as number
   const total = async () => Number((await get('profile/activity/compute')).insights.total_compute)
-  const [spentBefore, { read_watermark, unread_count }] = [await total(), await get('notifications')]
+  const [spentBefore, { read_watermark, unread_count }] = [await total(), await get('notifications?limit=10')]
   expect([await balance(), unread_count]).toEqual([1284.5, 3])
 
   const { at, runId } = await ask('昨夜要闻')
@@ -16,8 +16,14 @@ test('one chat run costs the same in its popover, the bill, the notification, th
   const amount = cost.amount_compute as string
   expect(cost).toMatchObject({ search_amount_compute: '0.3', fetch_amount_compute: '0.1' })
   expect(Number(amount)).toBeCloseTo(Number(cost.model_amount_compute) + 0.4, 6)
-  expect((await get('billing/entries?category=all')).entries[0]).toMatchObject({ id: runId, settled_amount: amount })
-  expect((await get('notifications')).notifications[0]).toMatchObject({ amount_compute: amount, read_at: null })
+  expect((await get('billing/entries?category=all&limit=10')).entries[0]).toMatchObject({
+    id: runId,
+    settled_amount: amount,
+  })
+  expect((await get('notifications?limit=10')).notifications[0]).toMatchObject({
+    amount_compute: amount,
+    read_at: null,
+  })
   expect(await balance()).toBeCloseTo(1284.5 - Number(amount), 6)
   expect(await total()).toBeCloseTo(spentBefore + Number(amount), 6)
   expect((await call('POST', 'notifications/read-all', { through: read_watermark })).unread_count).toBe(1)
@@ -47,16 +53,17 @@ test.each([
 
 test('a schedule is created once, guards its version, runs once per request and retries a delivery', async () => {
   const rule = { kind: 'cron', cron: '0 8 1 1 *', timezone: 'Asia/Shanghai' }
-  const input = { title: '测试', prompt: '你好', providers: ['feishu'], client_request_id: 'create', ...rule }
-  expect((await call('POST', 'schedules', { ...input, cron: '0 8 * * 7' })).detail).toBe('invalid cron expression')
-  const { id } = await call('POST', 'schedules', input)
-  expect((await call('POST', 'schedules', input)).id).toBe(id)
+  const input = { title: '测试', prompt: '你好', model_id: null, providers: ['feishu'], ...rule }
+  const creation = { ...input, client_request_id: requestId('create') }
+  expect((await call('POST', 'schedules', { ...creation, cron: '0 8 * * 7' })).detail).toBe('invalid cron expression')
+  const { id } = await call('POST', 'schedules', creation)
+  expect((await call('POST', 'schedules', creation)).id).toBe(id)
   expect((await call('PATCH', `schedules/${id}`, { enabled: false, expected_version: 1 })).next_run_at).toBeNull()
   expect((await call('PUT', `schedules/${id}`, { ...input, expected_version: 1 })).http).toBe(409)
 
   await control('account', { deliveries: ['failed'] })
-  for (let sent = 0; sent < 2; sent++) await call('POST', `schedules/${id}/runs`, { request_id: 'run' })
-  const records = async () => (await get(`schedule-occurrences?schedule_id=${id}`)).occurrences as Json[]
+  for (let sent = 0; sent < 2; sent++) await call('POST', `schedules/${id}/runs`, { request_id: requestId('run') })
+  const records = async () => (await get(`schedule-occurrences?schedule_id=${id}&limit=20`)).occurrences as Json[]
   await expect.poll(records).toMatchObject([{ run_status: 'completed', deliveries: [{ status: 'failed' }] }])
   const [record] = await records()
   expect((await get(`sessions/${record.session_id}`)).session).toMatchObject({

@@ -33,7 +33,8 @@ interface Notice {
   read_at: string | null
 }
 
-const OPENING_BALANCE = unitsOf(1284.5)
+const WELCOME_BALANCE = unitsOf(100)
+const DEMO_BALANCE = unitsOf(1284.5)
 
 export const categoryOf = ({ kind }: Charge) => KINDS[kind][0]
 const isFinal = ({ state, settled }: Charge) => settled > 0 && (state === 'settled' || state === 'stopped')
@@ -42,7 +43,8 @@ const isFinal = ({ state, settled }: Charge) => settled > 0 && (state === 'settl
 export class Ledger {
   private readonly byId = new Map<string, Charge>()
   private readonly notices = new Map<string, Notice>()
-  private paidBeforeOpening = 0
+  /** All that the user has ever bought or been given. */
+  private received = WELCOME_BALANCE
 
   /** Replaces an earlier state of the same charge. A settled charge notifies the user once. */
   record(charge: Charge): void {
@@ -53,7 +55,7 @@ export class Ledger {
 
   /** Declares everything so far to be history: paid for, and read except for the latest few. */
   open(unread: number): void {
-    this.paidBeforeOpening = this.paid
+    this.received = DEMO_BALANCE + this.paid
     const notices = [...this.notices.values()].sort((a, b) => a.charge.createdAt - b.charge.createdAt)
     notices.forEach((notice, index) => {
       notice.sequence = index + 1
@@ -63,7 +65,7 @@ export class Ledger {
 
   /** In units. */
   get balance(): number {
-    return OPENING_BALANCE + this.paidBeforeOpening - this.paid
+    return this.received - this.paid
   }
 
   /** Newest first. */

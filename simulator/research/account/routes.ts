@@ -71,14 +71,11 @@ function registerChannels(api: FastifyInstance, dataOf: DataOf): void {
 }
 
 function registerSchedules(api: FastifyInstance, dataOf: DataOf): void {
-  type Body = ScheduleInput & { client_request_id?: string; expected_version?: number; enabled: boolean }
+  type Body = ScheduleInput & { expected_version?: number; enabled: boolean }
 
   api.get('/schedules', async (request) => ({ schedules: dataOf(request).schedules.all }))
   api.post('/schedules/preview', async (request) => ({ times: nextTimes(request.body as Body, PREVIEW_TIMES) }))
-  api.post('/schedules', async (request) => {
-    const body = request.body as Body
-    return dataOf(request).schedules.create(body, body.client_request_id)
-  })
+  api.post('/schedules', async (request) => dataOf(request).schedules.create(request.body as Body))
   api.put('/schedules/:id', async (request) => {
     const body = request.body as Body
     return dataOf(request).schedules.update(idOf(request), body, body.expected_version)
@@ -93,7 +90,7 @@ function registerSchedules(api: FastifyInstance, dataOf: DataOf): void {
   })
   api.post('/schedules/:id/runs', async (request) => {
     const { schedules, occurrences } = dataOf(request)
-    return occurrences.start(schedules.find(idOf(request)), (request.body as { request_id: string }).request_id)
+    return occurrences.start(schedules.find(idOf(request)))
   })
   api.get('/schedule-occurrences', async (request) => {
     const { schedule_id, cursor, limit = '20' } = queryOf(request)

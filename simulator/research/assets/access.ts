@@ -19,7 +19,6 @@ export function checkRevisions(asset: Asset, request: FastifyRequest): void {
 /** How the routes of one kind reach what their caller owns. */
 export class Access {
   readonly lab: Lab
-  private readonly writes = new Map<string, { body: string; response: unknown }>()
 
   constructor(
     private readonly context: ResearchContext,
@@ -43,19 +42,5 @@ export class Access {
     const run = this.lab.findRun(this.userId(request), id)
     if (run?.asset.kind !== this.kind || (owner && run.asset !== owner)) throw missing(NAMES[this.kind].missingRun)
     return run
-  }
-
-  /** A handler whose repeated `request_id` gets the first response again and writes nothing. */
-  once(write: (request: FastifyRequest) => unknown) {
-    return async (request: FastifyRequest): Promise<unknown> => {
-      const requestId = bodyOf(request).request_id
-      if (typeof requestId !== 'string' || !requestId) throw invalid()
-      const key = `${this.userId(request)} ${request.url} ${requestId}`
-      const body = JSON.stringify(request.body)
-      const done = this.writes.get(key) ?? { body, response: structuredClone(write(request)) }
-      if (done.body !== body) throw conflict('REQUEST_ID_CONFLICT')
-      this.writes.set(key, done)
-      return done.response
-    }
   }
 }

@@ -1,8 +1,8 @@
 import type { FastifyInstance } from 'fastify'
-import { conflict, missing } from '../refusal'
+import { Breach, conflict, missing } from '../refusal'
 import { limitOf, matches, offsetOf, type Query } from '../market/routes'
 import type { Value } from '../runs/live-run'
-import { bodyOf, checkRevisions, invalid, paramsOf, type Access } from './access'
+import { bodyOf, checkRevisions, paramsOf, type Access } from './access'
 import { NAMES, type FactorBinding, type Version } from './asset'
 import type { NewAsset } from './lab'
 import { assetRecord, sourceRecord, versionRecord } from './records'
@@ -13,7 +13,7 @@ interface Configuration {
   title: string
   description: string
   parameters_draft: Value
-  factor_binding: FactorBinding | null
+  factor_binding?: FactorBinding | null
 }
 
 function pageOf<Item>(items: Item[], query: Query) {
@@ -41,15 +41,9 @@ export function registerAssetRoutes(api: FastifyInstance, access: Access): void 
     }
   })
 
-  api.post(
-    `/${assets}`,
-    access.once((request) => {
-      const { title, description, market, code = '', code_type } = bodyOf<NewAsset>(request)
-      if (!title?.trim() || !lab.markets.some((own) => own === market)) throw invalid()
-      const given = { title: title.trim(), description, market, code, code_type }
-      return sourceRecord(lab.createAsset(access.userId(request), kind, given))
-    }),
-  )
+  api.post(`/${assets}`, async (request) => {
+    return sourceRecord(lab.createAsset(access.userId(request), kind, request.body as NewAsset))
+  })
 
   api.get(`/${assets}/:id`, async (request) => assetRecord(access.asset(request)))
   api.get(`/${assets}/:id/source`, async (request) => sourceRecord(access.asset(request)))
@@ -59,29 +53,25 @@ export function registerAssetRoutes(api: FastifyInstance, access: Access): void 
     return reply.code(204).send()
   })
 
-  api.put(
-    `/${assets}/:id/source`,
-    access.once((request) => {
-      const asset = access.asset(request)
-      const { code, base_source_revision } = bodyOf(request)
-      if (typeof code !== 'string') throw invalid()
-      if (base_source_revision !== asset.source_revision) throw conflict('version_conflict')
-      lab.writeSource(asset, code)
-      return sourceRecord(asset)
-    }),
-  )
+  api.put(`/${assets}/:id/source`, async (request) => {
+    const asset = access.asset(request)
+    const { code, base_source_revision } = request.body as { code: string; base_source_revision: number }
+    if (base_source_revision !== asset.source_revision) throw conflict('version_conflict')
+    lab.writeSource(asset, code)
+    return sourceRecord(asset)
+  })
 
   api.patch(`/${assets}/:id`, async (request) => {
     const asset = access.asset(request)
-    const given = bodyOf<Configuration>(request)
-    if (given.base_config_revision !== asset.config_revision) throw conflict('version_conflict')
-    const { title = asset.title, description = asset.description, factor_binding = asset.factor_binding } = given
-    if (!title.trim()) throw invalid()
+    const { base_config_revision, parameters_draft, ...changes } = request.body as Configuration
+    if (base_config_revision !== asset.config_revision) throw conflict('version_conflict')
+    const { factor_binding } = changes
     if (factor_binding) {
       const bound = lab.findVersion(asset.userId, factor_binding.factor_version_id)
-      if (bound?.asset.kind !== 'factor' || bound.asset.market !== asset.market) throw invalid()
+      const fits = bound?.asset.id === factor_binding.factor_id && bound.asset.market === asset.market
+      if (!fits) throw new Breach('unknown factor version for this market')
     }
-    lab.configure(asset, { title, description, factor_binding, parameters: given.parameters_draft ?? asset.parameters })
+    lab.configure(asset, { ...changes, parameters: parameters_draft })
     return assetRecord(asset)
   })
 
@@ -102,29 +92,23 @@ export function registerVersionRoutes(api: FastifyInstance, access: Access): voi
 
   api.get(`/${assets}/:id/versions`, async (request) => ({ versions: access.asset(request).versions.map(recordOf) }))
 
-  api.post(
-    `/${assets}/:id/versions`,
-    access.once((request) => {
-      const asset = access.asset(request)
-      const { run_id = '', name = '', description = '' } = bodyOf<Version>(request)
-      const run = access.run(request, run_id, asset)
-      if (run.value.status !== 'succeeded') throw conflict('conflict')
-      return recordOf(lab.saveVersion(asset, run.draft, { name, description, run_id }))
-    }),
-  )
+  api.post(`/${assets}/:id/versions`, async (request) => {
+    const asset = access.asset(request)
+    const { run_id, name, description } = request.body as Pick<Version, 'name' | 'description'> & { run_id: string }
+    const run = access.run(request, run_id, asset)
+    if (run.value.status !== 'succeeded') throw conflict('conflict')
+    return recordOf(lab.saveVersion(asset, run.draft, { name, description, run_id }))
+  })
 
-  api.post(
-    `/${assets}/:id/versions/:version/restore`,
-    access.once((request) => {
-      const asset = access.asset(request)
-      const version = asset.versions.find(({ id }) => id === paramsOf(request).version)
-      if (!version) throw missing('not_found')
-      checkRevisions(asset, request)
-      lab.restore(asset, version.draft)
-      asset.baseVersion = version
-      return { [kind]: sourceRecord(asset) }
-    }),
-  )
+  api.post(`/${assets}/:id/versions/:version/restore`, async (request) => {
+    const asset = access.asset(request)
+    const version = asset.versions.find(({ id }) => id === paramsOf(request).version)
+    if (!version) throw missing('not_found')
+    checkRevisions(asset, request)
+    lab.restore(asset, version.draft)
+    asset.baseVersion = version
+    return { [kind]: sourceRecord(asset) }
+  })
 
   api.get(`/${kind}-versions`, async (request) => {
     const query = request.query as Query

@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { createSiteService } from '../../site/service'
 import { DEMO_LOGIN, Users } from '../../users'
+import { requestId } from '../testing/client'
 import { sum } from '../market/random'
 import { demoAssetId, partId } from './ids'
 import { factorSource } from './samples'
@@ -9,7 +10,6 @@ import { factorSource } from './samples'
 const users = new Users()
 const demoToken = users.token(users.find(DEMO_LOGIN.countryCode, DEMO_LOGIN.phone)!)
 let site: FastifyInstance
-let requests = 0
 
 beforeAll(async () => {
   site = await createSiteService(users)
@@ -34,7 +34,7 @@ const direct = (payload: object) => site.inject({ method: 'POST', url: '/simulat
 
 async function revisions(asset: string) {
   const { source_revision, config_revision } = await call(`GET ${asset}`)
-  const request_id = `request-${++requests}`
+  const request_id = crypto.randomUUID()
   return { request_id, expected_source_revision: source_revision, expected_config_revision: config_revision }
 }
 
@@ -52,20 +52,29 @@ test.each(['velkoApi', 'zwkApi'])('the demo libraries of %s hold valid documents
 })
 
 test('a saved source is pending, then judged; a repeat is the same write and a stale one a conflict', async () => {
-  const created = await call('POST factors', { title: '新因子', market: 'etf', code: '', request_id: 'new' })
+  const created = await call('POST factors', {
+    ...{ title: '新因子', description: '', market: 'etf', code: '', code_type: 'python' },
+    request_id: requestId('new'),
+  })
   const path = `factors/${created.id}`
-  const faulty = { request_id: 'first', base_source_revision: 1, code: 'class A(Factor):\n    x = (1\n' }
+  const faulty = { request_id: requestId('first'), base_source_revision: 1, code: 'class A(Factor):\n    x = (1\n' }
   await direct({ validationMs: 200 })
   expect((await call(`PUT ${path}/source`, faulty)).validation.status).toBe('pending')
   expect((await call(`PUT ${path}/source`, faulty)).source_revision).toBe(2)
-  expect(await call(`PUT ${path}/source`, { ...faulty, request_id: 'second' })).toBe(409)
+  expect(await call(`PUT ${path}/source`, { ...faulty, request_id: requestId('second') })).toBe(409)
   await until(path, { validation: { status: 'invalid', source_revision: 2, diagnostics: [{ line: 2, column: 9 }] } })
   expect(await call(`POST ${path}/analyses`, await revisions(path))).toBe(422)
 
-  await call(`PUT ${path}/source`, { request_id: 'third', base_source_revision: 2, code: factorSource('etf') })
+  await call(`PUT ${path}/source`, {
+    request_id: requestId('third'),
+    base_source_revision: 2,
+    code: factorSource('etf'),
+  })
   const { id } = await call(`POST ${path}/analyses`, await revisions(path))
   await until(`factor-analyses/${id}`, { status: 'succeeded' })
-  const version = await call(`POST ${path}/versions`, { run_id: id, name: '一', request_id: 'version' })
+  const version = await call(`POST ${path}/versions`, {
+    ...{ run_id: id, name: '一', description: '', request_id: requestId('version') },
+  })
   await direct({ edit: { id: created.id, code: '' } })
   expect((await call(`GET ${path}`)).current_version).toEqual({ version: 1, modified: true })
   await call(`POST ${path}/versions/${version.id}/restore`, await revisions(path))
@@ -77,7 +86,7 @@ test.each([2, 3])('the curve, trades, profits and metrics of demo strategy %i ag
   const path = `strategy-backtests/${partId(demoAssetId('strategy', number), 'run-1')}`
   const { metrics, parameters } = await call(`GET ${path}`)
   const rows = async (field: string): Promise<Json[]> =>
-    (await call(`GET ${path}/result?field=${field}&limit=5000`)).rows
+    (await call(`GET ${path}/result?field=${field}&offset=0&limit=5000`)).rows
   const chart = await call(`GET ${path}/chart?max_points=100`)
   const profit = metrics.final_equity - parameters.backtest.init_balance
 
@@ -94,13 +103,18 @@ test('a backtest can be held halfway, cancelled and made to fail; only a finishe
   await direct({ holdAt: 'simulation' })
   const held = await start()
   await until(held, { status: 'running', progress: { stage: 'simulation', percent: 69 } })
-  expect(await call(`GET ${held}/result?field=trades`)).toMatchObject({ partial: true, rows: { 0: { side: 'buy' } } })
+  expect(await call(`GET ${held}/result?field=trades&offset=0&limit=100`)).toMatchObject({
+    partial: true,
+    rows: { 0: { side: 'buy' } },
+  })
   expect(await call(`POST ${held}/share`, {})).toBe(409)
   await call(`POST ${held}/cancel`, {})
   await until(held, { status: 'cancelled', charged_credits: '0' })
 
   await direct({ holdAt: null, failNext: true })
   await until(await start(), { status: 'failed', error: { message: 'MemoryError' } })
+  await direct({ restartNext: true })
+  await until(await start(), { status: 'succeeded', attempt: 2 })
 
   const finished = await start()
   await until(finished, { status: 'succeeded' })
@@ -114,7 +128,7 @@ test('a backtest can be held halfway, cancelled and made to fail; only a finishe
 
 test("applying a tuning's candidate writes its parameters into the document", async () => {
   const id = demoAssetId('factor', 1)
-  const rerun = await call(`POST factor-tunings/${partId(id, 'tuning-1')}/rerun`, { request_id: 'again' })
+  const rerun = await call(`POST factor-tunings/${partId(id, 'tuning-1')}/rerun`, { request_id: requestId('again') })
   const { candidates } = await until(`factor-tunings/${rerun.id}`, { status: 'succeeded' })
   const { trial_id, run_id, metrics } = candidates[1]
   expect(await call(`GET factor-analyses/${run_id}`)).toMatchObject({

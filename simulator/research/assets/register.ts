@@ -17,6 +17,8 @@ interface LabInstructions {
   holdAt?: string | null
   /** The next run to start fails. */
   failNext?: boolean
+  /** The next run to start breaks off halfway and makes a second attempt. */
+  restartNext?: boolean
   /** Breaks the event stream of every run and tuning under way. */
   dropStreams?: boolean
   validationMs?: number
@@ -49,15 +51,16 @@ export function registerLab(api: FastifyInstance, site: FastifyInstance, context
   })
 
   site.post(`${controls}/lab`, async (request, reply) => {
-    const { stepMs, holdAt, failNext, dropStreams, validationMs, edit, tune, crowd } = request.body as LabInstructions
+    const { edit, tune, crowd, dropStreams, ...pace } = request.body as LabInstructions
     const assets = lab.allAssets
     const [edited, tuned] = [edit?.id, tune].map((id) => assets.find((asset) => asset.id === id))
     if ((edit && !edited) || (tune && !tuned)) return reply.code(404).send({ detail: 'unknown asset' })
 
-    lab.pace.stepMs = stepMs ?? lab.pace.stepMs
-    lab.pace.failNext = failNext ?? lab.pace.failNext
-    lab.validationMs = validationMs ?? lab.validationMs
-    if (holdAt !== undefined) lab.pace.holdAt = holdAt
+    lab.pace.stepMs = pace.stepMs ?? lab.pace.stepMs
+    lab.pace.failNext = pace.failNext ?? lab.pace.failNext
+    lab.pace.restartNext = pace.restartNext ?? lab.pace.restartNext
+    lab.validationMs = pace.validationMs ?? lab.validationMs
+    if (pace.holdAt !== undefined) lab.pace.holdAt = pace.holdAt
     if (dropStreams) {
       const all = [...runsOf(assets), ...assets.flatMap(({ tunings }) => tunings)]
       for (const own of all) if (own.isPlaying) own.live.drop(true)

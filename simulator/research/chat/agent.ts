@@ -4,12 +4,16 @@ import type { UserData } from '../user-data'
 import { AgentRun, type RunOrigin } from './runs/agent-run'
 import { optionsOf, type Conversation, type Question, type Turn } from './conversation'
 import { UserInputRequest } from './user-input-request'
+import { isThinking } from '../models'
 import { conflict } from '../refusal'
 import type { Answer, Ending, RunEnd, UserInput } from './runs/run-events'
 import type { StreamFault } from './runs/run-stream'
 import { beatsOf, type Ask, type Reply, type Script } from './script'
 import { acknowledge, scenarioFor, type Scenario } from './scripts'
 import { addTurn, beginRun, endRun } from './turns'
+
+/** A queued message with this word is rejected when its turn comes. */
+const REJECTED = /拒收/
 
 /** The agent of one conversation: answers queued questions in order and takes steering and user input meanwhile. */
 export class Agent {
@@ -27,7 +31,7 @@ export class Agent {
     if (conversation.contextState !== 'ready') throw conflict('SESSION_CONTEXT_RECOVERY_REQUIRED')
     if (/^\/compact\b/.test(question.text)) return { run_id: this.compact(question), command: 'compact' }
     if (mode === 'steer' && !conversation.active) throw conflict('session_no_active_run')
-    const canStart = !conversation.isBusy && (conversation.queue.length === 0 || conversation.isPaused)
+    const canStart = !conversation.isBusy && (conversation.waiting.length === 0 || conversation.isPaused)
     if (canStart) return { run_id: this.answer(question) }
     conversation.enqueue(question, mode)
     return mode === 'steer' ? { run_id: conversation.active!.id } : {}
@@ -99,7 +103,7 @@ export class Agent {
 
   private compact(question: Question): string {
     const { conversation } = this
-    if (conversation.isBusy || conversation.queue.length > 0) throw conflict('session_busy')
+    if (conversation.isBusy || conversation.waiting.length > 0) throw conflict('session_busy')
     if (conversation.turns.length === 0) throw conflict('session_command_needs_history')
     const command = 'compact'
     const skipped = { command, command_outcome: 'skipped', notice_code: 'context_too_short' }
@@ -136,7 +140,11 @@ export class Agent {
 
   private async work(run: AgentRun, turn: Turn, script: Script, ending?: Ending): Promise<void> {
     const { runtime } = this.conversation
-    const context = { runtime, workspace: this.user.workspace, isLive: true, taskFiles: new Set<string>() }
+    const { model_id, thinking_level } = run.record
+    const context = {
+      ...{ runtime, workspace: this.user.workspace, isLive: true, taskFiles: new Set<string>() },
+      isThinking: isThinking(model_id, thinking_level),
+    }
     let choices: string[] = []
     try {
       await this.prepare(run)
@@ -149,6 +157,7 @@ export class Agent {
         }
         if (reply.fail) return this.finish(run, turn, 'failed', reply.fail)
         if (reply.ask) ({ run, choices } = await this.ask(run, turn, reply.ask))
+        if (reply.ask?.isLost) return this.finish(run, turn, 'failed', { error_code: 'pi_continuation_failed' })
       }
       this.finish(run, turn, 'completed', ending)
     } catch (error) {
@@ -197,8 +206,9 @@ export class Agent {
     const answered = await this.unlessStopped(inputRequest.answered)
     if (answered.run === run) await this.pause(400)
     else await this.prepare(answered.run)
-    inputRequest.deliver(answered.run)
     this.inputRequest = null
+    if (ask.isLost) inputRequest.lose()
+    else inputRequest.deliver(answered.run)
     return answered
   }
 
@@ -208,14 +218,21 @@ export class Agent {
     if (ending?.error_code === 'SESSION_CONTEXT_MISSING') conversation.changeContext('recovery_required', null)
     endRun(conversation, turn, run, end, ending)
     if (end === 'completed') this.next()
-    else conversation.isPaused = conversation.queue.length > 0
+    else conversation.isPaused = conversation.waiting.length > 0
   }
 
   private next(): void {
     const { conversation } = this
     if (conversation.isBusy || conversation.isPaused) return
-    const waiting = conversation.queue.shift()
-    if (waiting) this.answer(waiting)
+    const [waiting] = conversation.waiting
+    if (!waiting) return
+    if (REJECTED.test(waiting.text)) {
+      Object.assign(waiting, { status: 'rejected', error_code: 'workspace_reference_unavailable' })
+      conversation.touch()
+      return this.next()
+    }
+    conversation.queue.splice(conversation.queue.indexOf(waiting), 1)
+    this.answer(waiting)
   }
 
   private unlessStopped<Value>(work: Promise<Value>): Promise<Value> {

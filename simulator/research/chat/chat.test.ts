@@ -2,14 +2,13 @@ import type { FastifyInstance } from 'fastify'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { createSiteService } from '../../site/service'
 import { DEMO_LOGIN, Users } from '../../users'
-import type { Json } from '../testing/client'
+import { message, requestId, type Json } from '../testing/client'
 import type { AgentInstructions } from './agent-control'
 
 const users = new Users()
 const authorization = users.token(users.find(DEMO_LOGIN.countryCode, DEMO_LOGIN.phone)!)
 let site: FastifyInstance
 let origin: string
-let requests = 0
 
 beforeAll(async () => {
   site = await createSiteService(users)
@@ -28,12 +27,8 @@ async function call(method: string, path: string, body?: object): Promise<Json> 
 const control = (instructions: AgentInstructions) =>
   call('POST', '../../../simulator/research/corvane/chat', instructions)
 
-const question = (text: string, more = {}) => ({
-  text,
-  request_id: `r${++requests}`,
-  model_id: 'research-vision',
-  ...more,
-})
+const question = (text: string, more = {}) => ({ text, ...message(), ...more })
+const changed = (text: string) => question(text, { delivery_mode: undefined })
 
 const start = async (text: string) => {
   const { session, submission } = await call('POST', 'sessions/start', question(text))
@@ -111,11 +106,11 @@ test('a message whose response was lost is not accepted twice', async () => {
   await until(at, isIdle)
   const path = '/velkoApi/yune/api/sessions'
   await call('POST', '../../../simulator/faults', [{ path, method: 'POST', status: 502, times: 1, afterwards: true }])
-  const message = question('还在吗')
-  expect((await call('POST', `${at}/messages`, message)).status).toBe(502)
-  expect((await call('POST', `${at}/messages`, message)).status).toBe(200)
+  const sent = question('还在吗')
+  expect((await call('POST', `${at}/messages`, sent)).status).toBe(502)
+  expect((await call('POST', `${at}/messages`, sent)).status).toBe(200)
   await until(at, isIdle)
-  expect((await call('GET', `${at}/turns`)).turns).toHaveLength(2)
+  expect((await call('GET', `${at}/turns?limit=20`)).turns).toHaveLength(2)
 })
 
 test('messages wait in the queue, one is steered, a stop holds the rest back', async () => {
@@ -127,7 +122,7 @@ test('messages wait in the queue, one is steered, a stop holds the rest back', a
   expect((await call('GET', at)).queue.messages).toHaveLength(1)
   await call('POST', `${at}/messages`, question('止损改成 2 倍 ATR', { delivery_mode: 'steer' }))
   await until(at, ({ session }) => session.active_run_id !== run)
-  const [first] = (await call('GET', `${at}/turns`)).turns
+  const [first] = (await call('GET', `${at}/turns?limit=20`)).turns
   expect(first.messages[1]).toMatchObject({ delivery_mode: 'steer', run_id: run, event_seq: expect.any(Number) })
 
   await call('POST', `${at}/messages`, question('第三个问题'))
@@ -140,7 +135,7 @@ test('messages wait in the queue, one is steered, a stop holds the rest back', a
 
 const answers = {
   period: { selected_option_ids: ['one'], custom_text: null },
-  risk: { skipped: true, selected_option_ids: [] },
+  risk: { skipped: true, selected_option_ids: [], custom_text: null },
 }
 
 test.each([
@@ -150,59 +145,104 @@ test.each([
   const { at, run } = await start(text)
   const { user_inputs } = await until(at, ({ session }) => session.activity.state === 'awaiting_approval')
   const [{ id, version }] = user_inputs.requests
-  const turns = async () => (await call('GET', `${at}/turns`)).turns
+  const turns = async () => (await call('GET', `${at}/turns?limit=20`)).turns
   expect((await turns())[0].runs[0].status).toBe(status)
-  const answer = (changed: Json) => call('POST', `${at}/user-inputs/${id}/answer`, { version, answers, ...changed })
-  expect((await answer({ request_id: `${text}1`, version: 7 })).status).toBe(409)
-  const accepted = await answer({ request_id: `${text}2` })
-  expect(await answer({ request_id: `${text}2` })).toEqual(accepted)
-  expect((await answer({ request_id: `${text}3` })).status).toBe(409)
+  const answer = (fields: Json) => call('POST', `${at}/user-inputs/${id}/answer`, { version, answers, ...fields })
+  expect((await answer({ request_id: requestId(`${text}1`), version: 7 })).status).toBe(409)
+  const accepted = await answer({ request_id: requestId(`${text}2`) })
+  expect(await answer({ request_id: requestId(`${text}2`) })).toEqual(accepted)
+  expect((await answer({ request_id: requestId(`${text}3`) })).status).toBe(409)
   await until(at, isIdle)
   const [turn] = await turns()
   expect(turn.runs.map(({ root_turn_id }: Json) => root_turn_id)).toEqual(Array(runs).fill(run))
   expect(turn.messages.at(-1).content).toContain('回测区间：近一年')
 })
 
+test('a rejected queued message stays in the queue and holds nothing back', async () => {
+  await control({ speed: 8 })
+  const { at } = await start('沪铜波动率调仓')
+  for (const text of ['拒收', '第三个问题']) await call('POST', `${at}/messages`, question(text))
+  const { queue } = await until(at, ({ session }) => session.activity.completion_seq === 2)
+  expect(queue).toMatchObject({ paused: false, messages: [{ text: '拒收', status: 'rejected' }] })
+})
+
+test('an answer that cannot be handed back fails the run and blocks nothing', async () => {
+  const { at } = await start('答案丢失')
+  const { user_inputs } = await until(at, ({ session }) => session.activity.state === 'awaiting_approval')
+  const [{ id, version }] = user_inputs.requests
+  await call('POST', `${at}/user-inputs/${id}/answer`, { version, answers, request_id: requestId('lost') })
+  const after = await until(at, isIdle)
+  expect(after.user_inputs.requests).toMatchObject([{ status: 'answered', delivery_state: 'failed' }])
+  expect(after.session.activity.last_completion.status).toBe('failed')
+})
+
 test('a failed question is tried again in its turn, a changed one takes its place', async () => {
   const { at } = await start('失败')
   await until(at, isIdle)
-  const read = async () => call('GET', `${at}/turns`)
+  const read = async () => call('GET', `${at}/turns?limit=20`)
   const before = await read()
-  const [message] = before.turns[0].messages
+  const [asked] = before.turns[0].messages
   // What it had written by then is all there is to show.
   expect(before.turns[0].runs[0].timeline).toMatchObject([{ kind: 'text', status: 'failed' }])
-  await call('POST', `${at}/messages/${message.id}/retry`, question('失败'))
+  await call('POST', `${at}/messages/${asked.id}/retry`, changed('失败'))
   await until(at, isIdle)
   expect((await read()).turns[0].runs.map(({ status }: Json) => status)).toEqual(['failed', 'completed'])
-  await call('POST', `${at}/messages/${message.id}/resend`, question('换个说法'))
+  await call('POST', `${at}/messages/${asked.id}/resend`, changed('换个说法'))
   await until(at, isIdle)
   const after = await read()
   expect(after.path_revision).not.toBe(before.path_revision)
   expect(after.turns.map(({ messages }: Json) => messages[0].content)).toEqual(['换个说法'])
+
+  const last = after.turns[0].messages[0].id
+  const { target_session_id } = await call('POST', `${at}/messages/${last}/resend`, changed('另起会话'))
+  await until(`sessions/${target_session_id}`, isIdle)
+  expect([
+    (await read()).turns.length,
+    (await call('GET', `sessions/${target_session_id}/turns?limit=20`)).turns.length,
+  ]).toEqual([1, 1])
 })
 
 test('a long conversation is read backwards and branched; a lost context is restored', async () => {
-  const [{ id }] = (await call('GET', 'sessions')).pinned_sessions
-  const latest = await call('GET', `sessions/${id}/turns`)
-  const older = await call('GET', `sessions/${id}/turns?before=${latest.turns[0].before_cursor}`)
+  const [{ id }] = (await call('GET', 'sessions?limit=30')).pinned_sessions
+  const latest = await call('GET', `sessions/${id}/turns?limit=20`)
+  const older = await call('GET', `sessions/${id}/turns?limit=20&before=${latest.turns[0].before_cursor}`)
   expect([older.turns[0].ordinal, older.turns.at(-1).ordinal, latest.turns[0].ordinal]).toEqual([91, 110, 111])
-  const branch = { action: 'fork', through_turn_id: older.turns[0].id, request_id: 'fork' }
+  const branch = { action: 'fork', through_turn_id: older.turns[0].id, request_id: requestId('fork') }
   const { target_session_id, run_id } = await call('POST', `sessions/${id}/operations`, branch)
   expect((await listen(run_id, 0)).events.at(-1)).toMatchObject({ type: 'completed' })
-  expect((await call('GET', `sessions/${target_session_id}/turns`)).turns.at(-1).id).toBe(older.turns[0].id)
+  expect((await call('GET', `sessions/${target_session_id}/turns?limit=20`)).turns.at(-1).id).toBe(older.turns[0].id)
 
   const { at } = await start('上下文丢失')
   const { context } = await until(at, isIdle)
   expect(context.state).toBe('recovery_required')
   expect((await call('POST', `${at}/messages`, question('在吗'))).status).toBe(409)
-  await call('POST', `${at}/context/restore`, { request_id: 'restore', expected_revision: context.revision })
+  await call('POST', `${at}/context/restore`, { request_id: requestId('restore'), expected_revision: context.revision })
   await until(at, (snapshot) => snapshot.context.state === 'ready')
+})
+
+test('the model decides about the context and about thinking; a copy takes the context along', async () => {
+  const { session, submission } = await call('POST', 'sessions/start', {
+    ...question('螺纹钢基差', { model_id: 'research-vision', thinking_level: 'off' }),
+  })
+  const { events } = await listen(submission.run_id, 0)
+  expect(events.filter(({ type }) => type === 'thinking_delta')).toEqual([])
+  const contextOf = async (id: string) =>
+    (await call('GET', `sessions/${id}/turns?limit=20`)).turns.at(-1).runs[0].context
+  const { tokens, limit } = await contextOf(session.id)
+  expect(limit).toBe(256_000)
+
+  const copying = { action: 'clone', request_id: requestId('clone') }
+  const { run_id, target_session_id } = await call('POST', `sessions/${session.id}/operations`, copying)
+  await listen(run_id, 0)
+  await call('POST', `sessions/${target_session_id}/messages`, question('继续'))
+  await until(`sessions/${target_session_id}`, isIdle)
+  expect((await contextOf(target_session_id)).tokens).toBeGreaterThan(tokens)
 })
 
 test('an image of a run is read by its id', async () => {
   const { at, run } = await start('画图')
   await until(at, isIdle)
-  const [{ image }] = (await call('GET', `${at}/turns`)).turns[0].runs[0].timeline
+  const [{ image }] = (await call('GET', `${at}/turns?limit=20`)).turns[0].runs[0].timeline
   const url = `${origin}/velkoApi/yune/api/runs/${run}/images/${image.image_id}`
   const bytes = Buffer.from(await (await fetch(url, { headers: { authorization } })).arrayBuffer())
   expect([bytes.length, bytes.subarray(1, 4).toString()]).toEqual([image.size_bytes, 'PNG'])

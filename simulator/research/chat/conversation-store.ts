@@ -1,9 +1,9 @@
 import { DEFAULT_MODEL_ID } from '../models'
 import type { UserData } from '../user-data'
 import { Agent } from './agent'
-import { Conversation, type ContextJob } from './conversation'
+import { Conversation, type ContextJob, type Question } from './conversation'
 import { chargeOf } from './costs'
-import { conflict, missing } from '../refusal'
+import { missing } from '../refusal'
 import type { AgentRun } from './runs/agent-run'
 import { scenarioFor, type Scenario } from './scripts'
 import { addPastTurn } from './turns'
@@ -15,7 +15,6 @@ export class ConversationStore {
   readonly jobs = new Map<string, ContextJob>()
   private readonly agents = new Map<Conversation, Agent>()
   private readonly runs = new Map<string, AgentRun>()
-  private readonly responses = new Map<string, { request: string; response: unknown }>()
 
   constructor(readonly user: UserData) {}
 
@@ -30,6 +29,13 @@ export class ConversationStore {
     this.add(conversation)
     this.agentOf(conversation).answer({ text, model_id: DEFAULT_MODEL_ID })
     return conversation
+  }
+
+  /** Answers the changed last question of a conversation in a copy of it. */
+  continueElsewhere(conversation: Conversation, question: Question) {
+    const copy = conversation.copy('（续）', conversation.turns.slice(0, -1))
+    this.add(copy)
+    return { run_id: this.agentOf(copy).answer(question), target_session_id: copy.id }
   }
 
   /** A conversation that was answered in the past, its last turn shortly before `end`. */
@@ -69,16 +75,6 @@ export class ConversationStore {
     const run = this.runs.get(id)
     if (!run) throw missing('runtime_run_missing')
     return run
-  }
-
-  /** A repeated request id gets the first response again: the client cannot know whether its request arrived. */
-  once<Response>(body: { request_id: string }, work: () => Response): Response {
-    const request = JSON.stringify(body)
-    const before = this.responses.get(body.request_id)
-    if (before && before.request !== request) throw conflict('session_request_conflict')
-    const response = before ? (before.response as Response) : work()
-    this.responses.set(body.request_id, { request, response })
-    return response
   }
 
   private track(run: AgentRun): void {

@@ -43,8 +43,8 @@ export interface QueuedMessage extends MessageOptions {
   id: string
   text: string
   delivery_mode: 'queue' | 'steer'
-  status: 'pending'
-  error_code: null
+  status: 'pending' | 'rejected'
+  error_code: string | null
   source: null
   created_at: string
 }
@@ -57,7 +57,7 @@ export interface ContextJob {
 /** The state of one conversation. The agent changes it; the routes build their responses from it. */
 export class Conversation {
   readonly id: string = randomUUID()
-  readonly runtime = new RuntimeSession(128_000)
+  runtime = new RuntimeSession()
   pinned = false
   sourceChannel: string | null = null
   updatedAt = new Date()
@@ -84,12 +84,19 @@ export class Conversation {
 
   get isBlocked(): boolean {
     return this.inputs.some(({ status, delivery_state }) => {
-      return status === 'pending' || (status === 'answered' && delivery_state !== 'consumed')
+      return (
+        status === 'pending' || (status === 'answered' && delivery_state !== 'consumed' && delivery_state !== 'failed')
+      )
     })
   }
 
   get isBusy(): boolean {
     return this.active !== null || this.isBlocked
+  }
+
+  /** The queued messages whose turn is still to come. */
+  get waiting(): QueuedMessage[] {
+    return this.queue.filter(({ status }) => status === 'pending')
   }
 
   get lastQuestion(): Message | undefined {
@@ -106,8 +113,8 @@ export class Conversation {
 
   /** Removes and returns the queued messages that steer the active run. */
   takeSteering(): QueuedMessage[] {
-    const steering = this.queue.filter(({ delivery_mode }) => delivery_mode === 'steer')
-    this.queue = this.queue.filter(({ delivery_mode }) => delivery_mode !== 'steer')
+    const steering = this.waiting.filter(({ delivery_mode }) => delivery_mode === 'steer')
+    this.queue = this.queue.filter((message) => !steering.includes(message))
     return steering
   }
 
@@ -151,6 +158,7 @@ export class Conversation {
   copy(title: string, turns: Turn[]): Conversation {
     const copy = new Conversation(`${shorten(this.title)}${title}`)
     copy.turns = turns.map((turn) => ({ ...turn, messages: [...turn.messages], runs: [...turn.runs] }))
+    copy.runtime = new RuntimeSession(turns.at(-1)?.runs.at(-1)?.record.native_stats?.contextUsage.tokens)
     copy.isContextVerified = false
     return copy
   }
@@ -158,7 +166,7 @@ export class Conversation {
   activity() {
     const isAsking = this.inputs.some(({ status }) => status === 'pending')
     return {
-      state: isAsking ? 'awaiting_approval' : this.active ? 'running' : this.queue.length > 0 ? 'queued' : 'idle',
+      state: isAsking ? 'awaiting_approval' : this.active ? 'running' : this.waiting.length > 0 ? 'queued' : 'idle',
       revision: this.revision,
       completion_seq: this.finishedTurns,
       read_completion_seq: this.seenTurns,

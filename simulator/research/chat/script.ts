@@ -28,6 +28,8 @@ export interface ToolCall {
   output?: string
   ms?: number
   failed?: boolean
+  /** Nobody learns how the command ended. */
+  isUncertain?: boolean
   /** Curves of a picture that it returns. */
   chart?: number[][]
   /** A workspace file, proposed while the tool runs and written when it ends, unless it fails. */
@@ -44,6 +46,8 @@ export interface Ask {
   allow_skip?: boolean
   /** The run ends here; the answer begins another one. */
   suspend?: boolean
+  /** The answer is saved, but the run cannot go on with it. */
+  isLost?: boolean
 }
 
 /** A wait, then an event. The generator's code after a beat runs only if the run was not stopped meanwhile. */
@@ -61,6 +65,8 @@ export interface RunContext {
   workspace: Workspace
   /** History is recorded whole, without deltas. */
   isLive: boolean
+  /** Without it the model only writes. */
+  isThinking: boolean
   /** The files that the run has written into its task folder so far. */
   taskFiles: Set<string>
 }
@@ -87,8 +93,9 @@ function* compact(runtime: RuntimeSession, isAutomatic: boolean): Generator<Beat
 
 function* speak({ think = '', say = '', chunk = 4, tools, ask, fail }: Reply, context: RunContext): Generator<Beat> {
   const message_id = randomUUID()
+  const thought = context.isThinking ? think : ''
   const texts = [
-    { kind: 'thinking' as const, content: think },
+    { kind: 'thinking' as const, content: thought },
     { kind: 'text' as const, content: say },
   ].filter(({ content }) => content !== '')
   const blocks: MessageBlock[] = texts.map((block, content_index) => ({ ...block, content_index }))
@@ -103,7 +110,7 @@ function* speak({ think = '', say = '', chunk = 4, tools, ask, fail }: Reply, co
   }
   const stop_reason = fail ? 'error' : tools || ask ? 'toolUse' : 'stop'
   yield { body: { type: 'assistant_message_end', message_id, blocks, stop_reason } }
-  yield { body: { type: 'usage', usage: context.runtime.respond(think + say) } }
+  yield { body: { type: 'usage', usage: context.runtime.respond(thought + say) } }
 }
 
 function* useTool(call: ToolCall, context: RunContext): Generator<Beat> {
@@ -121,6 +128,7 @@ function* useTool(call: ToolCall, context: RunContext): Generator<Beat> {
   else if (call.job) yield* startJob(call.job, use)
   else if (name === 'bash' && output && context.isLive) yield* printLines(call, tool_call_id, duration_ms)
   else yield { after: duration_ms }
+  if (call.isUncertain) return yield { body: { type: 'tool_operation_uncertain', ...operation } }
   if (call.files) yield* writeSideFiles(call.files, context)
   if (isTracked) yield { body: { type: 'tool_operation_finished', ...operation, success: !is_error, duration_ms } }
 

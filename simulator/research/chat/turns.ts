@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { isThinking } from '../models'
 import type { Workspace } from '../workspace/workspace'
 import { AgentRun } from './runs/agent-run'
 import type { Conversation, Message, Question, Turn } from './conversation'
@@ -14,7 +15,7 @@ export function addTurn(conversation: Conversation, run: AgentRun, question: Omi
 }
 
 export function beginRun({ runtime }: Conversation, run: AgentRun, at?: Date): void {
-  const stats = runtime.stats()
+  const stats = runtime.stats(run.record.model_id)
   run.emit({ type: 'started', pi_reused: stats.userMessages > 1 }, at)
   run.emit({ type: 'session_stats', phase: 'baseline', stats, collected_at: (at ?? new Date()).toISOString() }, at)
 }
@@ -27,7 +28,7 @@ export function endRun(
   ending: Ending = {},
   at?: Date,
 ) {
-  const stats = conversation.runtime.stats()
+  const stats = conversation.runtime.stats(run.record.model_id)
   run.emit({ type: 'session_stats', phase: 'final', stats, collected_at: (at ?? new Date()).toISOString() }, at)
   const answer = run.record.timeline.findLast(({ kind, stop_reason }) => kind === 'text' && stop_reason === 'stop')
   const final_message_id = end === 'completed' ? answer?.message_id : undefined
@@ -66,6 +67,7 @@ export function addPastTurn(
     runtime: conversation.runtime,
     workspace,
     isLive: false,
+    isThinking: isThinking(options.model_id, options.thinking_level),
     taskFiles: new Set<string>(),
   }
   const at = new Date(from)

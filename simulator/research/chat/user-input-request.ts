@@ -61,6 +61,11 @@ export class UserInputRequest {
     run.emit({ type: 'tool_end', tool_call_id, name: TOOL, detail: this.detail(), is_error: false, duration_ms })
   }
 
+  /** The answer is saved, but never reaches a run. */
+  lose(): void {
+    this.change({ delivery_state: 'failed' })
+  }
+
   cancel(): void {
     this.change({ status: 'cancelled' })
     if (!this.run.isOver) this.emit(this.run, 'user_input_cancelled')

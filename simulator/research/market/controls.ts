@@ -16,19 +16,22 @@ interface MarketInstructions {
   error?: string
   refuse?: boolean
   silent?: boolean
+  /** Overseas messages tell only the order book. */
+  bookOnly?: boolean
 }
 
 export function registerMarketControls(site: FastifyInstance, market: Market, feed: QuoteFeed): void {
   site.get('/simulator/market', async () => feed.state)
 
   site.post('/simulator/market', async (request, reply) => {
-    const { hours, tickMs, trade, drop, error, refuse, silent } = request.body as MarketInstructions
+    const { hours, tickMs, trade, drop, error, refuse, silent, bookOnly } = request.body as MarketInstructions
     const traded = findInstrument(trade?.symbol)
     if (trade && !(traded && trade.price > 0)) return reply.code(422).send({ detail: 'unknown symbol or no price' })
     if (hours) market.setHours(hours)
     if (tickMs !== undefined) feed.tickEvery(tickMs)
     feed.isRefusing = refuse ?? feed.isRefusing
     feed.isSilent = silent ?? feed.isSilent
+    feed.isBookOnly = bookOnly ?? feed.isBookOnly
     if (error) feed.fail(error)
     if (drop) feed.drop()
     if (trade && traded) {

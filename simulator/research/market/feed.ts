@@ -28,6 +28,8 @@ export class QuoteFeed {
   isRefusing = false
   /** Connections stay open but carry nothing, not even heartbeats. */
   isSilent = false
+  /** The overseas messages tell only the order book, as between two trades. */
+  isBookOnly = false
   private readonly server: Server
   private readonly sessions = new Map<StompSession, string>()
   private timer?: NodeJS.Timeout
@@ -73,10 +75,18 @@ export class QuoteFeed {
       for (const [id, destination] of session.subscriptions) {
         const instrument = instrumentAt(destination, path)
         if (!instrument || !this.market.isOpen(instrument)) continue
-        if (!bodies.has(instrument)) bodies.set(instrument, JSON.stringify(tickOf(this.market, instrument)))
+        if (!bodies.has(instrument)) bodies.set(instrument, JSON.stringify(this.messageOf(instrument)))
         session.publish(id, bodies.get(instrument)!)
       }
     }
+  }
+
+  private messageOf(instrument: Instrument): object {
+    const tick = tickOf(this.market, instrument)
+    if (!this.isBookOnly || !isOverseas(instrument.market)) return tick
+    return Object.fromEntries(
+      Object.entries(tick).filter(([field]) => /^(symbol|market|tickTime|(ask|bid).*)$/.test(field)),
+    )
   }
 
   drop(): void {

@@ -13,8 +13,7 @@ const FIRST_DAY_OF: Record<string, (day: string) => string> = {
   '1M': (day) => `${day.slice(0, 8)}01`,
 }
 
-export const isPeriod = (period = ''): boolean =>
-  Object.hasOwn(MINUTES_OF, period) || Object.hasOwn(FIRST_DAY_OF, period)
+export const PERIODS = [...Object.keys(MINUTES_OF), ...Object.keys(FIRST_DAY_OF)]
 
 export function groupBy<Item, Key>(items: readonly Item[], keyOf: (item: Item) => Key): [Key, Item[]][] {
   const groups = new Map<Key, Item[]>()

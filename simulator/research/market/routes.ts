@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyReply } from 'fastify'
 import type { ResearchContext } from '../editions'
 import { contextOf, fundamentalsOf } from './context'
 import { findInstrument, INSTRUMENTS, type Instrument, type MarketKind } from './instruments'
-import { isPeriod, minutePeriodBars, periodBars } from './klines'
+import { minutePeriodBars, periodBars } from './klines'
 import { instrumentRecord, latestOf, settlementOf, snapshotOf, tickOf } from './quotes'
 
 export type Query = Record<string, string | undefined>
@@ -20,13 +20,10 @@ export const matches = (query: string | undefined, ...texts: unknown[]): boolean
 
 export function registerMarket(api: FastifyInstance, { edition, market }: ResearchContext): void {
   const { markets } = edition.capabilities
-  const invalid = (reply: FastifyReply, field: string) => reply.code(422).send({ detail: [{ loc: ['query', field] }] })
 
   const read = (path: string, respond: (instrument: Instrument, query: Query, reply: FastifyReply) => unknown) =>
     api.get(`/market/${path}`, async (request, reply) => {
       const query = request.query as Query
-      if (!markets.includes(query.market ?? '')) return invalid(reply, 'market')
-      if (path.startsWith('klines') && !isPeriod(query.period)) return invalid(reply, 'period')
       const instrument = findInstrument(query.symbol)
       if (instrument && instrument.market === query.market) return respond(instrument, query, reply)
       return reply.code(404).send({ error_code: 'market_instrument_not_found', detail: 'unknown symbol' })
@@ -34,9 +31,8 @@ export function registerMarket(api: FastifyInstance, { edition, market }: Resear
 
   api.get('/market/capabilities', async () => ({ markets }))
 
-  api.get('/market/instruments', async (request, reply) => {
+  api.get('/market/instruments', async (request) => {
     const query = request.query as Query
-    if (!markets.includes(query.market ?? '')) return invalid(reply, 'market')
     const found = INSTRUMENTS[query.market as MarketKind].filter(({ symbol, name }) => matches(query.q, symbol, name))
     const offset = offsetOf(query.offset)
     const items = found.slice(offset, offset + limitOf(query.limit, 50))

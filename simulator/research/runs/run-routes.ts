@@ -39,30 +39,21 @@ export function registerRunRoutes(api: FastifyInstance, access: Access, planned:
 
   api.get(`/${assets}/:id/${runs}`, async (request) => ({ runs: access.asset(request).runs.map(runSummary) }))
 
-  api.post(
-    `/${assets}/:id/${runs}`,
-    access.once((request) => {
-      const asset = access.asset(request)
-      checkRevisions(asset, request)
-      const [fault] = [
-        ...checkSource(kind, asset.code_type, asset.code),
-        ...parameterDiagnostics(kind, asset.parameters),
-      ]
-      if (fault) throw invalid(fault.code)
-      return lab.startRun(asset).value
-    }),
-  )
+  api.post(`/${assets}/:id/${runs}`, async (request) => {
+    const asset = access.asset(request)
+    checkRevisions(asset, request)
+    const [fault] = [...checkSource(kind, asset.code_type, asset.code), ...parameterDiagnostics(kind, asset.parameters)]
+    if (fault) throw invalid(fault.code)
+    return lab.startRun(asset).value
+  })
 
-  api.post(
-    `/${assets}/:id/${runs}/:run/restore`,
-    access.once((request) => {
-      const asset = access.asset(request)
-      const run = access.run(request, paramsOf(request).run, asset)
-      checkRevisions(asset, request)
-      lab.restore(asset, run.draft)
-      return { [kind]: sourceRecord(asset) }
-    }),
-  )
+  api.post(`/${assets}/:id/${runs}/:run/restore`, async (request) => {
+    const asset = access.asset(request)
+    const run = access.run(request, paramsOf(request).run, asset)
+    checkRevisions(asset, request)
+    lab.restore(asset, run.draft)
+    return { [kind]: sourceRecord(asset) }
+  })
 }
 
 export function registerTuningRoutes(api: FastifyInstance, access: Access, planned: PlannedRuns): void {
@@ -79,27 +70,21 @@ export function registerTuningRoutes(api: FastifyInstance, access: Access, plann
     tunings: access.asset(request).tunings.map(({ value }) => value),
   }))
 
-  api.post(
-    `/${collection}/:id/rerun`,
-    access.once((request) => {
-      const { asset, draft, sessionId } = tuningOf(request)
-      return lab.startTuning(access.asset(request, asset.id), { sessionId }, draft).value
-    }),
-  )
+  api.post(`/${collection}/:id/rerun`, async (request) => {
+    const { asset, draft, sessionId } = tuningOf(request)
+    return lab.startTuning(access.asset(request, asset.id), { sessionId }, draft).value
+  })
 
-  api.post(
-    `/${collection}/:id/apply`,
-    access.once((request) => {
-      const tuning = tuningOf(request)
-      const asset = access.asset(request, tuning.asset.id)
-      const id = bodyOf(request)[kind === 'factor' ? 'trial_id' : 'candidate_id']
-      const run = tuning.candidate(id)
-      if (!run) throw missing('not_found')
-      if (!tuning.live.hasEnded || run.value.status !== 'succeeded') throw conflict('conflict')
-      checkRevisions(asset, request)
-      lab.restore(asset, run.draft)
-      tuning.markApplied(id)
-      return { [kind]: sourceRecord(asset) }
-    }),
-  )
+  api.post(`/${collection}/:id/apply`, async (request) => {
+    const tuning = tuningOf(request)
+    const asset = access.asset(request, tuning.asset.id)
+    const id = bodyOf(request)[kind === 'factor' ? 'trial_id' : 'candidate_id']
+    const run = tuning.candidate(id)
+    if (!run) throw missing('not_found')
+    if (!tuning.live.hasEnded || run.value.status !== 'succeeded') throw conflict('conflict')
+    checkRevisions(asset, request)
+    lab.restore(asset, run.draft)
+    tuning.markApplied(id)
+    return { [kind]: sourceRecord(asset) }
+  })
 }

@@ -27,6 +27,8 @@ const STAGES = {
 }
 const CREDITS = { factor: 1.2, strategy: 2.5 }
 const SIMULATION_STEPS = 6
+/** By then a run has shown its first results. */
+const STEPS_BEFORE_RESTART = 8
 /** The record of a running backtest carries only the newest rows of each section. */
 const LIVE_ROWS = 100
 
@@ -48,6 +50,7 @@ export class Run {
   isPlaying = false
   shareToken?: string
   private readonly stream: LiveRun
+  private readonly unstarted: Value
   private shown?: Backtest
   private now: () => number = Date.now
 
@@ -76,6 +79,7 @@ export class Run {
           }),
       ...extra,
     })
+    this.unstarted = this.stream.value
   }
 
   get live(): LiveRun {
@@ -95,14 +99,22 @@ export class Run {
 
   /** `share` shortens every step, for the many runs of a tuning. */
   play(pace: Pace, share = 1): Promise<void> {
-    const steps = this.steps(pace.takeFailure())
+    const mustFail = pace.takeFailure()
     const isCancelled = () => this.stream.value.cancel_requested === true
-    const walk = async () => {
-      this.isPlaying = true
+    const attempt = async (steps: Iterable<string | undefined>, most = Infinity) => {
       for (const stage of steps) {
         await pace.step(stage, isCancelled, share)
-        if (isCancelled()) break
+        if (isCancelled() || --most === 0) return
       }
+    }
+    const walk = async () => {
+      this.isPlaying = true
+      if (pace.takeRestart()) {
+        await attempt(this.steps(false), STEPS_BEFORE_RESTART)
+        if (!isCancelled()) this.stream.change({ reset: { ...this.unstarted, attempt: 2 } })
+        this.shown = undefined
+      }
+      if (!isCancelled()) await attempt(this.steps(mustFail))
       if (!this.stream.hasEnded) this.end('cancelled')
       this.isPlaying = false
     }

@@ -1,9 +1,20 @@
 import type { FastifyInstance } from 'fastify'
 import { afterAll, beforeAll } from 'vitest'
 import { createSiteService } from '../../site/service'
-import { DEMO_LOGIN, Users } from '../../users'
+import { DEMO_LOGIN, md5Hex, Users } from '../../users'
 
 export type Json = Record<string, any> // eslint-disable-line @typescript-eslint/no-explicit-any
+
+/** Always the same request id for the same name. */
+export const requestId = (name: string): string =>
+  md5Hex(name).replace(/^(.{8})(.{4})(.{4})(.{4})/, (_, ...groups) => `${groups.slice(0, 4).join('-')}-`)
+
+/** The fields of a new message, without its text. */
+export const message = () => ({
+  request_id: crypto.randomUUID(),
+  delivery_mode: 'queue',
+  model_id: 'research-standard',
+})
 
 /** Starts the site for the tests of a file, and calls one edition's research service as the demo user. */
 export function researchClient(edition: 'corvane' | 'zwk' = 'corvane') {
@@ -28,12 +39,12 @@ export function researchClient(edition: 'corvane' | 'zwk' = 'corvane') {
 
   /** Asks in a new conversation and waits for the answer. */
   async function ask(text: string, more: object = {}) {
-    const question = { text, request_id: crypto.randomUUID(), model_id: 'research-standard', ...more }
+    const question = { text, ...message(), ...more }
     const { session, submission } = await call('POST', 'sessions/start', question)
-    const stream = await (await send('GET', `runs/${submission.run_id}/events`)).text()
+    const stream = await (await send('GET', `runs/${submission.run_id}/events?after=0`)).text()
     const events = [...stream.matchAll(/^data: (.*)$/gm)].map(([, data]) => JSON.parse(data) as Json)
     const at = `sessions/${session.id}`
-    const answer = (await get(`${at}/turns`)).turns[0].messages.at(-1).content as string
+    const answer = (await get(`${at}/turns?limit=20`)).turns[0].messages.at(-1).content as string
     return { at, runId: submission.run_id as string, events, answer }
   }
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { conflict, missing, Refusal } from '../refusal'
 import { isProtected, isReadOnly, isWithin, parentOf, validPath } from './paths'
-import type { Workspace } from './workspace'
+import { checkTextSize, type Workspace } from './workspace'
 
 export interface Operation {
   action: 'create_file' | 'create_directory' | 'delete' | 'copy' | 'relocate'
@@ -15,8 +15,7 @@ export interface Operation {
 export interface SaveRequest {
   path: string
   content: string
-  base_etag?: string
-  request_id: string
+  base_etag: string
 }
 
 interface Outcome {
@@ -28,31 +27,20 @@ interface Outcome {
 /** "incomplete" and "source_changed" leave half a copy behind; the others change nothing. */
 export type ForcedOutcome = 'pending' | 'unknown' | 'deleting' | 'incomplete' | 'source_changed' | 'failed'
 
-const ACTIONS = ['create_file', 'create_directory', 'delete', 'copy', 'relocate']
-
-/** The user's changes to the workspace. A request id that is sent again never repeats completed work. */
+/** The user's changes to the workspace. An unfinished operation goes on when its request is repeated. */
 export class Operations {
   /** Outcomes of the next operation requests, one each. */
   forced: ForcedOutcome[] = []
-  private readonly operations = new Map<string, { fingerprint: string; token: string; outcome?: Outcome }>()
-  private readonly saves = new Map<string, { fingerprint: string; saved: object }>()
+  private readonly operations = new Map<string, { token: string; outcome?: Outcome }>()
 
   constructor(private readonly workspace: Workspace) {}
 
-  save({ path, content, base_etag, request_id }: SaveRequest): object {
+  save({ path, content, base_etag }: SaveRequest): object {
     if (isReadOnly(validPath(path))) throw new Refusal(403, 'SKILL_READ_ONLY')
-    if (typeof content !== 'string') throw new Refusal(422, 'INVALID_CONTENT')
-    if (!request_id) throw new Refusal(422, 'INVALID_REQUEST_ID')
-    if (!base_etag) throw new Refusal(428, 'ETAG_REQUIRED')
-    const fingerprint = JSON.stringify([path, content, base_etag])
-    const before = this.saves.get(request_id)
-    if (before && before.fingerprint !== fingerprint) throw conflict('REQUEST_ID_CONFLICT')
-    if (before) return before.saved
     if (base_etag !== this.workspace.etagOf(path)) throw conflict('ETAG_MISMATCH')
+    checkTextSize(Buffer.byteLength(content))
     this.workspace.write(path, content)
-    const saved = this.workspace.document(path)
-    this.saves.set(request_id, { fingerprint, saved })
-    return saved
+    return this.workspace.document(path)
   }
 
   status(request_id: string) {
@@ -62,15 +50,11 @@ export class Operations {
   }
 
   run(operation: Operation) {
-    const { action, path, target_path, request_id } = operation
+    const { request_id } = operation
     checkAllowed(operation)
-    const fingerprint = JSON.stringify([action, path, target_path])
-    const record = this.operations.get(request_id) ?? { fingerprint, token: randomUUID() }
-    if (record.fingerprint !== fingerprint) throw conflict('REQUEST_ID_CONFLICT')
+    const record = this.operations.get(request_id) ?? { token: randomUUID() }
     this.operations.set(request_id, record)
-    if (record.outcome?.status !== 'completed') {
-      record.outcome = this.obstacleTo(operation, record.token) ?? this.interrupt(operation) ?? this.apply(operation)
-    }
+    record.outcome = this.obstacleTo(operation, record.token) ?? this.interrupt(operation) ?? this.apply(operation)
     return this.status(request_id)
   }
 
@@ -123,9 +107,7 @@ export class Operations {
   }
 }
 
-function checkAllowed({ action, path, target_path, request_id }: Operation): void {
-  if (!ACTIONS.includes(action)) throw new Refusal(422, 'INVALID_ACTION')
-  if (!request_id) throw new Refusal(422, 'INVALID_REQUEST_ID')
+function checkAllowed({ action, path, target_path }: Operation): void {
   validPath(path)
   const changed = action === 'copy' ? [] : [path]
   if (action === 'copy' || action === 'relocate') changed.push(validPath(target_path))

@@ -1,7 +1,7 @@
 import type { Readable } from 'node:stream'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { zipSync } from 'fflate'
-import { missing, Refusal } from '../refusal'
+import { missing } from '../refusal'
 import { idOf, queryOf, type DataOf } from '../requests'
 import type { Operation, SaveRequest } from './operations'
 import { parentOf, validPath } from './paths'
@@ -15,14 +15,11 @@ const BINARY = 'application/octet-stream'
 const pathOf = (request: FastifyRequest) => validPath(queryOf(request).path)
 
 function pathsOf(request: FastifyRequest): string[] {
-  const { paths } = request.body as { paths?: string[] }
-  if (!Array.isArray(paths)) throw new Refusal(422, 'INVALID_PATH')
-  return paths
+  return (request.body as { paths: string[] }).paths
 }
 
 function pageOf(request: FastifyRequest) {
-  const { offset = '0', limit = '100' } = queryOf(request)
-  if (!/^\d+$/.test(offset) || !/^[1-9]\d*$/.test(limit)) throw new Refusal(422, 'INVALID_LIMIT')
+  const { offset, limit } = queryOf(request)
   return { offset: Number(offset), limit: Number(limit) }
 }
 
@@ -65,7 +62,7 @@ function registerReads(api: FastifyInstance, workspaceOf: (request: FastifyReque
       has_more,
       next_offset: has_more ? offset + limit : null,
     }
-    return { path, ...page, revision: workspace.revisionOf(path), warnings: [] }
+    return { path, ...page, revision: workspace.revisionOf(path), warnings: workspace.warnings }
   })
   for (const [route, type] of Object.entries({ tree: 'directory', files: 'file' })) {
     api.post(`/workspace/${route}/revisions`, async (request) => {
@@ -101,7 +98,7 @@ function registerReads(api: FastifyInstance, workspaceOf: (request: FastifyReque
   api.post('/workspace/download', async (request, reply) => {
     const workspace = workspaceOf(request)
     const paths = pathsOf(request).map(validPath)
-    if (paths.length === 0 || !paths.every((path) => workspace.typeOf(path))) throw missing('NOT_FOUND')
+    if (!paths.every((path) => workspace.typeOf(path))) throw missing('NOT_FOUND')
     const isOneFile = paths.length === 1 && workspace.typeOf(paths[0]) === 'file'
     if (isOneFile) return reply.type(BINARY).send(workspace.file(paths[0]).bytes())
     return reply.type('application/zip').send(archiveOf(workspace, paths))

@@ -1,6 +1,5 @@
 import { credits, SANDBOX_RATE } from '../account/amounts'
 import type { Charge, Ledger } from '../account/ledger'
-import { Refusal } from '../refusal'
 import type { Workspace } from './workspace'
 
 const CONFIGURATION = { cpu_cores: 2, memory_bytes: 4 * 2 ** 30 }
@@ -59,7 +58,6 @@ export class Sandbox {
   prewarm = () => ({ accepted: true })
 
   setIdleSeconds(seconds: number) {
-    if (!Number.isInteger(seconds) || seconds < 60 || seconds > 3600) throw new Refusal(422, 'INVALID_LIMIT')
     this.idleSeconds = seconds
     this.countRuns(0)
     return { idle_seconds: seconds }

@@ -37,11 +37,9 @@ export class Uploads {
   constructor(private readonly workspace: Workspace) {}
 
   create({ request_id, name, size }: UploadRequest): Upload {
-    if (typeof name !== 'string' || !isValidName(name)) throw new Refusal(422, 'UPLOAD_NAME_INVALID')
-    if (!(size >= 0 && size <= this.limits.max_file_bytes)) throw new Refusal(413, 'UPLOAD_LIMIT_EXCEEDED')
-    const before = [...this.uploads.values()].find((upload) => upload.request_id === request_id)
-    if (before && (before.name !== name || before.size !== size)) throw conflict('UPLOAD_REQUEST_CONFLICT')
-    const upload = before ?? { id: randomUUID(), request_id, name, size, status: 'pending' }
+    if (!isValidName(name)) throw new Refusal(422, 'UPLOAD_NAME_INVALID')
+    if (size > this.limits.max_file_bytes) throw new Refusal(413, 'UPLOAD_LIMIT_EXCEEDED')
+    const upload: Upload = { id: randomUUID(), request_id, name, size, status: 'pending' }
     this.uploads.set(upload.id, upload)
     return upload
   }

@@ -1,31 +1,40 @@
 import { unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
-import { researchClient, type Json } from '../testing/client'
+import { requestId, researchClient, type Json } from '../testing/client'
 import { readDelimited } from './formats/sheets'
 
 const { send, call, get, control } = researchClient()
 
 const operate = (action: string, path: string, more: object = {}) =>
   call('POST', 'workspace/operations', { action, path, request_id: crypto.randomUUID(), ...more })
-const entries = async (path: string) => (await get(`workspace/tree?path=${path}`)).entries as Json[]
+const entries = async (path: string) => (await get(`workspace/tree?path=${path}&offset=0&limit=100`)).entries as Json[]
 const download = async (...paths: string[]) => {
   const response = await send('POST', 'workspace/download', { paths })
   return { type: response.headers.get('content-type'), bytes: new Uint8Array(await response.arrayBuffer()) }
 }
 
 async function upload(name: string, bytes: Uint8Array) {
-  const { id } = await call('POST', 'workspace/uploads', { request_id: crypto.randomUUID(), name, size: bytes.length })
+  const { id } = await call('POST', 'workspace/uploads', {
+    request_id: crypto.randomUUID(),
+    name,
+    size: bytes.length,
+    media_type: '',
+  })
   return { id: id as string, sent: await call('PUT', `workspace/uploads/${id}/content`, bytes) }
 }
 
 test('a save needs the current ETag, may be repeated, and moves the revision', async () => {
   const path = 'etf-trend/backtest.py'
   const { etag, revision } = await get(`workspace/files/content?path=${path}`)
-  const save = { path, content: 'x = 1\n', base_etag: etag, request_id: 'save' }
+  const save = { path, content: 'x = 1\n', base_etag: etag, request_id: requestId('save') }
   const saved = await call('PUT', 'workspace/files/content', save)
   expect(saved.revision).not.toBe(revision)
   expect(await call('PUT', 'workspace/files/content', save)).toEqual(saved)
-  const stale = await call('PUT', 'workspace/files/content', { ...save, content: 'x = 2', request_id: 'stale' })
+  const stale = await call('PUT', 'workspace/files/content', {
+    ...save,
+    content: 'x = 2',
+    request_id: requestId('stale'),
+  })
   expect(stale).toMatchObject({ http: 409, error_code: 'ETAG_MISMATCH' })
   expect(
     (await call('POST', 'workspace/files/revisions', { paths: [path, 'uploads', 'gone'] })).revisions,
@@ -33,8 +42,8 @@ test('a save needs the current ETag, may be repeated, and moves the revision', a
 })
 
 test.each([
-  ['create_file', '../outside', undefined, { http: 422, error_code: 'INVALID_PATH' }],
-  ['create_file', 'AGENTS.md', undefined, { status: 'conflict', code: 'PATH_EXISTS' }],
+  ['create_directory', '../outside', undefined, { http: 422, error_code: 'INVALID_PATH' }],
+  ['create_directory', 'AGENTS.md', undefined, { status: 'conflict', code: 'PATH_EXISTS' }],
   ['delete', 'uploads', undefined, { http: 403, error_code: 'RESERVED_PATH' }],
   ['copy', 'AGENTS.md', 'Skills/YuneSkills/AGENTS.md', { http: 403, error_code: 'SKILL_READ_ONLY' }],
   ['copy', 'AGENTS.md', 'etf-trend/report.md', { status: 'conflict', code: 'TARGET_EXISTS' }],
@@ -45,17 +54,23 @@ test.each([
 
 test('an interrupted copy is marked, resumed under its request id, and deleted after confirmation', async () => {
   await control('workspace', { operations: ['incomplete'] })
-  const copy = { target_path: 'copy', request_id: 'copy' }
+  const copy = { target_path: 'copy', request_id: requestId('copy') }
   const copied = async () => (await entries('')).find(({ path }) => path === 'copy')
   expect((await operate('copy', 'etf-trend', copy)).status).toBe('incomplete')
-  expect(await copied()).toMatchObject({ incomplete: true, operation_request_id: 'copy', source_path: 'etf-trend' })
+  expect(await copied()).toMatchObject({
+    incomplete: true,
+    operation_request_id: copy.request_id,
+    source_path: 'etf-trend',
+  })
   expect((await operate('copy', 'etf-trend', copy)).status).toBe('completed')
   expect([(await copied())!.incomplete, (await entries('copy')).length]).toEqual([undefined, 4])
 
-  const { status, confirmation_token } = await operate('delete', 'copy', { request_id: 'delete' })
+  const { status, confirmation_token } = await operate('delete', 'copy', { request_id: requestId('delete') })
   expect(status).toBe('requires_confirmation')
-  expect((await operate('delete', 'copy', { request_id: 'delete', confirmation_token })).status).toBe('completed')
-  expect((await get('workspace/tree?path=copy')).http).toBe(404)
+  expect((await operate('delete', 'copy', { request_id: requestId('delete'), confirmation_token })).status).toBe(
+    'completed',
+  )
+  expect((await get('workspace/tree?path=copy&offset=0&limit=100')).http).toBe(404)
 })
 
 test('an uncertain upload is stored once, under a free name', async () => {
@@ -74,10 +89,18 @@ test('a downloaded workbook reads back the same, sorted and filtered; a folder c
   const { path } = (await upload('again.xlsx', bytes)).sent.reference
   const preview = (of: string) => get(`workspace/files/preview?path=${of}&offset=0&limit=100&sheet=0`)
   const { rows, sheets } = await preview('uploads/positions.xlsx')
-  expect(await preview(path)).toMatchObject({ rows, sheets })
+  const copy = await preview(path)
+  expect(copy).toMatchObject({ rows, sheets })
 
   const query = { header_row: true, sort: { column: 0, direction: 'asc' }, filters: [{ column: 4, operator: 'blank' }] }
-  const page = await call('POST', 'workspace/files/preview/sheet', { path, sheet: 0, offset: 0, limit: 100, ...query })
+  const page = await call('POST', 'workspace/files/preview/sheet', {
+    path,
+    sheet: 0,
+    offset: 0,
+    limit: 100,
+    revision: copy.revision,
+    ...query,
+  })
   expect(page).toMatchObject({ total_rows: 2, row_numbers: [5, 3] })
   expect(Object.keys(unzipSync((await download('etf-trend')).bytes))).toContain('etf-trend/report.md')
 })

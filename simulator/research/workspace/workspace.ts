@@ -29,6 +29,11 @@ interface Entry {
 const LANGUAGES: Record<string, string> = { py: 'python', json: 'json', md: 'markdown' }
 const MAX_TEXT_BYTES = 2 * 1024 * 1024
 
+/** What the editor may hold. */
+export function checkTextSize(bytes: number): void {
+  if (bytes > MAX_TEXT_BYTES) throw new Refusal(413, 'FILE_TOO_LARGE')
+}
+
 export function contentOf(data: string | Uint8Array): FileContent {
   const bytes = Buffer.from(data)
   return { bytes: () => bytes }
@@ -37,6 +42,8 @@ export function contentOf(data: string | Uint8Array): FileContent {
 /** One user's file tree, in memory. Callers validate paths and check write permission. */
 export class Workspace {
   private readonly entries = new Map<string, Entry>([['', { revision: 0 }]])
+  /** Shown with every directory. */
+  warnings: string[] = []
   private lastRevision = 0
 
   constructor() {
@@ -96,7 +103,7 @@ export class Workspace {
   /** The file as the editor reads it. */
   document(path: string) {
     const bytes = this.file(path).bytes()
-    if (bytes.length > MAX_TEXT_BYTES) throw new Refusal(413, 'FILE_TOO_LARGE')
+    checkTextSize(bytes.length)
     const content = bytes.toString()
     if (bytes.includes(0) || !bytes.equals(Buffer.from(content))) throw new Refusal(415, 'UNSUPPORTED_TEXT')
     const language = LANGUAGES[extensionOf(path)] ?? 'plaintext'

@@ -16,7 +16,6 @@ export function addDemoSchedules({ schedules, occurrences, channels, conversatio
   const add = (title: string, prompt: string, rule: Partial<ScheduleInput>) =>
     schedules.create(
       { title, prompt, kind: 'cron', timezone: edition.timezone, providers: [], ...rule },
-      undefined,
       Date.now() + QUIET_START_MS,
     )
 

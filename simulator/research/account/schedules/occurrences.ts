@@ -37,7 +37,6 @@ export class Occurrences {
   /** Outcomes of the next deliveries, one each. */
   forcedDeliveries: string[] = []
   private readonly all: Occurrence[] = []
-  private readonly results = new Map<string, object>()
 
   constructor(
     private readonly channels: Channels,
@@ -45,9 +44,7 @@ export class Occurrences {
   ) {}
 
   /** Skipped while the task's previous run is still at work. */
-  start(schedule: Schedule, requestId: string = randomUUID()): object {
-    const before = this.results.get(requestId)
-    if (before) return before
+  start(schedule: Schedule): object {
     const { id, title, prompt, providers } = schedule
     const isBusy = this.all.some(({ schedule_id, executions }) => schedule_id === id && !executions.every(isFinished))
     const targets = isBusy ? [] : providers.length > 0 ? providers : [undefined]
@@ -58,8 +55,7 @@ export class Occurrences {
     }))
     const reason = isBusy ? '上一次执行尚未结束。' : undefined
     this.add(schedule, new Date(), executions, reason)
-    this.results.set(requestId, { status: isBusy ? 'skipped' : 'submitted', reason })
-    return this.results.get(requestId)!
+    return { status: isBusy ? 'skipped' : 'submitted', reason }
   }
 
   add({ id, title }: Schedule, at: Date, executions: Execution[], skip_reason?: string): void {

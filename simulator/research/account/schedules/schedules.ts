@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import { Refusal } from '../../refusal'
-import { IM_PROVIDERS } from '../channels'
 import { nextCronTimes, wallClockIn } from './cron'
 
 export interface ScheduleInput {
@@ -30,15 +29,13 @@ export function nextTimes(input: ScheduleInput, count: number, after = Date.now(
   let times: number[]
   if (kind === 'cron') times = nextCronTimes(cron ?? '', timezone, after, count)
   else if (kind === 'date') times = [Date.parse(run_at ?? '')].filter((time) => time > after)
-  else if (seconds && seconds >= 60) times = Array.from({ length: count }, (_, at) => after + (at + 1) * seconds * 1000)
-  else throw new Refusal(422, undefined, 'invalid interval')
+  else times = Array.from({ length: count }, (_, at) => after + (at + 1) * seconds! * 1000)
   return times.map((time) => new Date(time).toISOString())
 }
 
 function validated(input: ScheduleInput): ScheduleInput {
   const { title, prompt, kind, timezone, providers = [], cron = null, interval_seconds = null, run_at = null } = input
-  const isValid = title?.trim() && prompt?.trim() && providers.every((provider) => IM_PROVIDERS.includes(provider))
-  if (!isValid || nextTimes(input, 1).length === 0) throw new Refusal(422, undefined, 'invalid schedule')
+  if (nextTimes(input, 1).length === 0) throw new Refusal(422, undefined, 'invalid schedule')
   return { title, prompt, kind, timezone, providers, cron, interval_seconds, run_at }
 }
 
@@ -46,7 +43,6 @@ function validated(input: ScheduleInput): ScheduleInput {
 export class Schedules {
   /** Newest first. */
   readonly all: Schedule[] = []
-  private readonly created = new Map<string, Schedule>()
   private readonly timers = new Map<Schedule, NodeJS.Timeout>()
 
   constructor(private readonly onDue: (schedule: Schedule) => void) {}
@@ -57,11 +53,8 @@ export class Schedules {
     return schedule
   }
 
-  create(input: ScheduleInput, requestId: string = randomUUID(), notBefore = Date.now()): Schedule {
-    const before = this.created.get(requestId)
-    if (before) return before
+  create(input: ScheduleInput, notBefore = Date.now()): Schedule {
     const schedule: Schedule = { ...validated(input), id: randomUUID(), enabled: true, version: 1, next_run_at: null }
-    this.created.set(requestId, schedule)
     this.all.unshift(schedule)
     return this.plan(schedule, notBefore)
   }

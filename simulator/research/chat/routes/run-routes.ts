@@ -31,20 +31,18 @@ export function registerRunRoutes(api: FastifyInstance, storeOf: StoreOf): void 
     api.post(`/sessions/:id/context/${action}`, async (request) => {
       const store = storeOf(request)
       const conversation = conversationOf(store, request)
-      const body = request.body as { request_id: string; expected_revision: number }
-      return store.once(body, () => {
-        if (body.expected_revision !== conversation.contextRevision) throw conflict('session_path_changed')
-        const job: ContextJob = { id: randomUUID(), status: 'running' }
-        const restored = conversation.contextState === 'ready' || action === 'restore' ? 'ready' : 'recovery_required'
-        store.jobs.set(job.id, job)
-        conversation.changeContext('recovering', job)
-        void sleep(JOB_MS, undefined, { ref: false }).then(() => {
-          job.status = 'completed'
-          conversation.isContextVerified = true
-          conversation.changeContext(restored, null)
-        })
-        return job
+      const { expected_revision } = request.body as { expected_revision: number }
+      if (expected_revision !== conversation.contextRevision) throw conflict('session_path_changed')
+      const job: ContextJob = { id: randomUUID(), status: 'running' }
+      const restored = conversation.contextState === 'ready' || action === 'restore' ? 'ready' : 'recovery_required'
+      store.jobs.set(job.id, job)
+      conversation.changeContext('recovering', job)
+      void sleep(JOB_MS, undefined, { ref: false }).then(() => {
+        job.status = 'completed'
+        conversation.isContextVerified = true
+        conversation.changeContext(restored, null)
       })
+      return job
     })
   }
   api.get('/session-context-jobs/:id', async (request) => {

@@ -46,6 +46,13 @@ export function applyEvent(run: RunRecord, event: RunEvent): void {
         execution_success: event.success,
         status: event.success ? 'completed' : 'failed',
       })
+    case 'tool_operation_uncertain':
+      return change(run, `tool:${event.tool_call_id}`, {
+        execution_status: 'uncertain',
+        execution_finished_at: event.at,
+        status: 'uncertain',
+        finished_at: event.at,
+      })
     case 'tool_images':
       return addImages(run, event)
     case 'compaction_start':

@@ -21,6 +21,7 @@ export type RunEventBody =
       success: boolean
       duration_ms: number
     }
+  | { type: 'tool_operation_uncertain'; tool_call_id: string; tool: string; operation_id: string }
   | { type: 'tool_images'; tool_call_id: string; tool: string; images: ToolImage[] }
   | ({ type: 'resource_update'; tool_call_id: string } & ResourceUpdate)
   | { type: 'task_update'; task: { run_id: string; files: { path: string }[]; [field: string]: unknown } }
@@ -119,7 +120,7 @@ export interface UserInput {
   root_turn_id: string
   version: number
   status: 'pending' | 'answered' | 'cancelled'
-  delivery_state: 'rpc_sent' | 'resuming' | 'consumed' | null
+  delivery_state: 'rpc_sent' | 'resuming' | 'consumed' | 'failed' | null
   allow_skip: boolean
   questions: Question[]
   answers: Record<string, Answer> | null

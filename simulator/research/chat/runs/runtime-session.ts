@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { contextWindowOf } from '../../models'
 import type { ModelUsage, RuntimeStats } from './run-events'
 
 const PROMPT_TOKENS = 6200
@@ -9,14 +10,14 @@ const tokensOf = (text: string) => Math.ceil(text.length * 0.7)
 /** Message and token counts of the agent's runtime, over all runs of a conversation. */
 export class RuntimeSession {
   private readonly id = randomUUID()
-  private context = PROMPT_TOKENS
   /** Tokens that the model has read before; they are billed at the cache price. */
   private cached = 0
   private cost = 0
   private readonly counts = { userMessages: 0, assistantMessages: 0, toolCalls: 0, toolResults: 0 }
   private readonly tokens = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 }
 
-  constructor(private readonly contextWindow: number) {}
+  /** A copied conversation takes its context along. */
+  constructor(private context = PROMPT_TOKENS) {}
 
   addUserMessage(text: string): void {
     this.counts.userMessages++
@@ -46,8 +47,9 @@ export class RuntimeSession {
     this.cached = 0
   }
 
-  stats(): RuntimeStats {
-    const { context: tokens, contextWindow, counts, cost } = this
+  stats(modelId: string): RuntimeStats {
+    const { context: tokens, counts, cost } = this
+    const contextWindow = contextWindowOf(modelId)
     const total = Object.values(this.tokens).reduce((sum, count) => sum + count)
     return {
       sessionId: this.id,

@@ -11,7 +11,7 @@ import { basis, chart, clarify, factorStudy, news, prices, trendStudy } from './
 import { everyStep, failedWrite, hostile, longAnswer, manySteps, richAnswer } from './stress'
 import type { Task } from './task'
 import { shorten } from './text'
-import { brokenStream, failure, lostContext, question, recovery } from './trials'
+import { brokenStream, failure, lostContext, question, recovery, uncertainCommand } from './trials'
 
 export interface Scenario {
   script: Script
@@ -23,8 +23,10 @@ export interface Scenario {
 
 /** The first row whose words a question holds decides what the agent does. */
 const SCENARIOS: [words: RegExp, build: (task: Task) => Script | Scenario][] = [
-  [/提问|提問|\bask me\b/i, ({ t }) => question(t, false)],
-  [/挂起|掛起/, ({ t }) => question(t, true)],
+  [/提问|提問|\bask me\b/i, ({ t }) => question(t)],
+  [/挂起|掛起/, ({ t }) => question(t, { suspend: true })],
+  [/答案丢失/, ({ t }) => ({ script: question(t, { isLost: true }), retry: recovery(t) })],
+  [/结果不明/, () => uncertainCommand],
   [/写入失败/, failedWrite],
   [/失败|失敗/, ({ t }) => ({ script: failure(t), retry: recovery(t) })],
   [/上下文丢失/, () => lostContext],

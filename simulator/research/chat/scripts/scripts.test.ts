@@ -7,7 +7,9 @@ const COLLECTIONS: Record<string, string> = { strategy: 'strategies', 'factor-an
 const readsOf = (answer: string) =>
   [...answer.matchAll(/\]\((?!https:)([^)]+)\)/g)].map(([, target]) => {
     const [, kind, id] = /^yune:\/\/([a-z-]+)\/([0-9a-f]{24})$/.exec(target) ?? []
-    return kind ? `${COLLECTIONS[kind] ?? `${kind}s`}/${id}` : `workspace/files/preview?path=${target}`
+    return kind
+      ? `${COLLECTIONS[kind] ?? `${kind}s`}/${id}`
+      : `workspace/files/preview?path=${target}&offset=0&limit=100`
   })
 
 describe('the domestic edition', () => {
@@ -51,7 +53,9 @@ describe('the domestic edition', () => {
   })
 
   test('a failed run is repaired, and its strategy tuned for one bill', async () => {
-    const [strategy, run] = (await get('asset-references/search?q=风险平价')).items
+    const [strategy, run] = (await get('asset-references/search?q=风险平价&limit=20')).items.map(
+      ({ kind, id }: Json) => ({ kind, id }),
+    )
     const repaired = await ask('帮我修复这个执行报错 [回测](yune://x)', { asset_references: [run] })
     expect(repaired.answer).toContain('已修复')
     const tuned = await ask('请检查当前参数并进行参数调优', { asset_references: [strategy] })

@@ -1,7 +1,8 @@
 import type { Translate } from '../../language'
 import type { Question } from '../runs/run-events'
 import type { StreamFault } from '../runs/run-stream'
-import type { Script } from '../script'
+import type { Ask, Script } from '../script'
+import { bash } from './task'
 import { paragraphs } from './text'
 
 const questionsIn = (t: Translate): Question[] => [
@@ -37,7 +38,7 @@ const questionsIn = (t: Translate): Question[] => [
 ]
 
 /** The agent asks before it answers; with `suspend` the run ends while it waits. */
-export const question = (t: Translate, suspend: boolean): Script => [
+export const question = (t: Translate, options: Pick<Ask, 'suspend' | 'isLost'> = {}): Script => [
   {
     think: t(
       '区间和风险控制会明显影响结果，先向用户确认。',
@@ -45,7 +46,7 @@ export const question = (t: Translate, suspend: boolean): Script => [
       'The period and the risk controls matter, so ask first.',
     ),
     say: t('开始之前，有两点需要你来定。', '開始之前，有兩點需要你來定。', 'Two things are for you to decide.'),
-    ask: { questions: questionsIn(t), allow_skip: true, suspend },
+    ask: { questions: questionsIn(t), allow_skip: true, ...options },
   },
   ([period, risk]) => ({
     say: paragraphs(
@@ -83,6 +84,11 @@ export const recovery = (t: Translate): Script => [
       'The model is back. Most of the return comes from two quarters with a clear trend.',
     ),
   },
+]
+
+export const uncertainCommand: Script = [
+  { tools: [bash('python rebalance.py --apply', '', { isUncertain: true })] },
+  { say: '沙箱在命令结束前断开，无法确认脚本是否已经执行完。请先核对结果，再决定是否重新运行。' },
 ]
 
 export const lostContext: Script = [{ say: '继续之前的分析，', fail: { error_code: 'SESSION_CONTEXT_MISSING' } }]
