@@ -24,6 +24,19 @@ test.each(['600142.SH', '510300.SH', GOLD, '0112.HK', 'ALDS.NB'])('every period 
   expect(snapshotOf(market, own)).toMatchObject({ open, high, low, last_price: close, volume })
 })
 
+test.each(['600142.SH', '510300.SH', GOLD, '0112.HK', 'ALDS.NB'])('%s trades on average within its range', (symbol) => {
+  const own = instrument(symbol)
+  for (let minute = 0; minute < 24 * 60; minute += 47.3) {
+    const market = new Market('always', () => Date.parse('2026-03-11T00:00:00Z') + minute * 60_000)
+    const { average_price, high, low } = snapshotOf(market, own)
+    const rounding = own.tickSize / 2
+    expect([average_price, average_price >= low - rounding && average_price <= high + rounding]).toEqual([
+      average_price,
+      true,
+    ])
+  }
+})
+
 test.each([
   ['600142.SH', '+08:00', ['03-09T10:00', '03-09T11:00', '03-09T11:30']],
   [GOLD, '+08:00', ['03-06T22:00', '03-06T23:00', '03-07T00:00', '03-07T01:00', '03-07T02:00', '03-07T02:30']],

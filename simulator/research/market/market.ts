@@ -1,6 +1,6 @@
 import { addDays, DAY, isoDay, isWeekend, MINUTE, sessionsOf, spanOf, tradingDayAt, type Span } from './calendar'
 import type { Instrument, MarketKind } from './instruments'
-import { combine, dayBars, minuteBars, minuteSoFar, type DayBar, type MinuteBar } from './prices'
+import { combine, dayBars, minuteBars, minuteSoFar, tradedInRange, type DayBar, type MinuteBar } from './prices'
 
 const FIRST_DAY = '2010-01-04'
 const DAYS_AHEAD = 120
@@ -75,7 +75,8 @@ export class Market {
           ...(before ? [before.price] : [free.open, free.high, free.low]),
           ...during.map((pin) => pin.price),
         ]
-        return { ...bar, open: seen[0], high: Math.max(...seen), low: Math.min(...seen), close: seen[seen.length - 1] }
+        const [high, low] = [Math.max(...seen), Math.min(...seen)]
+        return tradedInRange(instrument, { ...bar, open: seen[0], high, low, close: seen[seen.length - 1] })
       })
   }
 

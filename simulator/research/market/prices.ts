@@ -81,7 +81,8 @@ export function minuteBars(instrument: Instrument, day: DayBar, starts: readonly
   // Trading is busiest after the open and before the close.
   const weights = starts.map((_, at) => (0.4 + random()) * (1 + 6 * (at / count - 0.55) ** 2))
   const lot = instrument.market === 'future' ? 1 : 100
-  const volumes = share(day.volume / lot, weights).map((lots) => lots * lot)
+  const average = day.turnover / day.volume / instrument.multiplier
+  const volumes = share(day.volume / lot, averaging(average, prices.slice(1), weights)).map((lots) => lots * lot)
   const cents = share(
     Math.round(day.turnover * 100),
     volumes.map((volume, at) => volume * prices[at + 1]),
@@ -92,6 +93,18 @@ export function minuteBars(instrument: Instrument, day: DayBar, starts: readonly
     const [high, low] = [inRange(Math.max(open, close) + wick()), inRange(Math.min(open, close) - wick())]
     return { start, open, high, low, close, volume: volumes[at], turnover: cents[at] / 100 }
   })
+}
+
+/** The weights, changed towards the higher or lower prices until the weighted prices have this average. */
+function averaging(average: number, prices: number[], weights: number[]): number[] {
+  const spread = Math.max(...prices) - Math.min(...prices) || 1
+  let changed = weights
+  for (let tilt = 0, step = 16; step > 1e-6; step /= 2) {
+    changed = weights.map((weight, at) => weight * Math.exp((tilt * (prices[at] - average)) / spread))
+    const excess = sum(changed.map((weight, at) => weight * (prices[at] - average)))
+    tilt -= Math.sign(excess) * step
+  }
+  return changed
 }
 
 /** Whole parts in proportion to the weights, with nothing left over. */
@@ -117,6 +130,13 @@ export function minuteSoFar(instrument: Instrument, bar: MinuteBar, time: number
   const close = toTick(instrument, turns[leg] + (turns[leg + 1] - turns[leg]) * (part * 3 - leg))
   const seen = [...turns.slice(0, leg + 1), close]
   const volume = Math.floor(bar.volume * part)
-  const turnover = bar.volume ? round((bar.turnover * volume) / bar.volume) : 0
-  return { ...bar, high: Math.max(...seen), low: Math.min(...seen), close, volume, turnover }
+  const turnover = bar.volume ? (bar.turnover * volume) / bar.volume : 0
+  const [high, low] = [Math.max(...seen), Math.min(...seen)]
+  return tradedInRange(instrument, { ...bar, high, low, close, volume, turnover })
+}
+
+/** Nothing is traded at a price that the bar has not seen. */
+export function tradedInRange(instrument: Instrument, bar: MinuteBar): MinuteBar {
+  const [least, most] = [bar.low, bar.high].map((price) => price * bar.volume * instrument.multiplier)
+  return { ...bar, turnover: round(Math.min(most, Math.max(least, bar.turnover))) }
 }
