@@ -49,7 +49,10 @@ test(
       ...(await toursWithIds(client)),
     ]
     const sweep = await Sweep.start(client)
-    expect(await sweep.run(tours)).toEqual([])
+    const findings = await sweep.run(tours)
+    // A page can only ask for what the spoiled responses have told it.
+    await fetch(`${client.services.site}/simulator/research/breaches`, { method: 'DELETE' })
+    expect(findings).toEqual([])
   },
   SWEEP_LIMIT_MS,
 )

@@ -23,6 +23,7 @@ export async function registerResearchService(site: FastifyInstance, users: User
   const stores = new Map<string, UserDataStore>()
   const breaches: string[] = []
   site.get('/simulator/research/breaches', async () => breaches)
+  site.delete('/simulator/research/breaches', async () => breaches.splice(0))
   const demoUser = users.find(DEMO_LOGIN.countryCode, DEMO_LOGIN.phone)!
   for (const edition of EDITIONS) {
     const context: ResearchContext = {
