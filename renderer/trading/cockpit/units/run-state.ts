@@ -13,7 +13,7 @@ export const isUnitRunning = (unit: AssetUnit) => upper(unit.runtimeStatus) === 
 const isUnitStarting = ({ assetUnitId, runtimeStatus }: AssetUnit) =>
   isBusy(unitCommandKey('start', assetUnitId)) || runtimeStatus === 'STARTING'
 
-export const isUnitStopping = ({ assetUnitId, runtimeStatus }: AssetUnit) =>
+const isUnitStopping = ({ assetUnitId, runtimeStatus }: AssetUnit) =>
   isBusy(unitCommandKey('stop', assetUnitId)) || runtimeStatus === 'STOPPING'
 
 export const isUnitBusy = (unit: AssetUnit) => isUnitStarting(unit) || isUnitStopping(unit)
