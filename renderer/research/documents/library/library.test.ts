@@ -1,9 +1,14 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { capabilitiesState } from '@/renderer/research/foundation/capabilities'
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
+import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
+import { ApiError } from '@/renderer/research/foundation/errors/api-error'
 import { readAssetPages } from '../shared/asset-pages'
 import { cardFigures } from './card-figures'
 import { selectionOf, selectionUrl } from './library-url'
 import { monotoneSparklinePath, sparklineOf } from './sparkline'
+import { useCreateForm } from './use-create-form'
 
 test.each([
   [
@@ -56,4 +61,32 @@ test("a strategy's URL drops the run that the factor page left behind", () => {
     selectionOf('a1'),
   )
   expect(url.pathname + url.search).toBe('/strategies/a1?session=s1&strategy_view=code')
+})
+
+test('after a creation without a result the list is reloaded, and a strategy is said to exist perhaps', async () => {
+  const lost = new ApiError('策略请求超时，请稍后重试。', 408, undefined)
+  const create = vi.spyOn(strategiesApi, 'create').mockRejectedValue(lost)
+  onTestFinished(() => create.mockRestore())
+  capabilitiesState.loading = false
+  const onUncertain = vi.fn()
+  const form = effectScope().run(() =>
+    useCreateForm({
+      kind: 'strategy',
+      context: () => '',
+      mayLeave: async () => true,
+      onCreatingChange() {},
+      onCreated() {},
+      onUncertain,
+    }),
+  )!
+  form.setOpen(true)
+  form.change({ title: '均线' })
+  await form.submit()
+  expect(onUncertain).toHaveBeenCalledOnce()
+  expect(form.createError).toMatch('策略可能已经创建')
+
+  create.mockRejectedValue(new ApiError('策略名称已存在', 409, undefined))
+  await form.submit()
+  expect(onUncertain).toHaveBeenCalledOnce()
+  expect(form.createError).toBe('策略名称已存在')
 })

@@ -2,6 +2,7 @@ import { computed, onScopeDispose, proxyRefs, reactive, ref, watch } from 'vue'
 import { useCapabilities } from '@/renderer/research/foundation/capabilities'
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
+import { isUncertain } from '@/renderer/research/foundation/errors/api-error'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { defaultMarket, orderedMarkets } from '@/renderer/research/foundation/markets'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
@@ -11,6 +12,12 @@ import { errorText } from '@/renderer/research/results/records/readers'
 import { descriptionProblem, hasText, nameProblem } from '../shared/asset-kinds'
 import { libraryTexts } from './library-texts'
 
+const MAY_EXIST = [
+  '未收到创建结果，策略可能已经创建。列表已刷新，请先核对再重试。',
+  '未收到建立結果，策略可能已經建立。清單已重新整理，請先核對再重試。',
+  'No result arrived, so the strategy may exist already. The list was reloaded: check it before you retry.',
+] as const
+
 export interface CreateFormOptions {
   kind: ResearchAssetKind
   /** A change of the user or the route voids the running attempt. */
@@ -18,11 +25,20 @@ export interface CreateFormOptions {
   mayLeave(): Promise<boolean>
   onCreatingChange(isCreating: boolean): void
   onCreated(asset: ResearchAsset): void
+  /** The asset may have been created although the request failed. */
+  onUncertain(): void
 }
 
 export type CreateForm = ReturnType<typeof useCreateForm>
 
-export function useCreateForm({ kind, context, mayLeave, onCreatingChange, onCreated }: CreateFormOptions) {
+export function useCreateForm({
+  kind,
+  context,
+  mayLeave,
+  onCreatingChange,
+  onCreated,
+  onUncertain,
+}: CreateFormOptions) {
   const { t } = useI18n()
   const capabilities = useCapabilities()
   const markets = computed((): string[] => orderedMarkets(capabilities))
@@ -92,7 +108,11 @@ export function useCreateForm({ kind, context, mayLeave, onCreatingChange, onCre
     try {
       if ((await mayLeave()) && started === generation) created = await send()
     } catch (failure) {
-      if (started === generation) createError.value = errorText(failure)
+      const mayExist = isUncertain(failure)
+      if (mayExist) onUncertain()
+      // Repeating a factor's request is safe, a strategy's could create a second one.
+      const warns = mayExist && kind === 'strategy'
+      if (started === generation) createError.value = warns ? t(...MAY_EXIST) : errorText(failure)
     }
     // Before the new document opens, because the route guard blocks while this is set.
     isCreating.value = false

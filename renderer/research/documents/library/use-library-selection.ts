@@ -31,8 +31,9 @@ export function useLibrarySelection(kind: ResearchAssetKind, props: LibraryProps
     props.onDirtyChange?.(dirty)
   }
 
-  async function askToSave(): Promise<boolean> {
-    const isConfirmed = await dialogs.confirm({
+  /** The dialog stays during the save, so that one that hangs can be left to itself. */
+  const askToSave = () =>
+    dialogs.confirm({
       title: t('保存修改？', '儲存變更？', 'Save changes?'),
       description: t(
         '当前文档有未保存的修改。保存后离开，或取消以继续编辑。',
@@ -40,9 +41,11 @@ export function useLibrarySelection(kind: ResearchAssetKind, props: LibraryProps
         'This document has unsaved changes. Save before leaving, or cancel to keep editing.',
       ),
       confirmLabel: t('保存并离开', '儲存並離開', 'Save and leave'),
+      action: {
+        run: async () => (await guard?.save()) === true,
+        busyLabel: t('正在保存…', '正在儲存…', 'Saving…'),
+      },
     })
-    return isConfirmed && (await guard?.save()) === true
-  }
 
   /** Attempts to leave that overlap share one question. */
   const mayLeave = async (): Promise<boolean> =>

@@ -21,6 +21,10 @@ export class UnauthorizedError extends Error {
   }
 }
 
+/** The service may have carried a write out although it failed: no usable response arrived, or only a gateway's. */
+export const isUncertain = (error: unknown): boolean =>
+  error instanceof ApiError && (error.status === 0 || error.status === 408 || error.status >= 500)
+
 export const isAbortError = (value: unknown): boolean => isPlainObject(value) && value.name === 'AbortError'
 
 export const abortError = (message: string): DOMException => new DOMException(message, 'AbortError')

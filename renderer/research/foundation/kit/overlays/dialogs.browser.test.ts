@@ -136,6 +136,28 @@ test('requests are queued, and each gets its own result', async () => {
   expect(await Promise.all(left)).toEqual([false, null])
 })
 
+test('a confirmed action runs behind the dialog, which can be left while the action hangs', async () => {
+  let dialogs!: DialogService
+  renderInResearch(() => {
+    dialogs = useDialogs()
+    return () => null
+  })
+  const outcomes = [Promise.resolve(true), Promise.resolve(false), new Promise<boolean>(() => {})]
+  const run = vi.fn(() => outcomes.shift()!)
+  const ask = () => dialogs.confirm({ title: '保存修改？', action: { run, busyLabel: '正在保存…' } })
+  for (const isDone of [true, false]) {
+    const asked = ask()
+    await button('确认').click()
+    expect(await asked).toBe(isDone)
+  }
+  const asked = ask()
+  await button('确认').click()
+  await button('正在保存…').click({ force: true })
+  await button('取消').click()
+  expect(await asked).toBe(false)
+  expect(run).toHaveBeenCalledTimes(3)
+})
+
 test('notices of a screen move into the dialog over it, and back', async () => {
   const isOpen = ref(false)
   renderInResearch(() => {

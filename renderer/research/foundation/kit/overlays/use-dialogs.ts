@@ -15,6 +15,8 @@ export interface DialogRequest {
   cancelLabel?: string
   confirmLabel?: string
   danger?: boolean
+  /** Done once the user confirms. The dialog stays meanwhile and can still be cancelled; false counts as cancelled. */
+  action?: { run(): Promise<boolean>; busyLabel: string }
 }
 
 /** A string is a prompt's input; null means cancelled. */
