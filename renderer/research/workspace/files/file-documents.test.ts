@@ -117,7 +117,7 @@ test('nothing is saved during a composition, a run or the close question', async
   await settle(2000)
   expect(api.saveFile).not.toHaveBeenCalled()
 
-  unsaved.choose('cancel')
+  void unsaved.choose('cancel')
   await settle(1500)
   expect([tabIds(), disk.get('a.py')]).toEqual([['a.py'], 'typed'])
 })

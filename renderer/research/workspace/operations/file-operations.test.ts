@@ -79,7 +79,7 @@ test('a move asks about an unsaved draft, and skipping a conflict goes on with t
   operations.resolveOperationConflict(false)
   await settle()
   expect(sent).toHaveLength(1)
-  unsaved.choose('save')
+  void unsaved.choose('save')
   await settle()
   expect([sent.map(({ target_path }) => target_path), tabIds()]).toEqual([['new/b.py', 'new/dir'], ['new/dir/a.py']])
 })

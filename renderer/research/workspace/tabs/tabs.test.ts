@@ -50,7 +50,7 @@ test('closing several tabs stops at the first that the user keeps', async () => 
   saves.editFileDraft('b', 'typed')
   void closeTabs(layout.tabs)
   await settle()
-  unsaved.choose('cancel')
+  void unsaved.choose('cancel')
   await settle()
   expect(tabIds()).toEqual(['b', 'c'])
 
@@ -58,6 +58,27 @@ test('closing several tabs stops at the first that the user keeps', async () => 
   await settle()
   unmount()
   expect(await leaving).toBe(false)
+})
+
+test('a save that hangs keeps neither the question nor the answer from the user', async () => {
+  const { open, saves, api, closeTabs, layout, unsaved, tabIds } = await startWorkbench({ a: '' })
+  await open('a')
+  api.saveFile.mockReturnValue(new Promise(() => {}))
+  saves.editFileDraft('a', 'typed')
+  await settle(1500)
+  void closeTabs(layout.tabs)
+  await settle(1000)
+  expect(unsaved.question.value).toBeDefined()
+  void unsaved.choose('save')
+  await settle(5000)
+  expect([unsaved.isSaving.value, tabIds()]).toEqual([true, ['a']])
+  void unsaved.choose('cancel')
+  expect([unsaved.question.value, unsaved.isSaving.value]).toEqual([undefined, false])
+  void closeTabs(layout.tabs)
+  await settle(1000)
+  void unsaved.choose('discard')
+  await settle()
+  expect(tabIds()).toEqual([])
 })
 
 test("the agent's files share one preview tab, and an unchanged update does nothing again", async () => {
