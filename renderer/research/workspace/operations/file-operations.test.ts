@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import type { WorkspaceOperation, WorkspaceOperationResult } from '@/renderer/research/foundation/records/workspace'
 import { settle, startWorkbench } from '../testing/workbench-fixture'
 import { freeTargetPath } from './operation-requests'
@@ -43,6 +44,22 @@ test.each([
   operations.beginFileOperation('delete', ['b.py'])
   await operations.runFileOperation()
   expect([operations.current.value, status.current.value]).toMatchObject([{ error, index: 0, busy: false }, null])
+})
+
+test('an operation that outlasts its request is followed until it ends', async () => {
+  const { operations, api, status } = await start()
+  api.operate.mockRejectedValue(Object.assign(new Error('timeout'), { status: 408 }))
+  const answers = ['pending', 'pending', 'completed']
+  const read = vi
+    .spyOn(workspaceApi, 'operationStatus')
+    .mockImplementation(async (id) => ({ request_id: id, status: answers.shift()! }))
+  operations.moveEntries(['b.py'], 'dir')
+  await settle(3000)
+  expect(operations.current.value).toMatchObject({ busy: true, error: '' })
+  await settle(3000)
+  expect([operations.current.value, status.current.value?.text]).toEqual([null, '文件操作已完成。'])
+  expect(api.operate).toHaveBeenCalledOnce()
+  expect(read).toHaveBeenCalledTimes(3)
 })
 
 test('a name that exists already can be changed, one of an uncertain request cannot', async () => {

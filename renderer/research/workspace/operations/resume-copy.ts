@@ -2,6 +2,7 @@ import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace
 import { workspaceOperationMessage } from '@/renderer/research/foundation/errors/workspace-errors'
 import type { WorkspaceEntry } from '@/renderer/research/foundation/records/workspace'
 import type { StatusLine } from '../status-line'
+import { sendOperation } from './send-operation'
 
 /** Continues an interrupted copy under the request id that it was started with. */
 export async function resumeIncompleteCopy(
@@ -19,7 +20,7 @@ export async function resumeIncompleteCopy(
     let result = await workspaceApi.operationStatus(request_id)
     signal.throwIfAborted()
     if (['pending', 'unknown', 'incomplete'].includes(result.status)) {
-      result = await workspaceApi.operate({ action: 'copy', path: source_path, target_path, request_id })
+      result = await sendOperation({ action: 'copy', path: source_path, target_path, request_id }, signal)
       signal.throwIfAborted()
     }
     if (result.request_id !== request_id) throw new Error('文件操作返回了不同的请求编号。')

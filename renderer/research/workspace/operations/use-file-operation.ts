@@ -1,5 +1,4 @@
 import { computed, shallowReactive, shallowRef } from 'vue'
-import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { workspaceOperationMessage } from '@/renderer/research/foundation/errors/workspace-errors'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { WorkspaceOperation } from '@/renderer/research/foundation/records/workspace'
@@ -19,6 +18,7 @@ import {
   type FileOperationKind,
   type FileOperationState,
 } from './operation-requests'
+import { sendOperation } from './send-operation'
 
 /** The outcome of a request with this name is not known, so only the same one may follow. */
 const isNameFrozen = ({ requests, isNameRefused }: FileOperationState) => requests.length > 0 && !isNameRefused
@@ -100,7 +100,7 @@ export function useFileOperation({
   }
 
   async function operate(request: WorkspaceOperation) {
-    const result = await workspaceApi.operate(request)
+    const result = await sendOperation(request, lifetime)
     lifetime.throwIfAborted()
     if (result.request_id !== request.request_id) throw new Error('服务返回的请求编号不匹配，保留原请求以便恢复。')
     return result
