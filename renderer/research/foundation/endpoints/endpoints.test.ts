@@ -9,12 +9,13 @@ const BASE = '/velkoApi/yune/api/'
 const counts = { all: 5, stock: 2, hk: -1, extra: 9 }
 let server: Awaited<ReturnType<typeof startServer>>
 
-beforeAll(
-  async () => (server = await startServer((_request, response) => sendJson(response, 200, { counts, session: {} }))),
-)
+let respond: Parameters<typeof startServer>[0]
+
+beforeAll(async () => (server = await startServer((request, response) => respond(request, response))))
 afterAll(() => server.close())
 beforeEach(() => {
   stubPage({ token: 'secret' })
+  respond = (_request, response) => sendJson(response, 200, { counts, session: {} })
   embedModeState.apiOrigin = server.origin
   server.requests.length = 0
 })
@@ -97,4 +98,26 @@ test('turns cannot be requested with both cursors', async () => {
 
 test('invalid market counts are dropped', async () => {
   expect((await strategiesApi.listPage()).counts).toEqual({ all: 5, stock: 2 })
+})
+
+test.each<[string, () => Promise<unknown>, object, boolean]>([
+  ['a name', () => sessionsApi.update('s', { title: '新' }), { session: { title: '新' } }, true],
+  ['a name', () => sessionsApi.update('s', { title: '新' }), { session: { title: '旧' } }, false],
+  ['a model', () => sessionsApi.updateUserConfig({ model_id: 'm' }), { model_id: 'm', thinking_level: 'low' }, true],
+  ['a limit', () => sessionsApi.updateCompaction(null), { compaction: { uses_default: true } }, true],
+  ['a limit', () => sessionsApi.updateCompaction(70), { compaction: { threshold_percent: 80 } }, false],
+  ['a deletion', () => sessionsApi.remove('s'), { session: {} }, false],
+])('a lost response of %s is compared with what is read then', async (_, write, stored, isDone) => {
+  respond = ({ method }, response) => (method === 'GET' ? sendJson(response, 200, stored) : void response.destroy())
+  const outcome = await write().then(
+    () => true,
+    () => false,
+  )
+  expect(outcome).toBe(isDone)
+  expect(server.requests).toHaveLength(2)
+})
+
+test('a session that is gone already counts as deleted', async () => {
+  respond = (_request, response) => sendJson(response, 404, {})
+  await sessionsApi.remove('s')
 })

@@ -17,6 +17,7 @@ import type {
 import type { CompactionSettings, ModelInfo, UserConfig } from '../records/user'
 import { invalidResponseError } from '../requests/core'
 import { sessionsRequest } from '../requests/request-variants'
+import { confirmWrite, isGone } from './confirm-write'
 import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
 import { anyRecord } from './readers/reader'
 import {
@@ -61,6 +62,12 @@ interface ContextChange {
   expected_revision: number
 }
 
+const readConfig = (signal?: AbortSignal) => expectRecord<UserConfig>(sessionsRequest('/user/config', { signal }))
+
+/** True when the record holds all of the changes; otherwise undefined. */
+const has = (record: object, changes: object): true | undefined =>
+  Object.entries(changes).every(([name, value]) => record[name as keyof typeof record] === value) || undefined
+
 const configuration = {
   capabilities: (signal?: AbortSignal) => sessionsRequest<unknown>('/capabilities', { signal }),
   homepageCards: (locale: string, signal?: AbortSignal) =>
@@ -73,14 +80,21 @@ const configuration = {
     expectLists<{ models: ModelInfo[]; default_model_id: string }>(sessionsRequest('/models', { signal }), {
       models: readModel,
     }),
-  userConfig: (signal?: AbortSignal) => expectRecord<UserConfig>(sessionsRequest('/user/config', { signal })),
+  userConfig: readConfig,
   updateUserConfig: (config: { model_id: string; thinking_level?: string }) =>
-    sessionsRequest<unknown>('/user/config', put(config)),
+    confirmWrite(sessionsRequest<unknown>('/user/config', put(config)), async () => has(await readConfig(), config)),
   updateUserLocale: (locale: string, signal?: AbortSignal) =>
     sessionsRequest<{ locale: string }>('/user/config/locale', { ...put({ locale }), signal }),
   /** Null restores the service's default threshold. */
   updateCompaction: (thresholdPercent: number | null) =>
-    sessionsRequest<CompactionSettings>('/user/config/compaction', put({ threshold_percent: thresholdPercent })),
+    confirmWrite(
+      sessionsRequest<CompactionSettings>('/user/config/compaction', put({ threshold_percent: thresholdPercent })),
+      async () => {
+        const { compaction } = await readConfig()
+        const kept = compaction?.uses_default ? null : compaction?.threshold_percent
+        return kept === thresholdPercent ? compaction : undefined
+      },
+    ),
 }
 
 const hasId = ({ id }: { id?: string }) => id != null
@@ -99,6 +113,9 @@ function checkSnapshot(snapshot: SessionSnapshot): SessionSnapshot {
     },
   }
 }
+
+const readSnapshotOf = (sessionId: string, signal?: AbortSignal) =>
+  expectRecord(sessionsRequest(path`/sessions/${sessionId}`, { signal }), readSnapshot).then(checkSnapshot)
 
 const sessions = {
   sessions: (cursor?: string | null, search?: string, signal?: AbortSignal) =>
@@ -129,16 +146,25 @@ const sessions = {
       ),
       readStarted,
     ),
-  snapshot: (sessionId: string, signal?: AbortSignal) =>
-    expectRecord(sessionsRequest(path`/sessions/${sessionId}`, { signal }), readSnapshot).then(checkSnapshot),
+  snapshot: readSnapshotOf,
   sessionResources: (sessionId: string, signal?: AbortSignal) =>
     expectLists<SessionResources>(sessionsRequest(path`/sessions/${sessionId}/resources`, { signal }), {
       resources: readResource,
       tasks: readResourceTask,
     }),
   update: (sessionId: string, changes: { title?: string; pinned?: boolean }) =>
-    sessionsRequest<unknown>(path`/sessions/${sessionId}`, patch(changes)),
-  remove: (sessionId: string) => sessionsRequest<unknown>(path`/sessions/${sessionId}`, DELETE),
+    confirmWrite(sessionsRequest<unknown>(path`/sessions/${sessionId}`, patch(changes)), async () =>
+      has((await readSnapshotOf(sessionId)).session, changes),
+    ),
+  /** Succeeds also when the session is gone already. */
+  remove: (sessionId: string) => {
+    const ifGone = (error: unknown) => {
+      if (isGone(error)) return true
+      throw error
+    }
+    const request = sessionsRequest<unknown>(path`/sessions/${sessionId}`, DELETE).catch(ifGone)
+    return confirmWrite(request, () => readSnapshotOf(sessionId).then(() => undefined, ifGone))
+  },
 }
 
 const checkTurn = ({ messages = [], runs = [], ...turn }: ConversationTurn): ConversationTurn => ({
