@@ -2,6 +2,10 @@ import { ApiError, isUncertain } from '../errors/api-error'
 
 export const isGone = (error: unknown): boolean => error instanceof ApiError && error.status === 404
 
+/** True when the record has all of the changes; otherwise undefined. */
+export const holds = (record: object, changes: object): true | undefined =>
+  Object.entries(changes).every(([name, value]) => record[name as keyof typeof record] === value) || undefined
+
 /**
  * For a write without a request id. When its response is lost, `readOutcome` looks whether it was carried out: it gives
  * the write's result, or undefined when it was not.

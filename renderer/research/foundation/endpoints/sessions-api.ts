@@ -1,6 +1,5 @@
 import { isPlainObject } from '../records/plain-object'
 import type { SessionCosts } from '../records/costs'
-import type { PromptCard } from '../records/prompt-card'
 import type { SessionResources } from '../records/resources'
 import type {
   AnsweredUserInput,
@@ -14,19 +13,16 @@ import type {
   TurnProcessPage,
   UserInputRequest,
 } from '../records/sessions'
-import type { CompactionSettings, ModelInfo, UserConfig } from '../records/user'
 import { invalidResponseError } from '../requests/core'
 import { sessionsRequest } from '../requests/request-variants'
-import { confirmWrite, isGone } from './confirm-write'
+import { configurationApi } from './configuration-api'
+import { confirmWrite, holds, isGone } from './confirm-write'
 import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
 import { anyRecord } from './readers/reader'
 import {
-  readAccount,
   readBill,
   readContext,
   readContextJob,
-  readModel,
-  readPromptCard,
   readQueuedMessage,
   readResource,
   readResourceTask,
@@ -60,41 +56,6 @@ function messageOptionsBody(options: MessageOptions = {}) {
 interface ContextChange {
   request_id: string
   expected_revision: number
-}
-
-const readConfig = (signal?: AbortSignal) => expectRecord<UserConfig>(sessionsRequest('/user/config', { signal }))
-
-/** True when the record holds all of the changes; otherwise undefined. */
-const has = (record: object, changes: object): true | undefined =>
-  Object.entries(changes).every(([name, value]) => record[name as keyof typeof record] === value) || undefined
-
-const configuration = {
-  capabilities: (signal?: AbortSignal) => sessionsRequest<unknown>('/capabilities', { signal }),
-  homepageCards: (locale: string, signal?: AbortSignal) =>
-    expectLists<{ cards: PromptCard[] }>(sessionsRequest(`/homepage-cards${query({ locale })}`, { signal }), {
-      cards: readPromptCard,
-    }),
-  /** A 401 here does not emit the sign-out event; the caller handles it. */
-  me: (signal?: AbortSignal) => expectRecord(sessionsRequest('/auth/me', { signal }), readAccount),
-  models: (signal?: AbortSignal) =>
-    expectLists<{ models: ModelInfo[]; default_model_id: string }>(sessionsRequest('/models', { signal }), {
-      models: readModel,
-    }),
-  userConfig: readConfig,
-  updateUserConfig: (config: { model_id: string; thinking_level?: string }) =>
-    confirmWrite(sessionsRequest<unknown>('/user/config', put(config)), async () => has(await readConfig(), config)),
-  updateUserLocale: (locale: string, signal?: AbortSignal) =>
-    sessionsRequest<{ locale: string }>('/user/config/locale', { ...put({ locale }), signal }),
-  /** Null restores the service's default threshold. */
-  updateCompaction: (thresholdPercent: number | null) =>
-    confirmWrite(
-      sessionsRequest<CompactionSettings>('/user/config/compaction', put({ threshold_percent: thresholdPercent })),
-      async () => {
-        const { compaction } = await readConfig()
-        const kept = compaction?.uses_default ? null : compaction?.threshold_percent
-        return kept === thresholdPercent ? compaction : undefined
-      },
-    ),
 }
 
 const hasId = ({ id }: { id?: string }) => id != null
@@ -154,7 +115,7 @@ const sessions = {
     }),
   update: (sessionId: string, changes: { title?: string; pinned?: boolean }) =>
     confirmWrite(sessionsRequest<unknown>(path`/sessions/${sessionId}`, patch(changes)), async () =>
-      has((await readSnapshotOf(sessionId)).session, changes),
+      holds((await readSnapshotOf(sessionId)).session, changes),
     ),
   /** Succeeds also when the session is gone already. */
   remove: (sessionId: string) => {
@@ -271,4 +232,4 @@ const contextAndCosts = {
 }
 
 /** The account, its conversations and their runs. */
-export const sessionsApi = { ...configuration, ...sessions, ...messages, ...inputsAndRuns, ...contextAndCosts }
+export const sessionsApi = { ...configurationApi, ...sessions, ...messages, ...inputsAndRuns, ...contextAndCosts }
