@@ -60,7 +60,7 @@ const steps = listOfRecords(
   }),
 )
 
-export const readAgentRun = reader<RunSource>({
+const readAgentRun = reader<RunSource>({
   texts: 'notice',
   scalars: `id root_turn_id created_at finished_at duration_ms model_id final_message_id target_session_id
     process_count`,
