@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
+import { setLanguage } from '../page'
 
 const API = '/velkoApi/yune/api'
 
@@ -157,6 +158,7 @@ test('the history pages, retries a delivery and never shows another task’s rec
 
 test('overseas, a one-time task has no IM delivery and the editor stays open during its save', async () => {
   const { page } = await startJourney({ route: '/schedules', edition: 'zwk' })
+  await setLanguage(page, 'en')
   await button(page, 'New task').click()
   const form = page.getByRole('form', { name: 'New scheduled task' })
   await form.getByLabel('Task name').fill('Midnight check')
@@ -180,7 +182,7 @@ test('overseas, a one-time task has no IM delivery and the editor stays open dur
   release()
 
   const task = row(page, 'Midnight check')
-  await task.getByText(/^One-time · Starts .* 00:15$/).waitFor()
+  await task.getByText(/^One-time · Starts .* 00:15 · [\w/]+$/).waitFor()
   // The dialog hands the focus back once it has faded out, and a key press waits for no button to be enabled.
   await button(page, 'New task').and(page.locator(':focus')).waitFor()
   await button(task, 'Pause').click({ trial: true })

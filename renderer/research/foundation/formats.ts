@@ -81,7 +81,7 @@ export const formatMemoryGiB = (bytes: unknown, fallback = '未记录', locale =
 const gibText = (bytes: number, locale: string, maximumFractionDigits: number) =>
   `${(bytes / GIB).toLocaleString(locale, { maximumFractionDigits })} GiB`
 
-/** Token counts in 万 and 亿, in every locale. */
+/** Token counts in 万 and 亿. */
 export function formatTokenCountWan(count: number | null | undefined, fallback = '—'): string {
   if (!isNonNegative(count)) return fallback
   if (count === 0) return '0 万'
@@ -90,10 +90,11 @@ export function formatTokenCountWan(count: number | null | undefined, fallback =
   return hundreds < 1_000_000 ? `${hundreds / 100} 万` : `${Math.round(count / 1_000_000) / 100} 亿`
 }
 
-/** Token counts in K, M and B for en, in 万 and 亿 elsewhere. A count just below a unit stays in the smaller one. */
+/** Token counts in K, M and B for en, in 万 and 亿 or 萬 and 億 elsewhere. A count just below a unit stays in the smaller one. */
 export function formatTokenCountLocalized(count: number | null | undefined, locale: string, fallback = '—'): string {
-  if (locale !== 'en') return formatTokenCountWan(count, fallback)
   if (!isNonNegative(count)) return fallback
+  if (locale === 'zh-TW') return formatTokenCountWan(count).replace('万', '萬').replace('亿', '億')
+  if (locale !== 'en') return formatTokenCountWan(count)
   const [size, unit] = TOKEN_UNITS.find(([from]) => count >= from) ?? [1, '']
   return `${(count / size).toLocaleString('en', { maximumFractionDigits: 2, useGrouping: false })}${unit}`
 }

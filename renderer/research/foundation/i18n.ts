@@ -6,7 +6,7 @@ import { readSiteLanguage } from './locale/site-language'
 export type { ResearchLocale }
 export type Translate = (zhCN: string, zhTW?: string, en?: string) => string
 
-const locale = ref<ResearchLocale>(isOverseasEdition() ? readSiteLanguage() : 'zh-CN')
+const locale = ref<ResearchLocale>(isOverseasEdition() ? (readSiteLanguage() ?? 'en') : 'zh-CN')
 setCurrentLocale(locale.value)
 
 const shownLocale = readonly(locale)

@@ -1,5 +1,5 @@
 import { compareExactDecimals } from '@/renderer/research/foundation/amounts/exact-decimal'
-import { formatTokenCountWan } from '@/renderer/research/foundation/formats'
+import { formatTokenCountLocalized } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
 import { translatorFor } from '../translate'
@@ -19,10 +19,9 @@ export const PLACEHOLDER_DATE = '0000-00-00'
 
 export const isAboveZero = (credits: string): boolean => compareExactDecimals(credits, '0') === 1
 
-/** Unlike `formatTokenCountShort`, a count that would round to 1000 M moves up to B, and zh-TW has its own units. */
+/** Unlike `formatTokenCountShort`, a count that would round to 1000 M moves up to B. */
 export function formatTokenAmount(count: number, locale: ResearchLocale): string {
-  if (locale === 'zh-CN') return `${formatTokenCountWan(count)} Token`
-  if (locale === 'zh-TW') return `${formatTokenCountWan(count).replace('万', '萬').replace('亿', '億')} Token`
+  if (locale !== 'en') return `${formatTokenCountLocalized(count, locale)} Token`
   if (!Number.isFinite(count) || count < 0) return '—'
   if (count < 1000) return `${Math.round(count)} Tokens`
   const [size, unit] = Math.round(count / 100) >= 1e7 ? [1e9, 'B'] : count >= 1e6 ? [1e6, 'M'] : [1000, 'K']

@@ -6,7 +6,7 @@ import {
   usageModelLabel,
 } from '@/renderer/research/foundation/amounts/billing'
 import { formatLocaleCredits } from '@/renderer/research/foundation/amounts/credits'
-import { formatDurationText, formatTokenCountWan } from '@/renderer/research/foundation/formats'
+import { formatDurationText, formatTokenCountLocalized } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
 import { ownEntry } from '@/renderer/utils/values'
@@ -42,7 +42,7 @@ export function notificationTitle(item: NotificationItem, locale: ResearchLocale
   return title ? translatorFor(locale)(...title) : item.title || '—'
 }
 
-/** Unlike the billing centre, token counts and durations keep their Chinese units in every locale. */
+/** Unlike in the billing centre, durations keep their Chinese units in every locale. */
 export function notificationLines(item: NotificationItem, locale: ResearchLocale): string[] {
   if (item.category === 'conversation') return conversationLines(item, locale)
   if (item.category === 'sandbox') return [sandboxLine(item, locale)]
@@ -55,9 +55,10 @@ export const notificationCharge = (item: NotificationItem, locale: ResearchLocal
 function conversationLines(item: NotificationItem, locale: ResearchLocale): string[] {
   const t = translatorFor(locale)
   const credits = (amount: unknown) => formatLocaleCredits(amount, locale)
+  const tokens = (count: number | undefined) => formatTokenCountLocalized(count, locale)
   const requests = `${countText(item.request_count)} ${t('轮', '輪', 'requests')}`
-  const input = `${t('输入', '輸入', 'Input')} ${formatTokenCountWan(inputTokensWithCache(item.usage))}`
-  const output = `${t('输出', '輸出', 'Output')} ${formatTokenCountWan(nonNegativeInteger(item.usage?.output))}`
+  const input = `${t('输入', '輸入', 'Input')} ${tokens(inputTokensWithCache(item.usage))}`
+  const output = `${t('输出', '輸出', 'Output')} ${tokens(nonNegativeInteger(item.usage?.output))}`
   return shown([
     `${t('模型：', '模型：', 'Model: ')}${usageModelLabel(item)} · ${requests}`,
     `${t('模型消耗：', '模型消耗：', 'Model usage: ')}${input} · ${output} · ${credits(item.model_amount)}`,

@@ -20,7 +20,7 @@ test.each<[Partial<Schedule>, string]>([
   [{ kind: 'interval', interval_seconds: 90 }, '按间隔重复 · 每 90 秒 · Asia/Tokyo'],
   [{ kind: 'interval', interval_seconds: 3660 }, '按间隔重复 · 每 61 分钟 · Asia/Tokyo'],
   [{ kind: 'interval', interval_seconds: 172_800 }, '按间隔重复 · 每 2 天 · Asia/Tokyo'],
-  [{ kind: 'date', run_at: '2027-01-01T15:00:00Z' }, '单次执行 · 开始于 2027年1月2日 00:00'],
+  [{ kind: 'date', run_at: '2027-01-01T15:00:00Z' }, '单次执行 · 开始于 2027年1月2日 00:00 · Asia/Tokyo'],
 ])('the rule %j reads %s', (rule, text) => {
   expect(describeScheduleRule({ kind: 'cron', timezone: 'Asia/Tokyo', ...rule } as Schedule, 'zh-CN', t)).toBe(text)
 })

@@ -111,6 +111,17 @@ test("the overseas edition uses the account site's language and syncs changes to
   expect(app.localeSyncFailed.value).toBe(false)
 })
 
+test('without a language on this device the account keeps its own, until the user picks one', async () => {
+  capabilities = OVERSEAS
+  const { locale, ...app } = await open('zwk')
+  expect(locale.value).toBe('en')
+  app.activateAccount('u1')
+  app.hydrateLocale('u1', 'zh-TW')
+  expect([await app.syncServerLocale('u1'), locale.value, pushes()]).toEqual(['zh-TW', 'zh-TW', []])
+  await app.persistLocale('u1', 'en')
+  expect(pushes()).toContain(`${LOCALE_PATH} {"locale":"en"}`)
+})
+
 test('a language picked in another window during a push is pushed after it', async () => {
   capabilities = OVERSEAS
   const { page, ...app } = await open('zwk', { language: 'en' })

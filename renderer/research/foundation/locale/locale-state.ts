@@ -21,9 +21,10 @@ interface AccountBinding {
 /** The overseas edition follows the account site's language; the domestic one saves it with the research account. */
 const followsSite = () => capabilitiesState.edition === 'zwk'
 
+/** Without a choice on this device, the language saved with the account applies. */
 function followSiteLanguage(): void {
-  const language = readSiteLanguage()
-  if (language !== currentLocale()) showLocale(language)
+  const language = readSiteLanguage() ?? account.value.server.saved
+  if (language && language !== currentLocale()) showLocale(language)
 }
 
 function bindTo(id: string | null): AccountBinding {
@@ -49,7 +50,7 @@ function rebind(id: string | null): void {
   account.value.ending.abort()
   account.value = bindTo(id)
   hydrated = false
-  showLocale(followsSite() ? readSiteLanguage() : capabilitiesState.default_locale)
+  showLocale(followsSite() ? (readSiteLanguage() ?? currentLocale()) : capabilitiesState.default_locale)
 }
 
 /** Fire and forget: a failure is reported through `localeSyncFailed`. */
@@ -143,7 +144,8 @@ export async function syncServerLocale(id: string): Promise<ResearchLocale> {
   const bound = account.value
   await loadCapabilities()
   if (bound !== account.value || id !== bound.id) throw new LocaleSyncError()
-  return followsSite() ? bound.server.sync() : currentLocale()
+  // Without a choice there is nothing to send: it would overwrite the language saved with the account.
+  return followsSite() && readSiteLanguage() ? bound.server.sync() : currentLocale()
 }
 
 function resyncSiteLocale(): void {

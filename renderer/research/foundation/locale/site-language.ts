@@ -4,14 +4,18 @@ const KEY = 'language'
 const COOKIE = 'zwk_lang'
 const ONE_YEAR = 31_536_000
 
-/** The language of the overseas account site, which the research side follows in that edition. */
-export function readSiteLanguage(): ResearchLocale {
+/**
+ * The language of the overseas account site, which the research side follows in that edition. Undefined until the user
+ * has chosen one here: a new installation and an expired login leave none.
+ */
+export function readSiteLanguage(): ResearchLocale | undefined {
   try {
-    const stored = localStorage.getItem(KEY)?.trim().toLowerCase() ?? ''
+    const stored = localStorage.getItem(KEY)?.trim().toLowerCase()
+    if (!stored) return undefined
     return stored === 'hk' || stored === 'zh' || stored.startsWith('zh-') ? 'zh-TW' : 'en'
   } catch {
-    // The site also falls back to English without storage.
-    return 'en'
+    // Unreadable storage means no choice.
+    return undefined
   }
 }
 

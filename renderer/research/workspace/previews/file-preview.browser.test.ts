@@ -38,7 +38,7 @@ test('a failed page keeps the old rows with their number, and a new revision sta
   await shows('r0c0')
   request.mockResolvedValueOnce({})
   await view.rerender({ revision: 2 })
-  await shows('当前文件格式无法预览，可从工具栏下载。')
+  await shows('当前文件格式无法预览，可从文件的右键菜单下载。')
 })
 
 test('a document draws any block it is sent, and requests no picture from outside', async () => {

@@ -5,7 +5,7 @@ import {
   compareExactDecimals,
   parseDecimalDigits,
 } from '@/renderer/research/foundation/amounts/exact-decimal'
-import { formatTokenCountWan } from '@/renderer/research/foundation/formats'
+import { formatTokenCountLocalized } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import { isUsage, type Activity, type ActivityMetric } from '../activity-records'
 import { addDays } from '../calendar-days'
@@ -70,6 +70,6 @@ export function monthLabels(weeks: HeatmapWeek[], locale: ResearchLocale): strin
 
 export function heatmapValueText(value: string, metric: ActivityMetric, locale: ResearchLocale): string {
   if (metric === 'compute') return formatCreditsAmount(value, 1, locale)
-  if (metric === 'token') return `${formatTokenCountWan(Number(value))} Token`
+  if (metric === 'token') return `${formatTokenCountLocalized(Number(value), locale)} Token`
   return `${Number(value).toLocaleString(locale)} ${locale === 'en' ? 'runs' : '次'}`
 }

@@ -33,7 +33,7 @@ export function describeScheduleRule(schedule: Schedule, locale: ResearchLocale,
   const zone = schedule.timezone || DEFAULT_SCHEDULE_TIMEZONE
   if (schedule.kind === 'date') {
     const start = formatScheduleTime(schedule.run_at, zone, locale, t)
-    return t('单次执行 · 开始于 ', '單次執行 · 開始於 ', 'One-time · Starts ') + start
+    return t('单次执行 · 开始于 ', '單次執行 · 開始於 ', 'One-time · Starts ') + `${start} · ${zone}`
   }
   if (schedule.kind === 'interval') {
     const interval = formatIntervalSeconds(schedule.interval_seconds, locale, t)
