@@ -46,8 +46,8 @@ export function useAccessMode({ selectedAccount, ...page }: AccountsPage, gate: 
       failed: '切换交易接入模式失败',
       send: () => accountOverviewApi.setAccountMode(realAccountId, target, getUserId()),
       async check() {
-        await page.loadAccounts()
-        return page.accounts.value.some((each) => each.realAccountId === realAccountId && each.accountMode === target)
+        const accounts = await page.loadAccounts()
+        return !!accounts?.some((each) => each.realAccountId === realAccountId && each.accountMode === target)
       },
       report: (text) => isSameLogin() && toast.error(text),
     })

@@ -38,14 +38,13 @@ export function useAccountDeletion(page: AccountsPage) {
       send: () =>
         accountOverviewApi.deleteAccount(realAccountId, confirmsPositions, getUserId(), '期货账号页面用户删除'),
       async check() {
-        await page.loadAccounts()
-        return !page.accounts.value.some((account) => account.realAccountId === realAccountId)
+        const accounts = await page.loadAccounts()
+        return accounts !== undefined && !accounts.some((account) => account.realAccountId === realAccountId)
       },
     })
     if (response) {
       if (question.value === asked) question.value = undefined
       toast.success(response.message || '期货账号已删除')
-      page.clearTabData()
     }
     await page.refresh()
   }

@@ -22,25 +22,34 @@ export function useAccountList(onSelectionMoved: () => void) {
     return realAccountId === selectedAccountId.value
   }
 
-  /** Selects the first account when the selected one is gone. Returns whether the selection changed. */
-  async function loadAccounts({ isPoll = false } = {}): Promise<boolean> {
-    const listed = await track(
+  const read = (options?: typeof POLL_LIMIT) =>
+    track(
       latest.refresh(async (signal) => {
-        const response = await accountOverviewApi.getOverview({ signal, ...(isPoll && POLL_LIMIT) })
+        const response = await accountOverviewApi.getOverview({ signal, ...options })
         return assertEnvelopeOk(response, '加载账号失败').data ?? []
       }),
     )
-    if (!listed || (isPoll && document.hidden)) return false
+
+  /** Selects the first account when the selected one is gone. Returns whether the selection changed. */
+  function show(listed: RealAccount[]): boolean {
     accounts.value = listed
+    if (listed.some(isSelected)) return false
     const before = selectedAccountId.value
-    if (!listed.some(isSelected)) selectedAccountId.value = listed[0]?.realAccountId ?? null
+    selectedAccountId.value = listed[0]?.realAccountId ?? null
     return selectedAccountId.value !== before
+  }
+
+  /** Resolves to the accounts as they are now; to nothing when the response was stale. */
+  async function loadAccounts(): Promise<readonly RealAccount[] | undefined> {
+    const listed = await read()
+    if (listed) show(listed)
+    return listed
   }
 
   async function poll(): Promise<void> {
     // The next poll retries, and a lasting failure shows as a warning.
-    const hasMoved = await loadAccounts({ isPoll: true }).catch(() => false)
-    if (hasMoved) onSelectionMoved()
+    const listed = await read(POLL_LIMIT).catch(() => undefined)
+    if (listed && !document.hidden && show(listed)) onSelectionMoved()
   }
 
   const poller = usePoller(poll, POLL_MS, { pauseWhileHidden: true })

@@ -16,12 +16,12 @@ async function requestConnection(realAccountId: number) {
 }
 
 /** Connects and disconnects accounts after confirmation. */
-export function useConnectionActions({ accounts, selectedAccountId, ...page }: AccountsPage) {
+export function useConnectionActions({ selectedAccountId, ...page }: AccountsPage) {
   const question = shallowRef<{ action: ConnectionAction; account: RealAccount }>()
 
   async function readAccount(realAccountId: number): Promise<RealAccount | undefined> {
-    await page.loadAccounts()
-    return accounts.value.find((account) => account.realAccountId === realAccountId)
+    const accounts = await page.loadAccounts()
+    return accounts?.find((account) => account.realAccountId === realAccountId)
   }
 
   const connect = (realAccountId: number) =>

@@ -88,22 +88,29 @@ export function useSignalMonitor() {
   const isConfirming = (signalId = 0) => isBusy(confirmations.get(signalId) ?? '')
   const batchIds = computed(() => signalIdsOf(lists.pending.rows.value).filter((id) => !isConfirming(id)))
 
+  /** Whether any of the signals still waits, on whatever page it stands by now. */
+  async function areWaiting(assetUnitId: number, signalIds: number[]): Promise<boolean> {
+    for (let page = 1, pageCount = 1; page <= pageCount; page++) {
+      const { data } = assertEnvelopeOk(await api.getPending(assetUnitId, page, PAGE_SIZE, POLL_LIMIT), '')
+      if (signalIdsOf(data!.rows).some((id) => signalIds.includes(id))) return true
+      pageCount = data!.pageCount
+    }
+    return false
+  }
+
   async function confirm(
     signalIds: number[],
     command: Pick<Command<unknown>, 'send' | 'failed' | 'refused'>,
     done: string,
   ): Promise<void> {
     if (!signalIds.length || signalIds.some(isConfirming)) return
-    const [unit, page] = [unitId.value!, lists.pending.page.value]
+    const assetUnitId = unitId.value!
     const key = `confirm signals ${signalIds.join()}`
     for (const id of signalIds) confirmations.set(id, key)
     const response = await runCommand({
       ...command,
       key,
-      async check() {
-        const { data } = assertEnvelopeOk(await api.getPending(unit, page, PAGE_SIZE, POLL_LIMIT), '')
-        return !signalIdsOf(data!.rows).some((id) => signalIds.includes(id))
-      },
+      check: async () => !(await areWaiting(assetUnitId, signalIds)),
     })
     if (!response) return
     toast.success(textOf(response.message) || done)

@@ -65,6 +65,19 @@ describe('a start', () => {
     expect([backend.requests, backend.toasts]).toEqual([[], ['策略已启动']])
   })
 
+  test('is not called failed by what the page knew before, when it is left during a read', async () => {
+    backend.units[0].runtimeError = '昨天的错误'
+    const { run, unit, leave } = await openCockpit()
+    backend.routes['/startTrade'] = () => (delete backend.units[0].runtimeError, ok())
+    backend.routes['/assetUnits'] = () => after(100, ok(structuredClone(backend.units)))
+    run.toggleUnitRun(unit())
+    await later(50)
+    leave()
+    backend.units[0].runtimeStatus = 'RUNNING'
+    await later(2000)
+    expect(backend.toasts).toEqual(['策略已启动'])
+  })
+
   test('whose response was lost is confirmed by its state, not by the error of an earlier run', async () => {
     backend.units[0].runtimeError = '昨天的错误'
     backend.routes['/startTrade'] = noResponse

@@ -115,12 +115,17 @@ export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
       return toast.warning('所选投研对话策略缺少版本 ID，请重新选择')
     }
     const body = { ...switchBody(kind.value, option), modifyUser: getUserId() }
-    const wanted = 'sourceVersionId' in body ? body.sourceVersionId : body.workflowId
+    const isResearch = 'sourceVersionId' in body
+    const wanted = isResearch ? body.sourceVersionId : body.workflowId
     await dialog.send(unit, {
       send: () => liveTradingApi.updateAssetUnit(unit.assetUnitId, body),
       done: '策略已切换',
       failed: '切换策略失败',
-      isDone: (present) => [present?.sourceVersionId, present?.workflowId].includes(wanted),
+      // A unit may keep the ids of the kind that it was bound to before.
+      isDone: (present) =>
+        present !== undefined &&
+        (strategyKindOf({ ...present }) === 'dialogue') === isResearch &&
+        (isResearch ? present.sourceVersionId : present.workflowId) === wanted,
     })
   }
 

@@ -69,7 +69,7 @@ export function useUnits() {
     selectedUnitId.value = accountUnits.value[0]?.assetUnitId ?? null
   }
 
-  /** Resolves to false when it failed. */
+  /** Resolves to false when it failed or was stale: what is listed may be older than the call. */
   async function loadCockpit(silent = false): Promise<boolean> {
     if (!silent) isLoading.value = true
     const list = ++requestedList
@@ -89,7 +89,7 @@ export function useUnits() {
           }
         }),
       )
-      if (!loaded) return true
+      if (!loaded) return false
       accounts.value = toAccountOptions(loaded.accounts)
       // The last known strategies stay: without them a trading unit could not be stopped, and would show another mode.
       if (loaded.bound) strategies.value = loaded.bound

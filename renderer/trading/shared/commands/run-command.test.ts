@@ -67,10 +67,13 @@ test.each([
   expect([said, ended.mock.calls]).toEqual([texts, [result]])
 })
 
-test('a hung read ends with the follow-up', async () => {
-  const ended = stop({ send: lost, check: () => new Promise(() => undefined) })
+test.each([
+  ['follow-up', { send: lost, check: () => new Promise<never>(() => undefined) }],
+  ['refresh', { refresh: () => new Promise<never>(() => undefined) }],
+])('a read that hangs in the %s does not keep the record busy for good', async (_case, options) => {
+  const ended = stop(options)
   await later(31_000)
-  expect(ended).toHaveBeenCalledOnce()
+  expect([isBusy('stop 7'), ended.mock.calls.length]).toEqual([false, 1])
 })
 
 test('a refusal, and a command that never left, have failed; no state is read', async () => {

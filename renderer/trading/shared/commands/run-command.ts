@@ -68,10 +68,13 @@ export async function runCommand<Data>(command: Command<Data>): Promise<ApiEnvel
   } finally {
     clearTimeout(lock)
     unlock(key)
-    await command.refresh?.().catch(console.error)
+    // A refresh that hangs must not keep the record busy for good.
+    await Promise.race([command.refresh?.().catch(console.error), wait(FOLLOW_UP_MS)])
     commandsUnderWay.delete(key)
   }
 }
+
+const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 const unlock = (key: string) => commandsUnderWay.set(key, { isLocked: false })
 
@@ -113,7 +116,7 @@ async function until(read: () => Promise<boolean | string>, limitMs = FOLLOW_UP_
   while (Date.now() < end) {
     const outcome = await Promise.race([read().catch(() => false), timeUp])
     if (outcome) return outcome
-    await new Promise((resolve) => setTimeout(resolve, READ_GAP_MS))
+    await wait(READ_GAP_MS)
   }
   return false
 }
