@@ -4,15 +4,13 @@ import type { ResearchAsset } from '@/renderer/research/foundation/records/asset
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { assetIdOf, errorText, runIdOf } from '@/renderer/research/results/records/readers'
 import type { DocumentContent } from '../document/use-document-content'
-import { assetApiFor, httpStatusOf } from '../shared/asset-api'
+import { assetApiFor, httpStatusOf, isUncertainStatus } from '../shared/asset-api'
 import { hasText } from '../shared/asset-kinds'
 import { hasSameRevisions, type WorkingCopy } from '../store/working-copy'
 import type { ActionState, PendingRestore, RestoreTarget } from './action-state'
 import { isRestorableRun } from './run-checks'
 
 const UNCONFIRMED = '上次恢复结果尚未确认，请重试同一快照。'
-
-const isUncertain = (status?: number) => !status || status === 408 || status === 429 || status >= 500
 
 export const isStoreSettled = (store: WorkingCopy): boolean =>
   !store.loading && !store.saving && !store.hasPendingSource && !store.conflict && !store.failure
@@ -78,7 +76,7 @@ export function createRestore({ content, state, selectedRun, saveDocument, onRes
       await send(pending)
     } catch (error) {
       const status = httpStatusOf(error)
-      if (isUncertain(status)) throw new Error(`${errorText(error)} ${UNCONFIRMED}`, { cause: error })
+      if (isUncertainStatus(status)) throw new Error(`${errorText(error)} ${UNCONFIRMED}`, { cause: error })
       state.pendingRestore = null
       if (status === 409 && state.isAlive) await store.sync()
       throw error

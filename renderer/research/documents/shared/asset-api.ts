@@ -67,3 +67,7 @@ export function httpStatusOf(error: unknown): number | undefined {
   const status = (error as { status?: unknown } | null)?.status
   return typeof status === 'number' ? status : undefined
 }
+
+/** A write that failed with this status may have been carried out all the same. */
+export const isUncertainStatus = (status?: number): boolean =>
+  !status || status === 408 || status === 429 || status >= 500

@@ -1,15 +1,14 @@
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
-import { errorText, jsonEqual } from '@/renderer/research/results/records/readers'
-import { assetApiFor, httpStatusOf } from '../shared/asset-api'
+import { errorText } from '@/renderer/research/results/records/readers'
+import { assetApiFor, httpStatusOf, isUncertainStatus } from '../shared/asset-api'
 import { hasValidTexts } from '../shared/asset-kinds'
 import {
-  configIn,
   configOf,
   hasLanded,
   isNewerThanCopy,
+  settleConfig,
   settleSource,
-  type AssetConfig,
   type PendingSource,
   type StoreFailure,
   type WorkingCopy,
@@ -35,29 +34,17 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
     settleSource(copy, await whileCurrent(api.saveSource(id, change)), pending)
   }
 
-  /**
-   * The last configuration sent, until its response arrives. Such a write has no request id: before another one follows,
-   * what the service holds tells whether it has landed.
-   */
-  let uncertainConfig: AssetConfig | null = null
-
-  async function settleConfig(sent: AssetConfig): Promise<void> {
-    const snapshot = await whileCurrent(api.getSource(id))
-    uncertainConfig = null
-    if (snapshot.config_revision <= copy.configRevision || !jsonEqual(configIn(snapshot), sent)) return
-    copy.asset = { ...snapshot, code: copy.baselineCode }
-    copy.configRevision = snapshot.config_revision
-    copy.baselineConfig = sent
-  }
-
   async function saveConfig(): Promise<void> {
-    if (uncertainConfig) await settleConfig(uncertainConfig)
+    if (copy.sentConfig) {
+      settleConfig(copy, await whileCurrent(api.getSource(id)))
+      copy.sentConfig = null
+    }
     if (!copy.metadataDirty) return
-    const config = (uncertainConfig = configOf(copy))
+    const config = (copy.sentConfig = configOf(copy))
     const { title, description, parameters, binding } = config
     const change = { base_config_revision: copy.configRevision, title, description, parameters_draft: parameters }
     const saved = await whileCurrent(api.saveConfig(id, change, binding))
-    uncertainConfig = null
+    copy.sentConfig = null
     copy.asset = { ...saved, code: copy.baselineCode }
     copy.configRevision = saved.config_revision
     copy.baselineConfig = config
@@ -65,7 +52,8 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
 
   /** A failed write may still have landed; the service's current source tells. */
   async function recoverSource(pending: PendingSource, failure: unknown): Promise<boolean> {
-    if (httpStatusOf(failure) === 409) copy.pendingSource = null
+    // Repeating a refused text would keep out the one that mends it.
+    if (!isUncertainStatus(httpStatusOf(failure))) copy.pendingSource = null
     // The write's own failure is already shown.
     const snapshot = await whileCurrent(api.getSource(id)).catch(() => undefined)
     if (!snapshot) return false

@@ -17,6 +17,7 @@ const KEPT_FIELDS = [
   'sourceRevision',
   'configRevision',
   'pendingSource',
+  'sentConfig',
 ] as const
 
 type KeptDraft = Pick<WorkingCopy, (typeof KEPT_FIELDS)[number]>

@@ -22,6 +22,8 @@ async function openStore(service = fakeAssetService('factor'), userId = randomUu
   return { service, store, id, scope, writes }
 }
 
+type Opened = Awaited<ReturnType<typeof openStore>>
+
 test('text typed during a save follows in a second write, and the configuration after the source', async () => {
   const { service, store, writes } = await openStore()
   Object.assign(store, { code: 'two', title: '反转' })
@@ -62,8 +64,27 @@ test.each([
   },
 )
 
-test('a configuration that was saved without a response is no conflict', async () => {
+test('a refused source is not sent again once it was mended', async () => {
   const { service, store } = await openStore()
+  const write = service.saveSource.getMockImplementation()!
+  service.saveSource.mockImplementation(async (id, change) => {
+    if (change.code === 'too long') throw failure(413)
+    return write(id, change)
+  })
+  store.code = 'too long'
+  expect(await store.save()).toBe(false)
+  store.code = 'short'
+  expect([await store.save(), service.asset.code]).toEqual([true, 'short'])
+})
+
+test.each([
+  ['the next save', (): undefined => undefined],
+  ['a poll', ({ store }: Opened) => store.sync()],
+  ['the next page', ({ service, scope }: Opened) => (scope.stop(), openStore(service, 'unconfirmed'))],
+])('%s recognises a configuration that was saved without a response', async (_, meet) => {
+  const opened = await openStore(undefined, 'unconfirmed')
+  const { service } = opened
+  let { store } = opened
   service.patch.mockImplementationOnce(async (_, { title }) => {
     Object.assign(service.asset, { title, config_revision: 2 })
     throw failure(0)
@@ -71,7 +92,8 @@ test('a configuration that was saved without a response is no conflict', async (
   store.title = '反'
   expect(await store.save()).toBe(false)
   store.title = '反转'
-  expect([await store.save(), store.conflict, service.asset.title]).toEqual([true, null, '反转'])
+  store = (await meet(opened))?.store ?? store
+  expect([store.conflict, await store.save(), service.asset.title]).toEqual([null, true, '反转'])
 })
 
 test('a write made elsewhere replaces a clean copy and conflicts with a changed one', async () => {

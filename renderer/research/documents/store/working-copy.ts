@@ -40,6 +40,11 @@ export interface WorkingCopy extends AssetConfig {
   /** A newer snapshot, written elsewhere while this copy had changes. */
   conflict: ResearchAsset | null
   pendingSource: PendingSource | null
+  /**
+   * The last configuration sent, until its response arrives. Such a write has no request id: what the service holds
+   * tells whether it has landed.
+   */
+  sentConfig: AssetConfig | null
   readonly hasPendingSource: boolean
   readonly sourceDirty: boolean
   readonly metadataDirty: boolean
@@ -59,13 +64,14 @@ export const emptyContent = () => ({
   configRevision: 0,
   conflict: null,
   pendingSource: null,
+  sentConfig: null,
 })
 
 /** As it is saved: blanks around the name are dropped, though they stay in the field while the user types. */
 export const configOf = ({ title, description, parameters, binding }: AssetConfig): AssetConfig =>
   cloneJson({ title: title.trim(), description, parameters, binding })
 
-export const configIn = (snapshot: ResearchAsset): AssetConfig =>
+const configIn = (snapshot: ResearchAsset): AssetConfig =>
   configOf({
     title: snapshot.title ?? '',
     description: snapshot.description ?? '',
@@ -110,10 +116,12 @@ export function rebaseOn(copy: WorkingCopy, snapshot: ResearchAsset): void {
   copy.baselineConfig = configIn(snapshot)
   copy.conflict = null
   copy.pendingSource = null
+  copy.sentConfig = null
 }
 
 export function revertToBaseline(copy: WorkingCopy): void {
   copy.pendingSource = null
+  copy.sentConfig = null
   copy.code = copy.baselineCode
   if (copy.baselineConfig) Object.assign(copy, configOf(copy.baselineConfig))
 }
@@ -134,8 +142,20 @@ export function settleSource(copy: WorkingCopy, saved: ResearchAsset, { code }: 
 export const hasLanded = ({ code, baseRevision }: PendingSource, snapshot: ResearchAsset): boolean =>
   snapshot.code === code && snapshot.source_revision > baseRevision
 
+/** Makes the configuration sent last the baseline if the snapshot shows that it has landed. */
+export function settleConfig(copy: WorkingCopy, snapshot: ResearchAsset): void {
+  const { sentConfig } = copy
+  if (!sentConfig || snapshot.config_revision <= copy.configRevision || !jsonEqual(configIn(snapshot), sentConfig))
+    return
+  copy.asset = { ...snapshot, code: copy.baselineCode }
+  copy.configRevision = snapshot.config_revision
+  copy.baselineConfig = sentConfig
+  copy.sentConfig = null
+}
+
 /** Adopts a snapshot that may have been written elsewhere, or holds it as a conflict when the copy has changes. */
 export function meetSnapshot(copy: WorkingCopy, snapshot: ResearchAsset): void {
+  settleConfig(copy, snapshot)
   const isSameContent = copy.code === snapshot.code && jsonEqual(configOf(copy), configIn(snapshot))
   if (hasSameRevisions(copy, snapshot)) copy.asset = snapshot
   else if (copy.dirty && !isSameContent) copy.conflict = snapshot

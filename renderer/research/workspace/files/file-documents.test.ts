@@ -49,6 +49,21 @@ test('a failed autosave is repeated unchanged, and then the newer draft follows 
   expect(next.request_id).not.toBe(first.request_id)
 })
 
+test('a refused text is not sent again once it was mended', async () => {
+  const { open, saves, api, disk } = await startWorkbench({ 'a.py': 'base' })
+  await open('a.py')
+  const write = api.saveFile.getMockImplementation()!
+  api.saveFile.mockImplementation(async (request) => {
+    if (request.content === 'too long') throw Object.assign(new Error(), { status: 413 })
+    return write(request)
+  })
+  saves.editFileDraft('a.py', 'too long')
+  await settle(1500)
+  saves.editFileDraft('a.py', 'short')
+  await settle(1500)
+  expect(disk.get('a.py')).toBe('short')
+})
+
 test('a file that could not be read cannot be edited', async () => {
   const { open, saves, api, disk } = await startWorkbench({ 'a.py': 'precious' })
   api.file.mockRejectedValueOnce(new TypeError())
@@ -90,6 +105,23 @@ test.each([
   expect(document).toMatchObject(expected)
   await settle(1500)
   if (meanwhile === 'nothing') expect(later.disk.get('a.py')).toBe('typed')
+})
+
+test.each([
+  ['renamed', 'new/a.py'],
+  ['deleted', undefined],
+])('a kept draft follows a file that is %s before it was opened', async (change, target) => {
+  const userId = `kept draft: ${change}`
+  const { open, saves, unmount } = await startWorkbench({ 'dir/a.py': 'base' }, { userId })
+  await open('dir/a.py')
+  saves.editFileDraft('dir/a.py', 'typed')
+  unmount()
+
+  const later = await startWorkbench({ 'dir/a.py': 'base', 'new/a.py': 'base' }, { userId })
+  later.files.followPath('dir', target && 'new')
+  await settle()
+  expect((await later.open('dir/a.py')).draft).toBe('base')
+  expect((await later.open('new/a.py')).draft).toBe(target ? 'typed' : 'base')
 })
 
 test('a slow read does not undo a save that overtook it', async () => {

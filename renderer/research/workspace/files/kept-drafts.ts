@@ -1,6 +1,12 @@
 import { watch } from 'vue'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { dropUnsavedText, keepUnsavedText, readUnsavedText } from '@/renderer/research/foundation/unsaved-texts'
+import {
+  dropUnsavedText,
+  keepUnsavedText,
+  readUnsavedText,
+  readUnsavedTexts,
+} from '@/renderer/research/foundation/unsaved-texts'
+import { isSameOrInside } from '../tree/path-rules'
 import { isEdited, type FileDocument } from './file-document'
 
 // Unsaved drafts are kept outside the page, with the version that they are based on.
@@ -30,8 +36,25 @@ export function keepDrafts(documents: ReadonlyMap<string, FileDocument>): void {
   )
 }
 
+/** The path changes so far, which a read has to wait for. */
+let followed = Promise.resolve()
+
+/** Drafts of files that are not open yet move along with a relocated path, too, and go with a deleted one. */
+export function followKeptDrafts(from: string, to?: string): void {
+  followed = followed.then(async () => {
+    for (const [place, kept] of await readUnsavedTexts(placeOf(from))) {
+      const path = place.slice(placeOf('').length)
+      if (!isPlainObject(kept) || !isSameOrInside(path, from)) continue
+      dropUnsavedText(place)
+      // The request names the old path.
+      if (to !== undefined) keepUnsavedText(placeOf(to + path.slice(from.length)), { ...kept, request: undefined })
+    }
+  })
+}
+
 /** The draft that an earlier page kept of this file, in the document's own fields. */
 export async function readKeptDraft(path: string): Promise<Partial<KeptDraft>> {
+  await followed
   const kept = await readUnsavedText(placeOf(path))
   const isDraft = isPlainObject(kept) && ['draft', 'content', 'etag'].every((key) => typeof kept[key] === 'string')
   return isDraft ? kept : {}

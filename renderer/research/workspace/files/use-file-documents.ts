@@ -14,7 +14,7 @@ import {
   mergeFileDocument,
   type FileDocument,
 } from './file-document'
-import { keepDrafts, readKeptDraft } from './kept-drafts'
+import { followKeptDrafts, keepDrafts, readKeptDraft } from './kept-drafts'
 
 type ReadOnlyMarks = Pick<WorkspaceEntry, 'read_only' | 'source'> | undefined
 
@@ -132,6 +132,7 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
       if (isPreviewFile(path) || isPreviewFile(moved)) documents.delete(moved)
       else create(moved, { ...document, loading: false, saving: false, request: undefined, language: undefined })
     }
+    followKeptDrafts(from, to)
   }
 
   function idleDocument(path: string): FileDocument | undefined {

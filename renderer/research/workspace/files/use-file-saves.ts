@@ -3,6 +3,7 @@ import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace
 import { normalizeWorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { FileSaveRequest } from '@/renderer/research/foundation/records/workspace'
+import { isUncertainStatus } from '@/renderer/research/documents/shared/asset-api'
 import { retryDelay } from '@/renderer/research/documents/shared/retry-delay'
 import { expectFileContent, hasUnsavedText, isUnread, mergeFileDocument, type FileDocument } from './file-document'
 import type { FileDocuments } from './use-file-documents'
@@ -92,7 +93,10 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
     } catch (failure) {
       const { message, status } = normalizeWorkspaceError(failure)
       document.error = message
-      if (status === 409 && files.isCurrent(document)) await readConflict(document)
+      if (status !== 409) {
+        // Repeating a refused text would keep out the one that mends it.
+        if (!isUncertainStatus(status)) document.request = undefined
+      } else if (files.isCurrent(document)) await readConflict(document)
       return false
     } finally {
       document.saving = false
