@@ -201,6 +201,15 @@ test('the curve is polled once a minute, the quick pollers rest while hidden, an
   expect(backend.requests).toEqual([])
 })
 
+test('before the opening the curve is read now and then, as a new trading day has another one', async () => {
+  vi.setSystemTime(new Date('2026-12-28T06:00:00+08:00'))
+  await openCockpit()
+  await later(540_000)
+  expect(backend.sent('/equityCurve')).toHaveLength(1)
+  await later(70_000)
+  expect(backend.sent('/equityCurve')).toHaveLength(2)
+})
+
 test('a failed first load is reported once and heals by itself; a failed refresh claims no success', async () => {
   const working = backend.routes['/overview']
   backend.routes['/overview'] = () => ({ code: 1 })

@@ -11,6 +11,8 @@ import { appendRealtimeCurvePoint, updateMaxDrawdown } from './mark-to-market'
 
 /** The least time between two background loads, and between two live points. */
 const CURVE_GAP_MS = 60_000
+/** The same for the loads between two trading sessions. */
+const CLOSED_CURVE_GAP_MS = 600_000
 
 export interface ShownCurve {
   /** The period of these points; another one may be loading. */
@@ -69,7 +71,10 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
     return updateMaxDrawdown(dashboard, curve.value.points)
   }
 
-  return { period, curve, isDue: () => !loadedAt || isDueSince(loadedAt), reloadCurve, changeCurvePeriod, extend }
+  /** Between two sessions the backend begins a new trading day, whose curve is another one. */
+  const isDue = () => !loadedAt || isDueSince(loadedAt) || steadyNow() - loadedAt >= CLOSED_CURVE_GAP_MS
+
+  return { period, curve, isDue, reloadCurve, changeCurvePeriod, extend }
 }
 
 export type Curve = ReturnType<typeof useCurve>
