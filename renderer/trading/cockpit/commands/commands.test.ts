@@ -65,6 +65,17 @@ describe('a start', () => {
     expect([backend.requests, backend.toasts]).toEqual([[], ['策略已启动']])
   })
 
+  test('that hangs does not keep the running unit from being stopped', async () => {
+    backend.routes['/startTrade'] = () => new Promise(() => undefined)
+    const { run, unit } = await openCockpit()
+    run.toggleUnitRun(unit())
+    backend.units[0].runtimeStatus = 'RUNNING'
+    await later(2000)
+    run.toggleUnitRun(unit())
+    await run.confirmStop()
+    expect(backend.sent('/stopTrade')).toHaveLength(1)
+  })
+
   test('is not called failed by what the page knew before, when it is left during a read', async () => {
     backend.units[0].runtimeError = '昨天的错误'
     const { run, unit, leave } = await openCockpit()

@@ -10,8 +10,9 @@ export const unitCommandKey = (action: UnitAction, assetUnitId: number) => `${ac
 
 export const isUnitRunning = (unit: AssetUnit) => upper(unit.runtimeStatus) === 'RUNNING'
 
-const isUnitStarting = ({ assetUnitId, runtimeStatus }: AssetUnit) =>
-  isBusy(unitCommandKey('start', assetUnitId)) || runtimeStatus === 'STARTING'
+/** A unit that runs can be stopped, also while its start still waits for a response. */
+const isUnitStarting = (unit: AssetUnit) =>
+  unit.runtimeStatus === 'STARTING' || (isBusy(unitCommandKey('start', unit.assetUnitId)) && !isUnitRunning(unit))
 
 const isUnitStopping = ({ assetUnitId, runtimeStatus }: AssetUnit) =>
   isBusy(unitCommandKey('stop', assetUnitId)) || runtimeStatus === 'STOPPING'

@@ -65,8 +65,10 @@ export function useGlobalRules() {
   }
 
   async function toggle(rule: EditableRule): Promise<void> {
-    rule.enabled = !rule.enabled
-    if (!(await save(rule))) rule.enabled = !rule.enabled
+    const enabled = !rule.enabled
+    rule.enabled = enabled
+    // Unless the user has turned it back meanwhile.
+    if (!(await save(rule)) && rule.enabled === enabled) rule.enabled = !enabled
   }
 
   return { isOpen, frequencyRules, builtInRules, open, close: () => (isOpen.value = false), save, toggle }
