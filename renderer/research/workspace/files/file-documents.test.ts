@@ -124,6 +124,22 @@ test.each([
   expect((await later.open('new/a.py')).draft).toBe(target ? 'typed' : 'base')
 })
 
+test.each(['written', 'given up'])("a kept draft outlives the agent's change of a file, %s", async (outcome) => {
+  const userId = `agent's change: ${outcome}`
+  const { open, saves, unmount } = await startWorkbench({ 'a.py': 'base' }, { userId })
+  await open('a.py')
+  saves.editFileDraft('a.py', 'typed')
+  unmount()
+
+  const isWritten = outcome === 'written'
+  const { files } = await startWorkbench({ 'a.py': isWritten ? 'proposed' : 'base' }, { userId })
+  files.propose('a.py', { content: 'proposed' })
+  if (isWritten) files.confirmProposal('a.py')
+  await (isWritten ? files.refresh('a.py') : files.settleProposal('a.py'))
+  const { draft, conflict } = files.get('a.py')!
+  expect([draft, conflict?.content]).toEqual(['typed', isWritten ? 'proposed' : undefined])
+})
+
 test('a slow read does not undo a save that overtook it', async () => {
   const { open, saves, files, api } = await startWorkbench({ 'a.py': 'base' })
   const document = await open('a.py')

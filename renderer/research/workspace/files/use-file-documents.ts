@@ -11,6 +11,7 @@ import {
   expectFileContent,
   hasUnsavedText,
   isEdited,
+  isUnread,
   mergeFileDocument,
   type FileDocument,
 } from './file-document'
@@ -49,12 +50,11 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
 
   /** Reads the file and merges it into its document. A proposal stays as it is. */
   async function loadFileDocument(path: string): Promise<void> {
-    const isNew = !get(path)
     const document = get(path) ?? create(path)
     if (isPreviewFile(path) || document.loading || document.unconfirmed) return
     document.loading = true
     try {
-      if (isNew) Object.assign(document, await readKeptDraft(path))
+      if (isUnread(document)) Object.assign(document, await readKeptDraft(path))
       const { etag } = document
       const fresh = expectFileContent(await workspaceApi.file(path, lifetime))
       // A save that finished meanwhile is newer than this response.
@@ -83,10 +83,12 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
     if (!proposal?.unconfirmed || proposal.loading) return
     proposal.loading = true
     try {
+      const unread = { path, content: '', draft: '', ...(await readKeptDraft(path)) }
       const fresh = expectFileContent(await workspaceApi.file(path, lifetime))
       if (!isCurrent(proposal)) return
       const error = proposal.phase === 'failed' ? proposal.error : undefined
-      create(path, { ...adoptFile({ path, content: '', draft: '' }, fresh), error })
+      const document = create(path, { ...mergeFileDocument(unread, fresh), error })
+      if (isEdited(document) && !document.conflict) onDraftLeft(path)
     } catch (error) {
       proposal.error ||= failureText(error)
     } finally {
