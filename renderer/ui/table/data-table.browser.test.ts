@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
+import { h } from 'vue'
 import DataTable from './DataTable.vue'
 import type { TableColumn } from './table-columns'
 
@@ -48,4 +49,12 @@ test('the header is sticky, sorts in three steps, and rows can be selected by ke
   ;(page.getByRole('row').nth(1).element() as HTMLElement).focus()
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}')
   expect(onSelect).toHaveBeenCalledExactlyOnceWith(rows[2])
+})
+
+test('a control is described by its row', async () => {
+  const slots = { 'cell-profit': () => h('button', '平仓') }
+  render(AccountTable, { props: { columns, rows: rows.slice(0, 2), rowKey: 'id' }, slots })
+  const close = page.getByRole('button', { name: '平仓' }).nth(1)
+  ;(close.element() as HTMLElement).focus()
+  await expect.element(close).toHaveAccessibleDescription('账号 1')
 })
