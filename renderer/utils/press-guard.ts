@@ -8,8 +8,9 @@
 /** Put on what people rightly press fast, such as pagers and number steppers: each of its presses counts. */
 const RAPID = '[data-rapid]'
 
+/** Table rows that take the focus open a record, and pictures a larger view. */
 const CONTROL =
-  'button, a[href], label, select, summary, input, [role="button"], [role="link"], [role="switch"], [role="checkbox"], ' +
+  'tr[tabindex="0"], img, button, a[href], label, select, summary, input, [role="button"], [role="link"], [role="switch"], [role="checkbox"], ' +
   '[role="radio"], [role="tab"], [role="option"], [role^="menuitem"], [role="treeitem"]'
 /** A press on a dialog's backdrop closes the dialog, so the next one would reach the page. */
 const BACKDROP = '.dialog-mask, [data-ui="dialog-backdrop"]'

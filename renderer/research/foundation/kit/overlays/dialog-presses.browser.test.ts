@@ -17,8 +17,10 @@ describe.each(DIALOGS)('the %s dialog', (_side, renderDialog) => {
     const open = ref(false)
     const onConfirm = vi.fn()
     const action = () => h('button', { autofocus: true, onClick: onConfirm }, '确认')
+    const onClick = () => (open.value = true)
     renderInResearch(() => () => [
-      h('button', { onClick: () => (open.value = true) }, '断开'),
+      h('button', { onClick }, '断开'),
+      h('table', h('tr', { onClick, tabindex: 0 }, h('td', '第 1 组'))),
       renderDialog(open.value, () => (open.value = false), action),
     ])
     return { open, onConfirm }
@@ -41,5 +43,11 @@ describe.each(DIALOGS)('the %s dialog', (_side, renderDialog) => {
     expect(open.value).toBe(true)
     await button('确认').dblClick()
     expect(onConfirm).toHaveBeenCalledTimes(1)
+  })
+
+  test('stays open after a double click on the table row that opens it', async () => {
+    const { open } = setUp()
+    await page.getByRole('cell', { name: '第 1 组' }).dblClick({ delay: 30 })
+    expect(open.value).toBe(true)
   })
 })
