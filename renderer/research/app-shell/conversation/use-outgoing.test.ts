@@ -11,6 +11,7 @@ const snapshot: MessageSnapshot = {
 }
 const queue = { messages: [], paused: false, active_run_id: null }
 const idle = {
+  composerId: 's1',
   loading: false,
   snapshots: [] as MessageSnapshot[],
   busy: false,
@@ -48,4 +49,15 @@ test.each([
   Object.assign(conversation, loaded)
   expect(rows(withOutgoing([earlier], outgoing.value))).toEqual(['r1'])
   expect(queueWithOutgoing(queue, outgoing.value).messages).toMatchObject([{ text: '查基差', status: 'dispatching' }])
+})
+
+test('a conversation never shows the message that was sent in another', () => {
+  const conversation = shallowReactive({ ...idle })
+  const outgoing = useOutgoing(conversation)
+  Object.assign(conversation, { snapshots: [snapshot], busyAction: 'send' })
+  // The other conversation is sending a message of its own, and still loads.
+  Object.assign(conversation, { loading: true, composerId: 's2', snapshots: [{ ...snapshot, request_id: 'q2' }] })
+  expect(outgoing.value).toBeUndefined()
+  conversation.loading = false
+  expect(outgoing.value?.snapshot.request_id).toBe('q2')
 })

@@ -9,11 +9,16 @@ export interface Outgoing {
   isQueued: boolean
 }
 
-type Sender = Pick<ConversationSession, 'loading' | 'snapshots' | 'busy' | 'queue' | 'busyAction'>
+type Sender = Pick<ConversationSession, 'composerId' | 'loading' | 'snapshots' | 'busy' | 'queue' | 'busyAction'>
 
 /** The message being sent, until it appears in the conversation or its queue. */
 export function useOutgoing(conversation: Sender) {
   const sent = shallowRef<Outgoing>()
+  watch(
+    () => conversation.composerId,
+    () => (sent.value = undefined),
+    { flush: 'sync' },
+  )
   watch(
     // A conversation that opens while its message is still being sent must load first: is its agent busy?
     () => (conversation.loading ? undefined : conversation.snapshots.find(({ status }) => status === 'sending')),
