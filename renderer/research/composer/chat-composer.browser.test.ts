@@ -80,6 +80,22 @@ test('Enter sends, but not while held, composing or confirming a candidate', asy
   expect(sent).toEqual(['hi\nx'])
 })
 
+test('cells of a spreadsheet are pasted as text, not as their picture; a copied file is uploaded', async () => {
+  const onUploadsChange = vi.fn()
+  const { props, handle } = mount({ uploadScope: { userId: 1, sessionId: 's', draftId: null }, onUploadsChange })
+  await expect.poll(() => handle.value!.uploadLimitsReady).toBe(true)
+  const paste = (texts: Record<string, string>) => {
+    const clipboardData = new DataTransfer()
+    for (const [type, text] of Object.entries(texts)) clipboardData.setData(type, text)
+    clipboardData.items.add(new File(['x'], 'image.png', { type: 'image/png' }))
+    dispatch(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }
+  paste({ 'text/plain': '螺纹钢 3520', 'text/html': '<table><td>螺纹钢<td>3520</table>' })
+  expect([props.value, onUploadsChange.mock.calls]).toEqual(['螺纹钢 3520', []])
+  paste({ 'text/plain': 'image.png' })
+  expect([props.value, onUploadsChange.mock.calls.length]).toEqual(['螺纹钢 3520', 1])
+})
+
 test('a file that is saved during a composition is attached when the composition ends', async () => {
   responses['workspace/uploads'] = () => ({ id: 'u', status: 'ready', reference: { kind: 'file', path: 'a.csv' } })
   const onUploadsChange = vi.fn<NonNullable<ComposerProps['onUploadsChange']>>()

@@ -93,7 +93,9 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     if (!conversation.session || !canEditMessage(conversation, message)) return
     if (message.edit_capability_state === 'unverified' && !(await isConfirmed(message))) return
     page.editing = message
-    page.editText = appendReferences(message.content, message.workspace_references, message.asset_references)
+    page.editText =
+      conversation.unsentEdit(message) ??
+      appendReferences(message.content, message.workspace_references, message.asset_references)
   }
 
   /** Checks with the session's context whether the message is still editable. */

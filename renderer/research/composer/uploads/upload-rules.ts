@@ -31,7 +31,9 @@ export const newUploadDraft = ({ name, size, type }: File): UploadDraft => ({
   progress: 0,
 })
 
-export function pastedFiles({ files, items }: DataTransfer): File[] {
+/** Cells of a spreadsheet bring a picture of themselves: their text counts. Plain text alone may be a file's name. */
+export function pastedFiles({ files, items, types }: DataTransfer): File[] {
+  if (types.includes('text/plain') && types.includes('text/html')) return []
   return files.length > 0 ? [...files] : [...items].flatMap((item) => item.getAsFile() ?? [])
 }
 

@@ -11,7 +11,7 @@ export interface SendConfig {
   asset_references: readonly AssetReference[]
 }
 
-/** A pending resend, kept until the service responds. */
+/** A resend, kept until the service accepts it. */
 export interface MessageIntent {
   mode: 'resend' | 'retry'
   sessionId: string
@@ -25,10 +25,10 @@ const PREFIX = 'yune-next.message-intent.v1:'
 
 const userPrefix = (userId: string) => `${PREFIX}${encodeURIComponent(userId)}:`
 
-const keyOf = (
-  userId: string,
-  { sessionId, mode, messageId }: Pick<MessageIntent, 'sessionId' | 'mode' | 'messageId'>,
-) => `${userPrefix(userId)}${encodeURIComponent(sessionId)}:${mode}:${encodeURIComponent(messageId)}`
+type Resent = Pick<MessageIntent, 'sessionId' | 'mode' | 'messageId'>
+
+const keyOf = (userId: string, { sessionId, mode, messageId }: Resent) =>
+  `${userPrefix(userId)}${encodeURIComponent(sessionId)}:${mode}:${encodeURIComponent(messageId)}`
 
 /** The same text reuses the request id and options of the first attempt. */
 export function messageIntentFor(
@@ -41,15 +41,16 @@ export function messageIntentFor(
 ): MessageIntent {
   const place = { mode, sessionId, messageId }
   const key = keyOf(userId, place)
-  const held = readIntent(key, place)
+  const held = readMessageIntent(userId, place)
   if (held?.text === text) return held
   windowStore.writeJson(key, { ...place, text, requestId: randomUuid(), config })
   // Read it back, so that the caller gets a copy.
   return windowStore.readJson(key) as MessageIntent
 }
 
-function readIntent(key: string, place: Pick<MessageIntent, 'sessionId' | 'mode' | 'messageId'>) {
-  const held = windowStore.readJson(key)
+export function readMessageIntent(userId: string, { sessionId, mode, messageId }: Resent): MessageIntent | undefined {
+  const place = { sessionId, mode, messageId }
+  const held = windowStore.readJson(keyOf(userId, place))
   if (!isPlainObject(held) || !isPlainObject(held.config) || typeof held.config.model_id !== 'string') return undefined
   const isOfPlace = Object.entries(place).every(([name, value]) => held[name] === value)
   const isWhole = typeof held.text === 'string' && typeof held.requestId === 'string'
@@ -57,10 +58,9 @@ function readIntent(key: string, place: Pick<MessageIntent, 'sessionId' | 'mode'
 }
 
 export function clearMessageIntent(userId: string, intent: MessageIntent): void {
-  const key = keyOf(userId, intent)
-  const held = readIntent(key, { mode: intent.mode, sessionId: intent.sessionId, messageId: intent.messageId })
+  const held = readMessageIntent(userId, intent)
   // A newer text has replaced it and is still pending.
-  if (!held || held.requestId === intent.requestId) windowStore.remove(key)
+  if (!held || held.requestId === intent.requestId) windowStore.remove(keyOf(userId, intent))
 }
 
 export const clearUserMessageIntents = (userId: string): void => windowStore.removeAll(userPrefix(userId))

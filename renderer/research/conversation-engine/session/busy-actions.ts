@@ -33,7 +33,6 @@ export function createBusyActions(core: SessionCore) {
     if (derived.busyAction) return false
     const { conversationId } = core
     const release = holdBusy(conversationId, name)
-    const isCurrent = core.capture()
     state.error = ''
     core.operations.dropRefresh()
     try {
@@ -41,7 +40,8 @@ export function createBusyActions(core: SessionCore) {
       await showChange(conversationId, full)
       return true
     } catch (error) {
-      if (isCurrent()) state.error = errorText(error)
+      const shown = coreShowing(conversationId)
+      if (shown) shown.state.error = errorText(error)
       if (rethrow) throw error
       return false
     } finally {

@@ -148,6 +148,8 @@ export interface Operations {
   editQueued(message: QueuedMessage): Promise<boolean>
   /** Sends an earlier user message again: with a new text, or as a retry of its failed run. */
   edit(message: ConversationMessage, text: string, retry?: boolean): Promise<boolean>
+  /** The new text of a message that could not be sent again. */
+  unsentEdit(message: ConversationMessage): string | undefined
   dismissSnapshot(snapshot: MessageSnapshot): void
   /** True when the snapshot's text is back in the composer. */
   restoreSnapshot(snapshot: MessageSnapshot): Promise<boolean>

@@ -1,5 +1,5 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import { clearMessageIntent, messageIntentFor, type SendConfig } from '../../drafts/message-intents'
+import { clearMessageIntent, messageIntentFor, readMessageIntent, type SendConfig } from '../../drafts/message-intents'
 import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
 import { collectReferences } from '../../references/message-references'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../../references/reference-lists'
@@ -50,7 +50,13 @@ export function createResending(core: SessionCore) {
     }
   }
 
-  return { edit }
+  function unsentEdit({ id: messageId }: ConversationMessage): string | undefined {
+    const sessionId = state.session?.id
+    const { userId } = core
+    return sessionId && userId ? readMessageIntent(userId, { mode: 'resend', sessionId, messageId })?.text : undefined
+  }
+
+  return { edit, unsentEdit }
 }
 
 async function openTarget({ state, operations, page }: SessionCore, target: string): Promise<void> {

@@ -406,6 +406,22 @@ describe('sending an earlier message again', () => {
     expect(service.isFollowed('r2')).toBe(true)
   })
 
+  test('that fails after the page was left says so on the next one, and keeps the new text', async () => {
+    const { session, leave } = await mount('a')
+    service.on(RESEND, new Refusal(500))
+    const release = service.hold(RESEND)
+    void session.edit(message, 'new')
+    await settle()
+    leave()
+    const { session: later } = await mountSession('u1', false)
+    await later.open('a')
+    await release()
+    expect([later.error, later.busyAction, later.unsentEdit(message)]).toEqual([expect.stringMatching(/./), '', 'new'])
+    service.on(RESEND, { run_id: 'r2' })
+    await later.edit(message, 'new')
+    expect(later.unsentEdit(message)).toBeUndefined()
+  })
+
   test('can continue in another session', async () => {
     const { session, log } = await mount('a')
     service.on(RESEND, { target_session_id: 'b' })
