@@ -47,15 +47,15 @@ export function readComposerDraft(userId: Id, sessionId: Id, draftId?: Id): Comp
 
 export function writeComposerDraft(userId: Id, sessionId: Id, record: Partial<ComposerDraft>, draftId?: Id): void {
   const key = draftKey(userId, sessionId, draftId)
-  if (!key) return
+  if (!userId || !key) return
   const normalized = normalizeComposerDraft(record)
   windowStore.writeJson(key, normalized)
-  keepUnsentMessage(sessionId ?? null, draftId ?? null, normalized)
+  keepUnsentMessage(userId, sessionId ?? null, draftId ?? null, normalized)
 }
 
 /** Brings back what an earlier window left unsent. What this window has stored is newer. */
 export async function restoreUnsentMessages(userId: string): Promise<void> {
-  for (const { sessionId, draftId, record } of await readUnsentMessages()) {
+  for (const { sessionId, draftId, record } of await readUnsentMessages(userId)) {
     const key = draftKey(userId, sessionId, draftId)
     if (key && windowStore.read(key) === undefined) windowStore.writeJson(key, normalizeComposerDraft(record))
   }

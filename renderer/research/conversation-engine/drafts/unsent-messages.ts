@@ -4,7 +4,8 @@ import type { ComposerDraft } from './composer-draft'
 
 // Session storage ends with the window, which an expired login closes. This copy comes back in the next one.
 
-const PLACE = 'message:'
+/** The page may still store a user's last text when another one has signed in. */
+const placeOf = (userId: string, id = '') => `message:${userId}:${id}`
 
 interface UnsentMessage {
   sessionId: string | null
@@ -13,15 +14,20 @@ interface UnsentMessage {
   record: object
 }
 
-export function keepUnsentMessage(sessionId: string | null, draftId: string | null, record: ComposerDraft): void {
-  const place = PLACE + (draftId ?? sessionId ?? 'new')
+export function keepUnsentMessage(
+  userId: string,
+  sessionId: string | null,
+  draftId: string | null,
+  record: ComposerDraft,
+): void {
+  const place = placeOf(userId, draftId ?? sessionId ?? 'new')
   const { draft, snapshots, workspace_uploads = [] } = record
   if (draft.trim() !== '' || snapshots.length + workspace_uploads.length > 0) {
     keepUnsavedText(place, { sessionId, draftId, record } satisfies UnsentMessage)
   } else dropUnsavedText(place)
 }
 
-export async function readUnsentMessages(): Promise<UnsentMessage[]> {
-  const values = [...(await readUnsavedTexts(PLACE)).values()]
+export async function readUnsentMessages(userId: string): Promise<UnsentMessage[]> {
+  const values = [...(await readUnsavedTexts(placeOf(userId))).values()]
   return values.filter((value): value is UnsentMessage => isPlainObject(value) && isPlainObject(value.record))
 }
