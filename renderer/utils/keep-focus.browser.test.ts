@@ -50,3 +50,12 @@ test('when a dialog closes whose opener has gone, the focus goes to where that w
   find('div').remove()
   await focused().toBe('row-2')
 })
+
+test('a popup that closes when the user clicks beside it leaves the focus there', async () => {
+  const find = show('<h2>持仓</h2><p>说明</p><div><input id="search"></div>')
+  await userEvent.type(find('#search'), '螺纹')
+  document.addEventListener('pointerdown', () => find('div').remove(), { once: true })
+  await userEvent.click(find('p'))
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(document.activeElement).toBe(document.body)
+})

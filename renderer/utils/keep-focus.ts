@@ -79,16 +79,25 @@ function onFocusIn({ target }: FocusEvent): void {
 function onFocusOut({ target, relatedTarget }: FocusEvent): void {
   if (relatedTarget || !(target instanceof HTMLElement) || document.activeElement !== document.body) return
   places[0] = placeOf(target)
+  if (isPressing) return
   const wasDisabled = target.matches(':disabled')
   setTimeout(() => {
-    // Otherwise the user has clicked beside all controls.
     const isLost = wasDisabled || !isShown(target)
     if (isLost && document.activeElement === document.body) waiting ??= setInterval(restore, CHECK_MS)
   }, GRACE_MS)
 }
 
+/** True while a press of the pointer is handled: who clicks beside all controls has left them, also if a popup closes. */
+let isPressing = false
+
+function onPointerDown(): void {
+  stopWaiting()
+  isPressing = true
+  setTimeout(() => (isPressing = false))
+}
+
 export function keepFocus(): void {
   document.addEventListener('focusin', onFocusIn, true)
   document.addEventListener('focusout', onFocusOut, true)
-  document.addEventListener('pointerdown', stopWaiting, true)
+  document.addEventListener('pointerdown', onPointerDown, true)
 }

@@ -10,8 +10,8 @@ const RAPID = '[data-rapid]'
 
 /** Table rows that take the focus open a record, and pictures a larger view. */
 const CONTROL =
-  'tr[tabindex="0"], img, button, a[href], label, select, summary, input, [role="button"], [role="link"], [role="switch"], [role="checkbox"], ' +
-  '[role="radio"], [role="tab"], [role="option"], [role^="menuitem"], [role="treeitem"]'
+  'tr[tabindex="0"], img, button, a[href], label, select, summary, input, [role="button"], [role="link"], ' +
+  '[role="switch"], [role="checkbox"], [role="radio"], [role="tab"], [role="option"], [role^="menuitem"], [role="treeitem"]'
 /** A press on a dialog's backdrop closes the dialog, so the next one would reach the page. */
 const BACKDROP = '.dialog-mask, [data-ui="dialog-backdrop"]'
 const TEXT_FIELD =

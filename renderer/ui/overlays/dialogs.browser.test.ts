@@ -83,7 +83,7 @@ test('a dialog that opens below another does not take the focus', async () => {
   expect(document.activeElement).toBe(above)
 })
 
-test('a button that disables itself leaves the focus in the dialog', async () => {
+test('a button that disables itself leaves the focus in the dialog and gets it back', async () => {
   const isSaving = ref(false)
   const onDialogClose = vi.fn()
   render(() =>
@@ -95,6 +95,8 @@ test('a button that disables itself leaves the focus in the dialog', async () =>
   await expect.element(page.getByText('保存')).toBeDisabled()
   await userEvent.keyboard('{Escape}')
   expect(onDialogClose).toHaveBeenCalledTimes(1)
+  isSaving.value = false
+  await expect.element(page.getByText('保存')).toHaveFocus()
 })
 
 test('a dialog opened from a menu item gets the focus', async () => {

@@ -25,9 +25,17 @@ export function useFocusTrap(box: Readonly<ShallowRef<HTMLElement | null>>, isCo
     ;(event.shiftKey ? stops.at(-1) : stops[0])?.focus()
   }
 
-  /** A button that disables itself, e.g. while saving, would drop the focus to the body. */
+  /** A button that disables itself, e.g. while saving, would drop the focus to the body. It gets it back afterwards. */
   function holdFocus({ target, relatedTarget }: FocusEvent) {
-    if (!relatedTarget && (target as HTMLElement).matches(':disabled')) box.value?.focus()
+    const control = target as HTMLElement
+    if (relatedTarget || !box.value || !control.matches(':disabled')) return
+    box.value.focus()
+    const observer = new MutationObserver(() => {
+      if (control.matches(':disabled')) return
+      observer.disconnect()
+      if (document.activeElement === box.value) control.focus()
+    })
+    observer.observe(box.value, { subtree: true, attributeFilter: ['disabled'] })
   }
   return { keepTabInside, holdFocus }
 }
