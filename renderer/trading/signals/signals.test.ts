@@ -137,3 +137,16 @@ test('the monitor dialog proposes one lot more than is held, and forgets the con
   const body = { assetUnitId: 2, symbol: 'RB2605', positionDirection: 'SHORT', targetPosition: 3, operator: '7' }
   expect(writes()).toEqual([['/api/v1/signalMonitor/monitorItems', { ...body, remark: '信号监控页面新增监控项' }]])
 })
+
+test('a confirmation without a response is never called done, also when its signal has moved to another page', async () => {
+  respond('/pending', () => ok([{ signalId: 8 }]))
+  const monitor = await openMonitor()
+  respond('/pending', ({ page }) => ok({ items: [{ signalId: page === 2 ? 8 : 9 }], totalPages: 2 }))
+  respond('/confirm', () => '<html>')
+  void monitor.confirmOne(8)
+  await later(5000)
+  expect(toasts).toEqual(['warning: 确认信号结果未知，正在核对实际状态'])
+  respond('/pending', () => ok([{ signalId: 9 }]))
+  await later(1000)
+  expect(toasts.slice(1)).toEqual(['info: 信号已不在待执行列表，请在委托中核对'])
+})

@@ -107,13 +107,16 @@ export function useSignalMonitor() {
     const assetUnitId = unitId.value!
     const key = `confirm signals ${signalIds.join()}`
     for (const id of signalIds) confirmations.set(id, key)
+    let isGone = false
     const response = await runCommand({
       ...command,
       key,
-      check: async () => !(await areWaiting(assetUnitId, signalIds)),
+      check: async () => (isGone = !(await areWaiting(assetUnitId, signalIds))),
     })
     if (!response) return
-    toast.success(textOf(response.message) || done)
+    // Without a response they may as well have expired.
+    if (isGone) toast.info('信号已不在待执行列表，请在委托中核对')
+    else toast.success(textOf(response.message) || done)
     dropConfirmed(signalIds)
     await reported(readUnit('load'), '加载信号监控失败')
   }
