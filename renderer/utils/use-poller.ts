@@ -7,7 +7,7 @@ export interface Poller {
 }
 
 /**
-Runs a task every `interval` ms, skipping ticks while it is still running. Tasks handle their own failures.
+ * Runs a task every `interval` ms, skipping ticks while it is still running. Tasks handle their own failures.
  * Stops when the component unmounts.
  */
 export function usePoller(

@@ -1,5 +1,5 @@
 /**
-Copies a text, checking `isWanted` before each method. Returns whether it was copied, and throws when both
+ * Copies a text, checking `isWanted` before each method. Returns whether it was copied, and throws when both
  * methods fail.
  */
 export async function copyTextToClipboard(text: string, isWanted: () => boolean): Promise<boolean> {

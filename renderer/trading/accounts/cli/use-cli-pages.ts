@@ -26,7 +26,7 @@ const nothingRead = () => ({
 const noSnapshot = () => ({ isAvailable: false, time: '', status: 'UNAVAILABLE' })
 
 /**
-Positions, trades and orders of a CLI account, a page at a time. Positions load at once and are paged locally;
+ * Positions, trades and orders of a CLI account, a page at a time. Positions load at once and are paged locally;
  * the others are paged by cursor, and going back reuses the earlier cursors.
  */
 export function useCliPages(account: CliAccount) {
