@@ -22,7 +22,7 @@ import {
 } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
 import type { Translate } from '@/renderer/research/foundation/i18n'
-import { editorTheme } from './editor-theme'
+import { editorTheme, SCROLLBAR_STRIP } from './editor-theme'
 import { createCodeSearchPanel, searchPhrases, sourceEditorSearchKeymap } from './search-panel'
 
 const codeColors = HighlightStyle.define([
@@ -56,6 +56,7 @@ export function baseExtensions(t: Translate, keys: { save(): void; toggleWrap?()
       ...foldKeymap,
     ]),
     editorTheme,
+    EditorView.scrollMargins.of(() => ({ bottom: SCROLLBAR_STRIP })),
     EditorState.phrases.of(searchPhrases(t)),
     EditorState.allowMultipleSelections.of(true),
     EditorView.contentAttributes.of({

@@ -1,12 +1,19 @@
 import { EditorView } from '@codemirror/view'
 
+export const SCROLLBAR_STRIP = 8
+
 const tint = (token: string, percent: number) => `color-mix(in srgb, var(${token}) ${percent}%, transparent)`
 
 /** Colours are design tokens, so one theme serves light and dark. */
 export const editorTheme = EditorView.theme({
   '&': { height: '100%', background: 'var(--code)', color: 'var(--text-1)', fontSize: 'var(--size-1)' },
   '&.cm-focused': { outline: 'none' },
-  '.cm-scroller': { fontFamily: 'var(--font-code)', lineHeight: 'var(--line-height-2)' },
+  '.cm-scroller': {
+    fontFamily: 'var(--font-code)',
+    lineHeight: 'var(--line-height-2)',
+    // The horizontal scrollbar lies over this strip.
+    clipPath: `inset(0 0 ${SCROLLBAR_STRIP}px)`,
+  },
   '.cm-content': { padding: 'var(--gap-3) 0', outline: 'none', userSelect: 'text' },
   '.cm-line': { padding: '0 var(--gap-4) 0 var(--gap-2)' },
   '.cm-cursor, .cm-dropCursor': { borderLeftColor: 'var(--text-1)' },

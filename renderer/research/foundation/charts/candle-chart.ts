@@ -5,7 +5,7 @@ import type { ResearchLocale } from '../i18n'
 
 /** The chart of an element. An element that already has one keeps it, with its first options. */
 export const initCandleChart = (host: HTMLElement | string, options?: Options): Chart | null =>
-  init(host, { ...options, decimalFold: { format: String } })
+  init(host, { ...options, decimalFold: { format: String }, thousandsSeparator: { sign: '' } })
 
 /** Does nothing when the element has no chart. */
 export const disposeCandleChart = (target: Chart | HTMLElement | string): void => dispose(target)

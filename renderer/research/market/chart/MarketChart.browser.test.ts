@@ -94,6 +94,21 @@ test('after ticks every indicator equals its calculation over all bars', async (
   expect(getSupportedOverlays()).toEqual(expect.arrayContaining(Object.keys(DRAWING_TOOLS)))
 })
 
+test('no price label stands where the last-price mark is, wherever a tick moves it', async () => {
+  const { chart, props } = await showChart({})
+  const [axis] = chart.getYAxes({ paneId: 'candle_pane' })
+  const labelAt = (value: number) => axis.getTicks().find((tick) => Number(tick.value) === value)?.text
+  const [low, high] = axis.getTicks().map(({ value }) => Number(value))
+  for (const [close, free] of [
+    [low, high],
+    [high, low],
+  ]) {
+    props.bars = [...props.bars.slice(0, -1), { ...props.bars.at(-1)!, close }]
+    await frames()
+    expect([labelAt(close), labelAt(free)]).toEqual(['', free.toFixed(2)])
+  }
+})
+
 test('an unknown volume is not shown as zero', async () => {
   const { chart } = await showChart({ market: 'hk', domestic: false, bars: [bar(0, 9, { volume: 70 }), bar(DAY, 9)] })
   expect(chart.getIndicators({ name: 'VOL' })[0].result).toMatchObject([{ volume: 70 }, { volume: undefined }])

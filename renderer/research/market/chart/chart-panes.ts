@@ -1,6 +1,6 @@
 import type { Chart } from 'klinecharts'
+import { CANDLE_PANE } from '../../foundation/charts/price-labels'
 
-export const CANDLE_PANE = 'candle_pane'
 export const VOLUME_PANE = 'volume_pane'
 const TIME_AXIS_PANE = 'x_axis_pane'
 
@@ -28,11 +28,12 @@ export function layoutIndicatorPanes(chart: Chart, host: HTMLElement): void {
   chart.resize()
 }
 
-/** Tells the page where its volume switch belongs: at the top right of the volume pane. */
+/** Tells the page where its volume switch belongs: at the top right of the volume pane, beside the price axis. */
 export function placeVolumeSwitch(chart: Chart, host: HTMLElement): void {
   const style = host.closest<HTMLElement>('.market-chart-frame')?.style
+  const { left = 0, width = 0 } = chart.getSize(VOLUME_PANE, 'main') ?? {}
   style?.setProperty('--market-volume-top', `${(chart.getSize(VOLUME_PANE)?.top ?? 0) + 2}px`)
-  style?.setProperty('--market-volume-left', `${Math.max(8, host.clientWidth - 175)}px`)
+  style?.setProperty('--market-volume-right', `${host.clientWidth - left - width + 8}px`)
 }
 
 export function fitWholeDay(chart: Chart, host: HTMLElement): void {

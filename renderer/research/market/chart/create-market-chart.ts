@@ -7,11 +7,12 @@ import {
   initCandleChart,
   registerChartTextsZhTw,
 } from '../../foundation/charts/candle-chart'
+import { CANDLE_PANE, clearOfLastPrice } from '../../foundation/charts/price-labels'
 import { formatCompact, instrumentTimeZone } from '../formats'
 import { createChartCommands } from './chart-commands'
 import { chartPeriodOf, pricePrecisionOf, type ChartAction, type ChartInputs } from './chart-inputs'
 import { candleLegend, formatBarTime } from './chart-legend'
-import { CANDLE_PANE, fitWholeDay, layoutIndicatorPanes, placeVolumeSwitch } from './chart-panes'
+import { fitWholeDay, layoutIndicatorPanes, placeVolumeSwitch } from './chart-panes'
 import { applyChartTheme, themeRootOf } from './chart-theme'
 import { applyChartIndicators } from './indicators/apply-indicators'
 import { registerMarketIndicators } from './indicators/templates'
@@ -26,6 +27,7 @@ export interface MarketChartEvents extends Omit<ChartBarEvents, 'onRefill'> {
 const LEGEND_GAP = 0.4
 const LEGEND_SPACING = { marginLeft: 8, marginRight: 2, marginTop: 3, marginBottom: 3 }
 const HALF_TIME_LABEL_WIDTH = 30
+const VOLUME_SWITCH_ROOM = { 'zh-CN': 120, 'zh-TW': 120, en: 140 }
 
 function initChart(host: HTMLElement, inputs: ChartInputs): Chart | null {
   const { market, instrument, period } = inputs
@@ -69,13 +71,17 @@ function initChart(host: HTMLElement, inputs: ChartInputs): Chart | null {
     },
     indicator: {
       tooltip: {
-        offsetRight: 120,
+        offsetRight: VOLUME_SWITCH_ROOM[inputs.locale],
         title: { ...LEGEND_SPACING, size: 11 },
         legend: { ...LEGEND_SPACING, size: 11, defaultValue: '—' },
       },
     },
     // The intraday view has a time label of its own.
     crosshair: { vertical: { text: { show: !isIntraday } } },
+  })
+  chart.overrideYAxis({
+    paneId: CANDLE_PANE,
+    createTicks: ({ defaultTicks }) => clearOfLastPrice(chart, defaultTicks),
   })
   // A label at either end of the time axis would be cut off.
   chart.overrideXAxis({

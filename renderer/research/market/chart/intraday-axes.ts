@@ -1,6 +1,6 @@
 import type { AxisCreateTicksParams, AxisRange, AxisTick, Chart } from 'klinecharts'
+import { CANDLE_PANE, clearOfLastPrice } from '../../foundation/charts/price-labels'
 import { isPositive, type Figure } from '../bars/bar-lists'
-import { CANDLE_PANE } from './chart-panes'
 
 const PERCENT_AXIS = 'intraday_percentage'
 const TICK_TEXT_HEIGHT = 14
@@ -51,7 +51,7 @@ export function applyIntradayPercentAxis(chart: Chart, base: Figure, decimals = 
     chart.overrideYAxis({
       ...priceAxis,
       createRange: ({ defaultRange }) => defaultRange,
-      createTicks: ({ defaultTicks }) => defaultTicks,
+      createTicks: ({ defaultTicks }) => clearOfLastPrice(chart, defaultTicks),
     })
     return
   }
@@ -64,11 +64,12 @@ export function applyIntradayPercentAxis(chart: Chart, base: Figure, decimals = 
     scrollZoomEnabled: false,
     gap,
     createRange: ({ defaultRange }) => intradayPercentRange(defaultRange.from, defaultRange.to, base),
+    createTicks: ({ defaultTicks }) => clearOfLastPrice(chart, defaultTicks),
   })
   chart.overrideYAxis({
     ...priceAxis,
     gap,
     createRange: ({ defaultRange }) => intradayPriceRange(defaultRange.from, defaultRange.to, base),
-    createTicks: (params) => withBaseTick(params, base, decimals),
+    createTicks: (params) => clearOfLastPrice(chart, withBaseTick(params, base, decimals)),
   })
 }

@@ -107,9 +107,12 @@ function formatFigure(field: Field, value: number, market: string): string {
   return Math.abs(value) >= 10_000 ? formatCompact(value) : formatNumber(value, { maximumFractionDigits: 2 })
 }
 
+/** Lines may break between two sessions; the word joiner (U+2060) keeps them from breaking after a hyphen. */
+const unbrokenSessions = (hours: string): string => hours.replace(/,\s*/g, ', ').replaceAll('-', '-\u2060')
+
 function formatField(field: Field, value: unknown, market: string): string {
   if (typeof value === 'boolean') return value ? '是' : '否'
-  if (typeof value === 'string') return value
+  if (typeof value === 'string') return field === 'trading_hours' ? unbrokenSessions(value) : value
   if (!isNumber(value)) return '—'
   return (
     (isChange(field) && value > 0 ? '+' : '') +

@@ -5,6 +5,7 @@ import {
   initCandleChart,
   registerChartTextsZhTw,
 } from '@/renderer/research/foundation/charts/candle-chart'
+import { CANDLE_PANE, clearOfLastPrice } from '@/renderer/research/foundation/charts/price-labels'
 import type { ChartPreferences } from '@/renderer/research/foundation/charts/preferences'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import type { SymbolBar, TradeMarker } from '@/renderer/research/foundation/records/backtest-results'
@@ -13,7 +14,6 @@ import { candleColors, markerKey, tradeMarkerFigures, tradeMarkerPoints, type Ma
 
 const YUNE_BACKTEST_TRADE_MARKERS = 'yuneBacktestTradeMarkers'
 
-const CANDLE_PANE = 'candle_pane'
 const VOLUME_PANE = 'volume_pane'
 const BAR_SPACE = { min: 0.5, max: 32 }
 
@@ -107,6 +107,10 @@ export function createSymbolCandles(host: HTMLElement, settings: CandleSettings)
     getBars: ({ type, callback }) => callback(type === 'init' ? bars.map((bar) => ({ ...bar })) : [], false),
   })
   addVolumePane(chart)
+  chart.overrideYAxis({
+    paneId: CANDLE_PANE,
+    createTicks: ({ defaultTicks }) => clearOfLastPrice(chart, defaultTicks),
+  })
 
   const hideTooltip = () => onHoverMarker(undefined)
   chart.subscribeAction('onScroll', hideTooltip)

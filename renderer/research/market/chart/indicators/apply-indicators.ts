@@ -1,4 +1,5 @@
-import type { Chart, IndicatorCreate } from 'klinecharts'
+import type { Chart, IndicatorCreate, IndicatorTooltipData } from 'klinecharts'
+import { CANDLE_PANE } from '../../../foundation/charts/price-labels'
 import { turnoverMultiplier } from '../../bars/bar-lists'
 import { sharesPerLot } from '../../formats'
 import {
@@ -11,7 +12,7 @@ import {
   type MarketColors,
 } from '../chart-colors'
 import { pricePrecisionOf, type ChartInputs } from '../chart-inputs'
-import { CANDLE_PANE, paneOf, VOLUME_PANE } from '../chart-panes'
+import { paneOf, VOLUME_PANE } from '../chart-panes'
 import { applyIntradayPercentAxis } from '../intraday-axes'
 import { computeLotAverages } from './calculations'
 import { DEFAULT_INDICATOR_PARAMS, wholeBarCounts } from './indicator-options'
@@ -23,6 +24,9 @@ const AVERAGE_PRICE_LABELS = {
   'zh-TW': { title: '均價: ', estimated: '均價（估算）' },
   en: { title: 'AVP: ', estimated: 'AVP (estimated)' },
 }
+
+/** In pixels of a pane that the bars fill. */
+const VOLUME_LEGEND_GAP = 62
 
 const INVISIBLE = '#00000000'
 
@@ -56,6 +60,8 @@ function styleVolumePane(inputs: ChartInputs): Partial<IndicatorCreate> {
   }
 }
 
+const UNTITLED = { name: '', calcParamsText: '' } as IndicatorTooltipData
+
 const styleOverseasVolumePane = (): Partial<IndicatorCreate> => ({
   styles: { bars: volumeBars(OVERSEAS_COLORS, AXIS_COLOR) },
 })
@@ -70,7 +76,11 @@ function styleAvpIndicator(inputs: ChartInputs): Partial<IndicatorCreate> {
 }
 
 function styleOf(name: string, inputs: ChartInputs): Partial<IndicatorCreate> {
-  if (name === 'VOL') return inputs.domestic ? styleVolumePane(inputs) : styleOverseasVolumePane()
+  if (name === 'VOL') {
+    const style = inputs.domestic ? styleVolumePane(inputs) : styleOverseasVolumePane()
+    // The figures name themselves; a title would push them onto a second line.
+    return { ...style, createTooltipDataSource: () => UNTITLED }
+  }
   return name === 'AVP' && inputs.domestic ? styleAvpIndicator(inputs) : {}
 }
 
@@ -87,8 +97,8 @@ export function addIndicator(
   const place = locateIndicator(name, main, inputs)
   const calcParams = params && wholeBarCounts(name, params)
   chart.createIndicator({ ...styleOf(name, inputs), ...place, ...(calcParams && { calcParams }) }, main)
-  // Volume bars stand on the pane's lower edge.
-  if (name === 'VOL') chart.overrideYAxis({ paneId: VOLUME_PANE, gap: { bottom: 0 } })
+  // Volume bars stand on the pane's lower edge, below a legend of up to two lines.
+  if (name === 'VOL') chart.overrideYAxis({ paneId: VOLUME_PANE, gap: { top: VOLUME_LEGEND_GAP, bottom: 0 } })
 
   const [indicator] = chart.getIndicators(place)
   if (indicator && canCalculateTail(place.name)) {

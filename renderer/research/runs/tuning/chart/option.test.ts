@@ -27,10 +27,14 @@ it('fits the y axis and the date labels to the zoom window', () => {
   expect([yAxis.min, yAxis.max]).toEqual([expect.closeTo(0.07, 1), expect.closeTo(0.63, 1)])
 })
 
-it('lists the candidates best first and escapes what the service sent', () => {
-  const { formatter } = tuningChartOption(CURVES, undefined, undefined, { c1: '<img src=x>\nb=2' }).tooltip
+it('lists the candidates best first with what differs, and escapes what the service sent', () => {
+  const parameters = { c0: 'a=1\nb=2', c1: 'a=1\nb=<img src=x>\nc=3', c2: 'a=1\nb=4' }
+  const { formatter } = tuningChartOption(CURVES, undefined, undefined, parameters).tooltip
   const html = formatter([{ axisValue: 4.8 }])
   expect(html.match(/#\d(?=<)|[\d.]+%(?=<)/g)).toEqual(['#2', '10.00%', '#1', '5.00%', '#3', '5.00%'])
-  expect(html).toContain('&lt;img src=x&gt;<br>b=2')
+  expect(html).toContain('<small>b=&lt;img src=x&gt; · c=3</small>')
   expect(formatter([{ axisValue: 0 }])).toBe('')
+
+  const many = Array.from({ length: 25 }, (_, index) => curve(index, 0.01))
+  expect(tuningChartOption(many).tooltip.formatter([{ axisValue: 1 }])).toContain('另有 15 组')
 })

@@ -3,8 +3,9 @@ import { escapeHtml } from '@/renderer/research/results/records/text'
 import { ownEntry } from '@/renderer/utils/values'
 import type { CandidateCurve } from '../records/curves'
 
-/** Text lines per column of the tooltip, and the least gap to the pointer and the window's edges. */
-const COLUMN_LINES = 24
+/** More would hide the chart. The table below it lists them all. */
+const MOST_ENTRIES = 10
+/** The least gap to the pointer and the window's edges. */
 const GAP_PX = 16
 
 /** The chart's colour parser does not know the blank-separated form. */
@@ -25,6 +26,20 @@ function pointedPosition(pointed: unknown, categories: readonly string[]): numbe
   return /^\d+$/.test(String(position)) ? Number(position) : categories.indexOf(String(position))
 }
 
+/** One line for each candidate, without the parameters that all of them share. */
+function differingParameters(curves: readonly CandidateCurve[], paramsById: Readonly<Record<string, string>>) {
+  const linesOf = ({ id }: CandidateCurve) => (ownEntry(paramsById, id) ?? '').split('\n')
+  const isShared = (line: string) => curves.length > 1 && curves.every((curve) => linesOf(curve).includes(line))
+  return new Map(
+    curves.map((curve) => [
+      curve,
+      linesOf(curve)
+        .filter((line) => !isShared(line))
+        .join(' · '),
+    ]),
+  )
+}
+
 interface TooltipContent {
   curves: readonly CandidateCurve[]
   categories: readonly string[]
@@ -33,10 +48,16 @@ interface TooltipContent {
   formatCategory: (category: string) => string
 }
 
-/** Lists every candidate's value at the pointed date, best first. The classes are styled in TuningChart.vue. */
-export const tuningTooltipFormatter =
-  ({ curves, categories, paramsById, formatValue, formatCategory }: TooltipContent) =>
-  (pointed: unknown): string => {
+/** Lists the candidates' values at the pointed date, best first. The classes are styled in TuningChart.vue. */
+export function tuningTooltipFormatter({
+  curves,
+  categories,
+  paramsById,
+  formatValue,
+  formatCategory,
+}: TooltipContent) {
+  const parameters = differingParameters(curves, paramsById)
+  return (pointed: unknown): string => {
     const date = categories[pointedPosition(pointed, categories)]
     const entries = curves
       .flatMap((curve) => {
@@ -46,20 +67,22 @@ export const tuningTooltipFormatter =
       .sort((a, b) => b.value - a.value || a.curve.index - b.curve.index)
     if (entries.length === 0) return ''
 
-    const rows = entries.map(({ curve, value }) => {
-      const parameters = escapeTooltipText(ownEntry(paramsById, curve.id)).replaceAll('\n', '<br>')
-      return (
-        `<div class="entry"><i style="background:${escapeTooltipText(hslWithCommas(curve.color))}"></i>` +
-        `<div><b>${escapeTooltipText(curve.label)}</b>${parameters && `<small>${parameters}</small>`}</div>` +
-        `<span>${escapeTooltipText(formatValue(value))}</span></div>`
+    const rows = entries
+      .slice(0, MOST_ENTRIES)
+      .map(
+        ({ curve, value }) =>
+          `<i style="background:${escapeTooltipText(hslWithCommas(curve.color))}"></i>` +
+          `<b>#${curve.index + 1}${curve.baseline ? ' 基线' : ''}</b>` +
+          `<small>${escapeTooltipText(parameters.get(curve))}</small>` +
+          `<span>${escapeTooltipText(formatValue(value))}</span>`,
       )
-    })
-    const entryLines = 2 + (ownEntry(paramsById, entries[0].curve.id) ?? '').split('\n').length
-    const layout = `grid-template-rows:repeat(${Math.ceil(COLUMN_LINES / entryLines)},auto)`
-    return `<div class="tuning-tooltip"><b>${escapeTooltipText(formatCategory(date))}</b><div class="entries" style="${layout}">${rows.join('')}</div></div>`
+    const left = entries.length - rows.length
+    const more = left > 0 ? `<p>另有 ${left} 组</p>` : ''
+    return `<div class="tuning-tooltip"><b>${escapeTooltipText(formatCategory(date))}</b><div class="entries">${rows.join('')}</div>${more}</div>`
   }
+}
 
-/** Beside the pointer and inside the window: the tooltip is often taller than the chart. Relative to the chart. */
+/** Beside the pointer and inside the window. Relative to the chart. */
 export function tooltipPosition([x, y]: number[], [width, height]: number[], chart: DOMRect): [number, number] {
   const fitsRight = chart.left + x + width + 2 * GAP_PX <= window.innerWidth
   const left = Math.max(GAP_PX - chart.left, fitsRight ? x + GAP_PX : x - GAP_PX - width)
