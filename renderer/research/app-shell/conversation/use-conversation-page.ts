@@ -83,10 +83,11 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     place.anchor = null
     if (page.place === place) page.viewport?.scrollTo({ top: page.viewport.scrollHeight, behavior: 'smooth' })
   }
-  // Whoever sends something wants to see it, and the reply.
+  // Whoever sends something wants to see it, and the reply. A conversation that is sending when it opens keeps its place.
   watch(
-    () => conversation.busyAction,
-    (action) => void (SENDING.includes(action) && jumpToLatest()),
+    () => [conversation.busyAction, page.scopeKey] as const,
+    ([action, scopeKey], [, scopeBefore]) =>
+      void (scopeKey === scopeBefore && SENDING.includes(action) && jumpToLatest()),
   )
 
   async function startMessageEdit(message: ConversationMessage): Promise<void> {
