@@ -152,7 +152,7 @@ describe('a cash transfer', () => {
     backend.routes['/cashTransfer'] = () => ((backend.units[0].availableCash = 800), noResponse())
     await cash.submitCashTransfer('DEPOSIT', '800')
     expect(backend.toasts).toEqual([expect.stringContaining('资金可能已划转')])
-    expect(cash.unit.value?.availableCash).toBe(800)
+    expect([cash.unit.value?.availableCash, cash.lostCount.value]).toEqual([800, 1])
   })
 })
 

@@ -1,4 +1,6 @@
+import { ref } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
+import { isHttpRequestError } from '@/renderer/shell/http'
 import { codeOf, isEnvelope } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { CashAdjustmentType, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
@@ -49,6 +51,8 @@ export function useTradeMode(needs: CommandNeeds) {
 
 export function useCashTransfer(needs: CommandNeeds) {
   const dialog = useUnitDialog(needs, 'cash')
+  /** Transfers whose response was lost. The dialog empties its amount then, so that no stray Enter sends it again. */
+  const lostCount = ref(0)
 
   async function submitCashTransfer(direction: CashAdjustmentType, text: string): Promise<void> {
     const unit = dialog.unit.value
@@ -58,7 +62,11 @@ export function useCashTransfer(needs: CommandNeeds) {
     const word = CASH_WORDS[direction]
     const body = { adjustmentType: direction, ...checked, operator: getUserId(), reason: `实盘列表页面${word}` }
     await dialog.send(unit, {
-      send: () => liveTradingApi.transferCash(unit.assetUnitId, body),
+      send: () =>
+        liveTradingApi.transferCash(unit.assetUnitId, body).catch((error) => {
+          if (isHttpRequestError(error) && error.outcome === 'unknown') lostCount.value += 1
+          throw error
+        }),
       done: `${word}完成`,
       failed: '资金调整失败',
       // The request has no id, so the backend would book a retry as a second transfer. Trading moves the cash, too, so
@@ -67,7 +75,13 @@ export function useCashTransfer(needs: CommandNeeds) {
     })
   }
 
-  return { unit: dialog.unit, openCashTransfer: dialog.open, closeCashTransfer: dialog.close, submitCashTransfer }
+  return {
+    unit: dialog.unit,
+    lostCount,
+    openCashTransfer: dialog.open,
+    closeCashTransfer: dialog.close,
+    submitCashTransfer,
+  }
 }
 
 export function useRename(needs: CommandNeeds) {
