@@ -40,6 +40,13 @@ test('without its row the focus goes to the next one, then to the heading, and n
   await focused().toBe('heading')
 })
 
+test('the focus stays in a popup, which would close without it', async () => {
+  const find = show('<h2>资产</h2><div id="popup" role="dialog"><button id="clear">清空</button><input /></div>')
+  find('#clear').focus()
+  find('#clear').remove()
+  await focused().toBe('popup')
+})
+
 test('when a dialog closes whose opener has gone, the focus goes to where that was', async () => {
   const find = show(
     '<ul><li id="row-1"><button id="delete">删除</button></li><li id="row-2"></li></ul><div><button id="yes">确定</button></div>',

@@ -5,6 +5,8 @@
 
 const ROW = 'tr, li, article, [role="row"], [role="listitem"], [role="option"], [role="treeitem"]'
 const HEADING = 'h1, h2, h3, h4, [role="heading"]'
+/** A focus that leaves one of these closes it. */
+const LAYER = '[role="dialog"], [role="menu"], [role="listbox"], [popover]'
 const CHECK_MS = 100
 /** Pages place the focus themselves after some changes, and go first. */
 const GRACE_MS = 50
@@ -14,6 +16,7 @@ interface Place {
   control: WeakRef<Element>
   /** Its row, the rows after it, and those before it, nearest first. */
   rows: WeakRef<Element>[]
+  /** Up to the popup or dialog that holds the control, if any. */
   ancestors: WeakRef<Element>[]
 }
 
@@ -31,6 +34,7 @@ function placeOf(control: Element): Place {
   const ancestors: Element[] = []
   for (let element = control.parentElement; element && element !== document.body; element = element.parentElement) {
     ancestors.push(element)
+    if (element.matches(LAYER)) break
   }
   return {
     control: new WeakRef(control),
@@ -45,8 +49,9 @@ const shown = (references: WeakRef<Element>[]) => references.map((reference) => 
 
 /** Never another control: whoever presses Enter once more must not start what has just been stopped. */
 function nearestTo({ rows, ancestors }: Place): HTMLElement | undefined {
-  const headings = () => shown(ancestors).map((ancestor) => ancestor.querySelector(HEADING))
-  return shown(rows)[0] ?? headings().find(isShown)
+  const around = shown(ancestors)
+  const headings = () => around.map((ancestor) => ancestor.querySelector(HEADING))
+  return shown(rows)[0] ?? headings().find(isShown) ?? around.find((ancestor) => ancestor.matches(LAYER))
 }
 
 function restore(): void {
