@@ -3,8 +3,15 @@ import { READER_SCROLL } from '@/renderer/research/foundation/reader-scroll'
 /** A busy page may take this long to show the first movement of a scroll. */
 const RECENT_MS = 1000
 
-/** Watches everything by which a reader scrolls. The result tells whether one of them was used just now. */
-export function watchReaderInput(viewport: HTMLElement, signal: AbortSignal): () => boolean {
+export interface ReaderInput {
+  /** Whether the reader has used anything that scrolls just now. */
+  isRecent(): boolean
+  /** What the reader did before no longer explains a movement. */
+  forget(): void
+}
+
+/** Watches everything by which a reader scrolls. */
+export function watchReaderInput(viewport: HTMLElement, signal: AbortSignal): ReaderInput {
   let lastAt = -Infinity
   /** A selection that is dragged past the edge scrolls for as long as it is held there. */
   let isPressed = false
@@ -23,5 +30,8 @@ export function watchReaderInput(viewport: HTMLElement, signal: AbortSignal): ()
   const isForViewport = (target: EventTarget | null) => target === document.body || viewport.contains(target as Node)
   window.addEventListener('keydown', ({ target }) => isForViewport(target) && note(), options)
 
-  return () => isPressed || performance.now() - lastAt < RECENT_MS
+  return {
+    isRecent: () => isPressed || performance.now() - lastAt < RECENT_MS,
+    forget: () => void (lastAt = -Infinity),
+  }
 }

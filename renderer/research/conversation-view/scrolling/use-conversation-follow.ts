@@ -1,7 +1,7 @@
 import { shallowRef, watch, type Ref } from 'vue'
 import { CONTENT_TOGGLE, type ContentToggle } from './content-toggle'
 import type { ConversationPlace } from './conversation-place'
-import { watchReaderInput } from './reader-input'
+import { watchReaderInput, type ReaderInput } from './reader-input'
 import { captureScrollAnchor, restoreScrollAnchor } from './scroll-anchor'
 
 /** Scrolling down to within this distance of the end follows it again. */
@@ -17,7 +17,7 @@ const maxOffset = ({ scrollHeight, clientHeight }: HTMLElement) => Math.max(0, s
 export function useConversationFollow(viewport: Readonly<Ref<HTMLElement | null>>, place: () => ConversationPlace) {
   /** The scroll offset when the view was last at the reader's place, and the greatest one possible then. */
   let seen: { offset: number; max: number } | undefined
-  let isReaderScrolling = () => false
+  let input: ReaderInput | undefined
   /** The reader is not at the end, and there is more below. */
   const canJump = shallowRef(false)
 
@@ -45,7 +45,7 @@ export function useConversationFollow(viewport: Readonly<Ref<HTMLElement | null>
     }
     // Shorter content pulls the view up, and may have grown again since.
     const isPulled = max < seen.max && isWithin(container, SAME_PX)
-    if (!isPulled && (max === seen.max || isReaderScrolling())) hold(container)
+    if (!isPulled && (max === seen.max || input?.isRecent())) hold(container)
   }
 
   /** Brings the view back to the reader's place after a change of the content. */
@@ -80,7 +80,7 @@ export function useConversationFollow(viewport: Readonly<Ref<HTMLElement | null>
       if (!container) return
       const listening = new AbortController()
       const { signal } = listening
-      isReaderScrolling = watchReaderInput(container, signal)
+      input = watchReaderInput(container, signal)
       container.addEventListener('scroll', () => takeScroll(container), { passive: true, signal })
       container.addEventListener(CONTENT_TOGGLE, onToggle, { signal })
       // The viewport can shrink, for example when the composer grows.
@@ -93,6 +93,12 @@ export function useConversationFollow(viewport: Readonly<Ref<HTMLElement | null>
       onRowsResized()
     },
     { immediate: true, flush: 'post' },
+  )
+  // Whoever scrolls up and then sends a message wants to be at the end, though the list's new rows move the view.
+  watch(
+    () => place().anchor,
+    (anchor) => anchor ?? input?.forget(),
+    { flush: 'sync' },
   )
   // What moved the view before was about another conversation.
   watch(place, () => void (seen = undefined), { flush: 'sync' })
