@@ -7,17 +7,18 @@ import DialogLayout from './DialogLayout.vue'
 import GlobalLoading from './GlobalLoading.vue'
 import { useGlobalLoading } from './use-global-loading'
 
-test('while a command runs, keys and clicks reach nothing but the close dialog', async () => {
+test('while a command runs, keys and clicks reach nothing but the close dialog and the one control in the overlay', async () => {
   const pinia = createPinia()
   setActivePinia(pinia)
   const loading = useGlobalLoading()
   let hide = () => {}
   const start = vi.fn(() => (hide = loading.show('启动实盘中…')))
   const quit = vi.fn()
+  const stopAll = vi.fn()
   const closing = ref(false)
   render(
     () => [
-      h(GlobalLoading),
+      h(GlobalLoading, () => h('button', { onClick: stopAll }, '急停')),
       h('button', { onClick: start }, '启动'),
       h('input'),
       closing.value &&
@@ -32,6 +33,10 @@ test('while a command runs, keys and clicks reach nothing but the close dialog',
   await page.getByRole('button', { name: '启动' }).click({ force: true })
   expect(start).toHaveBeenCalledTimes(1)
   expect(page.getByRole('button', { name: '启动' }).element()).toBe(document.activeElement)
+
+  await userEvent.keyboard('{Tab}{Enter}')
+  await page.getByRole('button', { name: '急停' }).click()
+  expect(stopAll).toHaveBeenCalledTimes(2)
 
   closing.value = true
   await page.getByRole('button', { name: '退出' }).click()

@@ -4,7 +4,7 @@ import { accountPartitionApi as api } from '@/renderer/trading/api/account-parti
 import type { NettingHistory, NettingHistoryDetail } from '@/renderer/trading/api/accounting-records'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { isBusy, isLocked, runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { useLatest } from '@/renderer/utils/use-latest'
@@ -73,13 +73,5 @@ export function useNettingDetail(accountId: number, decisionIds: Netting['decisi
     onDecided()
   }
 
-  const isClosable = computed(
-    () => !opened.value || !decisionInFlight.value || !isLocked(keyOf(decisionInFlight.value, opened.value.batch)),
-  )
-
-  function close(): void {
-    if (isClosable.value) opened.value = undefined
-  }
-
-  return { opened, decisionInFlight, isClosable, openNettingDetail, decideNetting, close }
+  return { opened, decisionInFlight, openNettingDetail, decideNetting, close: () => (opened.value = undefined) }
 }

@@ -76,13 +76,16 @@ test('an expired group is removed at once, even when the backend does not respon
   expect(toast.error).not.toHaveBeenCalled()
 })
 
-test('a decision that hangs gives the page free after ten seconds, and the other groups go on', async () => {
+test.each([
+  ['after ten seconds', () => vi.advanceTimersByTimeAsync(10_000)],
+  ['when the user leaves it', () => trades.leave()],
+])('a decision that hangs gives the page free %s, and the other groups go on', async (_, passes) => {
   let settle = (_response: object) => {}
   confirm.mockImplementation(() => new Promise((resolve) => (settle = resolve as never)))
   void trades.decide('confirm')
   await poll()
   expect([shown(), trades.submitAction.value]).toEqual(['a', 'confirm'])
-  await vi.advanceTimersByTimeAsync(10_000)
+  await passes()
   expect([shown(), trades.submitAction.value]).toEqual(['b', ''])
   settle({ code: 1, message: '已过期' })
   await poll()

@@ -6,7 +6,7 @@ import { firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { TradeGroup } from '@/renderer/trading/api/futures-records'
 import { isEnvelope } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { isBusy, isLocked, runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, isLocked, runCommand, unlock } from '@/renderer/trading/shared/commands/run-command'
 
 const TRADE_GROUP_POLL_INTERVAL_MS = 3000
 
@@ -14,7 +14,7 @@ const TRADE_GROUP_POLL_INTERVAL_MS = 3000
 export function useTradeGroups(onDecided: () => unknown) {
   const awaiting = shallowRef<TradeGroup[]>([])
   const keyOf = ({ tradeGroupId }: TradeGroup) => `decide trade group ${tradeGroupId}`
-  /** A decision that hangs must not keep its dialog over the page, which has no other way to close. */
+  /** A decided group may be left before the response, and goes by itself when that takes long. */
   const groups = computed(() => awaiting.value.filter((group) => !isBusy(keyOf(group)) || isLocked(keyOf(group))))
   const position = ref(0)
   const index = computed(() => Math.min(position.value, groups.value.length - 1))
@@ -89,6 +89,7 @@ export function useTradeGroups(onDecided: () => unknown) {
     decide,
     prev: () => (position.value = Math.max(0, index.value - 1)),
     next: () => (position.value = Math.min(index.value + 1, groups.value.length - 1)),
+    leave: () => current.value && unlock(keyOf(current.value)),
     expire: () => current.value && drop(current.value),
   }
 }

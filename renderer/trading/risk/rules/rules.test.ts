@@ -84,13 +84,13 @@ test.each([
   expect([sentValues(), takeRequests().at(-1), texts()]).toEqual([sent, 'rules', ['7', '50', '900']])
 })
 
-test('the unit dialog stays open during a save, and shows the unit chosen last', async () => {
+test('the unit dialog can be left during a save, whose failure is still reported, and shows the unit chosen last', async () => {
   const { rules, unitId, toggle, close, choose, texts } = await openUnitRules()
-  respond('_LOSS_RATIO', () => after(100, refused()))
+  respond('_LOSS_RATIO', () => after(100, refused('规则已锁定')))
   void toggle(rules.value[0]!)
   close()
   await later(100)
-  expect([unitId.value, rules.value[0]?.enabled]).toEqual([1, true])
+  expect([unitId.value, rules.value, toasts]).toEqual([undefined, [], ['error: 规则已锁定']])
 
   respond('/2/rules', () => after(100, ok([rule('ACCOUNT_MARGIN_RATIO_LIMIT', 'RATIO', 0.2)])))
   respond('/3/rules', () => ok([rule('ACCOUNT_MARGIN_RATIO_LIMIT', 'RATIO', 0.3)]))

@@ -83,7 +83,6 @@ export function useUnitRules() {
   }
 
   function close(): void {
-    if (hasLock.value) return
     stored.clear()
     unitId.value = undefined
     rules.value = []

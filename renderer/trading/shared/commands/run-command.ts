@@ -41,7 +41,10 @@ export const commandsUnderWay = shallowReactive(new Map<string, { isLocked: bool
 /** The controls of this command wait for its end. */
 export const isBusy = (key: string) => commandsUnderWay.has(key)
 
-/** Its dialog cannot be closed yet. A request that hangs must not lock the user in, so this ends after ten seconds. */
+/**
+ * "取消" is disabled, as it would seem to cancel the command, for at most ten seconds. The dialog's "×" always works: a
+ * command that hangs must not keep the user from the emergency stop.
+ */
 export const isLocked = (key: string) => commandsUnderWay.get(key)?.isLocked === true
 
 /**
@@ -76,7 +79,9 @@ export async function runCommand<Data>(command: Command<Data>): Promise<ApiEnvel
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
-const unlock = (key: string) => commandsUnderWay.set(key, { isLocked: false })
+export function unlock(key: string): void {
+  if (isBusy(key)) commandsUnderWay.set(key, { isLocked: false })
+}
 
 /** The response of success. Nothing when it was lost or is unreadable: the command may have been carried out. */
 async function answered<Data>({
