@@ -7,6 +7,7 @@ import { router } from './shell/router'
 import { getUserId, reportTelemetrySession, restoreAuthTokenToLocalStorage } from '@/renderer/shell/auth/session'
 import { applySavedTheme } from './shell/theme'
 import { keepFocus } from './utils/keep-focus'
+import { makeListsOneStop } from './utils/list-stops'
 import { guardPresses } from './utils/press-guard'
 
 async function restoreLogin(): Promise<void> {
@@ -17,6 +18,7 @@ async function restoreLogin(): Promise<void> {
 async function bootstrapApp(): Promise<void> {
   guardPresses()
   keepFocus()
+  makeListsOneStop()
   loadAnalyticsScript()
   applySavedTheme()
   // If the login cannot be restored, the router redirects to the login page.

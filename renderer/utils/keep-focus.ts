@@ -3,10 +3,10 @@
  * drops the focus to the document, from where Tab starts again at the window's first button.
  */
 
-const ROW = 'tr, li, article, [role="row"], [role="listitem"], [role="option"], [role="treeitem"]'
+export const ROW = 'tr, li, article, [data-row], [role="row"], [role="listitem"], [role="option"], [role="treeitem"]'
 const HEADING = 'h1, h2, h3, h4, [role="heading"]'
 /** A focus that leaves one of these closes it. */
-const LAYER = '[role="dialog"], [role="menu"], [role="listbox"], [popover]'
+export const LAYER = '[role="dialog"], [role="menu"], [role="listbox"], [popover]'
 const CHECK_MS = 100
 /** Pages place the focus themselves after some changes, and go first. */
 const GRACE_MS = 50

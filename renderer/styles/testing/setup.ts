@@ -1,8 +1,10 @@
 import './closed-ports'
 import '../index.css'
 import { keepFocus } from '../../utils/keep-focus'
+import { makeListsOneStop } from '../../utils/list-stops'
 import { guardPresses } from '../../utils/press-guard'
 
 // As in the client, where the page entry does it.
 guardPresses()
 keepFocus()
+makeListsOneStop()

@@ -1,0 +1,66 @@
+import { afterEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+
+const area = document.createElement('section')
+afterEach(() => area.remove())
+
+function show(markup: string) {
+  area.innerHTML = `<button id="before">前</button>${markup}<button id="after">后</button>`
+  document.body.append(area)
+  return (id: string) => area.querySelector<HTMLElement>(`#${id}`)!
+}
+
+async function press(keys: string) {
+  await userEvent.keyboard(keys)
+  return document.activeElement?.id
+}
+
+const BACK = '{Shift>}{Tab}{/Shift}'
+const row = (id: number) =>
+  `<tr id="row-${id}"><td>合约 ${id}</td><td><button id="close-${id}">平仓</button></td><td><button id="edit-${id}">编辑</button></td></tr>`
+
+test('a table is one stop, and the arrow keys go where they point', async () => {
+  const rows = [1, 2, 3].map(row).join('')
+  const find = show(
+    `<table data-one-stop><thead><tr><th><button id="sort">合约</button></th></tr></thead><tbody>${rows}</tbody></table>`,
+  )
+  find('before').focus()
+  const pressed: [string, string][] = [
+    ['{Tab}', 'close-1'],
+    ['{ArrowRight}', 'edit-1'],
+    ['{ArrowRight}', 'edit-1'],
+    ['{ArrowDown}', 'edit-2'],
+    ['{Tab}', 'after'],
+    [BACK, 'edit-2'],
+    ['{End}', 'edit-3'],
+    ['{ArrowLeft}', 'close-3'],
+    [BACK, 'before'],
+    ['{Tab}', 'close-3'],
+    ['{Home}', 'close-1'],
+    ['{ArrowUp}', 'sort'],
+    ['{ArrowDown}', 'close-1'],
+  ]
+  for (const [keys, id] of pressed) expect(`${keys} ${await press(keys)}`).toBe(`${keys} ${id}`)
+})
+
+test('a scrolled list stays where it is when Tab enters it, and Tab leaves it whatever its last row shows', async () => {
+  const entry = (id: number) => `<li><button id="open-${id}">打开</button><button class="pin">置顶</button></li>`
+  const find = show(`<style>li:not(:focus-within) .pin { display: none }</style>
+    <ul id="list" data-one-stop style="height: 100px; overflow: auto">${Array.from({ length: 100 }, (_, at) => entry(at)).join('')}</ul>`)
+  find('open-50').focus()
+  const top = (find('list').scrollTop += 20)
+  find('before').focus()
+  expect([await press('{Tab}'), find('list').scrollTop]).toEqual(['open-50', top])
+  expect([await press('{Tab}'), find('list').scrollTop]).toEqual(['after', top])
+  expect([await press(BACK), find('list').scrollTop]).toEqual(['open-50', top])
+  expect(await press(BACK)).toBe('before')
+})
+
+test('a field in a row keeps its own arrow keys', async () => {
+  const find = show(
+    '<ul data-one-stop><li><input id="name" value="螺纹" /></li><li><button id="open">打开</button></li></ul>',
+  )
+  find('name').focus()
+  expect(await press('{ArrowDown}')).toBe('name')
+  expect(await press('{Tab}')).toBe('after')
+})

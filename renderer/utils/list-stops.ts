@@ -1,0 +1,102 @@
+/**
+ * Makes whatever carries `data-one-stop` (a list, a table, a set of cards) one stop of the Tab key. Inside, the arrow keys
+ * go to the control in their direction, Home and End to the first and the last row. Tab comes back to where the list was
+ * left.
+ *
+ * All of it happens when a key is pressed. Rows carry no state, so a list may have any number of them, render them anew
+ * and render only those in view.
+ */
+import { arrowTarget, controlsOf, rowControlsOf } from './arrow-target'
+import { LAYER, ROW } from './keep-focus'
+
+const LIST = '[data-one-stop]'
+const SELECTED = '[aria-current]:not([aria-current="false"]), [aria-selected="true"]'
+/** Others that need the arrow keys handle them before they get here. */
+const OWN_ARROWS = 'input:not([type="checkbox"], [type="button"]), select, textarea, [contenteditable], [role="slider"]'
+
+function listOf(target: EventTarget | null): Element | null {
+  const found = target instanceof Element ? target.closest(`${LIST}, ${LAYER}`) : null
+  return found?.matches(LIST) ? found : null
+}
+
+/** Where each list had the focus last. */
+const places = new WeakMap<Element, WeakRef<Element>>()
+
+function entryOf(list: Element): HTMLElement | undefined {
+  const controls = rowControlsOf(list)
+  const place = places.get(list)?.deref()
+  const row = place?.closest(ROW)
+  const selected = list.querySelector(SELECTED)
+  return (
+    controls.find((control) => control === place) ??
+    controls.find((control) => row?.contains(control)) ??
+    controls.find((control) => control.contains(selected) || selected?.contains(control)) ??
+    controls[0]
+  )
+}
+
+/** While the browser handles a press of Tab: how far everything around the lists was scrolled before it. */
+let scrolled: [Element, left: number, top: number][] | undefined
+let isLeaving = false
+
+function onTab({ shiftKey }: KeyboardEvent): void {
+  const list = listOf(document.activeElement)
+  if (list) {
+    // From the list's last control, or its first, the browser goes on to what follows the list.
+    isLeaving = true
+    // A row may show more controls once it has the focus.
+    for (let attempt = 0; attempt < 3; attempt += 1) {
+      controlsOf(list)
+        .at(shiftKey ? 0 : -1)
+        ?.focus({ preventScroll: true })
+    }
+    isLeaving = false
+  }
+  scrolled = []
+  for (const each of document.querySelectorAll(LIST)) {
+    for (let element: Element | null = each; element; element = element.parentElement) {
+      scrolled.push([element, element.scrollLeft, element.scrollTop])
+    }
+  }
+  setTimeout(() => (scrolled = undefined))
+}
+
+function onFocus(event: FocusEvent): void {
+  if (isLeaving) return event.stopImmediatePropagation()
+  const { target, relatedTarget } = event
+  const list = listOf(target)
+  if (!list) return
+  const entry = scrolled && !list.contains(relatedTarget as Node | null) ? entryOf(list) : undefined
+  if (!entry || entry === target) return void places.set(list, new WeakRef(target as Element))
+  // The browser has gone to the list's first control, or its last, and scrolled there.
+  event.stopImmediatePropagation()
+  for (const [element, left, top] of scrolled!) element.scrollTo(left, top)
+  scrolled = undefined
+  entry.focus()
+}
+
+function onKeyDown(event: KeyboardEvent): void {
+  const { key, target, defaultPrevented } = event
+  const list = listOf(target)
+  if (!list || defaultPrevented || hasModifier(event) || event.shiftKey) return
+  const from = target as HTMLElement
+  if (from.matches(OWN_ARROWS)) return
+  const next = arrowTarget(key, list, from)
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+  // A list that renders only the rows in view has others once it has scrolled.
+  if (key === 'Home' || key === 'End') {
+    requestAnimationFrame(() => document.activeElement === next && arrowTarget(key, list, next)?.focus())
+  }
+}
+
+const hasModifier = ({ ctrlKey, altKey, metaKey, isComposing }: KeyboardEvent) =>
+  ctrlKey || altKey || metaKey || isComposing
+
+export function makeListsOneStop(): void {
+  window.addEventListener('keydown', (event) => event.key === 'Tab' && !hasModifier(event) && onTab(event), true)
+  window.addEventListener('keydown', onKeyDown)
+  window.addEventListener('focus', onFocus, true)
+  window.addEventListener('focusin', (event) => isLeaving && event.stopImmediatePropagation(), true)
+}
