@@ -127,10 +127,18 @@ test('a change of period during the first load leaves no contributions out', asy
   expect(charts.value?.contributionPriceTime).toBe('fresh')
 })
 
-test('a failed change of period goes back, and no other starts meanwhile', async () => {
+test('of several periods the last one chosen counts; after a failure it is again that of the curve on the screen', async () => {
   const { period, overview, changePerformancePeriod } = await open('stages')
+  const shown = () => [overview.value?.equityCurve.period, period.value]
+  respond('/overview', (sent) => after(sent.period === '1W' ? 100 : 200, ok({})))
+  void changePerformancePeriod('1W')
+  void changePerformancePeriod('1M')
+  await later(100)
+  expect(shown()).toEqual(['1D', '1M'])
+  await later(100)
+  expect(shown()).toEqual(['1M', '1M'])
+
   respond('/overview', () => after(100, refused()))
-  await Promise.all([changePerformancePeriod('1W'), changePerformancePeriod('1M'), later(100)])
-  expect([takeRequests(), period.value, toasts]).toEqual([['overview'], '1D', ['error: 切换绩效周期失败']])
-  expect(overview.value?.equityCurve.points).toHaveLength(1)
+  await Promise.all([changePerformancePeriod('3M'), changePerformancePeriod('1Y'), later(100)])
+  expect([shown(), toasts]).toEqual([['1M', '1M'], ['error: 切换绩效周期失败']])
 })

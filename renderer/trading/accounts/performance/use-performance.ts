@@ -21,7 +21,6 @@ export type Performance = ReturnType<typeof usePerformance>
 export function usePerformance(accountId: Ref<number | null>, isOpen: () => boolean) {
   const subTab = ref<PerformanceView>('overview')
   const period = ref<CurvePeriod>('1D')
-  const isPeriodChanging = ref(false)
   const tradeKeyword = ref('')
   const unitList = reactive({ keyword: '', page: 1 })
 
@@ -63,17 +62,15 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
   )
 
   async function changePerformancePeriod(chosen: CurvePeriod): Promise<void> {
-    if (chosen === period.value || isPeriodChanging.value) return
+    if (chosen === period.value) return
     const before = period.value
     period.value = chosen
-    isPeriodChanging.value = true
     try {
       await overview.load('切换绩效周期失败')
     } catch (error) {
-      period.value = before
+      // The period that the curve on the screen has: another change may have been under way.
+      period.value = overview.data.value?.equityCurve.period ?? before
       reportFailure(error, '切换绩效周期失败')
-    } finally {
-      isPeriodChanging.value = false
     }
   }
 
@@ -129,7 +126,6 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
   return {
     subTab,
     period,
-    isPeriodChanging,
     tradeKeyword,
     unitList,
     overview: overview.data,

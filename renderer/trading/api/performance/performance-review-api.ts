@@ -30,9 +30,8 @@ interface TradeReviewFilters {
 /** The performance of one account; without a unit id, of all its capital units. Callers check for success code 0. */
 export const performanceReviewApi = {
   getOverview: (realAccountId: number, options?: RequestOptions, period: CurvePeriod = '1D') =>
-    readData(
-      httpGet(`${reviewOf(realAccountId)}/overview`, { period, curveLimit: CURVE_LIMIT }, options),
-      readPerformanceOverview,
+    readData(httpGet(`${reviewOf(realAccountId)}/overview`, { period, curveLimit: CURVE_LIMIT }, options), (data) =>
+      readPerformanceOverview(data, period),
     ),
 
   getRealtimeMetrics: (realAccountId: number, options?: RequestOptions) =>

@@ -1,6 +1,6 @@
 import { reader, recordOf, textOf, unwrapItems, type ListPage } from '../fields'
 import { readEquityCurve } from '../live-trading/readers'
-import type { EquityCurvePoint } from '../live-trading/records'
+import type { CurvePeriod, EquityCurvePoint } from '../live-trading/records'
 
 // Ratios are fractions, money is in yuan. A field that was not sent stays unset, so that polls can be merged in.
 
@@ -39,7 +39,7 @@ export interface RealtimeMetrics {
 }
 
 export interface PerformanceOverview extends RealtimeMetrics {
-  equityCurve: { points: EquityCurvePoint[] }
+  equityCurve: { /** As asked for. */ period: CurvePeriod; points: EquityCurvePoint[] }
 }
 
 export interface SymbolContribution {
@@ -123,9 +123,9 @@ export function readRealtimeMetrics(data: unknown): RealtimeMetrics {
   return { ...record, metrics: readMetrics(record.metrics), assetUnits: unwrapItems(record.assetUnits).map(readUnit) }
 }
 
-export const readPerformanceOverview = (data: unknown): PerformanceOverview => ({
+export const readPerformanceOverview = (data: unknown, period: CurvePeriod): PerformanceOverview => ({
   ...readRealtimeMetrics(data),
-  equityCurve: readEquityCurve(recordOf(data).equityCurve),
+  equityCurve: { ...readEquityCurve(recordOf(data).equityCurve), period },
 })
 
 const readContribution = reader<SymbolContribution>({ texts: 'key label symbol', numbers: 'netContribution' })
