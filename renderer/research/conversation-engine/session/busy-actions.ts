@@ -1,5 +1,7 @@
 import type { BusyAction } from './contract'
-import { coreShowing, errorText, type BusyOptions, type SessionCore } from './core'
+import { errorText, type SessionCore } from './core'
+import { conversationShowing } from './on-screen'
+import type { Refreshing } from './refreshing'
 import { busyActions } from './state'
 
 /** Marks a conversation as busy until the returned function is called, or another action takes over. */
@@ -13,18 +15,28 @@ export function holdBusy(conversationId: string, name: BusyAction): () => void {
 
 /** Reloads a conversation that a request has changed, if it is on the screen by now. */
 export async function showChange(conversationId: string, full = true): Promise<void> {
-  const core = coreShowing(conversationId)
-  if (!core) return
-  core.operations.dropRefresh()
-  if (core.state.session) await core.operations.refresh(full)
+  const shown = conversationShowing(conversationId)
+  if (!shown) return
+  const { state } = shown.core
+  shown.refreshing.dropRefresh()
+  if (state.session) await shown.refreshing.refresh(full)
   // Its responses may be from before the change.
-  else if (core.state.composerSessionId) await core.operations.open(conversationId)
+  else if (state.composerSessionId) await shown.opening.open(conversationId)
 }
 
+interface BusyOptions {
+  /** How to reload the session afterwards. */
+  full?: boolean
+  rethrow?: boolean
+}
+
+export type BusyActions = ReturnType<typeof createBusyActions>
+
 /** Allows one user action on the open session at a time. */
-export function createBusyActions(core: SessionCore) {
+export function createBusyActions(core: SessionCore, refreshing: Refreshing) {
   const { state, derived } = core
 
+  /** True when the action succeeded; false when it failed or another one was running. */
   async function runBusyAction(
     name: BusyAction,
     action: () => Promise<unknown>,
@@ -34,14 +46,14 @@ export function createBusyActions(core: SessionCore) {
     const { conversationId } = core
     const release = holdBusy(conversationId, name)
     state.error = ''
-    core.operations.dropRefresh()
+    refreshing.dropRefresh()
     try {
       await action()
       await showChange(conversationId, full)
       return true
     } catch (error) {
-      const shown = coreShowing(conversationId)
-      if (shown) shown.state.error = errorText(error)
+      const shown = conversationShowing(conversationId)
+      if (shown) shown.core.state.error = errorText(error)
       if (rethrow) throw error
       return false
     } finally {

@@ -2,15 +2,18 @@ import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-a
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ContextJob, SessionContext } from '@/renderer/research/foundation/records/sessions'
 import { errorText, type SessionCore } from './core'
+import type { Refreshing } from './refreshing'
 import { sentence } from '../sentences'
 
 const POLL_MS = 1000
 
 /** A session's model context can be lost; this starts the service's restore job and polls it. */
-export function createContextRecovery(core: SessionCore) {
+export function createContextRecovery(core: SessionCore, refreshing: Refreshing) {
   const { state } = core
 
-  core.onReset(() => (state.contextWorking = false))
+  core.onReset(() => {
+    state.contextWorking = false
+  })
 
   async function contextAction(kind: 'ensure' | 'restore'): Promise<SessionContext | null> {
     const { session } = state
@@ -34,7 +37,7 @@ export function createContextRecovery(core: SessionCore) {
       if (!isCurrent()) return null
       state.context = result
       if (job?.status === 'failed') throw new Error(failureOf(job))
-      await core.operations.refresh(true)
+      await refreshing.refresh(true)
       return result
     } catch (error) {
       if (!isCurrent()) return null

@@ -109,7 +109,7 @@ export interface SessionOperationProgress {
   error?: string
 }
 
-export interface Operations {
+interface Operations {
   loadSessions(more?: boolean): Promise<void>
   /** Rejects on failure, as does `removeSession`. */
   updateSession(sessionId: string, patch: { title?: string; pinned?: boolean }): Promise<void>

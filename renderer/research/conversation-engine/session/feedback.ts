@@ -2,6 +2,8 @@ import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-a
 import type { Rating } from '@/renderer/research/foundation/records/sessions'
 import { errorText, type SessionCore } from './core'
 
+export type Feedback = ReturnType<typeof createFeedback>
+
 /** Run ratings: shown optimistically, saved in click order. */
 export function createFeedback(core: SessionCore) {
   const { state } = core
@@ -13,8 +15,9 @@ export function createFeedback(core: SessionCore) {
   core.onReset(() => pending.clear())
   core.onClear(() => chains.clear())
 
-  const show = (runId: string, rating: Rating | null) =>
-    (state.feedback = withRating(new Map(state.feedback), runId, rating))
+  function show(runId: string, rating: Rating | null): void {
+    state.feedback = withRating(new Map(state.feedback), runId, rating)
+  }
 
   async function sendFeedback(runId: string, clicked: Rating): Promise<void> {
     const { session } = state

@@ -1,17 +1,35 @@
+import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
 import { unsentDrafts } from '../drafts/composer-store'
 import { normalizeRun } from '../runs/normalize-run'
+import type { CopyStreams } from './copy-streams'
 import { errorText, withNewerActivity, type SessionCore } from './core'
 import { loadSessionPage } from './history/loading'
-import { takeQueue } from './messages/queue'
+import type { TurnPages } from './history/turn-pages'
+import { linkedSession, showStoredDraft, storeComposer } from './messages/composer'
+import type { ReadAcknowledgement } from './read-acknowledgement'
+import { takeQueue, type Refreshing } from './refreshing'
+import type { RunStreams } from './run-streams'
+import type { SessionList } from './session-list'
 import { emptyConversation } from './state'
 
-export function createOpening(core: SessionCore) {
+export type Opening = ReturnType<typeof createOpening>
+
+/** Moves from one conversation to another. */
+export function createOpening(
+  core: SessionCore,
+  sessionList: SessionList,
+  turnPages: TurnPages,
+  copyStreams: CopyStreams,
+  runStreams: RunStreams,
+  refreshing: Refreshing,
+  acknowledgement: ReadAcknowledgement,
+) {
   const { state } = core
 
   function leave(sessionId: string | null): void {
-    core.operations.storeComposer()
+    storeComposer(core)
     core.reset()
     core.turnWindow.clear()
     Object.assign(state, emptyConversation(), { composerSessionId: sessionId, loading: sessionId !== null })
@@ -20,7 +38,7 @@ export function createOpening(core: SessionCore) {
   async function open(sessionId: string): Promise<void> {
     leave(sessionId)
     const isCurrent = core.capture()
-    core.operations.showStoredDraft()
+    showStoredDraft(core)
     try {
       const { snapshot, page } = await loadSessionPage(sessionId)
       if (!isCurrent()) return
@@ -30,20 +48,20 @@ export function createOpening(core: SessionCore) {
       state.context = snapshot.context ?? null
       state.inputs = snapshot.user_inputs.requests
       state.isHeldForInput = snapshot.user_inputs.blocked
-      core.operations.applyTurnPage(page)
+      turnPages.applyTurnPage(page)
       if (snapshot.active_run) {
         const run = normalizeRun(snapshot.active_run)
         state.runs = new Map(state.runs).set(run.id, run)
-        core.operations.followActiveRun(run)
+        runStreams.followActiveRun(run)
       }
       // A copy whose connection dropped may have finished since.
       const copy = state.operationProgress
       const isLost = copy?.sourceSessionId === sessionId && copy.state === 'unavailable'
-      if (isLost) void core.operations.resumeOperation()
-      core.operations.acknowledgeRead()
+      if (isLost) copyStreams.followCopyAgain()
+      acknowledgement.acknowledgeRead()
       prewarm({ session_id: sessionId })
-      core.operations.postSessionSummaries()
-      core.operations.scheduleRefresh()
+      sessionList.postSessionSummaries()
+      refreshing.scheduleRefresh()
     } catch (error) {
       if (isCurrent()) state.error = errorText(error)
     } finally {
@@ -64,14 +82,30 @@ export function createOpening(core: SessionCore) {
     leave(null)
     Object.assign(state, { draftId, draft: '', snapshots: [], uploadDrafts: [] })
     // The draft has become a session: open it and update the route.
-    if (core.operations.linkedSession()) return core.operations.restoreDraft()
-    core.operations.showStoredDraft()
-    core.operations.postSessionSummaries()
+    if (linkedSession(core)) return restoreDraft()
+    showStoredDraft(core)
+    sessionList.postSessionSummaries()
     core.page.navigate(null, draftId)
     prewarm()
   }
 
-  return { open, newSession }
+  async function restoreDraft(): Promise<void> {
+    const linked = linkedSession(core)
+    if (!linked) {
+      showStoredDraft(core)
+      return
+    }
+    core.page.navigate(linked)
+    await open(linked)
+  }
+
+  async function removeSession(sessionId: string): Promise<void> {
+    await sessionsApi.remove(sessionId)
+    if (state.session?.id === sessionId) await newSession()
+    await sessionList.loadSessions()
+  }
+
+  return { open, newSession, restoreDraft, removeSession }
 }
 
 /** Prewarming is optional: the sandbox also starts on demand. */

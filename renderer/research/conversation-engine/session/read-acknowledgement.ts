@@ -4,9 +4,12 @@ import type { Runs } from '../runs/logical-turns'
 import { rootOf, type ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import { timeOf } from '../runs/values'
 import { withNewerActivity, type SessionCore } from './core'
+import type { SessionList } from './session-list'
+
+export type ReadAcknowledgement = ReturnType<typeof createReadAcknowledgement>
 
 /** Marks an answer as read, but only while the page is visible and actually shows it. */
-export function createReadAcknowledgement(core: SessionCore) {
+export function createReadAcknowledgement(core: SessionCore, sessionList: SessionList) {
   const { state } = core
   let inFlight: { key: string; abort: AbortController } | null = null
 
@@ -25,7 +28,8 @@ export function createReadAcknowledgement(core: SessionCore) {
     const key = `${session.id}:${completion_seq}`
     if (inFlight?.key === key) return
     stop()
-    const own = (inFlight = { key, abort: new AbortController() })
+    const own = { key, abort: new AbortController() }
+    inFlight = own
     const { signal } = own.abort
     const isCurrent = core.captureSession()
     sessionsApi
@@ -45,10 +49,13 @@ export function createReadAcknowledgement(core: SessionCore) {
       session.id === sessionId ? withNewerActivity({ ...session, activity }, session) : session
     if (state.session) state.session = withActivity(state.session)
     state.sessions = state.sessions.map(withActivity)
-    core.operations.postSessionSummaries()
+    sessionList.postSessionSummaries()
   }
 
-  const onVisibility = () => (document.visibilityState === 'visible' ? acknowledgeRead() : stop())
+  function onVisibility(): void {
+    if (document.visibilityState === 'visible') acknowledgeRead()
+    else stop()
+  }
 
   function watchWindow(): () => void {
     window.addEventListener('focus', acknowledgeRead)

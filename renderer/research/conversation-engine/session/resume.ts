@@ -1,21 +1,41 @@
 import { clearUserMessageIntents } from '../drafts/message-intents'
 import type { ConversationResumeState } from './contract'
 import type { SessionCore } from './core'
+import { storeComposer } from './messages/composer'
+import type { Opening } from './opening'
+import type { Refreshing } from './refreshing'
+import type { SessionCopies } from './session-copies'
+import type { SessionList } from './session-list'
 import { emptyState } from './state'
 
 /** Captures and restores state across remounts, and clears it when the user changes. */
-export function createResume(core: SessionCore) {
+export function createResume(
+  core: SessionCore,
+  sessionList: SessionList,
+  refreshing: Refreshing,
+  opening: Opening,
+  copies: SessionCopies,
+) {
   const { state, turnWindow } = core
 
   function captureResume(): ConversationResumeState | null {
     if (!core.userId || state.loading || !core.isTokenCurrent) return null
-    core.operations.storeComposer()
-    const { sessions, listCursor, listHasMore, search, session, composerSessionId, draftId } = state
-    const { turns, messages, queue, context, inputs, feedback } = state
+    storeComposer(core)
     return {
       ownerId: core.userId,
-      ...{ sessions, listCursor, listHasMore, search, session, composerSessionId, draftId },
-      ...{ turns, messages, queue, context, inputs, feedback },
+      sessions: state.sessions,
+      listCursor: state.listCursor,
+      listHasMore: state.listHasMore,
+      search: state.search,
+      session: state.session,
+      composerSessionId: state.composerSessionId,
+      draftId: state.draftId,
+      turns: state.turns,
+      messages: state.messages,
+      queue: state.queue,
+      context: state.context,
+      inputs: state.inputs,
+      feedback: state.feedback,
       runs: new Map([...state.runs].map(([id, run]) => [id, { ...run, process_loading: false }])),
       userInputBlocked: state.isHeldForInput,
       history: turnWindow.getSnapshot(),
@@ -44,19 +64,19 @@ export function createResume(core: SessionCore) {
       if (hasNewer) turnWindow.installAround(scope, page)
       else turnWindow.installLatest(scope, page)
     }
-    void core.operations.restoreDraft()
-    core.operations.postSessionSummaries()
+    void opening.restoreDraft()
+    sessionList.postSessionSummaries()
     return true
   }
 
   async function resume(): Promise<void> {
-    void core.operations.resumeOperation()
-    await core.operations.refresh(true)
-    core.operations.scheduleRefresh()
+    void copies.resumeOperation()
+    await refreshing.refresh(true)
+    refreshing.scheduleRefresh()
   }
 
   function clear(): void {
-    core.operations.storeComposer()
+    storeComposer(core)
     if (core.userId) clearUserMessageIntents(core.userId)
     core.reset()
     core.forgetAccount()

@@ -7,16 +7,24 @@ import { isTerminalRunStatus, type RunSource } from '@/renderer/research/foundat
 import { applyRunEvent } from '../runs/reducer/apply-run-event'
 import { filledText } from '../runs/values'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../references/reference-lists'
+import type { CopyStreams } from './copy-streams'
 import { errorText, type SessionCore } from './core'
 import { mergeInput } from './input-rules'
+import type { SessionList } from './session-list'
 import { isSessionOperation, isWatched } from './state'
 
 const SETTLED_INPUT = ['user_input_cancelled', 'user_input_answered', 'user_input_delivered', 'user_input_stale']
 
+/** The session has changed on the service, one of its runs has ended, or a stream has closed. */
+type StreamNews = 'session-changed' | 'run-ended' | 'closed'
+
+export type RunStreams = ReturnType<typeof createRunStreams>
+
 /** Event streams of the open session's runs, at most one per run. */
-export function createRunStreams(core: SessionCore) {
+export function createRunStreams(core: SessionCore, sessionList: SessionList, copyStreams: CopyStreams) {
   const { state } = core
   const streams = new Map<string, AbortController>()
+  let report: (news: StreamNews) => void = () => {}
 
   core.onReset(() => {
     closeRunStreams(() => true)
@@ -31,10 +39,14 @@ export function createRunStreams(core: SessionCore) {
     }
   }
 
+  /** Follows an active run, as a chat run or as a session copy. */
   function followActiveRun(active: RunSource): void {
     if (isTerminalRunStatus(state.runs.get(active.id)?.status ?? active.status)) return
-    if (!isSessionOperation(active)) return openRunStream(active.id)
-    core.operations.watchOperation({
+    if (!isSessionOperation(active)) {
+      openRunStream(active.id)
+      return
+    }
+    copyStreams.followCopy({
       runId: active.id,
       sourceSessionId: state.session!.id,
       kind: active.command === 'fork' ? 'fork' : 'clone',
@@ -65,7 +77,7 @@ export function createRunStreams(core: SessionCore) {
       if (session) core.page.onRunEvent(event, { sessionId: session.id, runId })
     }
     const onReconnect = () => {
-      if (isLive()) void core.operations.refresh(false, false)
+      if (isLive()) report('session-changed')
     }
     const onConnection = (isConnected: boolean) => {
       if (isConnected && isLive()) clearFailure(runId)
@@ -79,7 +91,7 @@ export function createRunStreams(core: SessionCore) {
       })
       .finally(() => {
         if (streams.get(runId) === stream) streams.delete(runId)
-        if (isCurrent()) core.operations.scheduleRefresh()
+        if (isCurrent()) report('closed')
       })
   }
 
@@ -89,16 +101,15 @@ export function createRunStreams(core: SessionCore) {
 
   function endRun(runId: string): void {
     clearFailure(runId)
-    core.operations.requireReload()
-    void core.operations.refresh(true, false)
-    void core.operations.loadSessions()
+    report('run-ended')
+    void sessionList.loadSessions()
   }
 
   function takeInputEvent(event: ConversationRunEvent): void {
-    core.operations.countInputEvent()
+    core.inputChanges++
     const input = event.user_input as UserInputRequest | undefined
     if (input?.id) state.inputs = mergeInput(state.inputs, input)
-    if (SETTLED_INPUT.includes(event.type)) void core.operations.refresh(false, false)
+    if (SETTLED_INPUT.includes(event.type)) report('session-changed')
   }
 
   /** A steering message joins the conversation once the agent has applied it. */
@@ -125,7 +136,13 @@ export function createRunStreams(core: SessionCore) {
     followActiveRun,
     openRunStream,
     closeRunStreams,
-    dismissConnectionError: () => void (state.connectionFailure = null),
+    dismissConnectionError() {
+      state.connectionFailure = null
+    },
+    /** For the refresh, which opens streams itself and so cannot be called by them. */
+    onNews(listener: typeof report) {
+      report = listener
+    },
   }
 }
 

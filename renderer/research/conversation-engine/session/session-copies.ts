@@ -3,14 +3,18 @@ import { runErrorMessage } from '@/renderer/research/foundation/messages/lookups
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { updateComposerDraft } from '../drafts/composer-store'
 import type { ConversationRunEvent } from '../runs/event'
-import { streamRunEvents } from '../runs/event-stream'
-import { isTerminalRunStatus } from '@/renderer/research/foundation/records/conversation-run'
 import { filledText } from '../runs/values'
-import type { SessionOperationKind, SessionOperationProgress } from './contract'
-import { errorText, isRefused, type SessionCore, type WatchedOperation } from './core'
-import { changeComposer } from './messages/composer'
-import { isOperationOpen } from './state'
 import { sentence } from '../sentences'
+import type { BusyActions } from './busy-actions'
+import type { SessionOperationKind, SessionOperationProgress } from './contract'
+import type { CopyStreams, EndedCopy } from './copy-streams'
+import { errorText, isRefused, type SessionCore } from './core'
+import { composerPlace } from './messages/composer'
+import { changeComposer } from './messages/composer-changes'
+import type { Opening } from './opening'
+import type { Refreshing } from './refreshing'
+import type { SessionList } from './session-list'
+import { isOperationOpen } from './state'
 
 /** An operation with an unknown outcome is retried with the same request id. */
 const requestIds = new Map<string, string>()
@@ -18,24 +22,23 @@ const requestIds = new Map<string, string>()
 /** The last request outlives its page, and the next one waits for its response. */
 let lastRequest: Promise<{ runId: string; targetSessionId: string }> | undefined
 
+export type SessionCopies = ReturnType<typeof createSessionCopies>
+
 /**
  * Session copies and branches. The service creates them in a separate run, which is followed in the background; the new
  * session opens only if the user is still waiting for it.
  */
-export function createSessionCopies(core: SessionCore) {
+export function createSessionCopies(
+  core: SessionCore,
+  busyActions: BusyActions,
+  copyStreams: CopyStreams,
+  sessionList: SessionList,
+  refreshing: Refreshing,
+  opening: Opening,
+) {
   const { state } = core
-  const streams = new Map<string, AbortController>()
-  const finished = new Set<string>()
 
-  core.onClear(() => {
-    closeOperationStreams()
-    finished.clear()
-  })
-
-  function closeOperationStreams(): void {
-    for (const stream of streams.values()) stream.abort()
-    streams.clear()
-  }
+  copyStreams.onEnd(finish)
 
   async function operation(
     kind: SessionOperationKind,
@@ -51,7 +54,7 @@ export function createSessionCopies(core: SessionCore) {
       return undefined
     }
     const isHere = core.capture()
-    const place = core.operations.composerPlace()
+    const place = composerPlace(core)
     const { draft: typed } = state
     const routeKey = core.page.routeKey()
     const key = JSON.stringify([userId, sourceSessionId, kind, turnId ?? ''])
@@ -78,7 +81,8 @@ export function createSessionCopies(core: SessionCore) {
     }
     const start = async () => {
       try {
-        const accepted = await (lastRequest = request())
+        lastRequest = request()
+        const accepted = await lastRequest
         if (draft !== undefined && place) {
           updateComposerDraft(userId, accepted.targetSessionId, (record) => ({ ...record, draft }))
           // Unless it was edited meanwhile, only the command is gone.
@@ -86,78 +90,51 @@ export function createSessionCopies(core: SessionCore) {
         }
         if (!isAwaited()) return
         if (state.session?.id === sourceSessionId) state.session = { ...state.session, active_run_id: accepted.runId }
-        watchOperation({ ...accepted, sourceSessionId, kind, isHere, routeKey })
+        copyStreams.followCopy({ ...accepted, sourceSessionId, kind, isHere, routeKey })
       } catch (error) {
         if (isAwaited()) state.operationProgress = { ...progress, state: 'failed', error: errorText(error) }
         throw error
       }
     }
-    return core.operations.runBusyAction(kind, start, { full: false })
+    return busyActions.runBusyAction(kind, start, { full: false })
   }
 
-  function watchOperation(watched: WatchedOperation): void {
-    const { runId } = watched
-    if (streams.has(runId) || finished.has(runId) || !core.userId) return
-    const stream = new AbortController()
-    streams.set(runId, stream)
-    void follow(watched, stream).finally(() => {
-      if (streams.get(runId) === stream) streams.delete(runId)
-    })
-  }
-
-  async function follow(watched: WatchedOperation, stream: AbortController): Promise<void> {
-    const { runId, sourceSessionId, kind, isHere, after, routeKey = core.page.routeKey() } = watched
-    const isLive = () => core.isTokenCurrent && !stream.signal.aborted
-    const progress = { sourceSessionId, runId, kind }
+  async function finish(copy: EndedCopy): Promise<void> {
+    const { runId, sourceSessionId, kind, targetSessionId, end, isLive } = copy
     const isShown = () => state.operationProgress?.runId === runId
-    let target = watched.targetSessionId
-    let end: ConversationRunEvent | undefined
-    state.operationProgress = { ...progress, state: 'running' }
-
-    const onEvent = (event: ConversationRunEvent) => {
-      if (event.type === 'command_result') target = filledText(event.target_session_id) ?? target
-      if (isTerminalRunStatus(event.type)) end = event
-    }
-    const fetchEvents = (url: string, init: RequestInit) => fetch(url, init)
-    try {
-      await streamRunEvents(runId, onEvent, stream.signal, fetchEvents, after)
-    } catch {
-      if (isLive() && isShown())
-        state.operationProgress = { ...progress, state: 'unavailable', error: sentence('operationLineLost') }
-    }
-    if (!end || !isLive()) return
-
-    finished.add(runId)
-    if (state.composerSessionId === sourceSessionId) await core.operations.refresh(true)
-    await core.operations.loadSessions()
+    if (state.composerSessionId === sourceSessionId) await refreshing.refresh(true)
+    await sessionList.loadSessions()
     if (!isLive()) return
     if (end.type !== 'completed') {
-      if (isShown()) state.operationProgress = { ...progress, ...failureOf(end) }
+      if (isShown()) state.operationProgress = { sourceSessionId, runId, kind, ...failureOf(end) }
       return
     }
     if (isShown()) state.operationProgress = null
-    if (!target || !isHere() || core.page.routeKey() !== routeKey) return
-    await core.operations.open(target)
-    if (state.session?.id === target && isLive()) core.page.navigate(target)
+    if (!targetSessionId || !copy.isHere() || core.page.routeKey() !== copy.routeKey) return
+    await opening.open(targetSessionId)
+    if (state.session?.id === targetSessionId && isLive()) core.page.navigate(targetSessionId)
   }
 
   /** Resumes the operation that a restored page was waiting for. */
   async function resumeOperation(): Promise<void> {
     const progress = state.operationProgress
     if (!progress || !isOperationOpen(progress)) return
-    const { sourceSessionId, runId, kind } = progress
+    if (progress.runId) {
+      copyStreams.followCopyAgain()
+      return
+    }
+    const { sourceSessionId, kind } = progress
     const isHere = core.capture()
-    if (runId) return watchOperation({ runId, sourceSessionId, kind, isHere })
     const isAwaited = () => !core.isOver && state.operationProgress === progress
     try {
       const accepted = await lastRequest
-      if (accepted && isAwaited()) watchOperation({ ...accepted, sourceSessionId, kind, isHere })
+      if (accepted && isAwaited()) copyStreams.followCopy({ ...accepted, sourceSessionId, kind, isHere })
     } catch (error) {
       if (isAwaited()) state.operationProgress = { ...progress, state: 'failed', error: errorText(error) }
     }
   }
 
-  return { operation, watchOperation, closeOperationStreams, resumeOperation }
+  return { operation, resumeOperation }
 }
 
 function failureOf({

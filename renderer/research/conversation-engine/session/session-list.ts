@@ -6,6 +6,8 @@ import { useListState } from '@/renderer/utils/use-list-state'
 import type { ListReading } from './contract'
 import { errorText, withNewerActivity, type SessionCore } from './core'
 
+export type SessionList = ReturnType<typeof createSessionList>
+
 export function createSessionList(core: SessionCore) {
   const { state } = core
   /** The rows themselves are part of the state. */
@@ -18,7 +20,8 @@ export function createSessionList(core: SessionCore) {
     const { listCursor, search } = state
     await listReads.load(
       () => {
-        listReading.value = more ? 'more' : search.trim() === '' ? 'first' : 'search'
+        const asked = search.trim() === '' ? 'first' : 'search'
+        listReading.value = more ? 'more' : asked
         return sessionsApi.sessions(more ? listCursor : null, search)
       },
       (page) => {
@@ -32,7 +35,9 @@ export function createSessionList(core: SessionCore) {
   }
   watch(
     () => listReads.loading,
-    (isLoading) => isLoading || postSessionSummaries(),
+    (isLoading) => {
+      if (!isLoading) postSessionSummaries()
+    },
     { flush: 'sync' },
   )
 
@@ -40,12 +45,6 @@ export function createSessionList(core: SessionCore) {
     await sessionsApi.update(sessionId, patch)
     await loadSessions()
     if (state.session?.id === sessionId) state.session = { ...state.session, ...patch }
-  }
-
-  async function removeSession(sessionId: string): Promise<void> {
-    await sessionsApi.remove(sessionId)
-    if (state.session?.id === sessionId) await core.operations.newSession()
-    await loadSessions()
   }
 
   /** The client's side menu shows the list too. */
@@ -59,7 +58,7 @@ export function createSessionList(core: SessionCore) {
     })
   }
 
-  return { listReads, listReading, loadSessions, updateSession, removeSession, postSessionSummaries }
+  return { listReads, listReading, loadSessions, updateSession, postSessionSummaries }
 }
 
 /** Deduplicates sessions, keeping the first position and the latest data. */

@@ -1,61 +1,91 @@
 import { onScopeDispose, reactive, toRefs } from 'vue'
 import { createBusyActions } from './busy-actions'
-import { createComposer } from './messages/composer'
 import { createContextRecovery } from './context-recovery'
 import type { ConversationPage, ConversationSession } from './contract'
+import { createCopyStreams } from './copy-streams'
 import { SessionCore } from './core'
-import { createDelivery } from './messages/delivery'
 import { createFeedback } from './feedback'
-import { createModelConfig } from './messages/model-config'
-import { createOpening } from './opening'
+import { createPaging } from './history/paging'
 import { createProcessLoading } from './history/process-loading'
+import { createTurnPages } from './history/turn-pages'
+import { keepComposerStored, storeComposer } from './messages/composer'
+import { persistUploads } from './messages/composer-changes'
+import { createModelConfig } from './messages/model-config'
 import { createQueue } from './messages/queue'
-import { createReadAcknowledgement } from './read-acknowledgement'
-import { createRefresh } from './refresh'
 import { createRepair } from './messages/repair'
 import { createResending } from './messages/resending'
+import { createSending } from './messages/sending'
+import { putOnScreen } from './on-screen'
+import { createOpening } from './opening'
+import { createReadAcknowledgement } from './read-acknowledgement'
+import { createRefreshing } from './refreshing'
 import { createResume } from './resume'
 import { createRunStreams } from './run-streams'
-import { createSending } from './messages/sending'
 import { createSessionCopies } from './session-copies'
 import { createSessionList } from './session-list'
-import { createTurnPages } from './history/turn-pages'
 import { createUserInputs } from './user-inputs'
 
-/** Owns the conversation page's state and all requests for its open session. */
+/**
+ * Owns the conversation page's state and all requests for its open session. Each module gets the modules that it calls.
+ * Two of them also report back to one that calls them: run streams to the refresh (`onNews`), and copy streams to the
+ * session copies (`onEnd`).
+ */
 export function useConversationSession(page: ConversationPage): ConversationSession {
   const core = new SessionCore(page)
-  const { watchWindow, ...acknowledgement } = createReadAcknowledgement(core)
-  const operations = {
-    ...createBusyActions(core),
-    ...createSessionList(core),
-    ...createComposer(core),
-    ...createOpening(core),
-    ...createTurnPages(core),
-    ...createProcessLoading(core),
-    ...createRefresh(core),
-    ...acknowledgement,
-    ...createRunStreams(core),
-    ...createModelConfig(core),
-    ...createSending(core),
-    ...createDelivery(core),
-    ...createRepair(core),
-    ...createQueue(core),
-    ...createResending(core),
-    ...createUserInputs(core),
-    ...createContextRecovery(core),
-    ...createSessionCopies(core),
-    ...createFeedback(core),
-    ...createResume(core),
-  }
-  core.operations = operations
+  keepComposerStored(core)
 
-  const leaveWindow = watchWindow()
+  // Showing a conversation and keeping it up to date.
+  const sessionList = createSessionList(core)
+  const feedback = createFeedback(core)
+  const acknowledgement = createReadAcknowledgement(core, sessionList)
+  const turnPages = createTurnPages(core, feedback, acknowledgement)
+  const copyStreams = createCopyStreams(core)
+  const runStreams = createRunStreams(core, sessionList, copyStreams)
+  const refreshing = createRefreshing(core, turnPages, runStreams, acknowledgement)
+  const opening = createOpening(core, sessionList, turnPages, copyStreams, runStreams, refreshing, acknowledgement)
+  const paging = createPaging(core, turnPages, opening)
+  const processLoading = createProcessLoading(core)
+  const contextRecovery = createContextRecovery(core, refreshing)
+
+  // The user's commands. They report to the conversation that is on the screen when the response arrives.
+  const leaveScreen = putOnScreen({ core, sessionList, runStreams, refreshing, opening })
+  const busyActions = createBusyActions(core, refreshing)
+  const modelConfig = createModelConfig(core)
+  const sending = createSending(core, modelConfig)
+  const repair = createRepair(core, sending)
+  const queue = createQueue(core, busyActions, modelConfig)
+  const resending = createResending(core, busyActions, modelConfig)
+  const userInputs = createUserInputs(core, busyActions, runStreams)
+  const copies = createSessionCopies(core, busyActions, copyStreams, sessionList, refreshing, opening)
+  const resume = createResume(core, sessionList, refreshing, opening, copies)
+
+  const leaveWindow = acknowledgement.watchWindow()
   onScopeDispose(() => {
-    operations.storeComposer()
+    storeComposer(core)
+    leaveScreen()
     core.dispose()
-    operations.closeOperationStreams()
+    copyStreams.closeCopyStreams()
     leaveWindow()
   })
-  return reactive({ ...toRefs(core.state), ...toRefs(core.derived), ...operations })
+  return reactive({
+    ...toRefs(core.state),
+    ...toRefs(core.derived),
+    ...sessionList,
+    ...opening,
+    ...paging,
+    ...processLoading,
+    ...contextRecovery,
+    ...sending,
+    ...repair,
+    ...queue,
+    ...resending,
+    ...userInputs,
+    ...copies,
+    ...resume,
+    refresh: refreshing.refresh,
+    dismissConnectionError: runStreams.dismissConnectionError,
+    sendFeedback: feedback.sendFeedback,
+    setConfig: modelConfig.setConfig,
+    persistUploads,
+  })
 }

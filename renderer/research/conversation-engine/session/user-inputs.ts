@@ -4,12 +4,14 @@ import type {
   UserInputAnswer,
   UserInputRequest,
 } from '@/renderer/research/foundation/records/sessions'
+import type { BusyActions } from './busy-actions'
 import type { SessionCore } from './core'
 import { isOpenInput, mergeInput } from './input-rules'
+import type { RunStreams } from './run-streams'
 import { sentence } from '../sentences'
 
 /** Answers the agent's questions, or cancels them together with their run. */
-export function createUserInputs(core: SessionCore) {
+export function createUserInputs(core: SessionCore, busyActions: BusyActions, runStreams: RunStreams) {
   const { state } = core
 
   const isOnPath = ({ session_id, path_id }: UserInputRequest) =>
@@ -24,8 +26,8 @@ export function createUserInputs(core: SessionCore) {
     if (!session) return
     if (!isOnPath(request)) throw new Error(sentence('questionMoved'))
     const isCurrent = core.captureSession()
-    core.operations.countInputEvent()
-    const isDone = await core.operations.runBusyAction(
+    core.inputChanges++
+    const isDone = await busyActions.runBusyAction(
       'answer',
       async () => {
         const body = { version: request.version, request_id: requestId, answers }
@@ -44,10 +46,10 @@ export function createUserInputs(core: SessionCore) {
       (request.path_id ?? null) === (asked.path_id ?? null) &&
       request.run_id === asked.run_id
     if (!isSame) throw new Error(sentence('answerMismatch'))
-    core.operations.countInputEvent()
+    core.inputChanges++
     state.inputs = mergeInput(state.inputs, request)
     state.isHeldForInput = state.inputs.some(isOpenInput)
-    if (run_id) core.operations.openRunStream(run_id)
+    if (run_id) runStreams.openRunStream(run_id)
   }
 
   async function cancelInput(request: UserInputRequest): Promise<void> {
@@ -57,10 +59,11 @@ export function createUserInputs(core: SessionCore) {
     if (core.derived.busyAction) throw new Error(sentence('operationRunning'))
     const isCurrent = core.captureSession()
     // The run that asked ends with its question.
-    const stopRequest = (state.stopRequest = { runId: null })
+    const stopRequest = { runId: null }
+    state.stopRequest = stopRequest
     try {
       const input = { user_input_id: request.id, version: request.version }
-      const isDone = await core.operations.runBusyAction('cancel-input', () => sessionsApi.abort(session.id, input))
+      const isDone = await busyActions.runBusyAction('cancel-input', () => sessionsApi.abort(session.id, input))
       if (!isDone) throw new Error(state.error || sentence('cancelNotMade'))
     } finally {
       if (isCurrent() && state.stopRequest === stopRequest) state.stopRequest = null

@@ -1,4 +1,3 @@
-import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import type { ConversationTurn, Rating, TurnPage } from '@/renderer/research/foundation/records/sessions'
 import { liveRunMessages, mergeRunMaps } from '../../runs/merging'
 import { normalizeRun } from '../../runs/normalize-run'
@@ -7,10 +6,22 @@ import {
   type ConversationRun,
   type TimelineBlock,
 } from '@/renderer/research/foundation/records/conversation-run'
-import { errorText, type SessionCore, type TurnPageOptions } from '../core'
+import type { SessionCore } from '../core'
+import type { Feedback } from '../feedback'
+import type { ReadAcknowledgement } from '../read-acknowledgement'
 
-/** The open session's loaded turns and their paging. */
-export function createTurnPages(core: SessionCore) {
+interface TurnPageOptions {
+  isOlder?: boolean
+  /** The fetched page replaces the loaded turns. */
+  forceLatest?: boolean
+  /** The active run, for when the session does not name it yet. */
+  activeRunId?: string
+}
+
+export type TurnPages = ReturnType<typeof createTurnPages>
+
+/** The open session's loaded turns. */
+export function createTurnPages(core: SessionCore, feedback: Feedback, acknowledgement: ReadAcknowledgement) {
   const { state, turnWindow } = core
 
   function applyTurnPage(
@@ -36,42 +47,13 @@ export function createTurnPages(core: SessionCore) {
     state.runs = mergeRunMaps(isNewScope ? new Map() : state.runs, pageRuns, session.active_run_id || activeRunId)
     state.turns = turns
     state.messages = [...messages, ...live]
-    state.feedback = core.operations.withPendingRatings(ratingsOf(turns))
+    state.feedback = feedback.withPendingRatings(ratingsOf(turns))
     state.hasOlder = hasMore
     state.hasNewer = hasNewer
-    core.operations.acknowledgeRead()
+    acknowledgement.acknowledgeRead()
   }
 
-  async function loadOlder(): Promise<void> {
-    if (!state.session || !state.hasOlder || state.loadingOlder) return
-    const { id } = state.session
-    const isCurrent = core.captureSession()
-    state.loadingOlder = true
-    try {
-      const page = await sessionsApi.turns(id, { before: turnWindow.getSnapshot().nextCursor })
-      if (!isCurrent()) return
-      const isMoved = page.path_revision && page.path_revision !== state.session.path_revision
-      if (isMoved) await core.operations.open(id)
-      else applyTurnPage(page, { isOlder: true })
-    } catch (error) {
-      if (isCurrent()) state.error = errorText(error)
-    } finally {
-      if (isCurrent()) state.loadingOlder = false
-    }
-  }
-
-  async function jumpLatest(): Promise<void> {
-    if (!state.session) return
-    const isCurrent = core.captureSession()
-    try {
-      const page = await sessionsApi.turns(state.session.id)
-      if (isCurrent()) applyTurnPage(page, { forceLatest: true })
-    } catch (error) {
-      if (isCurrent()) state.error = errorText(error)
-    }
-  }
-
-  return { applyTurnPage, loadOlder, jumpLatest }
+  return { applyTurnPage }
 }
 
 /** Each page is applied together with all loaded turns; unchanged turns are only processed once. */

@@ -102,5 +102,5 @@ export class TurnHistoryWindow {
 /** Deduplicates turns; the last list wins. */
 function inOrder(...lists: (readonly ConversationTurn[])[]): ConversationTurn[] {
   const turns = [...new Map(lists.flat().map((turn) => [turn.id, turn])).values()]
-  return turns.sort((a, b) => a.ordinal - b.ordinal || (a.id < b.id ? -1 : a.id > b.id ? 1 : 0))
+  return turns.sort((a, b) => a.ordinal - b.ordinal || (a.id < b.id ? -1 : 1))
 }

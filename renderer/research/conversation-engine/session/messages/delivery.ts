@@ -5,54 +5,53 @@ import { beginSending, claimDraftStart, linkDraftToSession, releaseDraftStart } 
 import type { ResearchSession, Submission } from '@/renderer/research/foundation/records/sessions'
 import { normalizeRun } from '../../runs/normalize-run'
 import { holdBusy, showChange } from '../busy-actions'
-import {
-  coreOnScreen,
-  coreShowing,
-  errorText,
-  isRefused,
-  type ComposerPlace,
-  type Delivery,
-  type SessionCore,
-} from '../core'
+import { errorText, isRefused, type SessionCore } from '../core'
+import { conversationOnScreen, conversationShowing, type ShownConversation } from '../on-screen'
 import { sentence } from '../../sentences'
-import { changeComposer, changeSnapshots } from './composer'
+import { composerPlace, storeComposer, type ComposerPlace } from './composer'
+import { changeComposer, changeSnapshots } from './composer-changes'
+
+interface DeliveryOptions {
+  isNew: boolean
+  /** The composer keeps its draft and uploads. */
+  preserveDraft?: boolean
+  /** The caller handles a rejected token itself. */
+  throwsUnauthorized?: boolean
+}
 
 /**
  * Sends a message. Until the outcome is known it is kept as a snapshot of its session or draft, even if the user
  * navigates away.
  */
-export function createDelivery(core: SessionCore) {
-  async function deliver(
-    snapshot: MessageSnapshot,
-    { isNew, preserveDraft, throwsUnauthorized }: Delivery,
-  ): Promise<void> {
-    const place = core.operations.composerPlace()
-    if (!place) return
-    const { conversationId } = core
-    if (!place.sessionId && isNew) core.page.beginNewSession()
-    if (isNew && !preserveDraft) changeComposer(place, () => ({ draft: '' }))
-    changeSnapshots(place, (snapshots) => withSnapshot(snapshots, snapshot))
-    core.state.error = ''
-    const releases = [beginSending(snapshot.request_id), holdBusy(conversationId, 'send')]
-    const holdSession = (sessionId: string) => releases.push(holdBusy(sessionId, 'send'))
-    try {
-      const { sessionId, submission } = place.sessionId
-        ? { sessionId: place.sessionId, submission: await send(place.sessionId, snapshot) }
-        : await start(place, snapshot, holdSession)
-      const arrival = { ...place, sessionId, draftId: null }
-      changeSnapshots(arrival, (snapshots) => snapshots.filter((held) => !isSame(held, snapshot)))
-      await showArrival(sessionId, submission, snapshot)
-    } catch (error) {
-      keepFailed(error, place, snapshot)
-      const shown = coreShowing(conversationId)
-      if (shown) shown.state.error = errorText(error)
-      if (throwsUnauthorized && error instanceof UnauthorizedError) throw error
-    } finally {
-      for (const release of releases) release()
-    }
+export async function deliver(
+  core: SessionCore,
+  snapshot: MessageSnapshot,
+  { isNew, preserveDraft, throwsUnauthorized }: DeliveryOptions,
+): Promise<void> {
+  const place = composerPlace(core)
+  if (!place) return
+  const { conversationId } = core
+  if (!place.sessionId && isNew) core.page.beginNewSession()
+  if (isNew && !preserveDraft) changeComposer(place, () => ({ draft: '' }))
+  changeSnapshots(place, (snapshots) => withSnapshot(snapshots, snapshot))
+  core.state.error = ''
+  const releases = [beginSending(snapshot.request_id), holdBusy(conversationId, 'send')]
+  const holdSession = (sessionId: string) => releases.push(holdBusy(sessionId, 'send'))
+  try {
+    const { sessionId, submission } = place.sessionId
+      ? { sessionId: place.sessionId, submission: await send(place.sessionId, snapshot) }
+      : await start(place, snapshot, holdSession)
+    const arrival = { ...place, sessionId, draftId: null }
+    changeSnapshots(arrival, (snapshots) => snapshots.filter((held) => !isSame(held, snapshot)))
+    await showArrival(sessionId, submission, snapshot)
+  } catch (error) {
+    keepFailed(error, place, snapshot)
+    const shown = conversationShowing(conversationId)
+    if (shown) shown.core.state.error = errorText(error)
+    if (throwsUnauthorized && error instanceof UnauthorizedError) throw error
+  } finally {
+    for (const release of releases) release()
   }
-
-  return { deliver }
 }
 
 function send(sessionId: string, { text, request_id, delivery_mode, ...options }: MessageSnapshot) {
@@ -70,8 +69,8 @@ async function start(
   }
   const { session, submission } = await sessionsApi.start(text, request_id, options, delivery_mode)
   onStarted(session.id)
-  const core = coreShowing(draftId)
-  core?.operations.storeComposer()
+  const core = conversationShowing(draftId)?.core
+  if (core) storeComposer(core)
   linkDraftToSession(userId, draftId, request_id, session.id)
   if (core) {
     Object.assign(core.state, { session, composerSessionId: session.id })
@@ -82,11 +81,12 @@ async function start(
 }
 
 function listSession(userId: string, session: ResearchSession): void {
-  const core = coreOnScreen()
-  if (core?.userId !== userId) return
-  const listed = [session, ...core.state.sessions.filter(({ id }) => id !== session.id)]
-  core.state.sessions = listed.toSorted((a, b) => Number(b.pinned) - Number(a.pinned))
-  core.operations.postSessionSummaries()
+  const shown = conversationOnScreen()
+  if (shown?.core.userId !== userId) return
+  const { state } = shown.core
+  const listed = [session, ...state.sessions.filter(({ id }) => id !== session.id)]
+  state.sessions = listed.toSorted((a, b) => Number(b.pinned) - Number(a.pinned))
+  shown.sessionList.postSessionSummaries()
 }
 
 /** Follows the message's run wherever its session is open by now. */
@@ -95,24 +95,27 @@ async function showArrival(
   submission: Submission | undefined,
   snapshot: MessageSnapshot,
 ): Promise<void> {
-  const core = coreShowing(sessionId)
-  if (core?.state.session && submission?.run_id) followNewRun(core, submission.run_id, submission.command, snapshot)
+  const shown = conversationShowing(sessionId)
+  if (shown?.core.state.session && submission?.run_id) {
+    followNewRun(shown, submission.run_id, submission.command, snapshot)
+  }
   await showChange(sessionId)
-  if (coreShowing(sessionId) !== core) return
-  void core?.operations.loadSessions()
-  core?.operations.scheduleRefresh()
+  if (!shown || conversationShowing(sessionId) !== shown) return
+  void shown.sessionList.loadSessions()
+  shown.refreshing.scheduleRefresh()
 }
 
 function followNewRun(
-  { state, operations }: SessionCore,
+  { core, runStreams }: ShownConversation,
   id: string,
   command: string | undefined,
   sent: MessageSnapshot,
 ) {
+  const { state } = core
   const { created_at, model_id, thinking_level } = sent
   const placeholder = { id, status: 'queued', created_at, model_id, thinking_level, command }
   if (!state.runs.has(id)) state.runs = new Map(state.runs).set(id, normalizeRun(placeholder))
-  operations.openRunStream(id)
+  runStreams.openRunStream(id)
 }
 
 function keepFailed(error: unknown, place: ComposerPlace, snapshot: MessageSnapshot): void {

@@ -1,6 +1,7 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import type { UserConfig } from '@/renderer/research/foundation/records/user'
-import { coreOnScreen, errorText, type SessionCore } from '../core'
+import { errorText, type SessionCore } from '../core'
+import { conversationOnScreen } from '../on-screen'
 import type { SessionState } from '../state'
 
 const newSaves = () => ({
@@ -14,12 +15,17 @@ const newSaves = () => ({
 /** Saves run one after another. They outlive the page that made them, so the next page waits for them too. */
 let saves = newSaves()
 
+export type ModelConfig = ReturnType<typeof createModelConfig>
+
 /** The user's model, thinking level and compaction threshold: shown optimistically, saved sequentially. */
 export function createModelConfig(core: SessionCore) {
   const { state } = core
 
-  core.onClear(() => (saves = newSaves()))
+  core.onClear(() => {
+    saves = newSaves()
+  })
 
+  /** Waits for the saves; false when the last one failed. */
   async function configSaved(): Promise<boolean> {
     await saves.chain
     return !saves.hasFailed
@@ -34,8 +40,8 @@ export function createModelConfig(core: SessionCore) {
     own.hasFailed = false
 
     const show = (fields: Partial<SessionState>) => {
-      const shown = coreOnScreen()
-      if (shown && own === saves && number === own.latest) Object.assign(shown.state, fields)
+      const shown = conversationOnScreen()
+      if (shown && own === saves && number === own.latest) Object.assign(shown.core.state, fields)
     }
     const save = async () => {
       if (!core.isTokenCurrent) return
@@ -49,7 +55,9 @@ export function createModelConfig(core: SessionCore) {
       }
     }
     own.pending++
-    const saving = own.chain.then(save).finally(() => own.pending--)
+    const saving = own.chain.then(save).finally(() => {
+      own.pending--
+    })
     // The caller gets the rejection; the save queue must continue.
     own.chain = saving.catch(() => {})
     await saving

@@ -1,31 +1,29 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import type { MessageSnapshot } from '../../drafts/composer-draft'
 import { releaseDraftStart } from '../../drafts/composer-store'
-import type { QueuedMessage, SessionQueue } from '@/renderer/research/foundation/records/sessions'
+import type { QueuedMessage } from '@/renderer/research/foundation/records/sessions'
 import { appendReferences } from '../../references/message-references'
+import type { BusyActions } from '../busy-actions'
 import { isRefused, type SessionCore } from '../core'
-import { changeComposer, type ComposerContent } from './composer'
-
-/** A message that the service still holds was not taken back after all. */
-export function takeQueue({ state, derived }: SessionCore, queue: SessionQueue): void {
-  state.queue = queue
-  const isHeld = ({ request_id }: MessageSnapshot) => queue.messages.some(({ id }) => id === request_id)
-  if (derived.busyAction || !state.snapshots.some(isHeld)) return
-  state.snapshots = state.snapshots.filter((snapshot) => !isHeld(snapshot))
-}
+import { composerPlace } from './composer'
+import { changeComposer, type ComposerContent } from './composer-changes'
+import type { ModelConfig } from './model-config'
 
 /** Queued messages, and unsent ones awaiting the user's decision. */
-export function createQueue(core: SessionCore) {
+export function createQueue(core: SessionCore, busyActions: BusyActions, modelConfig: ModelConfig) {
   const { state } = core
 
-  core.onReset(() => (state.stopRequest = null))
+  core.onReset(() => {
+    state.stopRequest = null
+  })
 
   async function stop(): Promise<boolean> {
     const { session } = state
     if (!session || core.derived.stopping || core.derived.busyAction) return false
     const isCurrent = core.capture()
-    const request = (state.stopRequest = { runId: null })
-    const isAccepted = await core.operations.runBusyAction('stop', () => sessionsApi.abort(session.id))
+    const request = { runId: null }
+    state.stopRequest = request
+    const isAccepted = await busyActions.runBusyAction('stop', () => sessionsApi.abort(session.id))
     if (isCurrent() && state.stopRequest === request) {
       // The stopping state now lasts until that run has ended.
       const runId = session.active_run_id
@@ -36,12 +34,12 @@ export function createQueue(core: SessionCore) {
 
   async function changeQueue(change: (sessionId: string) => Promise<unknown>): Promise<boolean | undefined> {
     const { session } = state
-    return session ? core.operations.runBusyAction('queue', () => change(session.id)) : undefined
+    return session ? busyActions.runBusyAction('queue', () => change(session.id)) : undefined
   }
 
   /** Takes a waiting message back into the composer, or to the unsent messages if that is in use by then. */
   async function editQueued(message: QueuedMessage): Promise<boolean> {
-    const place = core.operations.composerPlace()
+    const place = composerPlace(core)
     const isWaiting = message.status === 'pending' || message.status === 'rejected'
     if (!state.session || !place || core.derived.busyAction || !isFree(state) || !isWaiting) return false
     const isCurrent = core.captureSession()
@@ -79,10 +77,10 @@ export function createQueue(core: SessionCore) {
   }
 
   const restoreConfig = ({ model_id, thinking_level }: MessageSnapshot) =>
-    core.operations.setConfig({ model_id, thinking_level })
+    modelConfig.setConfig({ model_id, thinking_level })
 
   function dismissSnapshot(snapshot: MessageSnapshot): void {
-    const place = core.operations.composerPlace()
+    const place = composerPlace(core)
     if (!place || snapshot.status === 'sending') return
     if (place.draftId) releaseDraftStart(place.userId, place.draftId, snapshot.request_id)
     state.snapshots = state.snapshots.filter(({ request_id }) => request_id !== snapshot.request_id)
@@ -111,7 +109,12 @@ function snapshotOf(message: QueuedMessage): MessageSnapshot {
     message
   return {
     request_id: id,
-    ...{ text, workspace_references, asset_references, model_id, delivery_mode, created_at },
+    text,
+    workspace_references,
+    asset_references,
+    model_id,
+    delivery_mode,
+    created_at,
     ...(thinking_level && { thinking_level }),
     status: 'failed',
   }

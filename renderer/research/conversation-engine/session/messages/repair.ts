@@ -4,6 +4,7 @@ import { researchApiBase } from '@/renderer/research/foundation/requests/api-url
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import type { RepairRequest } from '../contract'
 import type { SessionCore } from '../core'
+import type { Sending } from './sending'
 
 const REFUSALS = {
   noUser: ['当前会话暂不可用，请稍后重试。', 'The conversation is temporarily unavailable. Try again shortly.'],
@@ -29,7 +30,7 @@ function refuse(reason: keyof typeof REFUSALS): never {
 }
 
 /** Handles repair requests from result pages: opens the conversation first and never sends to a different one. */
-export function createRepair(core: SessionCore) {
+export function createRepair(core: SessionCore, sending: Sending) {
   const { state, derived } = core
   const inFlight = new Set<string>()
 
@@ -60,7 +61,7 @@ export function createRepair(core: SessionCore) {
       const { model_id, thinking_level } = state.config
       const sendConfig = { model_id, ...(thinking_level && { thinking_level }) }
       const options = { text, preserveDraft: true, sendConfig, canSubmit, researchRepair: true }
-      await core.operations.submit('queue', uncertain, options)
+      await sending.submit('queue', uncertain, options)
     } finally {
       inFlight.delete(key)
     }
@@ -88,7 +89,7 @@ export function createRepair(core: SessionCore) {
 
   /** False when the page has moved on. The agent may have asked something since the last refresh. */
   async function readInputs(sessionId: string, isHere: () => boolean): Promise<boolean> {
-    const before = core.operations.inputEvents()
+    const before = core.inputChanges
     let result
     try {
       result = await sessionsApi.userInputs(sessionId)
@@ -98,10 +99,10 @@ export function createRepair(core: SessionCore) {
     }
     if (!isHere()) return false
     if (!Array.isArray(result?.requests) || typeof result.blocked !== 'boolean') refuse('unknownState')
-    if (before === core.operations.inputEvents()) {
+    if (before === core.inputChanges) {
       state.inputs = result.requests
       state.isHeldForInput = result.blocked
-      core.operations.countInputEvent()
+      core.inputChanges++
     }
     return true
   }

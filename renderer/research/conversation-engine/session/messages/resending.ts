@@ -3,10 +3,13 @@ import { clearMessageIntent, messageIntentFor, readMessageIntent, type SendConfi
 import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
 import { collectReferences } from '../../references/message-references'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../../references/reference-lists'
-import { coreShowing, type SessionCore } from '../core'
+import type { BusyActions } from '../busy-actions'
+import type { SessionCore } from '../core'
+import { conversationShowing, type ShownConversation } from '../on-screen'
+import type { ModelConfig } from './model-config'
 import { sentence } from '../../sentences'
 
-export function createResending(core: SessionCore) {
+export function createResending(core: SessionCore, busyActions: BusyActions, modelConfig: ModelConfig) {
   const { state } = core
 
   async function edit(message: ConversationMessage, newText: string, isRetry = false): Promise<boolean> {
@@ -15,7 +18,7 @@ export function createResending(core: SessionCore) {
     const text = newText.trim()
     if (!session || !userId || text === '' || core.derived.busyAction) return false
     const isCurrent = core.captureSession()
-    const isSaved = await core.operations.configSaved()
+    const isSaved = await modelConfig.configSaved()
     if (!isCurrent() || core.derived.busyAction) return false
     if (!isSaved) {
       state.error = sentence('modelNotSaved')
@@ -25,14 +28,14 @@ export function createResending(core: SessionCore) {
     const mode = isRetry ? 'retry' : 'resend'
     const intent = messageIntentFor(userId, session.id, mode, message.id, text, configOf(message, text, isRetry))
     let target: string | undefined
-    const isDone = await core.operations.runBusyAction(mode, async () => {
+    const isDone = await busyActions.runBusyAction(mode, async () => {
       const { messageId, requestId, config } = intent
       const result = await sessionsApi[mode](session.id, messageId, text, requestId, config)
       clearMessageIntent(userId, intent)
-      const shown = coreShowing(session.id)
+      const shown = conversationShowing(session.id)
       target = result?.target_session_id
       if (shown && target && target !== session.id) await openTarget(shown, target)
-      else if (shown?.state.session && result?.run_id) shown.operations.openRunStream(result.run_id)
+      else if (shown?.core.state.session && result?.run_id) shown.runStreams.openRunStream(result.run_id)
     })
     return isDone && (isCurrent() || (target !== undefined && state.session?.id === target))
   }
@@ -59,11 +62,12 @@ export function createResending(core: SessionCore) {
   return { edit, unsentEdit }
 }
 
-async function openTarget({ state, operations, page }: SessionCore, target: string): Promise<void> {
-  await operations.open(target)
+async function openTarget({ core, opening, sessionList }: ShownConversation, target: string): Promise<void> {
+  const { state } = core
+  await opening.open(target)
   if (state.session?.id === target) {
-    page.navigate(target)
-    void operations.loadSessions()
+    core.page.navigate(target)
+    void sessionList.loadSessions()
     return
   }
   // The failed action belongs to the previous session, so it does not show its error here.

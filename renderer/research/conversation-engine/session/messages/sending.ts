@@ -1,15 +1,28 @@
+import { watch } from 'vue'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { MessageSnapshot } from '../../drafts/composer-draft'
 import type { DeliveryMode } from '@/renderer/research/foundation/records/sessions'
 import { collectReferences } from '../../references/message-references'
 import type { SubmitOptions } from '../contract'
 import type { SessionCore } from '../core'
+import { deliver } from './delivery'
 import { refusalOf } from './message-rules'
+import type { ModelConfig } from './model-config'
 import { sentence } from '../../sentences'
 
+export type Sending = ReturnType<typeof createSending>
+
 /** Validates and assembles a message before it is sent. */
-export function createSending(core: SessionCore) {
+export function createSending(core: SessionCore, modelConfig: ModelConfig) {
   const { state, derived } = core
+  let draftEdits = 0
+  watch(
+    () => state.draft,
+    () => {
+      draftEdits++
+    },
+    { flush: 'sync' },
+  )
 
   async function submit(
     mode: DeliveryMode = 'queue',
@@ -35,7 +48,7 @@ export function createSending(core: SessionCore) {
       ? { ...again, status: 'sending', error: undefined }
       : newSnapshot(text, mode, options)
     const { preserveDraft, researchRepair: throwsUnauthorized } = options
-    await core.operations.deliver(snapshot, { isNew: !again, preserveDraft, throwsUnauthorized })
+    await deliver(core, snapshot, { isNew: !again, preserveDraft, throwsUnauthorized })
   }
 
   function isComposerReady({ researchRepair }: SubmitOptions): boolean {
@@ -53,15 +66,19 @@ export function createSending(core: SessionCore) {
   /** Never send while the model is still being saved, or if the text changed during the wait. */
   async function isConfigReady(mode: DeliveryMode, { text, canSubmit }: SubmitOptions): Promise<boolean> {
     const isCurrent = core.capture()
-    const edits = core.operations.draftEdits()
-    const isSaved = await core.operations.configSaved()
+    const edits = draftEdits
+    const isSaved = await modelConfig.configSaved()
     const isOver = !isCurrent() || core.derived.busyAction === 'send'
     if (canSubmit?.() === false || isHeldBack(mode) || isOver) return false
-    if (!isSaved) state.error = sentence('modelNotSaved')
-    else if (text === undefined && edits !== core.operations.draftEdits()) {
+    if (!isSaved) {
+      state.error = sentence('modelNotSaved')
+      return false
+    }
+    if (text === undefined && edits !== draftEdits) {
       state.error = sentence('draftChanged')
-    } else return true
-    return false
+      return false
+    }
+    return true
   }
 
   function newSnapshot(

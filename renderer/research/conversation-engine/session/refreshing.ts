@@ -1,43 +1,68 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import type { SessionSnapshot, TurnPage } from '@/renderer/research/foundation/records/sessions'
+import type { SessionQueue, SessionSnapshot, TurnPage } from '@/renderer/research/foundation/records/sessions'
 import { normalizeRun } from '../runs/normalize-run'
 import {
   isTerminalRunStatus,
   type ConversationRun,
   type RunSource,
 } from '@/renderer/research/foundation/records/conversation-run'
+import type { MessageSnapshot } from '../drafts/composer-draft'
 import { overlay } from '../runs/values'
 import { errorText, withNewerActivity, type SessionCore } from './core'
 import { newerInput } from './input-rules'
 import { loadSessionPage } from './history/loading'
 import { needsTurns } from './history/reload-rules'
-import { takeQueue } from './messages/queue'
+import type { TurnPages } from './history/turn-pages'
+import type { ReadAcknowledgement } from './read-acknowledgement'
+import type { RunStreams } from './run-streams'
 import { isRunning, isWatched } from './state'
 
 const BUSY_DELAY_MS = 3000
 const IDLE_DELAY_MS = 15_000
 
+export type Refreshing = ReturnType<typeof createRefreshing>
+
 /** Reconciles the open session with the service, while run events update it independently. */
-export function createRefresh(core: SessionCore) {
+export function createRefreshing(
+  core: SessionCore,
+  turnPages: TurnPages,
+  runStreams: RunStreams,
+  acknowledgement: ReadAcknowledgement,
+) {
   const { state, derived } = core
   let latest = 0
   let newest = Promise.resolve()
-  let inputEvents = 0
-  let terminalEvents = 0
+  let endedRuns = 0
   let needsReload = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
   core.onReset(() => {
     needsReload = false
-    terminalEvents++
+    endedRuns++
     clearTimeout(timer)
+  })
+
+  runStreams.onNews((news) => {
+    if (news === 'closed') {
+      scheduleRefresh()
+      return
+    }
+    const hasRunEnded = news === 'run-ended'
+    if (hasRunEnded) {
+      needsReload = true
+      endedRuns++
+    }
+    void refresh(hasRunEnded, false)
   })
 
   /** Resolves once the conversation is up to date, which a later refresh may have brought about. */
   async function refresh(full = false, reportErrors = true): Promise<void> {
-    let awaited = (newest = read(full, reportErrors))
-    await awaited
-    while (awaited !== newest) await (awaited = newest)
+    newest = read(full, reportErrors)
+    let awaited
+    do {
+      awaited = newest
+      await awaited
+    } while (awaited !== newest)
   }
 
   async function read(full: boolean, reportErrors: boolean): Promise<void> {
@@ -46,7 +71,8 @@ export function createRefresh(core: SessionCore) {
     const number = ++latest
     const isOpen = core.captureSession()
     const isCurrent = () => isOpen() && number === latest
-    const [inputsBefore, terminalsBefore] = [inputEvents, terminalEvents]
+    const inputsBefore = core.inputChanges
+    const endsBefore = endedRuns
     try {
       const isFull = full || needsReload
       let loaded = isFull ? await loadSessionPage(session.id) : await readSnapshot(session.id)
@@ -55,10 +81,10 @@ export function createRefresh(core: SessionCore) {
         loaded = await loadSessionPage(session.id)
         if (!isCurrent()) return
       }
-      apply(loaded.snapshot, loaded.page, inputsBefore === inputEvents)
+      apply(loaded.snapshot, loaded.page, inputsBefore === core.inputChanges)
       // A run that ended in the meantime may be missing from the response.
-      if (loaded.page && terminalsBefore === terminalEvents) needsReload = false
-      core.operations.acknowledgeRead()
+      if (loaded.page && endsBefore === endedRuns) needsReload = false
+      acknowledgement.acknowledgeRead()
     } catch (error) {
       if (reportErrors && !needsReload && isCurrent()) state.error = errorText(error)
     }
@@ -68,7 +94,7 @@ export function createRefresh(core: SessionCore) {
     const hasMoved = state.session?.path_revision !== snapshot.session.path_revision
     if (hasMoved) {
       state.connectionFailure = null
-      core.operations.closeRunStreams(() => true)
+      runStreams.closeRunStreams(() => true)
     }
     state.session = withNewerActivity(snapshot.session, state.session)
     takeQueue(core, snapshot.queue)
@@ -86,11 +112,11 @@ export function createRefresh(core: SessionCore) {
 
     const active = snapshot.active_run
     if (active) takeActiveRun(active, hasMoved)
-    if (page) core.operations.applyTurnPage(page, { activeRunId: active?.id })
-    core.operations.closeRunStreams((runId) => isTerminalRunStatus(state.runs.get(runId)?.status))
+    if (page) turnPages.applyTurnPage(page, { activeRunId: active?.id })
+    runStreams.closeRunStreams((runId) => isTerminalRunStatus(state.runs.get(runId)?.status))
     const failure = state.connectionFailure
     if (failure && !isWatched(state, failure.runId)) state.connectionFailure = null
-    if (active) core.operations.followActiveRun(active)
+    if (active) runStreams.followActiveRun(active)
   }
 
   function takeActiveRun(active: RunSource, hasMoved: boolean): void {
@@ -115,14 +141,19 @@ export function createRefresh(core: SessionCore) {
   return {
     refresh,
     scheduleRefresh,
-    dropRefresh: () => void latest++,
-    countInputEvent: () => void inputEvents++,
-    inputEvents: () => inputEvents,
-    requireReload() {
-      needsReload = true
-      terminalEvents++
+    /** Invalidates a running refresh, because its data is about to change. */
+    dropRefresh() {
+      latest++
     },
   }
+}
+
+/** A message that the service still holds was not taken back after all. */
+export function takeQueue({ state, derived }: SessionCore, queue: SessionQueue): void {
+  state.queue = queue
+  const isHeld = ({ request_id }: MessageSnapshot) => queue.messages.some(({ id }) => id === request_id)
+  if (derived.busyAction || !state.snapshots.some(isHeld)) return
+  state.snapshots = state.snapshots.filter((snapshot) => !isHeld(snapshot))
 }
 
 const readSnapshot = async (sessionId: string): Promise<{ snapshot: SessionSnapshot; page?: TurnPage }> => ({

@@ -1,0 +1,41 @@
+import type { ComposerDraft, UploadDraft } from '../../drafts/composer-draft'
+import { updateComposerDraft } from '../../drafts/composer-store'
+import type { UploadScope } from '../contract'
+import { conversationShowing } from '../on-screen'
+import type { SessionState } from '../state'
+import { storeComposer, type ComposerPlace } from './composer'
+
+export type ComposerContent = Pick<SessionState, 'draft' | 'snapshots' | 'uploadDrafts'>
+
+/** Changes the content of a conversation's composer: on the screen if it is there, and where it is stored. */
+export function changeComposer(
+  place: ComposerPlace,
+  change: (content: ComposerContent) => Partial<ComposerContent>,
+): void {
+  const { userId, sessionId, draftId } = place
+  const core = conversationShowing(sessionId ?? draftId ?? '')?.core
+  if (core) {
+    Object.assign(core.state, change(core.state))
+    storeComposer(core)
+    return
+  }
+  const changeStored = (record: ComposerDraft) => {
+    const content = { ...record, uploadDrafts: record.workspace_uploads ?? [] }
+    const { uploadDrafts, ...changed } = { ...content, ...change(content) }
+    return { ...changed, workspace_uploads: uploadDrafts }
+  }
+  updateComposerDraft(userId, sessionId, changeStored, draftId)
+}
+
+export const changeSnapshots = (
+  place: ComposerPlace,
+  change: (snapshots: ComposerContent['snapshots']) => ComposerContent['snapshots'],
+): void => changeComposer(place, ({ snapshots }) => ({ snapshots: change(snapshots) }))
+
+export function persistUploads(
+  { userId, sessionId, draftId }: UploadScope,
+  uploadDrafts: readonly UploadDraft[],
+): void {
+  const place = { userId: String(userId), sessionId, draftId: sessionId === null ? draftId : null }
+  changeComposer(place, () => ({ uploadDrafts }))
+}

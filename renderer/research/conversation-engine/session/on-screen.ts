@@ -1,0 +1,34 @@
+import type { SessionCore } from './core'
+import type { Opening } from './opening'
+import type { Refreshing } from './refreshing'
+import type { RunStreams } from './run-streams'
+import type { SessionList } from './session-list'
+
+/** The conversation on the screen, with the modules that show it the outcome of a request. */
+export interface ShownConversation {
+  core: SessionCore
+  sessionList: SessionList
+  runStreams: RunStreams
+  refreshing: Refreshing
+  opening: Opening
+}
+
+let shown: ShownConversation | null = null
+
+/** Returns a function that takes it off the screen again, unless another one has replaced it. */
+export function putOnScreen(conversation: ShownConversation): () => void {
+  shown = conversation
+  return () => {
+    if (shown === conversation) shown = null
+  }
+}
+
+/**
+ * A request outlives the page that made it: its outcome is stored, and the conversation on the screen, which a later
+ * page may have created, is told.
+ */
+export const conversationOnScreen = (): ShownConversation | null => shown
+
+/** The same, if it shows this session or draft. */
+export const conversationShowing = (conversationId: string): ShownConversation | null =>
+  shown?.core.conversationId === conversationId ? shown : null
