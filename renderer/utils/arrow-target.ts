@@ -34,17 +34,16 @@ function inColumn(controls: HTMLElement[], other: HTMLElement, from: HTMLElement
   )
 }
 
+/** In reading order, so that a row that takes the focus itself comes before its own buttons. */
 function toSide(controls: HTMLElement[], from: HTMLElement, step: 1 | -1): HTMLElement | undefined {
   const start = boxOf(from)
   const distance = (control: HTMLElement) => (boxOf(control).left - start.left) * step
-  const isAhead = (control: HTMLElement) => {
-    if (control === from) return false
-    // A row that takes the focus itself comes before its own buttons.
-    if (from.contains(control)) return step > 0
-    if (control.contains(from)) return step < 0
-    return distance(control) > 0 && isBeside(boxOf(control), start)
-  }
-  return least(controls.filter(isAhead), distance)
+  const inOrder = step > 0 ? controls : controls.toReversed()
+  const later = inOrder.slice(inOrder.indexOf(from) + 1)
+  return least(
+    later.filter((control) => distance(control) >= 0 && isBeside(boxOf(control), start)),
+    distance,
+  )
 }
 
 function toLine(controls: HTMLElement[], from: HTMLElement, step: 1 | -1): HTMLElement | undefined {

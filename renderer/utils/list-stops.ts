@@ -10,7 +10,7 @@ import { arrowTarget, controlsOf, rowControlsOf } from './arrow-target'
 import { LAYER, ROW } from './keep-focus'
 
 const LIST = '[data-one-stop]'
-const SELECTED = '[aria-current]:not([aria-current="false"]), [aria-selected="true"]'
+const SELECTED = '[aria-current]:not([aria-current="false"]), [aria-selected="true"], [aria-pressed="true"]'
 /** Others that need the arrow keys handle them before they get here. */
 const OWN_ARROWS = 'input:not([type="checkbox"], [type="button"]), select, textarea, [contenteditable], [role="slider"]'
 
@@ -26,11 +26,10 @@ function entryOf(list: Element): HTMLElement | undefined {
   const controls = rowControlsOf(list)
   const place = places.get(list)?.deref()
   const row = place?.closest(ROW)
-  const selected = list.querySelector(SELECTED)
   return (
     controls.find((control) => control === place) ??
     controls.find((control) => row?.contains(control)) ??
-    controls.find((control) => control.contains(selected) || selected?.contains(control)) ??
+    controls.find((control) => control.closest(SELECTED)) ??
     controls[0]
   )
 }
@@ -75,20 +74,30 @@ function onFocus(event: FocusEvent): void {
   entry.focus()
 }
 
+/** Of a list that scrolls by itself, and so may render only the rows in view. */
+function scrollerOf(control: Element, list: Element): Element | undefined {
+  for (let box = control.parentElement; box && list.contains(box); box = box.parentElement) {
+    if (box.scrollHeight > box.clientHeight && /auto|scroll/.test(getComputedStyle(box).overflowY)) return box
+  }
+}
+
 function onKeyDown(event: KeyboardEvent): void {
-  const { key, target, defaultPrevented } = event
+  const { key, target, defaultPrevented, shiftKey } = event
   const list = listOf(target)
-  if (!list || defaultPrevented || hasModifier(event) || event.shiftKey) return
+  if (!list || defaultPrevented || shiftKey || hasModifier(event)) return
   const from = target as HTMLElement
-  if (from.matches(OWN_ARROWS)) return
-  const next = arrowTarget(key, list, from)
+  const next = from.matches(OWN_ARROWS) ? undefined : arrowTarget(key, list, from)
   if (!next) return
   event.preventDefault()
   next.focus()
-  // A list that renders only the rows in view has others once it has scrolled.
-  if (key === 'Home' || key === 'End') {
-    requestAnimationFrame(() => document.activeElement === next && arrowTarget(key, list, next)?.focus())
-  }
+  if (key !== 'Home' && key !== 'End') return
+  const scroller = scrollerOf(next, list)
+  if (!scroller) return
+  scroller.scrollTop = key === 'Home' ? 0 : scroller.scrollHeight
+  requestAnimationFrame(() => {
+    const isFocused = document.activeElement === next || document.activeElement === document.body
+    if (isFocused) arrowTarget(key, list, next)?.focus()
+  })
 }
 
 const hasModifier = ({ ctrlKey, altKey, metaKey, isComposing }: KeyboardEvent) =>

@@ -33,6 +33,11 @@ test('the navigator reads only while expanded, draws a window of its rows, and c
   await page.getByRole('menuitem', { name: '引用到消息' }).click()
   await expect.poll(() => props.onReference.mock.calls).toEqual([[{ kind: 'factor', id: 'f21' }]])
 
+  await userEvent.keyboard('{End}')
+  await expect.element(row(199)).toHaveFocus()
+  await userEvent.keyboard('{Home}{ArrowDown}')
+  await expect.element(row(1)).toHaveFocus()
+
   await page.getByRole('button', { name: '搜索因子' }).click()
   await userEvent.keyboard('0')
   await expect.poll(rowTitles).toEqual(['样本 0'])
