@@ -75,6 +75,7 @@ test('the research tab leads back to where research was left, and one app serves
 
   await tab('实盘交易').click()
   await vi.waitFor(() => expect(at().name).toBe('account-overview'))
+  await expect.element(tab('实盘交易')).toHaveFocus()
   expect(embedModeState.onHostEvent).toBeNull()
   await tab('投资研究').click()
   await vi.waitFor(() => expect(at().fullPath).toBe('/factors/f1?run=2'))
