@@ -101,6 +101,7 @@ test('edits survive a conflict, an outage and an uncertain restore', async () =>
   await page.getByText('源码或配置已在其他位置更新').waitFor()
   await page.keyboard.type(' too\n')
   expect(await page.locator('.cm-content').allTextContents()).toEqual(['# agent 2', '# mine too# agent 1'])
+  expect(await page.getByRole('alert').count()).toBe(1)
   await button(page, '用草稿覆盖').click()
   await waitUntilSaved(page)
 
@@ -122,11 +123,20 @@ test('edits survive a conflict, an outage and an uncertain restore', async () =>
     expect(page.url()).toContain(`/factors/${MOMENTUM}`)
   }
   expect(new Set(writes.map((write) => JSON.stringify(write))).size).toBe(1)
-  await client.setFaults('site', [])
+  await client.setFaults('site', [{ path: `${API}/factors/${MOMENTUM}/analyses`, status: 503 }])
   await button(page, '返回因子库').click()
   await button(page, '保存并离开').click()
   await button(page, '打开因子 波动调整动量').click()
   await expect.poll(() => editor(page).textContent(), WAIT).toBe('# offline# mine too# agent 1')
+
+  // The runs could not be read: nothing says that there are none, or that a save has failed.
+  const failure = page.getByRole('alert')
+  await failure.getByText('因子请求失败').waitFor()
+  expect([await failure.count(), await page.getByText('还没有因子分析结果').count()]).toEqual([1, 0])
+  await client.setFaults('site', [])
+  await button(failure, '重试').click()
+  await page.getByText('核心指标').first().waitFor()
+  await waitUntilSaved(page)
 
   const restores = recordRequests(page, 'POST', '/restore')
   await client.setFaults('site', [{ path: `${API}/factors/${MOMENTUM}/versions/`, status: 503, times: 1 }])

@@ -51,6 +51,20 @@ function marketPage(page: Page) {
   }
 }
 
+/** Collects every text that a canvas draws from now on. */
+async function recordDrawnTexts(page: Page): Promise<() => Promise<string[]>> {
+  await page.evaluate(`{
+    const { prototype } = CanvasRenderingContext2D
+    const draw = prototype.fillText
+    window.drawnTexts = []
+    prototype.fillText = function (text, ...place) {
+      drawnTexts.push(String(text))
+      return draw.call(this, text, ...place)
+    }
+  }`)
+  return () => page.evaluate('drawnTexts')
+}
+
 async function feedState(client: JourneyClient) {
   const response = await fetch(`${client.services.site}/simulator/market`)
   return (await response.json()) as { connections: number; subscriptions: string[] }
@@ -190,8 +204,8 @@ test('a link selects its instrument, and failed reads can be retried one by one'
     { path: path('context'), hangUp: true },
     { path: path('close-quote'), status: 500 },
   ])
-  await client.open('/market?asset_type=etf&symbol=510300.SH')
-  await page.getByRole('heading', { name: '沪深300ETF' }).waitFor()
+  await client.open('/market?asset_type=etf&symbol=512800.SH')
+  await page.getByRole('heading', { name: '银行ETF' }).waitFor()
   await page.getByText('该时段没有行情数据').waitFor()
   await page.getByText('盘口加载失败').waitFor()
   await page.getByText('资料加载失败').waitFor()
@@ -202,4 +216,9 @@ test('a link selects its instrument, and failed reads can be retried one by one'
   await market.root.locator('.chart-column').getByRole('button', { name: '重试' }).click()
   await market.canvas.waitFor()
   await expect.poll(() => market.root.getByRole('alert').count()).toBe(0)
+
+  // A cheap fund's indicators move by ten-thousandths within minutes.
+  const drawnTexts = await recordDrawnTexts(page)
+  await market.press('1分')
+  await expect.poll(drawnTexts).toContainEqual(expect.stringMatching(/^-?0\.000[1-9]$/))
 })
