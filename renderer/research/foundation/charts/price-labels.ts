@@ -1,8 +1,8 @@
 import type { AxisTick, Chart } from 'klinecharts'
 
 export const CANDLE_PANE = 'candle_pane'
-/** Half the height of the last-price mark and half that of a tick's text. */
-const MARK_CLEARANCE = 16
+/** Half the height of the last-price mark, half that of a tick's text, and a little air. */
+const MARK_CLEARANCE = 18
 
 /** Takes the text off the price ticks that the last-price mark would cut through. Their grid lines stay. */
 export function clearOfLastPrice(chart: Chart, ticks: AxisTick[]): AxisTick[] {

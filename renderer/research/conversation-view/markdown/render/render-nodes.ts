@@ -30,7 +30,7 @@ export function renderNode(node: MarkdownNode, context: MarkdownContext, linked 
     case 'image':
       return renderImage(token, context.settings, linked)
     case 'table_open':
-      return h('div', { class: 'markdown-table-scroll', tabindex: 0, role: 'region', 'aria-label': '表格' }, [
+      return h('div', { class: 'table-scroll', tabindex: 0, role: 'region', 'aria-label': '表格' }, [
         h('table', content()),
       ])
     // HTML is switched off, so this is the task list's checkbox.
