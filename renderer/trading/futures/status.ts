@@ -15,9 +15,9 @@ export const listCommandKey = (action: ListAction, id: string | number | symbol)
 
 export type ListMode = 'future-account' | 'firmoffer-list'
 
-const FAILURE = 'var(--state-gain)'
-const RUNNING = 'var(--state-run)'
-const IDLE = 'var(--state-idle)'
+const FAILURE = 'var(--danger)'
+const RUNNING = 'var(--ok)'
+const IDLE = 'var(--text-3)'
 
 const DISPLAYS: Record<number, { account: string; firmoffer: string; color: string }> = {
   [-1]: { account: '连接失败', firmoffer: '运行失败', color: FAILURE },
