@@ -4,6 +4,7 @@ import { capabilitiesState } from '@/renderer/research/foundation/capabilities'
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
+import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
 import { readAssetPages } from '../shared/asset-pages'
 import { cardFigures } from './card-figures'
 import { selectionOf, selectionUrl } from './library-url'
@@ -63,24 +64,22 @@ test("a strategy's URL drops the run that the factor page left behind", () => {
   expect(url.pathname + url.search).toBe('/strategies/a1?session=s1&strategy_view=code')
 })
 
-test('after a creation without a result the list is reloaded, and a strategy is said to exist perhaps', async () => {
-  const lost = new ApiError('策略请求超时，请稍后重试。', 408, undefined)
-  const create = vi.spyOn(strategiesApi, 'create').mockRejectedValue(lost)
+function openCreateForm() {
+  const create = vi.spyOn(strategiesApi, 'create')
   onTestFinished(() => create.mockRestore())
   capabilitiesState.loading = false
-  const onUncertain = vi.fn()
+  const page = { onCreatingChange: vi.fn(), onCreated: vi.fn(), onFailedUnseen: vi.fn(), onUncertain: vi.fn() }
   const form = effectScope().run(() =>
-    useCreateForm({
-      kind: 'strategy',
-      context: () => '',
-      mayLeave: async () => true,
-      onCreatingChange() {},
-      onCreated() {},
-      onUncertain,
-    }),
+    useCreateForm({ kind: 'strategy', userId: () => 'u1', mayLeave: async () => true, ...page }),
   )!
   form.setOpen(true)
   form.change({ title: '均线' })
+  return { create, form, ...page }
+}
+
+test('after a creation without a result the list is reloaded, and a strategy is said to exist perhaps', async () => {
+  const { create, form, onUncertain } = openCreateForm()
+  create.mockRejectedValue(new ApiError('策略请求超时，请稍后重试。', 408, undefined))
   await form.submit()
   expect(onUncertain).toHaveBeenCalledOnce()
   expect(form.createError).toMatch('策略可能已经创建')
@@ -89,4 +88,30 @@ test('after a creation without a result the list is reloaded, and a strategy is 
   await form.submit()
   expect(onUncertain).toHaveBeenCalledOnce()
   expect(form.createError).toBe('策略名称已存在')
+})
+
+test('a creation that hangs can be left; it is not sent again, and its outcome is told without opening anything', async () => {
+  const { create, form, onCreatingChange, onCreated, onFailedUnseen } = openCreateForm()
+  let settle = { resolve(_asset: ResearchAsset) {}, reject(_reason: Error) {} }
+  create.mockImplementation(() => new Promise((resolve, reject) => (settle = { resolve, reject })))
+  const attempt = form.submit()
+  expect(onCreatingChange).toHaveBeenLastCalledWith(true)
+  form.setOpen(false)
+  expect(onCreatingChange).toHaveBeenLastCalledWith(false)
+  form.setOpen(true)
+  await form.submit()
+  expect([create.mock.calls.length, form.isCreating, form.fields.title]).toEqual([1, true, '均线'])
+  form.setOpen(false)
+  settle.reject(new ApiError('策略名称已存在', 409, undefined))
+  await attempt
+  expect(onFailedUnseen).toHaveBeenCalledWith('策略名称已存在')
+
+  form.setOpen(true)
+  const next = form.submit()
+  await vi.waitFor(() => expect(create).toHaveBeenCalledTimes(2))
+  form.setOpen(false)
+  const asset = { strategy_id: 's1' } as unknown as ResearchAsset
+  settle.resolve(asset)
+  await next
+  expect(onCreated).toHaveBeenCalledWith(asset, false)
 })

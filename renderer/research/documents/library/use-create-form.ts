@@ -20,11 +20,14 @@ const MAY_EXIST = [
 
 export interface CreateFormOptions {
   kind: ResearchAssetKind
-  /** A change of the user or the route voids the running attempt. */
-  context(): string
+  userId(): string
   mayLeave(): Promise<boolean>
+  /** True while the user waits for the new asset, which then opens. */
   onCreatingChange(isCreating: boolean): void
-  onCreated(asset: ResearchAsset): void
+  /** `isAwaited` is false when the user has left the dialog meanwhile. */
+  onCreated(asset: ResearchAsset, isAwaited: boolean): void
+  /** Why an attempt failed whose dialog the user has left. */
+  onFailedUnseen(reason: string): void
   /** The asset may have been created although the request failed. */
   onUncertain(): void
 }
@@ -33,10 +36,11 @@ export type CreateForm = ReturnType<typeof useCreateForm>
 
 export function useCreateForm({
   kind,
-  context,
+  userId,
   mayLeave,
   onCreatingChange,
   onCreated,
+  onFailedUnseen,
   onUncertain,
 }: CreateFormOptions) {
   const { t } = useI18n()
@@ -52,7 +56,8 @@ export function useCreateForm({
   const isCreating = ref(false)
   const nameTouched = ref(false)
   const createError = ref('')
-  let generation = 0
+  let isPageOpen = true
+  /** Until it succeeds. */
   let lastAttempt: { fingerprint: string; requestId: string } | undefined
 
   const nameMessage = computed(() => {
@@ -61,11 +66,10 @@ export function useCreateForm({
   })
   const descriptionMessage = computed(() => descriptionProblem(kind, fields.description, t))
 
+  /** A request that takes long goes on without its dialog, which shows it again when it is opened meanwhile. */
   function setOpen(open: boolean): void {
-    if (isCreating.value) return
     isOpen.value = open
-    if (!open) return
-    lastAttempt = undefined
+    if (!open || isCreating.value) return
     nameTouched.value = false
     createError.value = ''
   }
@@ -102,31 +106,37 @@ export function useCreateForm({
     createError.value = nameMessage.value ?? descriptionMessage.value ?? ''
     if (createError.value) return
 
-    const started = generation
+    const user = userId()
     let created: ResearchAsset | undefined
     isCreating.value = true
     try {
-      if ((await mayLeave()) && started === generation) created = await send()
+      if ((await mayLeave()) && isPageOpen) created = await send()
     } catch (failure) {
       const mayExist = isUncertain(failure)
       if (mayExist) onUncertain()
       // Repeating a factor's request is safe, a strategy's could create a second one.
-      const warns = mayExist && kind === 'strategy'
-      if (started === generation) createError.value = warns ? t(...MAY_EXIST) : errorText(failure)
+      createError.value = mayExist && kind === 'strategy' ? t(...MAY_EXIST) : errorText(failure)
     }
+    const isAwaited = isOpen.value && isPageOpen
     // Before the new document opens, because the route guard blocks while this is set.
     isCreating.value = false
-    if (!created || started !== generation) return
+    if (user !== userId()) return
+    if (createError.value && !isAwaited) onFailedUnseen(createError.value)
+    if (!created) return
     isOpen.value = nameTouched.value = false
+    lastAttempt = undefined
     Object.assign(fields, { title: '', description: '' })
-    onCreated(created)
+    onCreated(created, isAwaited)
   }
 
-  watch(isCreating, (creating) => onCreatingChange(creating), { immediate: true, flush: 'sync' })
-  watch(context, () => generation++, { flush: 'sync' })
+  watch(
+    () => isCreating.value && isOpen.value,
+    (isAwaited) => onCreatingChange(isAwaited),
+    { immediate: true, flush: 'sync' },
+  )
   watch(markets, (offered) => offered.includes(fields.market) || (fields.market = defaultMarket(capabilities)))
   onScopeDispose(() => {
-    generation++
+    isPageOpen = false
     onCreatingChange(false)
   })
 
