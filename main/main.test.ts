@@ -76,7 +76,7 @@ describe('start', () => {
     shell.at('splash')?.navigate('velko-startup://restart')
     await wait(100)
     expect(splash()).not.toContain('已等待约')
-    expect([backend.stops, backend.starts]).toEqual([1, 2])
+    expect({ stops: backend.stops, starts: backend.starts }).toEqual({ stops: 1, starts: 2 })
     await wait(11_000)
     expect(splash()).toContain('启动较慢，可能受网络影响，请稍候…')
     await wait(1500)
@@ -138,7 +138,10 @@ describe('start', () => {
   test('a packaged client ignores the development variables', async () => {
     const env = { CORVANE_MODE: 'development', DEV_SERVER_URL: 'https://foreign.test' }
     const { shell, backend } = await opened({ packaged: true, env })
-    expect([shell.at('login')?.url, backend.starts]).toEqual(['file:///app/index.html#/login', 1])
+    expect({ url: shell.at('login')?.url, starts: backend.starts }).toEqual({
+      url: 'file:///app/index.html#/login',
+      starts: 1,
+    })
   })
 
   test('a moved macOS download refuses to start', async () => {
@@ -172,7 +175,7 @@ describe('quit', () => {
       const { shell, backend, wait } = await opened({ platform })
       shell.at('login')?.close()
       await wait(0)
-      expect([shell.app.exitCode, backend.stops]).toEqual([0, 1])
+      expect({ exitCode: shell.app.exitCode, stops: backend.stops }).toEqual({ exitCode: 0, stops: 1 })
       client.end()
     }
   })
@@ -183,7 +186,7 @@ test('a cancelled uninstall does not stop the backend of a running client', asyn
   expect(shell.visible()).toEqual(['uninstall-confirm'])
   shell.at('uninstall-confirm')?.close()
   await wait(0)
-  expect([shell.app.exitCode, backend.stops]).toEqual([0, 0])
+  expect({ exitCode: shell.app.exitCode, stops: backend.stops }).toEqual({ exitCode: 0, stops: 0 })
 })
 
 test('signing out restarts the backend and shows the login window before the main window goes', async () => {
@@ -197,7 +200,7 @@ test('signing out restarts the backend and shows the login window before the mai
   await wait(1000)
   expect(visibleWhenClosed).toContain('login')
   expect(shell.visible()).toEqual(['login'])
-  expect([backend.stops, backend.starts]).toEqual([1, 2])
+  expect({ stops: backend.stops, starts: backend.starts }).toEqual({ stops: 1, starts: 2 })
   expect(main.sent.at(-1)?.channel).toBe('cleanup-before-close')
   expect(shell.app.exitCode).toBeUndefined()
 
@@ -264,7 +267,10 @@ describe('main window', () => {
     const { shell, main, wait } = await signedIn()
     for (let crashes = 0; crashes < 3; crashes++) main.events.emit('crashed', { reason: 'oom' })
     await wait(0)
-    expect([main.reloads, shell.choiceBoxes.length]).toEqual([2, 1])
+    expect({ reloads: main.reloads, choiceBoxCount: shell.choiceBoxes.length }).toEqual({
+      reloads: 2,
+      choiceBoxCount: 1,
+    })
     shell.choiceBoxes[0].choose('退出客户端')
     await wait(0)
     expect(shell.app.exitCode).toBe(0)

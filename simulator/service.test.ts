@@ -13,5 +13,8 @@ test.each([
   service.get('/api', async () => ({ code: 0 }))
   const control = await service.inject({ method: 'POST', url, headers, payload: [{ path: '/api', status: 500 }] })
   const api = await service.inject({ url: '/api', headers: { origin: 'https://example.com' } })
-  expect([control.statusCode, api.statusCode]).toEqual([status, status === 200 ? 500 : 200])
+  expect({ controlStatusCode: control.statusCode, apiStatusCode: api.statusCode }).toEqual({
+    controlStatusCode: status,
+    apiStatusCode: status === 200 ? 500 : 200,
+  })
 })

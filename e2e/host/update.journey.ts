@@ -72,11 +72,11 @@ test('the backend trades on while its update downloads, and after a download tha
     return client.window('check-update')
   }
   const expectBackendUntouched = async () =>
-    expect([await client.backendResponds(), inBackend('velko_trading.pid'), installedVersion()]).toEqual([
-      true,
-      process,
-      '1.0.0',
-    ])
+    expect({
+      backendResponds: await client.backendResponds(),
+      inBackend: inBackend('velko_trading.pid'),
+      installedVersion: installedVersion(),
+    }).toEqual({ backendResponds: true, inBackend: process, installedVersion: '1.0.0' })
 
   let update = await openUpdate()
   for (const button of ['立即更新', '重试']) {

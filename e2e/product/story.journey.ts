@@ -247,5 +247,8 @@ async function signOutAndQuit(client: JourneyClient, page: Page): Promise<void> 
   expect(await login.evaluate('localStorage.token')).toBeUndefined()
   await picture(login, 'signed-out')
 
-  expect([await client.stop(), await client.backendResponds()]).toEqual([0, false])
+  expect({ stop: await client.stop(), backendResponds: await client.backendResponds() }).toEqual({
+    stop: 0,
+    backendResponds: false,
+  })
 }

@@ -44,7 +44,10 @@ test('one netting difference is repaired and another ignored; both move to the h
 
   await page.getByRole('switch', { name: '关闭跨资金单元轧差' }).click()
   const turnedOff = page.getByRole('switch', { name: '跨资金单元轧差已关闭，不能重新开启' })
-  expect([await turnedOff.isChecked(), await turnedOff.isEnabled()]).toEqual([false, false])
+  expect({ isChecked: await turnedOff.isChecked(), isEnabled: await turnedOff.isEnabled() }).toEqual({
+    isChecked: false,
+    isEnabled: false,
+  })
 
   await tab(page, '防自成交')
   await button(page, '第 2 页').click()

@@ -82,7 +82,11 @@ test("a unit's money stays whole through trades, a close in parts, lost response
 
   const shown = (await page.evaluate<string[]>('[...shownMoney]')).map((line) => line.split(' ').map(amountOf))
   for (const [cardEquity, figureEquity, cardProfit, figureProfit] of shown) {
-    expect([cardEquity, cardProfit, figureProfit]).toEqual([figureEquity, todayProfit, todayProfit])
+    expect({ cardEquity, cardProfit, figureProfit }).toEqual({
+      cardEquity: figureEquity,
+      cardProfit: todayProfit,
+      figureProfit: todayProfit,
+    })
     const deposited = figureEquity > equity + DEPOSIT / 2 ? DEPOSIT : 0
     expect(Math.abs(figureEquity - equity - deposited)).toBeLessThan(MOST_COMMISSION)
   }

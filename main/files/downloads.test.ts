@@ -52,7 +52,7 @@ test('a report is an HTML file under a free name', () => {
 test('a click on the notification opens the file, or shows it in its folder', async () => {
   notifyDownloadSaved(shell, '/downloads/a.csv')
   const [{ title, body, onClick }] = shell.notifications
-  expect([title, body]).toEqual(['下载完成', 'a.csv\n点击打开文件'])
+  expect({ title, body }).toEqual({ title: '下载完成', body: 'a.csv\n点击打开文件' })
   onClick?.()
   expect(shell.openedFiles).toEqual(['/downloads/a.csv'])
   shell.openFile = () => Promise.reject(new Error('no program'))
@@ -63,5 +63,8 @@ test('a click on the notification opens the file, or shows it in its folder', as
 test.each(['因子.py', 'report.pdf.JS', 'setup.exe'])('a click never runs %s', (name) => {
   notifyDownloadSaved(shell, name)
   shell.notifications[0].onClick?.()
-  expect([shell.openedFiles, shell.shownInFolder]).toEqual([[], [name]])
+  expect({ openedFiles: shell.openedFiles, shownInFolder: shell.shownInFolder }).toEqual({
+    openedFiles: [],
+    shownInFolder: [name],
+  })
 })

@@ -35,7 +35,11 @@ test('a slow check is cut short and its late response changes nothing', async ()
   expect(events).toEqual([])
   await vi.advanceTimersByTimeAsync(5000)
   expect(events).toEqual(['启动版本检查超时，继续启动', 'open'])
-  expect([controller.phase, controller.offer, aborted]).toEqual(['ready', undefined, true])
+  expect({ phase: controller.phase, offer: controller.offer, aborted }).toEqual({
+    phase: 'ready',
+    offer: undefined,
+    aborted: true,
+  })
 })
 
 test('a failing check opens the application', async () => {
@@ -88,5 +92,9 @@ test('stopped stays stopped, whatever was running', async () => {
   await vi.advanceTimersByTimeAsync(500)
   opening.stop()
   await vi.advanceTimersByTimeAsync(1000)
-  expect([checking.phase, opening.phase, events]).toEqual(['stopped', 'stopped', []])
+  expect({ checkingPhase: checking.phase, openingPhase: opening.phase, events }).toEqual({
+    checkingPhase: 'stopped',
+    openingPhase: 'stopped',
+    events: [],
+  })
 })

@@ -20,7 +20,11 @@ test.each([
 
     const progress = shell.at('uninstall-progress')
     expect(progress?.sent.at(-1)?.payload).toEqual({ phase: 'error', percent: 0, message: `Error: ${message}` })
-    expect([shell.visible(), backend.stops, shell.app.exitCode]).toEqual([['uninstall-progress'], stops, undefined])
+    expect({ visible: shell.visible(), stops: backend.stops, exitCode: shell.app.exitCode }).toEqual({
+      visible: ['uninstall-progress'],
+      stops,
+      exitCode: undefined,
+    })
     await shell.call(progress, 'close-window')
     expect(shell.app.exitCode).toBe(0)
   },

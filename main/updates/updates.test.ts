@@ -137,7 +137,10 @@ describe('the periodic check', () => {
     await passes(1)
     expect(host.state.pendingUpdate).toMatchObject({ _fromMain: true, _updatePlan: { server: true } })
     expect(await updates.continueRunningUpdate()).toEqual({ continued: true })
-    expect([updateWindow(), host.state.pendingUpdate]).toEqual([undefined, undefined])
+    expect({ updateWindow: updateWindow(), pendingUpdate: host.state.pendingUpdate }).toEqual({
+      updateWindow: undefined,
+      pendingUpdate: undefined,
+    })
     await passes(3)
     expect(updateWindow()).toBeUndefined()
 

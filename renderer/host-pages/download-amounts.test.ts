@@ -10,5 +10,5 @@ test.each([
   [1_048_576, '1.0 MB', '1.0 MB/s'],
   [1.5 * GIB, '1.50 GB', '1536.0 MB/s'],
 ])('%d bytes show as "%s", as a speed "%s"', (bytes, size, speed) => {
-  expect([sizeText(bytes), speedText(bytes)]).toEqual([size, speed])
+  expect({ sizeText: sizeText(bytes), speedText: speedText(bytes) }).toEqual({ sizeText: size, speedText: speed })
 })

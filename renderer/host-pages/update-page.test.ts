@@ -147,7 +147,10 @@ describe('updating', () => {
     await running()
     other.leave()
     await update
-    expect([main.listeners.size, main.continueRunningUpdate.mock.calls.length]).toEqual([0, 0])
+    expect({ size: main.listeners.size, callCount: main.continueRunningUpdate.mock.calls.length }).toEqual({
+      size: 0,
+      callCount: 0,
+    })
   })
 })
 

@@ -119,7 +119,11 @@ test.each([
 test('a download gets the whole response', async () => {
   const request = { url: '/api/log', method: 'get', responseType: 'text', returnFullResponse: true } as const
   const { status, headers, data } = await http.httpClient<string>(request)
-  expect([status, headers['x-name'], JSON.parse(data).message]).toEqual([200, 'backend', 'backend'])
+  expect({ status, xName: headers['x-name'], message: JSON.parse(data).message }).toEqual({
+    status: 200,
+    xName: 'backend',
+    message: 'backend',
+  })
 })
 
 test('a 401 of any server signs out: saved login, local storage, logout', async () => {
@@ -164,12 +168,12 @@ test('the overlay stays until the last of its requests ends, however it ends', a
   page.bridge.sendBackendCommand.mockReturnValue(new Promise(() => undefined))
   const hanging = http.httpPost('/api/hang', {}, { showLoading: '保存中…', signal: abort.signal })
   const failing = http.httpGet('/api/status/500', undefined, { showLoading: true })
-  expect([loading.count, loading.text]).toEqual([2, '保存中…'])
+  expect({ count: loading.count, text: loading.text }).toEqual({ count: 2, text: '保存中…' })
   await expect(failing).rejects.toThrow()
-  expect([loading.visible, loading.text]).toEqual([true, '保存中…'])
+  expect({ visible: loading.visible, text: loading.text }).toEqual({ visible: true, text: '保存中…' })
   abort.abort()
   await expect(hanging).rejects.toMatchObject({ code: 'ERR_CANCELED', name: 'CanceledError' })
-  expect([loading.visible, loading.text]).toEqual([false, '处理中…'])
+  expect({ visible: loading.visible, text: loading.text }).toEqual({ visible: false, text: '处理中…' })
 })
 
 test('a request that hangs covers the page for ten seconds, and gives back its share once', async () => {

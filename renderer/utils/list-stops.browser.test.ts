@@ -50,9 +50,12 @@ test('a scrolled list stays where it is when Tab enters it, and Tab leaves it wh
   find('open-50').focus()
   const top = (find('list').scrollTop += 20)
   find('before').focus()
-  expect([await press('{Tab}'), find('list').scrollTop]).toEqual(['open-50', top])
-  expect([await press('{Tab}'), find('list').scrollTop]).toEqual(['after', top])
-  expect([await press(BACK), find('list').scrollTop]).toEqual(['open-50', top])
+  expect({ press: await press('{Tab}'), scrollTop: find('list').scrollTop }).toEqual({
+    press: 'open-50',
+    scrollTop: top,
+  })
+  expect({ press: await press('{Tab}'), scrollTop: find('list').scrollTop }).toEqual({ press: 'after', scrollTop: top })
+  expect({ press: await press(BACK), scrollTop: find('list').scrollTop }).toEqual({ press: 'open-50', scrollTop: top })
   expect(await press(BACK)).toBe('before')
 })
 

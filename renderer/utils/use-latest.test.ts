@@ -19,7 +19,11 @@ test('an older response never reaches the caller, even when it comes last or fai
   const latest = useLatest()
   const [first, second, third] = [slow<string>(), slow<string>(), slow<string>()]
   const responses = [latest(first.read), latest(second.read), latest(third.read)]
-  expect([first.aborted(), second.aborted(), third.aborted()]).toEqual([true, true, false])
+  expect({ firstAborted: first.aborted(), secondAborted: second.aborted(), thirdAborted: third.aborted() }).toEqual({
+    firstAborted: true,
+    secondAborted: true,
+    thirdAborted: false,
+  })
 
   third.resolve('third')
   first.resolve('first')

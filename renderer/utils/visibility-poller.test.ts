@@ -80,12 +80,12 @@ test('a hidden page reads nothing; coming back reads once, at once', async () =>
   expect(reads()).toBe(1)
   show(true)
   focus()
-  expect([reads(), onWake.mock.calls.length]).toEqual([2, 1])
+  expect({ reads: reads(), callCount: onWake.mock.calls.length }).toEqual({ reads: 2, callCount: 1 })
   await pass(400)
   focus()
   await pass(100)
   focus()
-  expect([reads(), onWake.mock.calls.length]).toEqual([3, 2])
+  expect({ reads: reads(), callCount: onWake.mock.calls.length }).toEqual({ reads: 3, callCount: 2 })
 })
 
 test('nothing remains after disposal', async () => {

@@ -45,7 +45,11 @@ test('the user keeps a configuration and a list of conversations', async () => {
   const first = (await call('GET', `${api}/sessions?limit=30`)).body
   const second = (await call('GET', `${api}/sessions?limit=30&cursor=${first.next_cursor}`)).body
   const ids = [...first.pinned_sessions, ...first.sessions, ...second.sessions].map(({ id }: { id: string }) => id)
-  expect([new Set(ids).size, ids.length, second.has_more]).toEqual([48, 48, false])
+  expect({ size: new Set(ids).size, idCount: ids.length, has_more: second.has_more }).toEqual({
+    size: 48,
+    idCount: 48,
+    has_more: false,
+  })
   await call('PATCH', `${api}/sessions/${ids[5]}`, { title: '改过的标题' })
   await call('DELETE', `${api}/sessions/${ids[6]}`)
   expect((await call('GET', `${api}/sessions?limit=30&q=改过`)).body.sessions).toMatchObject([{ id: ids[5] }])

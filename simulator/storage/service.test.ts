@@ -25,7 +25,11 @@ test.each([
   ['bytes=10-', 416, '', 'bytes */10'],
 ])('range %s returns %i', async (range, status, body, contentRange) => {
   const response = await service.inject({ url: '/package.zip', headers: range ? { range } : {} })
-  expect([response.statusCode, response.body, response.headers['content-range']]).toEqual([status, body, contentRange])
+  expect({
+    statusCode: response.statusCode,
+    body: response.body,
+    contentRange: response.headers['content-range'],
+  }).toEqual({ statusCode: status, body, contentRange })
 })
 
 test('a part of another file is not continued, and nothing outside the folder is served', async () => {

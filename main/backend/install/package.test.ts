@@ -84,7 +84,10 @@ it('installs the package of its system with the client’s scripts and cleans up
   await install()
 
   expect(backend.isBackendInstalled()).toBe(true)
-  expect([backend.readInstalledBackendVersion(), stops]).toEqual(['1.4.2', []])
+  expect({ installedBackendVersion: backend.readInstalledBackendVersion(), stops }).toEqual({
+    installedBackendVersion: '1.4.2',
+    stops: [],
+  })
   expect(statSync(backend.executablePath()).mode & 0o777).toBe(0o755)
   expect(read('start.sh') + read('stop.sh')).toBe('start.shstop.sh')
   expect(readdirSync(join(shell.app.path('temp'), 'corvane_downloads'))).toEqual([])
@@ -120,7 +123,10 @@ it('an update replaces the program and keeps the user’s data', async () => {
   )
   expect(readdirSync(installed('velko_trading/data/factors'))).toEqual(['a.csv'])
   expect(readdirSync(installed('velko_trading/lib')).sort()).toEqual(['new.txt', 'old.txt'])
-  expect([backend.readInstalledBackendVersion(), stops]).toEqual(['1.5.0-rc.1', ['1.0.0']])
+  expect({ installedBackendVersion: backend.readInstalledBackendVersion(), stops }).toEqual({
+    installedBackendVersion: '1.5.0-rc.1',
+    stops: ['1.0.0'],
+  })
   expect(reports.map(({ phase, percent }) => [phase, percent])).toEqual([
     ['downloading', 0],
     ['downloading', 60],
@@ -143,7 +149,10 @@ describe('an invalid package leaves the installed backend running', () => {
     offerUpdate('2.0.0', changes)
     await expect(update('2.0.0')).rejects.toThrow(message)
     expect(read('velko_trading/velko_trading')).toBe('program 1.0.0')
-    expect([backend.readInstalledBackendVersion(), stops]).toEqual(['1.0.0', []])
+    expect({ installedBackendVersion: backend.readInstalledBackendVersion(), stops }).toEqual({
+      installedBackendVersion: '1.0.0',
+      stops: [],
+    })
     expect(readdirSync(join(shell.app.path('temp'), 'corvane_downloads'))).toEqual([])
   })
 })
@@ -208,15 +217,25 @@ describe('on Windows', () => {
   it('the merge waits until the locked program has ended', async () => {
     const { wait, ended, queries } = updateOnWindows((query) => (query < 4 ? RUNNING : GONE))
     await vi.waitFor(() => expect(queries()).toBe(1))
-    expect([backend.readInstalledBackendVersion(), stops]).toEqual(['1.0.0', ['1.0.0']])
+    expect({ installedBackendVersion: backend.readInstalledBackendVersion(), stops }).toEqual({
+      installedBackendVersion: '1.0.0',
+      stops: ['1.0.0'],
+    })
     await wait(2000)
-    expect([await ended, queries(), backend.readInstalledBackendVersion()]).toEqual([undefined, 5, '2.0.0'])
+    expect({
+      ended: await ended,
+      queries: queries(),
+      installedBackendVersion: backend.readInstalledBackendVersion(),
+    }).toEqual({ ended: undefined, queries: 5, installedBackendVersion: '2.0.0' })
   })
 
   it('a program that cannot be ended stays installed', async () => {
     const { wait, ended, queries } = updateOnWindows(() => RUNNING)
     await vi.waitFor(() => expect(queries()).toBe(1))
     await wait(20_000)
-    expect([await ended, backend.readInstalledBackendVersion()]).toEqual(['交易引擎未能停止，请稍后重试。', '1.0.0'])
+    expect({ ended: await ended, installedBackendVersion: backend.readInstalledBackendVersion() }).toEqual({
+      ended: '交易引擎未能停止，请稍后重试。',
+      installedBackendVersion: '1.0.0',
+    })
   })
 })

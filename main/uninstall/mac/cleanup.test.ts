@@ -79,8 +79,8 @@ test('the release command lifts the quarantine of the bundle beside it, and of n
   const command = join(dirname(bundle), '一键放行.command')
   writeFile(command, readFileSync('resources/mac/一键放行.command'))
   const { code, calls } = await runWithStubs(home, [command], { xattr: '[ "$1" != -p ]' })
-  expect([code, calls]).toEqual([
-    0,
-    ['-drs', '-p'].map((flag) => `xattr ${flag} com.apple.quarantine ${bundle}\n`).join(''),
-  ])
+  expect({ code, calls }).toEqual({
+    code: 0,
+    calls: ['-drs', '-p'].map((flag) => `xattr ${flag} com.apple.quarantine ${bundle}\n`).join(''),
+  })
 })

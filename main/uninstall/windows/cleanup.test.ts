@@ -87,7 +87,10 @@ describe('the handshake', () => {
     expect(verdict()).toEqual({ authorized: false, cancelled: false })
     writeFile(plan.readyPath, 'ready')
     await wait(100)
-    expect([await failure, verdict()]).toEqual([undefined, { authorized: true, cancelled: false }])
+    expect({ failure: await failure, verdict: verdict() }).toEqual({
+      failure: undefined,
+      verdict: { authorized: true, cancelled: false },
+    })
     expect(readFileSync(plan.scriptPath, 'utf8')).toBe('\uFEFF# 清理')
   })
 

@@ -63,7 +63,7 @@ test('the script kills a client that does not exit', async () => {
   const client = spawn('/bin/sleep', ['60'], { argv0: join(app, 'Contents/MacOS/Corvane') })
   onTestFinished(() => void client.kill())
   const [[, signal], { outcome }] = await Promise.all([once(client, 'exit'), run()])
-  expect([signal, outcome]).toEqual(['SIGKILL', [0, 'new']])
+  expect({ signal, outcome }).toEqual({ signal: 'SIGKILL', outcome: [0, 'new'] })
 })
 
 test('no unbraced variable is followed by a character that bash 3.2 would read into its name', () => {

@@ -79,7 +79,10 @@ test('downloads once, stops the backend, starts the installer after three second
 
   events.emit('update-downloaded', undefined)
   await wait(2999)
-  expect([backend.stopBackendService.mock.calls.length, processes.lines]).toEqual([1, []])
+  expect({ callCount: backend.stopBackendService.mock.calls.length, lines: processes.lines }).toEqual({
+    callCount: 1,
+    lines: [],
+  })
   await wait(1)
   expect(processes.lines).toEqual([
     String.raw`${INSTALLER} --updated /S --force-run /D=C:\a b\c "--package-file=C:\p.7z"`,
@@ -99,7 +102,11 @@ test.each<[Scenario, string]>([
 ])('%j downloads nothing: %s', async (scenario, message) => {
   const { updates, downloads, lastReport } = setUp(scenario)
   await expect(updates.downloadClientUpdate()).rejects.toThrow(message)
-  expect([downloads, lastReport(), updates.isUpdating()]).toEqual([[], FAILED, false])
+  expect({ downloads, lastReport: lastReport(), isUpdating: updates.isUpdating() }).toEqual({
+    downloads: [],
+    lastReport: FAILED,
+    isUpdating: false,
+  })
 })
 
 test.each<[string, Scenario, number]>([
@@ -129,7 +136,7 @@ test('late events of an abandoned attempt change nothing', async () => {
   await wait(1000)
   events.emit('error', new Error('late'))
   await wait(10_000)
-  expect([processes.lines, shell.app.exitCode]).toEqual([[], undefined])
+  expect({ lines: processes.lines, exitCode: shell.app.exitCode }).toEqual({ lines: [], exitCode: undefined })
 })
 
 describe('updates, restore and continue exclude each other', () => {
@@ -162,6 +169,9 @@ describe('updates, restore and continue exclude each other', () => {
     expect(await updates.canContinue(offer)).toBe('本地服务还未恢复，请重试更新或退出客户端。')
 
     expect(await updates.continueRunningUpdate()).toEqual({ continued: true })
-    expect([backend.startBackendService.mock.calls.length, window.isDestroyed()]).toEqual([1, true])
+    expect({ callCount: backend.startBackendService.mock.calls.length, isDestroyed: window.isDestroyed() }).toEqual({
+      callCount: 1,
+      isDestroyed: true,
+    })
   })
 })

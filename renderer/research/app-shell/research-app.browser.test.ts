@@ -9,8 +9,12 @@ import { embedModeState } from '@/renderer/shell/embed-mode'
 import { router } from '@/renderer/shell/router'
 
 const CAPABILITIES = {
-  ...{ edition: 'corvane', markets: ['stock'], locales: ['zh-CN'] },
-  ...{ default_market: 'stock', default_locale: 'zh-CN', currency: 'CNY' },
+  edition: 'corvane',
+  markets: ['stock'],
+  locales: ['zh-CN'],
+  default_market: 'stock',
+  default_locale: 'zh-CN',
+  currency: 'CNY',
 }
 const session = (id: string) => ({
   id,
@@ -100,7 +104,7 @@ test('on other pages the latest conversation is selected, and the host can open 
   await vi.waitFor(() => expect(asked('GET /sessions/s1')).toBe(1))
   expect(appPage()).toBe('factors')
   dispatchHostMessage({ type: 'corvane:navigate', path: '/chat' })
-  await vi.waitFor(() => expect([at(), appPage()]).toEqual(['/chat/s1', 'chat']))
+  await vi.waitFor(() => expect({ at: at(), appPage: appPage() }).toEqual({ at: '/chat/s1', appPage: 'chat' }))
   dispatchHostMessage({ type: 'corvane:session-open', id: 's2' })
   await vi.waitFor(() => expect(asked('GET /sessions/s2')).toBe(1))
   await router.push('/chat')
@@ -168,7 +172,10 @@ test('a rejected token signs the client out', async () => {
   responses['/models'] = () => new Response(null, { status: 401 })
   await openApp('/chat')
   await expect.element(shown('未登录')).toBeVisible()
-  expect([logout.mock.calls.length, localStorage.length]).toEqual([1, 0])
+  expect({ callCount: logout.mock.calls.length, localStorageLength: localStorage.length }).toEqual({
+    callCount: 1,
+    localStorageLength: 0,
+  })
 })
 
 test('returning from trading shows the conversation immediately; another user starts from scratch', async () => {
@@ -189,5 +196,7 @@ test('returning from trading shows the conversation immediately; another user st
   await expect.element(shown('正在加载投资研究环境')).toBeVisible()
   const before = asked('GET /sessions/s1')
   models.resolve({ models: [], default_model_id: 'm1' })
-  await vi.waitFor(() => expect([appPage(), asked('GET /sessions/s1')]).toEqual(['chat', before + 1]))
+  await vi.waitFor(() =>
+    expect({ appPage: appPage(), asked: asked('GET /sessions/s1') }).toEqual({ appPage: 'chat', asked: before + 1 }),
+  )
 })

@@ -28,7 +28,10 @@ function mount(given: Partial<ComposerProps> = {}) {
   const sent: string[] = []
   const handle = shallowRef<ComposerHandle>()
   const props: ComposerProps = shallowReactive({
-    ...{ value: '', scopeKey: 'one', models: [{ id: 'm', name: 'M' }], config: { model_id: 'm' } },
+    value: '',
+    scopeKey: 'one',
+    models: [{ id: 'm', name: 'M' }],
+    config: { model_id: 'm' },
     onChange: (text: string) => void (props.value = text),
     onSubmit: () => void sent.push(props.value),
     ...given,
@@ -51,7 +54,7 @@ test('a chip is one character under the caret, backspace, undo and paste', async
   const { props, handle, sent } = mount({ value: `a${link('x.md')}` })
   handle.value!.focus()
   await userEvent.keyboard('{ArrowLeft}-{ArrowRight}{Backspace}')
-  expect([props.value, chips()]).toEqual(['a-', 0])
+  expect({ props: props.value, chips: chips() }).toEqual({ props: 'a-', chips: 0 })
   await userEvent.keyboard('{Control>}z{/Control}')
   expect(props.value).toBe(`a-${link('x.md')}`)
 
@@ -62,7 +65,7 @@ test('a chip is one character under the caret, backspace, undo and paste', async
   const remove = page.getByRole('button', { name: '移除引用 x.md' }).element() as HTMLElement
   remove.focus()
   await userEvent.keyboard('{Enter}')
-  expect([props.value, sent]).toEqual([`a-${link('y.md')}`, []])
+  expect({ props: props.value, sent }).toEqual({ props: `a-${link('y.md')}`, sent: [] })
   await userEvent.keyboard('{Home}{Backspace}{Delete}{End}{ArrowLeft}{Delete}{Delete}')
   expect(props.value).toBe('-')
 })
@@ -75,7 +78,7 @@ test('Enter sends, but not while held, composing or confirming a candidate', asy
   compose('start')
   pressEnter({})
   compose('end')
-  expect([sent, props.value]).toEqual([[], 'hi'])
+  expect({ sent, props: props.value }).toEqual({ sent: [], props: 'hi' })
   await userEvent.keyboard('{Shift>}{Enter}{/Shift}x{Enter}')
   expect(sent).toEqual(['hi\nx'])
 })
@@ -91,9 +94,12 @@ test('cells of a spreadsheet are pasted as text, not as their picture; a copied 
     dispatch(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   }
   paste({ 'text/plain': '螺纹钢 3520', 'text/html': '<table><td>螺纹钢<td>3520</table>' })
-  expect([props.value, onUploadsChange.mock.calls]).toEqual(['螺纹钢 3520', []])
+  expect({ props: props.value, calls: onUploadsChange.mock.calls }).toEqual({ props: '螺纹钢 3520', calls: [] })
   paste({ 'text/plain': 'image.png' })
-  expect([props.value, onUploadsChange.mock.calls.length]).toEqual(['螺纹钢 3520', 1])
+  expect({ props: props.value, callCount: onUploadsChange.mock.calls.length }).toEqual({
+    props: '螺纹钢 3520',
+    callCount: 1,
+  })
 })
 
 test('a file that is saved during a composition is attached when the composition ends', async () => {
@@ -119,7 +125,10 @@ test('a file that is saved while the agent asks is attached once the question is
   })
   const open = (scopeKey: string, fields: Partial<ComposerProps> = {}) =>
     Object.assign(props, {
-      ...{ scopeKey, value: '', uploads: stored[scopeKey], ...fields },
+      scopeKey,
+      value: '',
+      uploads: stored[scopeKey],
+      ...fields,
       uploadScope: { userId: 1, sessionId: scopeKey, draftId: null },
     })
   await expect.poll(() => handle.value!.uploadLimitsReady).toBe(true)

@@ -94,8 +94,11 @@ test('each price line shows its own field, multiplied into Credits', () => {
   ])
 
   const time_of_use = {
-    ...{ timezone: 'Asia/Shanghai', basis: 'started', peak_weekdays: [5, 1, 2, 3, 4, 4] },
-    ...{ peak: { input: 1, output: 2, cache_read: 3 }, off_peak: { input: 4, output: 5 } },
+    timezone: 'Asia/Shanghai',
+    basis: 'started',
+    peak_weekdays: [5, 1, 2, 3, 4, 4],
+    peak: { input: 1, output: 2, cache_read: 3 },
+    off_peak: { input: 4, output: 5 },
   }
   expect(priceTexts({ ...flat, time_of_use }).map((section) => section.slice(1))).toEqual([
     ['输入：10 算力', '输出：20 算力', '缓存命中：30 算力', '缓存写：10 算力（同输入价）'],

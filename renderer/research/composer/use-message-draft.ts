@@ -124,7 +124,18 @@ export function useMessageDraft(
   }
 
   return {
-    ...{ notice, warning, model, uploads, isComposing, isBlocked, isHeld, isOverLimit, isComplete },
-    ...{ insert, addReferences, isAvailable, send },
+    notice,
+    warning,
+    model,
+    uploads,
+    isComposing,
+    isBlocked,
+    isHeld,
+    isOverLimit,
+    isComplete,
+    insert,
+    addReferences,
+    isAvailable,
+    send,
   }
 }

@@ -27,7 +27,12 @@ test.each([
   [-1, '—', '—'],
   [NaN, '—', '—'],
   [null, '—', '—'],
-])('%d ms', (ms, short, whole) => expect([formatDuration(ms), formatDurationText(ms)]).toEqual([short, whole]))
+])('%d ms', (ms, short, whole) =>
+  expect({ formatDuration: formatDuration(ms), formatDurationText: formatDurationText(ms) }).toEqual({
+    formatDuration: short,
+    formatDurationText: whole,
+  }),
+)
 
 test('units of time in other languages', () => {
   expect(localizeDurationUnits('2 小时 5 分', 'en')).toBe('2 hr 5 min')
@@ -70,7 +75,10 @@ test.each([
   [99_999_950, '1 亿', '100M tokens'],
   [null, '—', '—'],
 ])('%d tokens', (count, chinese, english) =>
-  expect([formatTokenCountWan(count), formatTokenCountShort(count, 'en')]).toEqual([chinese, english]),
+  expect({
+    formatTokenCountWan: formatTokenCountWan(count),
+    formatTokenCountShort: formatTokenCountShort(count, 'en'),
+  }).toEqual({ formatTokenCountWan: chinese, formatTokenCountShort: english }),
 )
 
 test('markets keep a fixed order, and the first replaces an unknown default', () => {

@@ -13,7 +13,10 @@ test('every research root shows the chosen theme, also one that another window c
   window.addEventListener('yune-theme-change', count)
   expect(getThemePreference()).toBe('system')
   applyTheme('light')
-  expect([root.dataset.theme, getThemePreference()]).toEqual(['light', 'light'])
+  expect({ theme: root.dataset.theme, themePreference: getThemePreference() }).toEqual({
+    theme: 'light',
+    themePreference: 'light',
+  })
   const stop = followSystemTheme()
   localStorage.setItem('yune-next.theme', 'dark')
   window.dispatchEvent(new StorageEvent('storage'))
@@ -24,7 +27,11 @@ test('every research root shows the chosen theme, also one that another window c
   expect(root.dataset.theme).toBe('dark')
   applyTheme('system')
   const systemTheme = window.matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light'
-  expect([root.dataset.theme, getThemePreference(), changes]).toEqual([systemTheme, 'system', 4])
+  expect({ theme: root.dataset.theme, themePreference: getThemePreference(), changes }).toEqual({
+    theme: systemTheme,
+    themePreference: 'system',
+    changes: 4,
+  })
   window.removeEventListener('yune-theme-change', count)
 })
 

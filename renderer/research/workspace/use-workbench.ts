@@ -132,7 +132,9 @@ export function useWorkbench(props: WorkbenchProps) {
     openFile: openWorkspaceFile,
   })
   const operations = useFileOperation({
-    ...{ tree, directories, status },
+    tree,
+    directories,
+    status,
     openFile: openWorkspaceFile,
     confirmPath: (path) => unsaved.confirmAll(tabsInside(layout.tabs, path)),
     onPathGone(path, target) {
@@ -149,7 +151,11 @@ export function useWorkbench(props: WorkbenchProps) {
   })
 
   useAgentUpdates({
-    ...{ layout, tabs, files, admits, invalidateWorkspace },
+    layout,
+    tabs,
+    files,
+    admits,
+    invalidateWorkspace,
     updates: () => props.updates ?? [],
     activeRunId: () => props.activeRunId,
   })
@@ -173,8 +179,23 @@ export function useWorkbench(props: WorkbenchProps) {
   }
 
   return {
-    ...{ props, layout, status, directories, tree, files, saves, unsaved, tabs, toolPreviews, operations, uploads },
-    ...{ forgetLayout, openWorkspaceFile, closeTabs, download, ...sync },
+    props,
+    layout,
+    status,
+    directories,
+    tree,
+    files,
+    saves,
+    unsaved,
+    tabs,
+    toolPreviews,
+    operations,
+    uploads,
+    forgetLayout,
+    openWorkspaceFile,
+    closeTabs,
+    download,
+    ...sync,
     libraryVersion,
     /** The Markdown file being edited in the dialog. */
     markdownPath: ref<string | null>(null),

@@ -8,7 +8,7 @@ test.each([
   [{}, ['未设置昵称', '—', '—', '—', '—']],
 ])('the personal centre shows %o as %o', (user, [name, phone, id, nickname, region]) => {
   const profile = profileOf(user)
-  expect([profile.name, profile.phone]).toEqual([name, phone])
+  expect({ name: profile.name, phone: profile.phone }).toEqual({ name, phone })
   expect(Object.fromEntries(profile.values)).toEqual({
     '用户 ID': id,
     昵称: nickname,

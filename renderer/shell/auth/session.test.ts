@@ -49,7 +49,11 @@ test('the account record is stored whole, and every failure is reported', async 
   const getUserInfo = vi.mocked(authApi.getUserInfo)
   getUserInfo.mockResolvedValueOnce({ code: '200', data: { id: 7, phone: '138', extra: 1 } })
   await fetchUserInfo()
-  expect([getUserId(), getUserDisplayName(), getStoredUserInfo().extra]).toEqual(['7', '138', 1])
+  expect({ userId: getUserId(), userDisplayName: getUserDisplayName(), extra: getStoredUserInfo().extra }).toEqual({
+    userId: '7',
+    userDisplayName: '138',
+    extra: 1,
+  })
 
   getUserInfo.mockResolvedValueOnce({ code: 500, message: '账户已停用' })
   getUserInfo.mockResolvedValueOnce({ code: 200 })
@@ -60,12 +64,15 @@ test('the account record is stored whole, and every failure is reported', async 
 
   page.storage.set('userinfo', '{broken')
   page.storage.delete('userid')
-  expect([getUserId(), getUserDisplayName()]).toEqual(['0', '--'])
+  expect({ userId: getUserId(), userDisplayName: getUserDisplayName() }).toEqual({ userId: '0', userDisplayName: '--' })
 })
 
 test('a malformed account record stores no bogus id and shows only text', async () => {
   stubPage()
   vi.mocked(authApi.getUserInfo).mockResolvedValueOnce({ code: 200, data: { username: {}, phone: 138 } as never })
   await fetchUserInfo()
-  expect([getUserId(), getUserDisplayName()]).toEqual(['0', '138'])
+  expect({ userId: getUserId(), userDisplayName: getUserDisplayName() }).toEqual({
+    userId: '0',
+    userDisplayName: '138',
+  })
 })

@@ -91,9 +91,17 @@ test('a stale response never replaces a newer one, and a failed request keeps th
   await notices.getNoticeData()
   answerFirst(response([notice(1, 0)]))
   expect((await first).success).toBe(true)
-  expect([notices.noticeList[0].id, notices.total, notices.unreadTotal]).toEqual([2, 30, 4])
+  expect({ id: notices.noticeList[0].id, total: notices.total, unreadTotal: notices.unreadTotal }).toEqual({
+    id: 2,
+    total: 30,
+    unreadTotal: 4,
+  })
 
   getNoticeList.mockResolvedValueOnce({ code: 200, data: {} as never })
   expect((await notices.getNoticeData()).success).toBe(false)
-  expect([notices.noticeList[0].id, notices.unreadTotal, notices.reads.failure]).toEqual([2, 4, '加载通知失败'])
+  expect({ id: notices.noticeList[0].id, unreadTotal: notices.unreadTotal, failure: notices.reads.failure }).toEqual({
+    id: 2,
+    unreadTotal: 4,
+    failure: '加载通知失败',
+  })
 })

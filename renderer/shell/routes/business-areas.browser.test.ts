@@ -92,7 +92,9 @@ test('over research pages the whole window has their theme, and the trading side
   await vi.waitFor(() => expect(shown()).toBe('light'))
   applyTheme('dark')
   await router.push('/account-overview')
-  await vi.waitFor(() => expect([shown(), useTheme().theme.value]).toEqual(['light', 'light']))
+  await vi.waitFor(() =>
+    expect({ shown: shown(), theme: useTheme().theme.value }).toEqual({ shown: 'light', theme: 'light' }),
+  )
 })
 
 test('the layout passes the theme to the app, dims the window for its dialogs and restarts it on refresh', async () => {

@@ -51,10 +51,16 @@ describe('the accounts', () => {
     page.startPolling()
     await page.refresh()
     await later(5000)
-    expect([toasts(), page.warning.value]).toEqual([['没有响应'], '数据未能加载，正在重试'])
+    expect({ toasts: toasts(), warning: page.warning.value }).toEqual({
+      toasts: ['没有响应'],
+      warning: '数据未能加载，正在重试',
+    })
     listed = [{ id: 1 }]
     await later(1000)
-    expect([page.warning.value, page.selectedAccountId.value]).toEqual(['', 1])
+    expect({ warning: page.warning.value, selectedAccountId: page.selectedAccountId.value }).toEqual({
+      warning: '',
+      selectedAccountId: 1,
+    })
     expect(page.ledger.data.value).toBeDefined()
   })
 
@@ -78,7 +84,10 @@ describe('the accounts', () => {
     page.startPolling()
     void page.refresh()
     await later(20_000)
-    expect([toasts(), page.selectedAccountId.value]).toEqual([[], 1])
+    expect({ toasts: toasts(), selectedAccountId: page.selectedAccountId.value }).toEqual({
+      toasts: [],
+      selectedAccountId: 1,
+    })
   })
 
   test('a stale response never replaces a newer one', async () => {
@@ -112,11 +121,11 @@ describe('connecting', () => {
     listed = [{ id: 1, connectionStatus: 'SYNCING' }]
     const { done } = await connect()
     await later(3000)
-    expect([toasts(), isBusy('connect account 1')]).toEqual([[], true])
+    expect({ toasts: toasts(), isBusy: isBusy('connect account 1') }).toEqual({ toasts: [], isBusy: true })
     listed = [{ id: 1, connectionStatus, connectionError }]
     await later(1000)
     await done
-    expect([toasts(), isBusy('connect account 1')]).toEqual([[text], false])
+    expect({ toasts: toasts(), isBusy: isBusy('connect account 1') }).toEqual({ toasts: [text], isBusy: false })
   })
 
   test('it gives up after 90 reads', async () => {
@@ -179,7 +188,7 @@ describe('switching to the CLI', () => {
     isSameLogin = sameLogin
     await page.loadAccounts()
     await mode.confirm()
-    expect([toasts(), vi.mocked(httpPut).mock.calls]).toEqual([[], []])
+    expect({ toasts: toasts(), calls: vi.mocked(httpPut).mock.calls }).toEqual({ toasts: [], calls: [] })
   })
 
   test.each([{ code: 0 }, { code: 1, message: '该账号下仍有运行中的资金单元' }])(

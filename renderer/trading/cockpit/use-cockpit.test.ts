@@ -71,7 +71,10 @@ test('a close leaves equity and profit whole: until the figures count it, they k
   await later(50)
   expect(figures()).toEqual(whole)
   await later(1000)
-  expect([figures(), dashboard.value!.accountMetrics.closeProfitToday]).toEqual([whole, 30])
+  expect({ figures: figures(), closeProfitToday: dashboard.value!.accountMetrics.closeProfitToday }).toEqual({
+    figures: whole,
+    closeProfitToday: 30,
+  })
 
   // The close comes between the read of the figures and that of the positions.
   let reads = 0
@@ -116,7 +119,11 @@ test("a newly selected unit shows none of the last one's figures, not even late 
   backend.routes['/2/dashboard'] = () => after(100, ok({ accountMetrics: { equity: 222 } }))
   void loadDashboard()
   selectUnit(2)
-  expect([dashboard.value, curve.curve.value, positions.rows.value]).toEqual([undefined, undefined, []])
+  expect({ dashboard: dashboard.value, curve: curve.curve.value, rows: positions.rows.value }).toEqual({
+    dashboard: undefined,
+    curve: undefined,
+    rows: [],
+  })
   await later(500)
   expect(dashboard.value?.accountMetrics.equity).toBe(222)
 })
@@ -141,15 +148,18 @@ test('a netting link turns to the page of its line; a link to an unknown unit on
     })
   const link = { assetUnitId: '2', activity: 'comparison', source: 'netting-summary', nettingHistoryId: '9' }
   const { view, unit } = await openCockpit(link)
-  expect([unit().assetUnitId, view.kind.value, view.pages.comparison, view.location.recordId]).toEqual([
-    2,
-    'comparison',
-    3,
-    '44',
-  ])
+  expect({
+    assetUnitId: unit().assetUnitId,
+    kind: view.kind.value,
+    comparison: view.pages.comparison,
+    recordId: view.location.recordId,
+  }).toEqual({ assetUnitId: 2, kind: 'comparison', comparison: 3, recordId: '44' })
 
   const other = await openCockpit({ ...link, assetUnitId: '99' })
-  expect([other.view.tab.value, backend.toasts]).toEqual(['overview', ['未找到要处理的资产单元，请刷新后重试']])
+  expect({ tab: other.view.tab.value, toasts: backend.toasts }).toEqual({
+    tab: 'overview',
+    toasts: ['未找到要处理的资产单元，请刷新后重试'],
+  })
 })
 
 test('a link survives a failed first load', async () => {
@@ -158,7 +168,11 @@ test('a link survives a failed first load', async () => {
   const { units, view } = await openCockpit({ assetUnitId: '2', activity: 'comparison', symbol: 'CU' })
   backend.routes['/assetUnits'] = working
   await later(10_000)
-  expect([units.selectedUnitId.value, view.kind.value, view.search.symbol]).toEqual([2, 'comparison', 'CU'])
+  expect({ selectedUnitId: units.selectedUnitId.value, kind: view.kind.value, symbol: view.search.symbol }).toEqual({
+    selectedUnitId: 2,
+    kind: 'comparison',
+    symbol: 'CU',
+  })
 })
 
 test.each<Record<string, string>>([{ nettingHistoryId: '9' }, { signalIds: '5', directions: 'LONG' }])(

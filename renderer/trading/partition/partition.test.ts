@@ -104,7 +104,7 @@ test('failures show in the banner until a read succeeds; the reconciliation is n
   const page = onPage(usePartitionPage)
   await page.start()
   await page.refresh()
-  expect([page.reads.failure, toasts]).toEqual(['加载期货账号失败', []])
+  expect({ failure: page.reads.failure, toasts }).toEqual({ failure: '加载期货账号失败', toasts: [] })
 
   respond('/overview', () => ok([{ id: 1 }, { id: 2 }]))
   respond('/1/partitionOverview', () => refused())

@@ -64,7 +64,10 @@ test("a unit never shows another's figures, and one that is gone gives way to th
   await page.show('stages')
   await page.show('stages', 7)
   await page.refresh()
-  expect([page.stages.value, toasts]).toEqual([undefined, ['error: 加载阶段总结失败', 'error: 加载阶段总结失败']])
+  expect({ stages: page.stages.value, toasts }).toEqual({
+    stages: undefined,
+    toasts: ['error: 加载阶段总结失败', 'error: 加载阶段总结失败'],
+  })
 
   respond('/1/overview', () => ok({ assetUnits: null }))
   await page.refresh()

@@ -37,7 +37,7 @@ test.each([
   [{ severity: 'CRITICAL', handlingStatus: 'PENDING' }, '急停', '待确认'],
   [{}, '拦截', '已记录'],
 ])('the event %o is "%s", "%s"', (event, type, handling) => {
-  expect([eventType(event), eventHandling(event).text]).toEqual([type, handling])
+  expect({ eventType: eventType(event), text: eventHandling(event).text }).toEqual({ eventType: type, text: handling })
 })
 
 test('reads that succeed apply beside failed ones, which do not pass for empty lists, and the emergency stop no longer trusts an old zero', async () => {
@@ -51,9 +51,18 @@ test('reads that succeed apply beside failed ones, which do not pass for empty l
   respond('/configurations', () => after(100, ok({ records: [account] })))
   await Promise.all([page.refresh(), later(100)])
   expect(toasts).toEqual(['error: 概览失败'])
-  expect([page.events.total.value, page.events.reads.failure]).toEqual([0, '第二个失败'])
-  expect([page.configurations.total.value, page.overview.data.value?.stoppedStrategyCount]).toEqual([1, 5])
-  expect([page.runningCount.value, page.stopSentence.value]).toEqual([undefined, expect.stringContaining('全部运行中')])
+  expect({ total: page.events.total.value, failure: page.events.reads.failure }).toEqual({
+    total: 0,
+    failure: '第二个失败',
+  })
+  expect({
+    total: page.configurations.total.value,
+    stoppedStrategyCount: page.overview.data.value?.stoppedStrategyCount,
+  }).toEqual({ total: 1, stoppedStrategyCount: 5 })
+  expect({ runningCount: page.runningCount.value, stopSentence: page.stopSentence.value }).toEqual({
+    runningCount: undefined,
+    stopSentence: expect.stringContaining('全部运行中'),
+  })
 })
 
 test('a toggle is sent once and changes the row only when it is accepted', async () => {
@@ -84,7 +93,7 @@ test('thresholds are edited as percents and sent as exact fractions', async () =
     { ...account, dailyLossLimit: 0.07, nearThresholdRatio: -0.7 },
     { onSaved, reload },
   )
-  expect([form.loss, form.margin]).toEqual(['7', '60'])
+  expect({ loss: form.loss, margin: form.margin }).toEqual({ loss: '7', margin: '60' })
   for (const [loss, margin] of [
     ['', '60'],
     ['1', '100.1'],
@@ -110,10 +119,16 @@ test('an emergency stop that hangs can be sent again after ten seconds; its late
   void page.stopAll()
   void page.stopAll()
   await later(10_000)
-  expect([writes().length, page.isStopping.value]).toEqual([1, false])
+  expect({ writeCount: writes().length, isStopping: page.isStopping.value }).toEqual({
+    writeCount: 1,
+    isStopping: false,
+  })
   respond('/stopAll', () => ok(null))
   await page.stopAll()
-  expect([writes().length, page.stopQuestion.value]).toEqual([2, undefined])
+  expect({ writeCount: writes().length, stopQuestion: page.stopQuestion.value }).toEqual({
+    writeCount: 2,
+    stopQuestion: undefined,
+  })
   page.stopQuestion.value = {}
   await later(10_000)
   expect(page.stopQuestion.value).toBeDefined()

@@ -60,14 +60,20 @@ test('the poll is silent, asks for units until there are some, reads only the op
   const monitor = await openMonitor([])
   respond('/assetUnits', () => ok([{ assetUnitId: 5 }]))
   await later(10_000)
-  expect([takeRequests(), monitor.unitId.value]).toEqual([['assetUnits', 'overview', 'pending'], 5])
+  expect({ takeRequests: takeRequests(), unitId: monitor.unitId.value }).toEqual({
+    takeRequests: ['assetUnits', 'overview', 'pending'],
+    unitId: 5,
+  })
   await monitor.switchTab('hedges')
   takeRequests()
   respond('/overview', () => refused())
   await later(10_000)
   leavePage()
   await later(30_000)
-  expect([takeRequests(), toasts]).toEqual([['overview', 'crossStrategyHedges'], []])
+  expect({ takeRequests: takeRequests(), toasts }).toEqual({
+    takeRequests: ['overview', 'crossStrategyHedges'],
+    toasts: [],
+  })
 })
 
 test.each([
@@ -108,7 +114,10 @@ test('a batch names each signal once, is sent once, and is not offered again whe
   expect(writes()).toEqual([
     ['/api/v1/signalMonitor/batchConfirm', { signalIds: [8, 3], operator: '7', note: '批量确认待执行信号' }],
   ])
-  expect([toasts, monitor.batchIds.value]).toEqual([['success: 批量确认完成', 'error: 加载待执行信号失败'], []])
+  expect({ toasts, batchIds: monitor.batchIds.value }).toEqual({
+    toasts: ['success: 批量确认完成', 'error: 加载待执行信号失败'],
+    batchIds: [],
+  })
 })
 
 test('the monitor dialog proposes one lot more than is held, and forgets the contracts of another unit', async () => {
@@ -124,12 +133,18 @@ test('the monitor dialog proposes one lot more than is held, and forgets the con
   await open(1)
   expect([knownContracts.value.map(({ key }) => key), form.target]).toEqual([['AG2608|SHFE'], '6'])
   form.direction = 'SHORT'
-  expect([actualPosition.value, tip.value.title]).toEqual([2, '差值 4 手'])
+  expect({ actualPosition: actualPosition.value, title: tip.value.title }).toEqual({
+    actualPosition: 2,
+    title: '差值 4 手',
+  })
   close()
 
   respond('/monitorItems', ({ symbol }) => (symbol ? ok(null) : refused()))
   await open(2)
-  expect([form.source, knownContracts.value]).toEqual(['manual', []])
+  expect({ source: form.source, knownContracts: knownContracts.value }).toEqual({
+    source: 'manual',
+    knownContracts: [],
+  })
   for (const target of ['', '1.5', '3']) {
     Object.assign(form, { symbol: ' rb2605 ', target })
     await submit()

@@ -9,7 +9,7 @@ test('one chat run costs the same in its popover, the bill, the notification, th
   const balance = async () => (await get('../../userWallet/myWallet')).data.computingPower as number
   const total = async () => Number((await get('profile/activity/compute')).insights.total_compute)
   const [spentBefore, { read_watermark, unread_count }] = [await total(), await get('notifications?limit=10')]
-  expect([await balance(), unread_count]).toEqual([1284.5, 3])
+  expect({ balance: await balance(), unread_count }).toEqual({ balance: 1284.5, unread_count: 3 })
 
   const { at, runId } = await ask('昨夜要闻')
   const [cost] = (await get(`${at}/costs`)).runs

@@ -22,7 +22,11 @@ const symbols = (market: MarketKind, from: number, count: number) =>
   INSTRUMENTS[market].slice(from, from + count).map(({ symbol }) => symbol)
 
 const demo = (title: string, description: string, market: MarketKind, code: string, versions: number): Demo => ({
-  ...{ title, description, market, code, versions },
+  title,
+  description,
+  market,
+  code,
+  versions,
 })
 
 const factor = (

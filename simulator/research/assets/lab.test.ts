@@ -53,7 +53,11 @@ test.each(['velkoApi', 'zwkApi'])('the demo libraries of %s hold valid documents
 
 test('a saved source is pending, then judged; a repeat is the same write and a stale one a conflict', async () => {
   const created = await call('POST factors', {
-    ...{ title: '新因子', description: '', market: 'etf', code: '', code_type: 'python' },
+    title: '新因子',
+    description: '',
+    market: 'etf',
+    code: '',
+    code_type: 'python',
     request_id: requestId('new'),
   })
   const path = `factors/${created.id}`
@@ -73,7 +77,10 @@ test('a saved source is pending, then judged; a repeat is the same write and a s
   const { id } = await call(`POST ${path}/analyses`, await revisions(path))
   await until(`factor-analyses/${id}`, { status: 'succeeded' })
   const version = await call(`POST ${path}/versions`, {
-    ...{ run_id: id, name: '一', description: '', request_id: requestId('version') },
+    run_id: id,
+    name: '一',
+    description: '',
+    request_id: requestId('version'),
   })
   await direct({ edit: { id: created.id, code: '' } })
   expect((await call(`GET ${path}`)).current_version).toEqual({ version: 1, modified: true })
@@ -93,7 +100,10 @@ test.each([2, 3])('the curve, trades, profits and metrics of demo strategy %i ag
   expect(sum((await rows('symbol_performance')).map((row) => row.net_pnl))).toBeCloseTo(profit, 1)
   expect(sum((await rows('trades')).map((row) => row.commission))).toBeCloseTo(metrics.account_summary.total_fee, 1)
   expect(sum(chart.trade_days.map((day: Json) => day.total))).toBe(metrics.trade_count)
-  expect([chart.points.length, chart.points.at(-1).equity]).toEqual([100, metrics.final_equity])
+  expect({ pointCount: chart.points.length, equity: chart.points.at(-1).equity }).toEqual({
+    pointCount: 100,
+    equity: metrics.final_equity,
+  })
   expect(metrics.total_return).toBeCloseTo(profit / parameters.backtest.init_balance, 5)
 })
 
@@ -120,7 +130,7 @@ test('a backtest can be held halfway, cancelled and made to fail; only a finishe
   await until(finished, { status: 'succeeded' })
   const { token, result } = await call(`POST ${finished}/share`, {})
   const read = () => call(`GET public/strategy-backtests/${token}`, undefined, '')
-  expect([token.length, await read()]).toEqual([43, result])
+  expect({ tokenLength: token.length, read: await read() }).toEqual({ tokenLength: 43, read: result })
   expect(JSON.stringify(result)).not.toContain('initialize')
   await call(`DELETE ${finished}/share`)
   expect(await read()).toBe(404)
@@ -139,5 +149,8 @@ test("applying a tuning's candidate writes its parameters into the document", as
 
   await call(`POST factor-tunings/${rerun.id}/apply`, { ...(await revisions(`factors/${id}`)), trial_id })
   const { code, parameters } = await call(`GET factors/${id}/source`)
-  expect([code, parameters.adjustment_cycle]).toEqual([factorSource('stock', 30), 3])
+  expect({ code, adjustment_cycle: parameters.adjustment_cycle }).toEqual({
+    code: factorSource('stock', 30),
+    adjustment_cycle: 3,
+  })
 })

@@ -78,11 +78,26 @@ export class Lab {
       kind === 'strategy' ? strategySource(market) : type === 'formula' ? formulaSource() : factorSource(market)
     const now = new Date().toISOString()
     const asset: Asset = {
-      ...{ id, kind, userId, market, title: given.title, description: given.description ?? '' },
-      ...{ code: given.code ?? sample, code_type: type, factor_binding: null, sessionId: given.sessionId },
+      id,
+      kind,
+      userId,
+      market,
+      title: given.title,
+      description: given.description ?? '',
+      code: given.code ?? sample,
+      code_type: type,
+      factor_binding: null,
+      sessionId: given.sessionId,
       parameters: defaultParameters(kind, market, Date.now()),
-      ...{ source_revision: 1, config_revision: 1, checkedAt: 0, created_at: now, updated_at: now, deleted_at: null },
-      ...{ versions: [], runs: [], tunings: [] },
+      source_revision: 1,
+      config_revision: 1,
+      checkedAt: 0,
+      created_at: now,
+      updated_at: now,
+      deleted_at: null,
+      versions: [],
+      runs: [],
+      tunings: [],
     }
     this.assetsOf(userId).unshift(asset)
     return asset
@@ -184,7 +199,12 @@ export class Lab {
 
   private report({ id: runId, asset, sessionId, value }: Run): void {
     const finished: FinishedRun = {
-      ...{ userId: asset.userId, kind: asset.kind, runId, assetId: asset.id, title: asset.title, sessionId },
+      userId: asset.userId,
+      kind: asset.kind,
+      runId,
+      assetId: asset.id,
+      title: asset.title,
+      sessionId,
       status: String(value.status),
       credits: Number(value.charged_credits),
       finishedAt: String(value.finished_at),

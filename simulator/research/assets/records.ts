@@ -29,7 +29,14 @@ export function assetRecord(asset: Asset) {
   const code_sha256 = sha256(code)
   const succeeded = asset.runs.find((run) => run.value.status === 'succeeded')
   return {
-    ...{ id, ...ownerOf(asset), title, description, market, code_type, source_revision, config_revision },
+    id,
+    ...ownerOf(asset),
+    title,
+    description,
+    market,
+    code_type,
+    source_revision,
+    config_revision,
     code_sha256,
     validation: { status: isPending ? 'pending' : statusOf(faults), source_revision, code_sha256, diagnostics: faults },
     parameter_validation: { status: statusOf(parameterFaults), config_revision, diagnostics: parameterFaults },
@@ -45,7 +52,9 @@ export function assetRecord(asset: Asset) {
     version_count: asset.versions.length,
     latest_run: asset.runs[0] ? runSummary(asset.runs[0]) : null,
     latest_successful_run: succeeded ? runSummary(succeeded) : null,
-    ...{ created_at: asset.created_at, updated_at: asset.updated_at, deleted_at: asset.deleted_at },
+    created_at: asset.created_at,
+    updated_at: asset.updated_at,
+    deleted_at: asset.deleted_at,
   }
 }
 
@@ -55,7 +64,10 @@ export const sourceRecord = (asset: Asset) => ({ ...assetRecord(asset), code: as
 export const bindingSnapshot = (bound: Version | undefined) =>
   bound
     ? {
-        ...{ factor_id: bound.asset.id, factor_version_id: bound.id, version: bound.version, name: bound.name },
+        factor_id: bound.asset.id,
+        factor_version_id: bound.id,
+        version: bound.version,
+        name: bound.name,
         factor_title: bound.draft.title,
         code_sha256: sha256(bound.draft.code),
       }
@@ -63,7 +75,9 @@ export const bindingSnapshot = (bound: Version | undefined) =>
 
 export function versionRecord({ asset, draft, ...version }: Version, bound?: Version) {
   return {
-    ...{ ...version, ...ownerOf(asset), ...draft },
+    ...version,
+    ...ownerOf(asset),
+    ...draft,
     [`${asset.kind}_title`]: asset.title,
     code_sha256: sha256(draft.code),
     ...(asset.kind === 'factor'

@@ -59,8 +59,10 @@ export function checkSource(kind: AssetKind, type: CodeType, code: string): Diag
       [...text.matchAll(/\b[A-Za-z_]\w*/g)]
         .filter(([name]) => !FORMULA_NAMES.has(name.toLowerCase()))
         .map(({ 0: name, index }) => ({
-          ...{ code: 'UNKNOWN_IDENTIFIER', message: `unknown factor identifier: ${name}` },
-          ...{ line: at + 1, column: index + 1 },
+          code: 'UNKNOWN_IDENTIFIER',
+          message: `unknown factor identifier: ${name}`,
+          line: at + 1,
+          column: index + 1,
         })),
     )
   }

@@ -142,7 +142,10 @@ export class Agent {
     const { runtime } = this.conversation
     const { model_id, thinking_level } = run.record
     const context = {
-      ...{ runtime, workspace: this.user.workspace, isLive: true, taskFiles: new Set<string>() },
+      runtime,
+      workspace: this.user.workspace,
+      isLive: true,
+      taskFiles: new Set<string>(),
       isThinking: isThinking(model_id, thinking_level),
     }
     let choices: string[] = []

@@ -80,7 +80,10 @@ test('stream, turn page and costs agree on a run, and its steps load on demand',
   const first = await call('GET', `${steps}&limit=10`)
   const second = await call('GET', `${steps}&limit=10&cursor=${first.next_cursor}`)
   const ids = [first, second].flatMap(({ segments }) => segments[0].process.map(({ id }: Json) => id))
-  expect([new Set(ids).size, second.has_more]).toEqual([runs[0].process_count, false])
+  expect({ size: new Set(ids).size, has_more: second.has_more }).toEqual({
+    size: runs[0].process_count,
+    has_more: false,
+  })
   const [{ billing_complete, amount_compute }] = (await call('GET', `${at}/costs`)).runs
   expect([billing_complete, Number(amount_compute) > 0]).toEqual([true, true])
 })

@@ -22,8 +22,12 @@ const scheduleWith = (edition: string, more: Record<string, Shape> = {}): Shape 
   depending(
     record(
       {
-        ...{ title: text, prompt: text, kind: among(['date', 'interval', 'cron']), timezone: text },
-        ...{ model_id: among([null]), ...more },
+        title: text,
+        prompt: text,
+        kind: among(['date', 'interval', 'cron']),
+        timezone: text,
+        model_id: among([null]),
+        ...more,
         // Only the domestic edition delivers to chat apps.
         providers: listOf(among(IM_PROVIDERS), edition === 'corvane' ? {} : { maxItems: 0 }),
       },

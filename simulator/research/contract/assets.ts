@@ -30,7 +30,10 @@ function documentRequests(kind: AssetKind, markets: readonly string[]): RequestS
     },
     [`PATCH /${assets}/:id`]: {
       body: record({
-        ...{ base_config_revision: whole(1), title: text, description: anyText, parameters_draft: { type: 'object' } },
+        base_config_revision: whole(1),
+        title: text,
+        description: anyText,
+        parameters_draft: { type: 'object' },
         ...(!isFactor && { factor_binding: orNull(factorBinding) }),
       }),
     },

@@ -20,7 +20,7 @@ test.each([
   ['GET', 'sessions', undefined, 'limit'],
 ])('%s %s is refused with the reason and noted', async (method, path, body, reason) => {
   const { http, detail } = await call(method, path, body)
-  expect([http, detail]).toEqual([422, expect.stringContaining(reason)])
+  expect({ http, detail }).toEqual({ http: 422, detail: expect.stringContaining(reason) })
   expect((await breaches()).at(-1)).toContain(detail)
 })
 

@@ -28,7 +28,9 @@ export function contextOf(market: Market, instrument: Instrument) {
   }
 
   const quantity = (key: string, most: number) => ({
-    ...{ key, date, value_unit: 'quantity' },
+    key,
+    date,
+    value_unit: 'quantity',
     value: count(most),
     change: Math.round((random() - 0.5) * most * 0.05),
   })

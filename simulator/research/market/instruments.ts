@@ -112,7 +112,11 @@ export const INSTRUMENTS: Record<MarketKind, Instrument[]> = {
   })),
   future: PRODUCTS.map(([product, name, exchange, price, tickSize, multiplier, nightEnd]) => ({
     ...company('future', `${product}_DOMINANT.${exchange}`, `${name}主力`, exchange),
-    ...{ product, price, tickSize, multiplier, nightEnd },
+    product,
+    price,
+    tickSize,
+    multiplier,
+    nightEnd,
     dailyVolume: Math.round(2e10 / (price * multiplier)) + 60_000,
     volatility: 0.009,
   })),

@@ -8,7 +8,10 @@ export function instrumentRecord(market: Market, instrument: Instrument) {
   const { symbol, name, exchange, product, multiplier, nightEnd } = instrument
   const contract = contractOf(instrument, tradingDayAt(instrument.market, market.now()))
   return {
-    ...{ market: instrument.market, symbol, name, exchange },
+    market: instrument.market,
+    symbol,
+    name,
+    exchange,
     currency: currencyOf(instrument.market),
     timezone: zoneOf(instrument.market),
     trading_hours: tradingHoursOf(instrument),
@@ -48,8 +51,16 @@ export function snapshotOf(market: Market, instrument: Instrument) {
   const average = round(averageOf(instrument, today), 3)
   return {
     ...instrumentRecord(market, instrument),
-    ...{ trading_date: today.day, as_of: time, source: 'simulator' },
-    ...{ last_price: close, prev_close: previous.close, open, high, low, volume, amount: today.turnover },
+    trading_date: today.day,
+    as_of: time,
+    source: 'simulator',
+    last_price: close,
+    prev_close: previous.close,
+    open,
+    high,
+    low,
+    volume,
+    amount: today.turnover,
     change: round(close - reference, 3),
     change_pct: round((close / reference - 1) * 100, 4),
     amplitude: round(((high - low) / reference) * 100, 4),
@@ -82,7 +93,9 @@ export function shareFigures({ symbol, market, dailyVolume, price }: Instrument,
     price * random() * 0.04,
   ]
   return {
-    ...{ total_shares: total, float_shares: float, free_float_shares: free },
+    total_shares: total,
+    float_shares: float,
+    free_float_shares: free,
     total_market_cap: round(total * close),
     float_market_cap: round(float * close),
     free_float_market_cap: round(free * close),
@@ -116,7 +129,13 @@ export function tickOf(market: Market, instrument: Instrument) {
     [`bidVol${level}`, size()],
   ])
   const common = {
-    ...{ symbol: instrument.symbol, tickTime: time, lastPrice: close, preClose: previous.close, open, high, low },
+    symbol: instrument.symbol,
+    tickTime: time,
+    lastPrice: close,
+    preClose: previous.close,
+    open,
+    high,
+    low,
     ...(Object.fromEntries(book) as Record<string, number>),
   }
   if (isOverseas(instrument.market)) {
@@ -126,7 +145,9 @@ export function tickOf(market: Market, instrument: Instrument) {
   const contract = instrument.product && contractOf(instrument, tradingDayAt('future', market.now()))
   return {
     ...common,
-    ...{ volume: today.volume, amount: today.turnover, tradeVolume: size() },
+    volume: today.volume,
+    amount: today.turnover,
+    tradeVolume: size(),
     tradingDate: today.day.replaceAll('-', ''),
     ...(contract && {
       symbol: `${contract}.${instrument.exchange}`,

@@ -39,7 +39,9 @@ export function registerMarket(api: FastifyInstance, { edition, market }: Resear
     const next = offset + items.length
     return {
       items: items.map((instrument) => instrumentRecord(market, instrument)),
-      ...{ has_more: next < found.length, next_offset: next, total: found.length },
+      has_more: next < found.length,
+      next_offset: next,
+      total: found.length,
     }
   })
 
@@ -53,7 +55,10 @@ export function registerMarket(api: FastifyInstance, { edition, market }: Resear
     const bars = all.slice(-limit)
     const hasMore = all.length > limit
     return {
-      ...{ market: instrument.market, symbol: instrument.symbol, period, bars },
+      market: instrument.market,
+      symbol: instrument.symbol,
+      period,
+      bars,
       has_more: hasMore,
       next_before: hasMore ? bars[0].timestamp : null,
       period_days: bars.at(-1)?.period_days,
@@ -71,11 +76,15 @@ export function registerMarket(api: FastifyInstance, { edition, market }: Resear
     const { previous, today, time } = latestOf(market, instrument)
     const bars = minutePeriodBars(market, instrument, today.day, 1)
     return {
-      ...{ market: instrument.market, symbol: instrument.symbol, trading_date: today.day },
+      market: instrument.market,
+      symbol: instrument.symbol,
+      trading_date: today.day,
       prev_close: previous.close,
       prev_settlement: instrument.product && settlementOf(instrument, previous),
       bars: bars.filter(({ timestamp }) => timestamp >= (Number(since) || 0)),
-      ...{ as_of: time, realtime: market.isOpen(instrument), source: 'simulator' },
+      as_of: time,
+      realtime: market.isOpen(instrument),
+      source: 'simulator',
     }
   })
 

@@ -29,7 +29,10 @@ export function icMetrics(periods: Period[]) {
   const icIr = ratio(mean(series), deviation(series))
   const t = Math.abs(icIr * Math.sqrt(series.length))
   return {
-    ...{ Rank_IC: rankIc, rank_ic_mean: rankIc, IC_IR: round(icIr, 4), ic_ir: round(icIr, 4) },
+    Rank_IC: rankIc,
+    rank_ic_mean: rankIc,
+    IC_IR: round(icIr, 4),
+    ic_ir: round(icIr, 4),
     IC_mean: round(mean(series), 4),
     IC_std: round(deviation(series), 4),
     'P(IC<-0.02)': round(mean(series.map((ic) => Number(ic < -0.02))), 4),

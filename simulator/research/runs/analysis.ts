@@ -74,7 +74,10 @@ export function analyse(market: Market, draft: Draft) {
     const [values, excessValues] = [compound(returns), compound(excess)]
     return {
       key: at === groupCount ? 'long_short' : `group_${at + 1}`,
-      ...{ values, excessValues, own: performanceOf(values), excess: performanceOf(excessValues) },
+      values,
+      excessValues,
+      own: performanceOf(values),
+      excess: performanceOf(excessValues),
       excessAnnual: mean(excess) * DAYS_A_YEAR,
       turnover: mean(turnovers),
     }
@@ -112,13 +115,19 @@ export function analyse(market: Market, draft: Draft) {
   const [middle, spread] = [mean(latest), deviation(latest)]
   return {
     metrics: {
-      ...{ total_return, annual_return, max_drawdown, sharpe, ...ic },
+      total_return,
+      annual_return,
+      max_drawdown,
+      sharpe,
+      ...ic,
       IR: informationRatio(chosen),
       monotonicity: round(Math.abs(correlation(annuals, order))),
       valid_sample_count: periods.length * universe.length,
     },
     performance_preview: {
-      ...{ total_return, max_drawdown, sharpe },
+      total_return,
+      max_drawdown,
+      sharpe,
       curve: sample(curveOf(chosen.values).map((v, at) => ({ t: days[at], v }))),
     },
     factor_data: (['IC_mean', 'Rank_IC', 't_stat'] as const).map((name) => ({
@@ -131,7 +140,9 @@ export function analyse(market: Market, draft: Draft) {
     },
     last_date_top_factor: universe
       .map(({ symbol, name }, at) => ({
-        ...{ date: days[days.length - 1], symbol, name },
+        date: days[days.length - 1],
+        symbol,
+        name,
         value: round(ratio(latest[at] - middle, spread), 4),
         raw_value: round(latest[at], 4),
       }))

@@ -24,7 +24,10 @@ export function backtestFigures(result: Backtest) {
   return {
     metrics: {
       ...own,
-      ...{ risk_free_rate: RISK_FREE_RATE, trade_count: trades.length, current_equity: equity, final_equity: equity },
+      risk_free_rate: RISK_FREE_RATE,
+      trade_count: trades.length,
+      current_equity: equity,
+      final_equity: equity,
       benchmark_return: benchmark.total_return,
       benchmark_return_year: benchmark.annual_return,
       account_summary: accountSummary(result),
@@ -67,7 +70,9 @@ function logRows({ closings, trades, settings, universe }: Backtest) {
   let isWarned = false
   const rows = closings.flatMap(({ day, ts, equity }, at) => {
     const own = (tradesOf.get(day) ?? []).map(({ ts, side, symbol, quantity, price }) => ({
-      ...{ ts, level: 'INFO', message: `filled ${side} ${quantity} ${symbol} @ ${price}` },
+      ts,
+      level: 'INFO',
+      message: `filled ${side} ${quantity} ${symbol} @ ${price}`,
     }))
     if (at === 0) {
       const message = `initialized: ${universe.length} symbols, capital ${Number(settings.init_balance)}`
@@ -87,7 +92,10 @@ export const sectionRows = (result: Backtest, section: Section): object[] =>
 
 export const tradeMarkers = (trades: Trade[]) =>
   groupBy(trades, ({ day, side, offset }) => `${day} ${side} ${offset}`).map(([, own]) => ({
-    ...{ day: own[0].day, side: own[0].side, offset: own[0].offset, count: own.length },
+    day: own[0].day,
+    side: own[0].side,
+    offset: own[0].offset,
+    count: own.length,
     trades: own.map(({ ts, price, quantity, commission }) => ({ display_ts: ts, price, quantity, fee: commission })),
   }))
 

@@ -97,10 +97,17 @@ export function backtest(market: Market, draft: Draft, factor?: Draft): Backtest
     holding.cash -= change * price * multiplier + commission
     const number = String(result.trades.length + 1).padStart(6, '0')
     result.trades.push({
-      ...{ trade_id: `T${number}`, order_id: `O${number}`, day, ts: timeOf(day, 570), symbol },
+      trade_id: `T${number}`,
+      order_id: `O${number}`,
+      day,
+      ts: timeOf(day, 570),
+      symbol,
       side: change > 0 ? 'buy' : 'sell',
       ...(isFuture && { offset }),
-      ...{ price, quantity: Math.abs(change), commission, remark: remarks[offset] },
+      price,
+      quantity: Math.abs(change),
+      commission,
+      remark: remarks[offset],
     })
   }
 
@@ -145,7 +152,9 @@ export function backtest(market: Market, draft: Draft, factor?: Draft): Backtest
     const values = holdings.map(({ instrument, bars, quantity }) => quantity * bars[at].close * instrument.multiplier)
     const profits = holdings.map(({ cash }, own) => round(cash + values[own]))
     result.closings.push({
-      ...{ day, ts: timeOf(day, isOverseas(draft.market) ? 960 : 900), profits },
+      day,
+      ts: timeOf(day, isOverseas(draft.market) ? 960 : 900),
+      profits,
       equity: round(capital + sum(profits)),
       benchmark: round((capital * index[at].close) / index[places[0] - 1].close),
       marketValue: round(sum(values.map(Math.abs))),

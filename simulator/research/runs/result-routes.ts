@@ -26,7 +26,10 @@ export function resultPage({ backtest, value }: Run, { field, symbol, ...query }
   const rows = found.slice(offset, offset + limitOf(query.limit, 50, 5000))
   const ownTrades = backtest?.trades.filter((trade) => trade.symbol === symbol) ?? []
   return {
-    ...{ ...head, rows, total: found.length, has_more: offset + rows.length < found.length },
+    ...head,
+    rows,
+    total: found.length,
+    has_more: offset + rows.length < found.length,
     ...(symbol && section === 'trades' && { trade_markers: tradeMarkers(ownTrades) }),
   }
 }

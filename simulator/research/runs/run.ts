@@ -64,12 +64,22 @@ export class Run {
     this.id = id
     this.sessionId = sessionId
     this.stream = new LiveRun(STREAM_KINDS[NAMES[asset.kind].runCollection], id, {
-      ...{ id, run_id: id, ...ownerOf(asset), ...draft, status: 'queued', attempt: 1, cancel_requested: false },
-      ...{ source_revision: asset.source_revision, config_revision: asset.config_revision, session_id: sessionId },
+      id,
+      run_id: id,
+      ...ownerOf(asset),
+      ...draft,
+      status: 'queued',
+      attempt: 1,
+      cancel_requested: false,
+      source_revision: asset.source_revision,
+      config_revision: asset.config_revision,
+      session_id: sessionId,
       code_sha256: sha256(draft.code),
       created_at: new Date(past ?? Date.now()).toISOString(),
       progress: { percent: 0, stage_timings: {} },
-      ...{ result_versions: {}, billing_mode: 'enforced', billing_status: 'pending' },
+      result_versions: {},
+      billing_mode: 'enforced',
+      billing_status: 'pending',
       ...(asset.kind === 'factor'
         ? { factor_kind: 'code', params: draft.parameters }
         : {

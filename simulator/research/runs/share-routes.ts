@@ -25,7 +25,13 @@ function publicRecord({ draft, value, backtest }: Run) {
   }
   const { period_start, period_end, frequency, commission_rate, slippage, margin_rate, ...settings } = backtest.settings
   return {
-    ...{ ...head, period_start, period_end, frequency, commission_rate, slippage, margin_rate },
+    ...head,
+    period_start,
+    period_end,
+    frequency,
+    commission_rate,
+    slippage,
+    margin_rate,
     initial_balance: settings.init_balance,
     benchmark: settings.standard_symbol,
     metrics: value.metrics,

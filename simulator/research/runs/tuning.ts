@@ -54,22 +54,40 @@ export class Tuning {
     const isFactor = asset.kind === 'factor'
     this.runs = VARIATIONS.map((variation, at) =>
       lab.createRun(asset, vary(draft, isFactor, variation), {
-        ...{ id: partId(id, `run-${at + 1}`), sessionId, past: past && past + at * 60_000 },
+        id: partId(id, `run-${at + 1}`),
+        sessionId,
+        past: past && past + at * 60_000,
         extra: {
-          ...{ tuning_id: id, tuning_task_id: id, tuning_candidate_id: this.candidateId(at), candidate_index: at },
+          tuning_id: id,
+          tuning_task_id: id,
+          tuning_candidate_id: this.candidateId(at),
+          candidate_index: at,
           purpose: at === 0 ? 'tuning_baseline' : 'tuning_candidate',
         },
       }),
     )
     this.stream = new LiveRun(`${asset.kind}_tuning`, id, {
-      ...{ id, tuning_id: id, ...ownerOf(asset), title: asset.title, market: asset.market, session_id: sessionId },
-      ...{ status: 'running', cancel_requested: false, created_at: new Date(past ?? Date.now()).toISOString() },
+      id,
+      tuning_id: id,
+      ...ownerOf(asset),
+      title: asset.title,
+      market: asset.market,
+      session_id: sessionId,
+      status: 'running',
+      cancel_requested: false,
+      created_at: new Date(past ?? Date.now()).toISOString(),
       objective: isFactor ? 'rank_ic_mean' : 'sharpe',
       candidates: this.runs.map((run, at) => ({
-        ...{ id: this.candidateId(at), run_id: run.id, candidate_index: at, baseline: at === 0, status: 'queued' },
+        id: this.candidateId(at),
+        run_id: run.id,
+        candidate_index: at,
+        baseline: at === 0,
+        status: 'queued',
         ...(isFactor
           ? {
-              ...{ trial_id: this.candidateId(at), phase: 'research', analysis_parameters: run.draft.parameters },
+              trial_id: this.candidateId(at),
+              phase: 'research',
+              analysis_parameters: run.draft.parameters,
               factor_parameters: declaredParameters(run.draft.code),
             }
           : { candidate_id: this.candidateId(at), index: at, strategy_parameters: declaredParameters(run.draft.code) }),

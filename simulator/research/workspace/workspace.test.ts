@@ -63,7 +63,10 @@ test('an interrupted copy is marked, resumed under its request id, and deleted a
     source_path: 'etf-trend',
   })
   expect((await operate('copy', 'etf-trend', copy)).status).toBe('completed')
-  expect([(await copied())!.incomplete, (await entries('copy')).length]).toEqual([undefined, 4])
+  expect({ incomplete: (await copied())!.incomplete, entryCount: (await entries('copy')).length }).toEqual({
+    incomplete: undefined,
+    entryCount: 4,
+  })
 
   const { status, confirmation_token } = await operate('delete', 'copy', { request_id: requestId('delete') })
   expect(status).toBe('requires_confirmation')

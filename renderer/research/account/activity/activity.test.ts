@@ -16,7 +16,11 @@ const spend = (base: number) => ({
 })
 const span = { start_date: '2024-02-29', end_date: '2025-03-01', timezone: 'Asia/Shanghai' }
 const usage = {
-  ...{ ...span, missing_usage_runs: 0, pending_compute_runs: 2, summary_status: 'ready', updated_at: null },
+  ...span,
+  missing_usage_runs: 0,
+  pending_compute_runs: 2,
+  summary_status: 'ready',
+  updated_at: null,
   days: [
     { date: '2025-01-30', compute: '4.0', tokens: 90_000 },
     { date: '2025-02-22', compute: '4', tokens: 0 },
@@ -27,8 +31,15 @@ const usage = {
     { date: '2025-03-04', compute: '0.00', tokens: 0 },
   ],
   insights: {
-    ...{ total_runs: 1, active_days: 1, longest_streak: 1, current_streak: 1, web_search_count: 17 },
-    ...{ total_tokens: 200_000, peak_daily_tokens: 90_000, total_compute: '10.3', peak_daily_compute: '4.00' },
+    total_runs: 1,
+    active_days: 1,
+    longest_streak: 1,
+    current_streak: 1,
+    web_search_count: 17,
+    total_tokens: 200_000,
+    peak_daily_tokens: 90_000,
+    total_compute: '10.3',
+    peak_daily_compute: '4.00',
     most_used_model: { id: 'm', name: 'M1', count: 8, percentage: 100 },
     most_used_thinking: { id: 'medium', count: 5, percentage: 50 },
     research_compute: { factor: spend(1), strategy: spend(2) },
@@ -38,14 +49,19 @@ const runs: RunActivity = {
   ...span,
   days: [{ date: '2025-03-01', runs: 1 }],
   insights: {
-    ...{ peak_daily_runs: 11, peak_daily_runs_date: null, runs_today: 1, runs_last_7_days: 7, runs_last_30_days: 30 },
-    ...{ total_runs: 1365, average_runs_on_active_days: 2.346, active_days: 60, positive_return_runs: 9 },
-    ...{
-      versions_created: 4,
-      max_total_return: -0.05,
-      max_peak_rss_bytes: 1.5 * 2 ** 30,
-      avg_peak_rss_bytes: 2 ** 29 + 0.3,
-    },
+    peak_daily_runs: 11,
+    peak_daily_runs_date: null,
+    runs_today: 1,
+    runs_last_7_days: 7,
+    runs_last_30_days: 30,
+    total_runs: 1365,
+    average_runs_on_active_days: 2.346,
+    active_days: 60,
+    positive_return_runs: 9,
+    versions_created: 4,
+    max_total_return: -0.05,
+    max_peak_rss_bytes: 1.5 * 2 ** 30,
+    avg_peak_rss_bytes: 2 ** 29 + 0.3,
   },
 }
 const changed = (base: UsageActivity | RunActivity, insights: object) => ({
@@ -161,14 +177,21 @@ test('the loader ignores a metric that was left, and reads each one once', async
     await wait(10)
   }
   await wait(100)
-  expect([loader.activity.value, loader.loading.value, loader.error.value]).toEqual([usage, false, ''])
+  expect({ activity: loader.activity.value, loading: loader.loading.value, error: loader.error.value }).toEqual({
+    activity: usage,
+    loading: false,
+    error: '',
+  })
   expect(requests).toEqual(['GET /profile/activity/compute', 'GET /profile/activity/factor'])
 })
 
 test('a response that never ends turns the placeholders into an error', async () => {
   const loader = stubService(() => new Promise(() => {})).scope.run(useActivityLoader)!
   await wait(60_000)
-  expect([loader.loading.value, loader.error.value]).toEqual([false, '活动数据请求失败，请检查网络后重试。'])
+  expect({ loading: loader.loading.value, error: loader.error.value }).toEqual({
+    loading: false,
+    error: '活动数据请求失败，请检查网络后重试。',
+  })
 })
 
 test('two quick switches play one exit and enter the last metric', async () => {

@@ -20,7 +20,7 @@ function show(entryId?: string) {
 test('a single entry opens without the list and closes the centre with its drawer', async () => {
   const { paths, onClose, onHandled } = show('e/1')
   await expect.element(page.getByText('已退算力')).toBeInTheDocument()
-  expect([paths, onHandled.mock.calls.length]).toEqual([['/entries/e%2F1'], 1])
+  expect({ paths, callCount: onHandled.mock.calls.length }).toEqual({ paths: ['/entries/e%2F1'], callCount: 1 })
   await userEvent.keyboard('{Escape}')
   await expect.poll(() => onClose.mock.calls.length).toBe(1)
 })

@@ -36,8 +36,13 @@ test.each<[Fields, string, string?]>([
 })
 
 const conversation: Fields = {
-  ...{ model_id: 'm1', request_count: 2, model_amount: '1.25' },
-  ...{ search_count: 3, search_amount: '0.3', fetch_count: 4, fetch_amount: '0.04' },
+  model_id: 'm1',
+  request_count: 2,
+  model_amount: '1.25',
+  search_count: 3,
+  search_amount: '0.3',
+  fetch_count: 4,
+  fetch_amount: '0.04',
   usage: { input: 10_000, cacheRead: 20_000, cacheWrite: 40_000, output: 5000 },
   display: { currency: 'CNY', web_search_unit_cny: '0.0100', web_fetch_unit_cny: '-1' },
   request_items: [
@@ -47,26 +52,37 @@ const conversation: Fields = {
 }
 const amounts = { amount: '7', settled_amount: '6', refunded_amount: '1', billed_minutes: 63, runtime_ms: 3_723_000 }
 const backtest: Fields = {
-  ...{ ...amounts, category: 'strategy_backtest', rate_per_minute: '2.5', failure_category: 'user' },
-  ...{ peak_rss_bytes: 1.5 * GIB, usage_complete: false },
+  ...amounts,
+  category: 'strategy_backtest',
+  rate_per_minute: '2.5',
+  failure_category: 'user',
+  peak_rss_bytes: 1.5 * GIB,
+  usage_complete: false,
 }
 const tuning: Fields = {
-  ...{
-    ...amounts,
-    kind: 'factor_parameter_tuning',
-    category: 'factor_backtest',
-    completed_child_count: 2,
-    child_count: 9,
-  },
+  ...amounts,
+  kind: 'factor_parameter_tuning',
+  category: 'factor_backtest',
+  completed_child_count: 2,
+  child_count: 9,
   children: [
     {
-      ...{ candidate_index: 3, state: 'pending', settled_amount: '0.5', billed_minutes: 8, run_id: 'r1' },
-      ...{ transaction_count: 12, transactions_tail: [{ type: 'refund', minute: 5, transaction_id: 'x1' }] },
+      candidate_index: 3,
+      state: 'pending',
+      settled_amount: '0.5',
+      billed_minutes: 8,
+      run_id: 'r1',
+      transaction_count: 12,
+      transactions_tail: [{ type: 'refund', minute: 5, transaction_id: 'x1' }],
     },
   ],
 }
 const sandbox: Fields = {
-  ...{ ...byMinute, minute_billing_policy: 'active_minute_v1', active_ms: 61_000, online_ms: 9000, billed_minutes: 2 },
+  ...byMinute,
+  minute_billing_policy: 'active_minute_v1',
+  active_ms: 61_000,
+  online_ms: 9000,
+  billed_minutes: 2,
   sandbox_configuration: { cpu_cores: 4, memory_bytes: 8 * GIB },
 }
 
@@ -100,23 +116,36 @@ const details = (fields: Fields, locale: ResearchLocale = 'zh-CN') =>
 
 test('each figure of the details comes from its own field', () => {
   expect(details(conversation)).toEqual({
-    ...{ '输入（含缓存）': '7 万', 非缓存输入: '1 万', 缓存读取: '2 万', 缓存写入: '4 万', 输出: '0.5 万' },
-    ...{ 模型消耗: '1.25 算力', 联网搜索: '3 次 · 0.3 算力', 网页读取: '4 次 · 0.04 算力' },
-    ...{ 联网搜索单价: '¥0.01 / 次', 网页读取单价: '— / 次', 搜索请求: '3 次 · 0 算力 · 搜索失败，本次免收' },
+    '输入（含缓存）': '7 万',
+    非缓存输入: '1 万',
+    缓存读取: '2 万',
+    缓存写入: '4 万',
+    输出: '0.5 万',
+    模型消耗: '1.25 算力',
+    联网搜索: '3 次 · 0.3 算力',
+    网页读取: '4 次 · 0.04 算力',
+    联网搜索单价: '¥0.01 / 次',
+    网页读取单价: '— / 次',
+    搜索请求: '3 次 · 0 算力 · 搜索失败，本次免收',
     '第 1 轮模型调用': '输入 0.07 万（非缓存 0.01 万 · 缓存读取 0.02 万 · 缓存写入 0.04 万） · 输出 0.08 万 · 0.5 算力',
   })
   expect(details(backtest)).toEqual({
-    ...{
-      实际运行时长: '1 小时 2 分钟 3 秒',
-      计费分钟: '63',
-      内存峰值: '1.5 GiB（观测不完整）',
-      结束原因: '策略运行错误',
-    },
-    ...{ 应扣算力: '7 算力', 实际扣费: '6 算力', 已退算力: '1 算力', 计费标准: '2.5 算力 / 分钟' },
+    实际运行时长: '1 小时 2 分钟 3 秒',
+    计费分钟: '63',
+    内存峰值: '1.5 GiB（观测不完整）',
+    结束原因: '策略运行错误',
+    应扣算力: '7 算力',
+    实际扣费: '6 算力',
+    已退算力: '1 算力',
+    计费标准: '2.5 算力 / 分钟',
   })
   expect(details(tuning)).toEqual({
-    ...{ 候选子任务: '2 / 9 已结算', 总运行时长: '1 小时 2 分钟 3 秒', 计费分钟: '63' },
-    ...{ 应扣算力: '7 算力', 实际净扣费: '6 算力', 已退算力: '1 算力' },
+    候选子任务: '2 / 9 已结算',
+    总运行时长: '1 小时 2 分钟 3 秒',
+    计费分钟: '63',
+    应扣算力: '7 算力',
+    实际净扣费: '6 算力',
+    已退算力: '1 算力',
     '候选 4': '待结算 · 0.5 算力 · 8 分钟|子运行: r1|钱包流水: 退款 5 分钟 x1（共 12 笔）',
   })
   expect(details(sandbox)).toEqual({ 沙箱配置: '4 核 · 8 GiB', 实际使用时长: '1 分钟 1 秒', 计费分钟: '2' })

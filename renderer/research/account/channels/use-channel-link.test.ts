@@ -38,7 +38,11 @@ test('a run of failed polls shows one notice; the next run shows another', async
   const { link, requests, tones } = setUp(() => (isDown ? offline() : { id: 'L', status: 'scanned' }))
   link.adopt(PENDING)
   await wait(9000)
-  expect([requests.length, tones(), link.state.entry.status]).toEqual([4, ['error'], 'error'])
+  expect({ requestCount: requests.length, tones: tones(), status: link.state.entry.status }).toEqual({
+    requestCount: 4,
+    tones: ['error'],
+    status: 'error',
+  })
   isDown = false
   await wait(3000)
   expect(link.state.entry.status).toBe('scanned')
@@ -56,10 +60,16 @@ test('pairing polls the list until the command was sent', async () => {
   )
   link.adopt(PENDING)
   await wait(2000)
-  expect([link.state.entry.pairing_command, onLinked.mock.calls]).toEqual(['/pair 1', []])
+  expect({ pairing_command: link.state.entry.pairing_command, calls: onLinked.mock.calls }).toEqual({
+    pairing_command: '/pair 1',
+    calls: [],
+  })
   entry = { has_credentials: true }
   await wait(2000)
-  expect([link.state.entry.requires_pairing, tones()]).toEqual([false, ['success']])
+  expect({ requires_pairing: link.state.entry.requires_pairing, tones: tones() }).toEqual({
+    requires_pairing: false,
+    tones: ['success'],
+  })
   await wait(60_000)
   expect(requests).toEqual(['GET /channels/logins/L', 'GET /channels', 'GET /channels', 'GET /channels'])
 })
@@ -83,7 +93,11 @@ test('a failed unlink is not followed by a success notice', async () => {
   link.adopt({ ...PENDING, status: 'connected', has_credentials: true })
   await link.disconnectChannel()
   await wait(2000)
-  expect([tones(), link.state.entry.has_credentials, link.state.busy]).toEqual([['error'], true, null])
+  expect({ tones: tones(), has_credentials: link.state.entry.has_credentials, busy: link.state.busy }).toEqual({
+    tones: ['error'],
+    has_credentials: true,
+    busy: null,
+  })
 })
 
 test.each([
@@ -94,7 +108,11 @@ test.each([
   const { link, requests, tones } = setUp(() => response)
   void link.connectChannel()
   await wait(60_000)
-  expect([tones(), link.state.busy, requests]).toEqual([['error'], null, ['POST /channels/weixin/login']])
+  expect({ tones: tones(), busy: link.state.busy, requests }).toEqual({
+    tones: ['error'],
+    busy: null,
+    requests: ['POST /channels/weixin/login'],
+  })
 })
 
 test('a provider cannot change the path', async () => {

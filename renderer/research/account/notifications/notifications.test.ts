@@ -12,8 +12,16 @@ const sandbox = { category: 'sandbox', active_ms: 60_000, online_ms: 9000, bille
 test.each<[Partial<NotificationItem>, string]>([
   [
     {
-      ...{ category: 'conversation', model_name: 'M', request_count: 2, model_amount: '1.5', amount: '9' },
-      ...{ search_count: 0, search_amount: '0.000', fetch_count: 6, fetch_amount: '0.25', amount_compute: '1.75' },
+      category: 'conversation',
+      model_name: 'M',
+      request_count: 2,
+      model_amount: '1.5',
+      amount: '9',
+      search_count: 0,
+      search_amount: '0.000',
+      fetch_count: 6,
+      fetch_amount: '0.25',
+      amount_compute: '1.75',
       usage: { input: 10_000, cacheRead: 20_000, cacheWrite: 0, output: 5000 },
     },
     '会话运行扣费|模型：M · 2 轮|模型消耗：输入 3 万 · 输出 0.5 万 · 1.5 算力|网页读取：6 · 0.25 算力|1.75 算力',
@@ -43,7 +51,7 @@ test('a count set by hand beats the poll under way; signing out clears it and st
   expect(unreadCount.value).toBe(5)
   userId.value = undefined
   await wait(90_000)
-  expect([unreadCount.value, requests.length]).toEqual([0, 2])
+  expect({ unreadCount: unreadCount.value, requestCount: requests.length }).toEqual({ unreadCount: 0, requestCount: 2 })
 })
 
 test('marks an item once, keeps it unread on failure, and marks all up to the first page', async () => {
@@ -68,12 +76,19 @@ test('marks an item once, keeps it unread on failure, and marks all up to the fi
   for (const at of [0, 0, 1]) void centre.markOneRead(state.items[at])
   await wait(10)
   void centre.markOneRead(state.items[0])
-  expect([readStates(), feedback.items.length]).toEqual([[true, false, false], 1])
+  expect({ states: readStates(), itemCount: feedback.items.length }).toEqual({
+    states: [true, false, false],
+    itemCount: 1,
+  })
 
   void centre.markAllRead()
   void centre.markAllRead()
   await wait(10)
-  expect([readStates(), counts, bodies]).toEqual([[true, true, true], [3, 3, 2, 0], [{ through: 'w1' }]])
+  expect({ states: readStates(), counts, bodies }).toEqual({
+    states: [true, true, true],
+    counts: [3, 3, 2, 0],
+    bodies: [{ through: 'w1' }],
+  })
   expect(requests.slice(2)).toEqual([
     'POST /notifications/a%2F1/read',
     'POST /notifications/b/read',

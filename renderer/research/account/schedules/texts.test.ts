@@ -56,7 +56,10 @@ test.each<[Partial<ScheduleOccurrence>, label: string, explanation: string]>([
   [{ status: 'constructor' }, 'constructor', ''],
 ])('the occurrence %j reads %s', (fields, label, explanation) => {
   const occurrence = { id: 'o', schedule_id: 's', deliveries: [], ...fields }
-  expect([statusLabel(occurrenceStatus(occurrence), t), explainOccurrence(occurrence, t)]).toEqual([label, explanation])
+  expect({
+    statusLabel: statusLabel(occurrenceStatus(occurrence), t),
+    explainOccurrence: explainOccurrence(occurrence, t),
+  }).toEqual({ statusLabel: label, explainOccurrence: explanation })
 })
 
 test.each<[Partial<OccurrenceDelivery>, boolean]>([

@@ -16,7 +16,10 @@ function setUp(operations: Partial<ConversationSession>) {
       conversation,
       page: { scopeKey: 'one', report, attempt: async (action) => void (await action()) },
       navigation: { currentPage: () => route.page, switchPage: async (page) => Boolean((route.page = page)) },
-      ...{ fullPath: () => route.page, startUpGeneration: () => 1, isLandingLeaving: () => false, signOut() {} },
+      fullPath: () => route.page,
+      startUpGeneration: () => 1,
+      isLandingLeaving: () => false,
+      signOut() {},
     }),
   )!
   return { ...requests, route, conversation, report }

@@ -66,10 +66,17 @@ function createChatServices(options: ChatServiceOptions) {
   })
 
   return {
-    ...{ landing, cards, fileDrop, startNewConversation, workbench },
+    landing,
+    cards,
+    fileDrop,
+    startNewConversation,
+    workbench,
     runSlashCommand: createSlashCommandRunner(conversation, page, startNewConversation),
     ...createAgentRequests({
-      ...{ conversation, page, navigation, isLandingLeaving },
+      conversation,
+      page,
+      navigation,
+      isLandingLeaving,
       fullPath: options.fullPath,
       startUpGeneration: startUp.generation,
       signOut: startUp.signOut,

@@ -30,7 +30,13 @@ test('an answer gets its own row only when its run has no text blocks', () => {
 
 describe('the question above the composer', () => {
   const input = (id: string, part: Partial<UserInputRequest>): UserInputRequest => ({
-    ...{ id, session_id: 's', run_id: 'r1', root_turn_id: 'r1', version: 1, questions: [], status: 'answered' },
+    id,
+    session_id: 's',
+    run_id: 'r1',
+    root_turn_id: 'r1',
+    version: 1,
+    questions: [],
+    status: 'answered',
     ...part,
   })
   const open = input('open', { status: 'pending' })

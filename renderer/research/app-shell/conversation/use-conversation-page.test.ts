@@ -6,7 +6,10 @@ import { useConversationPage } from './use-conversation-page'
 
 test('sending shows the end; returning to a conversation that still sends restores its place', async () => {
   const shown: Partial<ConversationSession> = {
-    ...{ composerSessionId: null, draftId: 'd', busyAction: '', snapshots: [] },
+    composerSessionId: null,
+    draftId: 'd',
+    busyAction: '',
+    snapshots: [],
     queue: { messages: [], paused: false, active_run_id: null },
   }
   const conversation = shallowReactive(shown)

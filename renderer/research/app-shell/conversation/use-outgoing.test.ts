@@ -6,7 +6,11 @@ import type { ConversationSession, MessageSnapshot } from '@/renderer/research/c
 import { queueWithOutgoing, useOutgoing, withOutgoing } from './use-outgoing'
 
 const snapshot: MessageSnapshot = {
-  ...{ request_id: 'q1', text: '查基差', model_id: 'm1', delivery_mode: 'queue', status: 'sending' },
+  request_id: 'q1',
+  text: '查基差',
+  model_id: 'm1',
+  delivery_mode: 'queue',
+  status: 'sending',
   created_at: '2026-01-05T06:00:00Z',
 }
 const queue = { messages: [], paused: false, active_run_id: null }

@@ -37,8 +37,12 @@ export function withOutgoing(entries: ConversationEntry[], outgoing: Outgoing | 
   if (!outgoing || outgoing.isQueued) return entries
   const { request_id, text, created_at, workspace_references, asset_references } = outgoing.snapshot
   const message: ConversationMessage = {
-    ...{ id: `pending:${request_id}`, role: 'user', content: text },
-    ...{ created_at, workspace_references, asset_references },
+    id: `pending:${request_id}`,
+    role: 'user',
+    content: text,
+    created_at,
+    workspace_references,
+    asset_references,
   }
   const run = entries.findLastIndex((entry) => entry.kind === 'metric' && entry.run.created_at === created_at)
   return entries.toSpliced(run < 0 ? entries.length : run, 0, { kind: 'message', message })

@@ -49,7 +49,7 @@ test('navigation stops when the user declines to leave', async () => {
 test('reopening the current conversation reloads it, if leaving is allowed', async () => {
   const navigation = await startAt('/chat/s1')
   await navigation.openSession('s2')
-  expect([at(), conversation.open.mock.calls]).toEqual(['/chat/s2', []])
+  expect({ at: at(), calls: conversation.open.mock.calls }).toEqual({ at: '/chat/s2', calls: [] })
   mayLeave.mockResolvedValueOnce(false)
   await navigation.openSession('s2')
   expect(conversation.open).not.toHaveBeenCalled()

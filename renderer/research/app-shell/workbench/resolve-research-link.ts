@@ -30,7 +30,10 @@ async function describeBacktest(id: string): Promise<Descriptor> {
   const strategy = strategy_id ? await strategiesApi.get(strategy_id) : undefined
   if (!strategy || (strategy.strategy_id ?? strategy.id) !== strategy_id) throw new Error('策略回测与策略所有者不一致')
   return {
-    ...{ id, strategy_id, source_revision, config_revision },
+    id,
+    strategy_id,
+    source_revision,
+    config_revision,
     kind: 'strategy_backtest',
     title: `${strategy.title || t('策略', '策略', 'Strategy')} · ${t('回测', '回測', 'Backtest')}`,
     run_id: id,
@@ -44,7 +47,10 @@ async function describeBacktest(id: string): Promise<Descriptor> {
 async function describeAnalysis(linkedId: string): Promise<Descriptor> {
   const { id = linkedId, factor_id, title, source_revision, code_sha256 } = await factorsApi.runDetail(linkedId)
   return {
-    ...{ id, factor_id, source_revision, code_sha256 },
+    id,
+    factor_id,
+    source_revision,
+    code_sha256,
     kind: 'factor_analysis',
     title: (title || t('因子', '因子', 'Factor')) + t('分析结果', '分析結果', ' analysis'),
     run_id: id,
@@ -80,7 +86,14 @@ async function describeAsset(reference: AssetReference): Promise<Descriptor> {
     await api.get(id)
   if (deleted_at) throw new Error(kind === 'strategy' ? '该策略不存在或已清理' : '该因子不存在或已清理')
   return {
-    ...{ kind, id, title, source_revision, config_revision, code_sha256, market, code_type },
+    kind,
+    id,
+    title,
+    source_revision,
+    config_revision,
+    code_sha256,
+    market,
+    code_type,
     [`${kind}_id`]: id,
     validation: validation ?? undefined,
     ...(isTuning ? { tuning_id: reference.id, view_tab: 'tuning' } : { view_tab: 'code' }),

@@ -56,6 +56,9 @@ export function useCompactionThreshold(
   return {
     threshold: computed(() => preview.value ?? saved.value),
     isSaving: computed(() => savesRunning.value > 0),
-    ...{ error, drag, save, dropPreview },
+    error,
+    drag,
+    save,
+    dropPreview,
   }
 }

@@ -35,7 +35,10 @@ async function attach(...names: string[]) {
   const page = reactive({ scopeKey: 'one', stored: [] as readonly UploadDraft[] })
   const uploads = effectScope().run(() =>
     useUploadDrafts({
-      ...{ scopeKey: () => page.scopeKey, stored: () => page.stored, isBlocked: () => false, referenceCount: () => 0 },
+      scopeKey: () => page.scopeKey,
+      stored: () => page.stored,
+      isBlocked: () => false,
+      referenceCount: () => 0,
       onChange: (drafts) => (page.stored = drafts),
       openPicker() {},
       notify,
@@ -71,7 +74,7 @@ test('a save that never ends becomes uncertain, and a status query finishes it w
   uploads.retry(uploads.drafts[0])
   uploads.retry(uploads.drafts[0])
   await settle()
-  expect([saved(), transfers.size]).toEqual([['up/a'], 0])
+  expect({ saved: saved(), size: transfers.size }).toEqual({ saved: ['up/a'], size: 0 })
 })
 
 test('a late result does not reach another conversation, whose own stored uploads stay', async () => {
@@ -86,5 +89,8 @@ test('a late result does not reach another conversation, whose own stored upload
 
 test('a file that no reference can name is refused before it is sent', async () => {
   const { states } = await attach('a.csv', '.env')
-  expect([states(), notify.mock.lastCall]).toEqual([[], [expect.stringContaining('“.env”')]])
+  expect({ states: states(), lastCall: notify.mock.lastCall }).toEqual({
+    states: [],
+    lastCall: [expect.stringContaining('“.env”')],
+  })
 })

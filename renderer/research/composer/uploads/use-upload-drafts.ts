@@ -184,7 +184,17 @@ export function useUploadDrafts(options: UploadDraftOptions) {
   const forgetSaved = () => setDrafts(pending.value)
 
   return reactive({
-    ...{ drafts, pending, saved, limits, isReady },
-    ...{ start, upload, choose, onChosen, retry, remove, forgetSaved },
+    drafts,
+    pending,
+    saved,
+    limits,
+    isReady,
+    start,
+    upload,
+    choose,
+    onChosen,
+    retry,
+    remove,
+    forgetSaved,
   })
 }

@@ -84,7 +84,12 @@ function normalizeMessageSnapshot(value: unknown): MessageSnapshot | undefined {
   const workspace = normalizeWorkspaceReferences(value.workspace_references)
   const assets = normalizeAssetReferences(value.asset_references)
   return {
-    ...{ request_id, text, model_id, delivery_mode, status, created_at },
+    request_id,
+    text,
+    model_id,
+    delivery_mode,
+    status,
+    created_at,
     ...(workspace.length > 0 && { workspace_references: workspace }),
     ...(assets.length > 0 && { asset_references: assets }),
     ...filled({
@@ -106,7 +111,10 @@ function normalizeUpload(value: unknown): UploadDraft | undefined {
   if (!request_id || !name || !isSafeCount(size) || !status) return undefined
   const path = isPlainObject(reference) && reference.kind === 'file' ? textOf(reference.path) : undefined
   return {
-    ...{ request_id, name, size, status },
+    request_id,
+    name,
+    size,
+    status,
     progress: Number.isFinite(progress) ? Math.min(100, Math.max(0, progress as number)) : 0,
     ...filled({
       upload_id: textOf(value.upload_id),

@@ -21,7 +21,11 @@ beforeEach(async () => {
 })
 
 const snapshot = (request_id: string, status: MessageSnapshot['status'] = 'sending'): MessageSnapshot => ({
-  ...{ request_id, text: `text of ${request_id}`, model_id: 'm', delivery_mode: 'queue', status },
+  request_id,
+  text: `text of ${request_id}`,
+  model_id: 'm',
+  delivery_mode: 'queue',
+  status,
   created_at: '2025-03-01T01:00:00.000Z',
 })
 const config = (model_id: string) => ({ model_id, workspace_references: [], asset_references: [] })

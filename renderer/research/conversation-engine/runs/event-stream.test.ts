@@ -103,7 +103,7 @@ test('an event that the page fails on is reported and does not hold up the next 
     throw failure
   }
   const { log, ended } = await play([[block(1), block(2, 'completed')]], { onEvent })
-  expect([log, ended]).toEqual([['after=0 at 0', 'up', 1, 2, 'down'], 'done'])
+  expect({ log, ended }).toEqual({ log: ['after=0 at 0', 'up', 1, 2, 'down'], ended: 'done' })
   expect(report.mock.calls).toEqual([[failure], [failure]])
 })
 
@@ -116,7 +116,11 @@ test('stage events have no sequence number and do not move the cursor', async ()
 describe('ends immediately on', () => {
   test('a rejected token', async () => {
     const { log, ended } = await play([503, 401])
-    expect([log.length, (ended as Error).name, page.signOuts()]).toEqual([2, 'UnauthorizedError', 1])
+    expect({ logLength: log.length, name: (ended as Error).name, signOuts: page.signOuts() }).toEqual({
+      logLength: 2,
+      name: 'UnauthorizedError',
+      signOuts: 1,
+    })
   })
 
   test('a changed token', async () => {
@@ -129,7 +133,7 @@ describe('ends immediately on', () => {
   test('an abort, during a chunk or a retry delay', async () => {
     const reason = new Error('left')
     const { log, ended } = await play([[block(1) + block(2)]], { onEvent: (ending) => ending.abort(reason) })
-    expect([log, ended]).toEqual([['after=0 at 0', 'up', 1, 'down'], reason])
+    expect({ log, ended }).toEqual({ log: ['after=0 at 0', 'up', 1, 'down'], ended: reason })
     const later = (ending: AbortController) => void setTimeout(() => ending.abort(reason), 150)
     expect(await play([[block(1)]], { onEvent: later })).toMatchObject({ ended: reason, log: { length: 4 } })
   })

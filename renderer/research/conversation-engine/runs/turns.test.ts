@@ -16,7 +16,13 @@ const run = (id: string, at: number, fields: Partial<RunSource> = {}) =>
   normalizeRun({ id, status: 'running', created_at: second(at), ...fields })
 const idsOf = (list: readonly { id: string }[]) => list.map(({ id }) => id)
 const text = (id: string, message_id: string, seq: number, content = ''): TimelineBlock => ({
-  ...{ id, message_id, seq, content, kind: 'text', status: 'completed', duration_ms: null },
+  id,
+  message_id,
+  seq,
+  content,
+  kind: 'text',
+  status: 'completed',
+  duration_ms: null,
 })
 const step = (id: string): ProcessItem => ({
   id,
@@ -70,7 +76,11 @@ describe('a logical turn of several runs', () => {
 
 test('each turn follows its last message; one without messages is placed by start time', () => {
   const message = (id: string, at: number, fields: Partial<ConversationMessage> = {}): ConversationMessage => ({
-    ...{ id, role: 'user', content: id, created_at: second(at), ...fields },
+    id,
+    role: 'user',
+    content: id,
+    created_at: second(at),
+    ...fields,
   })
   const messages = [
     message('u1', 1, { run_id: 'r1' }),
@@ -152,7 +162,10 @@ describe('a fetched page', () => {
     const held = mapOf(run('old', 0), run('r1', 1, { root_turn_id: 't' }), run('r2', 2, { root_turn_id: 't' }))
     expect([...mergeRunMaps(held, new Map(), 'r2').keys()]).toEqual(['r1', 'r2'])
     const messages = ['old', 'r1', 'r2', undefined].map((run_id, at): ConversationMessage => ({
-      ...{ id: `m${at}`, role: 'user', content: '', run_id },
+      id: `m${at}`,
+      role: 'user',
+      content: '',
+      run_id,
     }))
     expect(idsOf(liveRunMessages(messages, 'r2', held, new Set(['m2'])))).toEqual(['m1'])
   })

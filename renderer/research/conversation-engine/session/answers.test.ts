@@ -21,7 +21,13 @@ afterEach(() => {
 })
 
 const question: UserInputRequest = {
-  ...{ id: 'q', session_id: 'a', path_id: 'p', run_id: 'r1', version: 3, status: 'pending', questions: [] },
+  id: 'q',
+  session_id: 'a',
+  path_id: 'p',
+  run_id: 'r1',
+  version: 3,
+  status: 'pending',
+  questions: [],
 }
 const answers = { x: { selected_option_ids: ['1'], custom_text: null } }
 
@@ -45,7 +51,11 @@ describe('an agent question', () => {
     const done = session.answer(question, answers, 'id')
     await settle()
     expect(service.last(ANSWER)?.body).toEqual({ version: 3, request_id: 'id', answers })
-    expect([session.inputs, session.needsInputAnswer, service.isFollowed('r2')]).toEqual([[answered], false, true])
+    expect({
+      inputs: session.inputs,
+      needsInputAnswer: session.needsInputAnswer,
+      isFollowed: service.isFollowed('r2'),
+    }).toEqual({ inputs: [answered], needsInputAnswer: false, isFollowed: true })
     await release()
     await done
     expect(session.inputs).toEqual([answered])
@@ -106,7 +116,10 @@ describe('restoring the context', () => {
     const { session } = await mount()
     service.on('GET /sessions/a/context', context('recovery_required'))
     service.on('POST /sessions/a/context/ensure', { id: 'j', status: 'failed', error: { message: '备份已损坏' } })
-    expect([await session.contextAction('ensure'), session.error]).toEqual([null, '备份已损坏'])
+    expect({ contextAction: await session.contextAction('ensure'), error: session.error }).toEqual({
+      contextAction: null,
+      error: '备份已损坏',
+    })
     expect(service.last('POST /sessions/a/context/ensure')?.body).toMatchObject({ expected_revision: 2 })
   })
 })
@@ -131,12 +144,12 @@ test('ratings show immediately, are saved in order, and only the last click is r
   expect(session.feedback.get('r1')).toBe('down')
   service.on(RATE, ({ body }: { body: { rating?: unknown } }) => (body.rating === 'up' ? new Refusal(500) : {}))
   await Promise.all([session.sendFeedback('r1', 'up'), session.sendFeedback('r1', 'down')])
-  expect([session.feedback.get('r1'), session.error]).toEqual(['down', ''])
+  expect({ r1: session.feedback.get('r1'), error: session.error }).toEqual({ r1: 'down', error: '' })
   const failed = session.sendFeedback('r1', 'up')
   expect(session.feedback.get('r1')).toBe('up')
   await failed
-  expect([session.feedback.get('r1'), session.error]).toEqual([
-    'down',
-    '本次请求未完成，暂时无法确认原因，请稍后重试。',
-  ])
+  expect({ r1: session.feedback.get('r1'), error: session.error }).toEqual({
+    r1: 'down',
+    error: '本次请求未完成，暂时无法确认原因，请稍后重试。',
+  })
 })

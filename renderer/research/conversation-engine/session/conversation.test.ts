@@ -73,11 +73,11 @@ describe('the list', () => {
     const { session } = await mountSession()
     service.on('GET /sessions', new Refusal(500))
     await session.loadSessions()
-    expect([session.listReads.failure, session.listReads.loading, session.error]).toEqual([
-      '本次请求未完成，暂时无法确认原因，请稍后重试。',
-      false,
-      '',
-    ])
+    expect({ failure: session.listReads.failure, loading: session.listReads.loading, error: session.error }).toEqual({
+      failure: '本次请求未完成，暂时无法确认原因，请稍后重试。',
+      loading: false,
+      error: '',
+    })
   })
 })
 
@@ -131,7 +131,11 @@ describe('opening', () => {
     await session.open('b')
     await release()
     await first
-    expect([session.session?.id, session.loading, service.isFollowed('r2')]).toEqual(['b', false, false])
+    expect({ id: session.session?.id, loading: session.loading, isFollowed: service.isFollowed('r2') }).toEqual({
+      id: 'b',
+      loading: false,
+      isFollowed: false,
+    })
   })
 
   test('that fails keeps the stored draft and can be retried', async () => {
@@ -197,14 +201,21 @@ describe('a refresh', () => {
     await session.open('a')
     service.on('GET /sessions/a', new Refusal(503))
     await service.send('r2', { type: 'text_delta', seq: 1, delta: 'x' }, { type: 'completed', seq: 2 })
-    expect([session.runs.get('r2')?.status, session.error, session.turns.length]).toEqual(['completed', '', 1])
+    expect({ status: session.runs.get('r2')?.status, error: session.error, turnCount: session.turns.length }).toEqual({
+      status: 'completed',
+      error: '',
+      turnCount: 1,
+    })
     // The service may take a moment to notice.
     serve('a', { active_run_id: 'r2' }, { active_run: { ...running, last_seq: 2 } })
     await settle(3000)
-    expect([session.turns.length, session.runs.get('r2')?.status]).toEqual([1, 'completed'])
+    expect({ turnCount: session.turns.length, status: session.runs.get('r2')?.status }).toEqual({
+      turnCount: 1,
+      status: 'completed',
+    })
     serve('a', { activity: { completion_seq: 2 } }).turns = [turnOf(1), turnOf(2)]
     await settle(3000)
-    expect([session.turns.length, session.busy]).toEqual([2, false])
+    expect({ turnCount: session.turns.length, busy: session.busy }).toEqual({ turnCount: 2, busy: false })
   })
 
   test('keeps the newer value of each field', async () => {

@@ -52,10 +52,18 @@ describe('a copy', () => {
     const { session, log } = await mount()
     await session.operation('clone')
     await session.open('b')
-    expect([session.operationBusy, service.isFollowed('r9')]).toEqual([false, true])
+    expect({ operationBusy: session.operationBusy, isFollowed: service.isFollowed('r9') }).toEqual({
+      operationBusy: false,
+      isFollowed: true,
+    })
     service.on('GET /sessions', { sessions: [sessionOf('copy')], next_cursor: null, has_more: false })
     await service.send('r9', { type: 'completed', seq: 1 })
-    expect([session.session?.id, session.operationProgress, session.sessions.length, log]).toEqual(['b', null, 1, []])
+    expect({
+      id: session.session?.id,
+      operationProgress: session.operationProgress,
+      sessionCount: session.sessions.length,
+      log,
+    }).toEqual({ id: 'b', operationProgress: null, sessionCount: 1, log: [] })
   })
 
   test('does not open over another page, and the next copy uses a new request', async () => {
@@ -97,7 +105,10 @@ describe('a copy', () => {
       { type: 'command_result', seq: 1, target_session_id: 'copy' },
       { type: 'completed', seq: 2 },
     )
-    expect([session.session?.id, session.operationProgress]).toEqual(['copy', null])
+    expect({ id: session.session?.id, operationProgress: session.operationProgress }).toEqual({
+      id: 'copy',
+      operationProgress: null,
+    })
   })
 
   test.each([
@@ -132,7 +143,11 @@ describe('a copy', () => {
     service.on(CLONE, new Refusal(status))
     expect([await session.operation('clone'), await session.operation('clone')]).toEqual([false, false])
     const ids = service.requests.filter(({ path }) => path.endsWith('/operations')).map(({ body }) => body.request_id)
-    expect([ids.length, new Set(ids).size, session.operationProgress?.state]).toEqual([2, count, 'failed'])
+    expect({ idCount: ids.length, size: new Set(ids).size, state: session.operationProgress?.state }).toEqual({
+      idCount: 2,
+      size: count,
+      state: 'failed',
+    })
   })
 
   test('that fails reports why', async () => {

@@ -5,7 +5,10 @@ import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategi
 import { useResearchActivities } from './use-research-activities'
 
 const job = (id: string, status: string, session_id = 's1', chat_run_id = 'r1') => ({
-  ...{ id, status, strategy_id: 'st', strategy_title: '双均线' },
+  id,
+  status,
+  strategy_id: 'st',
+  strategy_title: '双均线',
   origin: { session_id, chat_run_id },
 })
 const jobs = (...runs: object[]) => ({ runs, tunings: [] }) as never

@@ -77,7 +77,11 @@ export function decideRunBilling(
     more?: Partial<BillingDecision>,
   ): BillingDecision => ({
     runId: record?.run_id ?? run?.id ?? 'unknown',
-    ...{ kind, status, note, estimated: false, complete: false },
+    kind,
+    status,
+    note,
+    estimated: false,
+    complete: false,
     ...more,
   })
   if (record?.inherited_partial || run?.inherited_partial) {

@@ -39,12 +39,12 @@ test.each<[RunBillingRecord | undefined, string, string | undefined, estimated: 
   [{ ...open, display_pricing: null }, '待复核', '10', false, false],
 ])('the bill %j is %s at %s', (record, status, amountCompute, estimated, complete) => {
   const decision = decideRunBilling(record && bill(record), run)
-  expect([decision.status, decision.amountCompute, decision.estimated, decision.complete]).toEqual([
-    status,
-    amountCompute,
-    estimated,
-    complete,
-  ])
+  expect({
+    status: decision.status,
+    amountCompute: decision.amountCompute,
+    estimated: decision.estimated,
+    complete: decision.complete,
+  }).toEqual({ status, amountCompute, estimated, complete })
 })
 
 test('a round adds its runs exactly, and is incomplete while one has no bill', () => {

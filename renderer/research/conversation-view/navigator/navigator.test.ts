@@ -26,7 +26,7 @@ test('a round holds the questions of one logical turn, steering last; only the l
   ]
   const runs = byId(fold([{ type: 'suspended' }]), fold(answer('好'), { id: 'r2', root_turn_id: 'r1' }))
   const rounds = projectConversationTurns().project(messages, runs)
-  expect([rounds.length, rounds[0].ordinal]).toEqual([50, 11])
+  expect({ roundCount: rounds.length, ordinal: rounds[0].ordinal }).toEqual({ roundCount: 50, ordinal: 11 })
   expect(rounds.slice(-2)).toMatchObject([
     { id: 'message:legacy', answerLabel: '历史回复', answers: [{ key: 'message:reply' }] },
     {

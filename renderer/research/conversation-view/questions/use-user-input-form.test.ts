@@ -67,7 +67,7 @@ test('nothing is sent before every question has an answer', () => {
   card.form.at = 1
   card.choose('a')
   card.goOn()
-  expect([card.form.at, onSubmit.mock.calls.length]).toEqual([0, 0])
+  expect({ at: card.form.at, callCount: onSubmit.mock.calls.length }).toEqual({ at: 0, callCount: 0 })
 })
 
 test('resent answers keep their request id; changed ones get a new one', async () => {
@@ -79,7 +79,10 @@ test('resent answers keep their request id; changed ones get a new one', async (
   expect(card.form.error).toEqual({ kind: 'conflict' })
   card.goOn()
   await settled()
-  expect([card.form.error, card.isRetry.value]).toEqual([{ kind: 'message', text: '断了' }, true])
+  expect({ error: card.form.error, isRetry: card.isRetry.value }).toEqual({
+    error: { kind: 'message', text: '断了' },
+    isRetry: true,
+  })
   card.choose('b')
   card.goOn()
   await settled()

@@ -56,7 +56,11 @@ async function show(first: ConversationEntry[]) {
   entries.value = first
   const viewport = () => document.querySelector<HTMLElement>('.viewport')!
   return {
-    ...{ entries, heights, place, isShown, viewport },
+    entries,
+    heights,
+    place,
+    isShown,
+    viewport,
     isFollowing: () => place.value.anchor === null,
     fromBottom: () => viewport().scrollHeight - viewport().clientHeight - viewport().scrollTop,
     topOf: (id: string) => document.querySelector(`[data-scroll-anchor="${id}"]`)?.getBoundingClientRect().top,
@@ -128,7 +132,7 @@ test('an opened section stays in place, stays open out of view, and leaves the e
   const place = topOf('97')
   toggle('97')
   await frames()
-  expect([isFollowing(), topOf('97')]).toEqual([false, place])
+  expect({ isFollowing: isFollowing(), topOf: topOf('97') }).toEqual({ isFollowing: false, topOf: place })
   entries.value = rows(0, 101)
   await frames()
   expect(topOf('97')).toBe(place)

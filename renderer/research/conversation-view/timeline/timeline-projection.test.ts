@@ -35,9 +35,16 @@ const kinds = ({ processGroups }: ReturnType<typeof project>) => processGroups.m
 
 test('an active run shows all steps; a finished one separates the answer from them', () => {
   const running = project(fold([...work, ...answer]))
-  expect([running.isLive, kinds(running)]).toEqual([true, ['text', 'actions', 'text']])
+  expect({ isLive: running.isLive, kinds: kinds(running) }).toEqual({
+    isLive: true,
+    kinds: ['text', 'actions', 'text'],
+  })
   const done = project(fold([...work, ...answer, { type: 'completed', final_message_id: 'm2' }]))
-  expect([done.isLive, kinds(done), done.copyText]).toEqual([false, ['text', 'actions'], '涨了。'])
+  expect({ isLive: done.isLive, kinds: kinds(done), copyText: done.copyText }).toEqual({
+    isLive: false,
+    kinds: ['text', 'actions'],
+    copyText: '涨了。',
+  })
 })
 
 test('steering messages between steps stay inline; trailing ones are shown separately', () => {
@@ -62,7 +69,10 @@ describe('without a model answer', () => {
     ],
   ])('%s', (_, type, more, shown, isMissing) => {
     const view = project(fold([...work, { type, ...more }]))
-    expect([view.summary, view.isReplyMissing]).toEqual([shown, isMissing])
+    expect({ summary: view.summary, isReplyMissing: view.isReplyMissing }).toEqual({
+      summary: shown,
+      isReplyMissing: isMissing,
+    })
   })
 })
 

@@ -33,7 +33,11 @@ test('a failed autosave repeats itself, ever more rarely, until the document clo
   service.saveSource.mockRejectedValueOnce(failure(503)).mockRejectedValueOnce(failure(0))
   store.code = 'two'
   expect([await attemptsAfter(750), await attemptsAfter(5000), await attemptsAfter(5000)]).toEqual([1, 2, 2])
-  expect([await attemptsAfter(5000), store.failure, service.asset.code]).toEqual([3, null, 'two'])
+  expect({ attemptsAfter: await attemptsAfter(5000), failure: store.failure, code: service.asset.code }).toEqual({
+    attemptsAfter: 3,
+    failure: null,
+    code: 'two',
+  })
 
   service.saveSource.mockRejectedValueOnce(failure(503))
   store.code = 'three'

@@ -39,7 +39,12 @@ test('an uncertain restore admits only the same request, and an unsaved name sur
   await restore('version', 'v1')
   await restore('run', 'r1')
   expect(send.mock.calls).toEqual([send.mock.calls[0], send.mock.calls[0]])
-  expect([store.code, store.title, store.dirty, state.pendingRestore]).toEqual(['old', '改名', true, null])
+  expect({ code: store.code, title: store.title, dirty: store.dirty, pendingRestore: state.pendingRestore }).toEqual({
+    code: 'old',
+    title: '改名',
+    dirty: true,
+    pendingRestore: null,
+  })
 })
 
 test('a 409 ends the restore and brings the newer source', async () => {
@@ -47,7 +52,11 @@ test('a 409 ends the restore and brings the newer source', async () => {
   service.writeSource('newer')
   send.mockRejectedValueOnce(failure(409))
   await restore('run', 'r1')
-  expect([state.error, state.pendingRestore, store.code]).toEqual(['HTTP 409', null, 'newer'])
+  expect({ error: state.error, pendingRestore: state.pendingRestore, code: store.code }).toEqual({
+    error: 'HTTP 409',
+    pendingRestore: null,
+    code: 'newer',
+  })
 })
 
 test.each<ResearchRun>([{ factor_id: 'a2' }, { status: 'running' }, { code: ' ' }, { market: 'future' }])(
@@ -55,6 +64,9 @@ test.each<ResearchRun>([{ factor_id: 'a2' }, { status: 'running' }, { code: ' ' 
   async (run) => {
     const { send, state, restore } = await openDocument(run)
     await restore('run', 'r1')
-    expect([state.error, send.mock.calls]).toEqual(['所选运行快照尚未完整加载，或不属于当前资产。', []])
+    expect({ error: state.error, calls: send.mock.calls }).toEqual({
+      error: '所选运行快照尚未完整加载，或不属于当前资产。',
+      calls: [],
+    })
   },
 )

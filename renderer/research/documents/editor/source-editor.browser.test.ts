@@ -68,5 +68,8 @@ test('search counts, wraps and replaces, and a read-only editor only finds', asy
   await expect.element(page.getByRole('button', { name: 'toggle replace' })).not.toBeInTheDocument()
   await content.click()
   await userEvent.keyboard('q{Control>}s{/Control}')
-  expect([props.modelValue, props.onSave.mock.calls.length]).toEqual(['z Ab z', 1])
+  expect({ modelValue: props.modelValue, callCount: props.onSave.mock.calls.length }).toEqual({
+    modelValue: 'z Ab z',
+    callCount: 1,
+  })
 })

@@ -74,7 +74,7 @@ test('a refused source is not sent again once it was mended', async () => {
   store.code = 'too long'
   expect(await store.save()).toBe(false)
   store.code = 'short'
-  expect([await store.save(), service.asset.code]).toEqual([true, 'short'])
+  expect({ save: await store.save(), code: service.asset.code }).toEqual({ save: true, code: 'short' })
 })
 
 test.each([
@@ -93,7 +93,11 @@ test.each([
   expect(await store.save()).toBe(false)
   store.title = '反转'
   store = (await meet(opened))?.store ?? store
-  expect([store.conflict, await store.save(), service.asset.title]).toEqual([null, true, '反转'])
+  expect({ conflict: store.conflict, save: await store.save(), title: service.asset.title }).toEqual({
+    conflict: null,
+    save: true,
+    title: '反转',
+  })
 })
 
 test('a write made elsewhere replaces a clean copy and conflicts with a changed one', async () => {
@@ -184,5 +188,9 @@ test('a name that is not valid yet holds back only the configuration, and blanks
   expect(await store.save()).toBe(false)
   expect(service.asset).toMatchObject({ code: 'two', title: '动量' })
   store.title = ' 反转 '
-  expect([await store.save(), service.asset.title, store.title]).toEqual([true, '反转', ' 反转 '])
+  expect({ save: await store.save(), assetTitle: service.asset.title, storeTitle: store.title }).toEqual({
+    save: true,
+    assetTitle: '反转',
+    storeTitle: ' 反转 ',
+  })
 })

@@ -59,10 +59,13 @@ test("the domestic edition uses the account's saved language if the service offe
   app.activateAccount('u1')
   app.hydrateLocale('u1', 'en')
   app.hydrateLocale('u2', 'zh-TW')
-  expect([locale.value, t('保存', '儲存', 'Save')]).toEqual(['en', 'Save'])
+  expect({ locale: locale.value, t: t('保存', '儲存', 'Save') }).toEqual({ locale: 'en', t: 'Save' })
   await Promise.all([app.loadCapabilities(), app.loadCapabilities()])
   expect(server.requests).toHaveLength(1)
-  expect([locale.value, app.capabilities.locales]).toEqual(['en', ['zh-CN', 'en']])
+  expect({ locale: locale.value, locales: app.capabilities.locales }).toEqual({
+    locale: 'en',
+    locales: ['zh-CN', 'en'],
+  })
   expect(app.apiMessage('timeout')).toBe('The request timed out. Please try again later.')
 
   expect(await app.persistLocale('u1', 'zh-CN')).toBe('zh-CN')
@@ -106,7 +109,10 @@ test("the overseas edition uses the account site's language and syncs changes to
 
   siteCode = '500'
   await expect(app.persistLocale('u1', 'zh-TW')).rejects.toThrow('帳戶語言同步失敗，請重試；訊息已保留。')
-  expect([locale.value, app.localeSyncFailed.value]).toEqual(['zh-TW', true])
+  expect({ locale: locale.value, localeSyncFailed: app.localeSyncFailed.value }).toEqual({
+    locale: 'zh-TW',
+    localeSyncFailed: true,
+  })
   app.clearAccount('u1')
   expect(app.localeSyncFailed.value).toBe(false)
 })
@@ -117,7 +123,11 @@ test('without a language on this device the account keeps its own, until the use
   expect(locale.value).toBe('en')
   app.activateAccount('u1')
   app.hydrateLocale('u1', 'zh-TW')
-  expect([await app.syncServerLocale('u1'), locale.value, pushes()]).toEqual(['zh-TW', 'zh-TW', []])
+  expect({ syncServerLocale: await app.syncServerLocale('u1'), locale: locale.value, pushes: pushes() }).toEqual({
+    syncServerLocale: 'zh-TW',
+    locale: 'zh-TW',
+    pushes: [],
+  })
   await app.persistLocale('u1', 'en')
   expect(pushes()).toContain(`${LOCALE_PATH} {"locale":"en"}`)
 })
@@ -156,7 +166,7 @@ test('a start-up check times out', async () => {
   ).rejects.toThrow('登入檢查逾時，請重試。')
   await vi.advanceTimersByTimeAsync(10_000)
   await check
-  expect([signal?.aborted, vi.getTimerCount()]).toEqual([true, 0])
+  expect({ aborted: signal?.aborted, timerCount: vi.getTimerCount() }).toEqual({ aborted: true, timerCount: 0 })
   vi.useRealTimers()
 })
 

@@ -26,7 +26,10 @@ test('pages continue at the list length without repeats, and a search moves the 
   list.loadMore()
   await vi.advanceTimersByTimeAsync(0)
   expect(instruments.mock.lastCall?.[2]).toBe(2)
-  expect([list.reads.data, list.selected]).toEqual([pageOf('A', 'B', 'C').items, { symbol: 'A' }])
+  expect({ data: list.reads.data, selected: list.selected }).toEqual({
+    data: pageOf('A', 'B', 'C').items,
+    selected: { symbol: 'A' },
+  })
   list.search('C')
   await vi.advanceTimersByTimeAsync(200)
   expect(list.selected).toEqual({ symbol: 'C' })
@@ -45,7 +48,7 @@ test('an unknown linked symbol is forgotten when the user searches for another',
   expect(list.lookup.failure).toBe('指定标的资料读取失败。')
   list.search('B')
   await vi.advanceTimersByTimeAsync(200)
-  expect([list.selected, list.lookup.failure]).toEqual([{ symbol: 'B' }, ''])
+  expect({ selected: list.selected, failure: list.lookup.failure }).toEqual({ selected: { symbol: 'B' }, failure: '' })
 })
 
 test('a slow page of the previous market is not shown under the new one', async () => {

@@ -53,11 +53,11 @@ test('history is paged in and older bars are corrected without moving the view',
   const place = watchedX()
   await page.getByRole('button', { name: '历史分页游标无效 · 重试' }).click()
   await expect.poll(() => chart.getDataList().length).toBe(560)
-  expect([props.bars.length, watchedX()]).toEqual([560, place])
+  expect({ barCount: props.bars.length, watchedX: watchedX() }).toEqual({ barCount: 560, watchedX: place })
 
   props.bars = props.bars.map((old, index) => (index === 500 ? { ...old, volume: 1 } : old))
   await frames()
-  expect([chart.getDataList()[500].volume, watchedX()]).toEqual([1, place])
+  expect({ volume: chart.getDataList()[500].volume, watchedX: watchedX() }).toEqual({ volume: 1, watchedX: place })
   expect(klines).toHaveBeenCalledTimes(2)
 })
 

@@ -59,9 +59,13 @@ async function start(market: MarketKind, { symbol = 'A', endDate = '' } = {}) {
 test('a tick moves the bar and the snapshot, and turns stale after 15 s', async () => {
   const { data } = await start('stock')
   feed().onQuote(quote(at('09:31:30'), 12))
-  expect([data.bars.value.at(-1)?.close, data.snapshot.value?.change, data.stale.value]).toEqual([12, 4, false])
+  expect({
+    close: data.bars.value.at(-1)?.close,
+    change: data.snapshot.value?.change,
+    stale: data.stale.value,
+  }).toEqual({ close: 12, change: 4, stale: false })
   await wait(16_000)
-  expect([data.bars.value.at(-1)?.close, data.stale.value]).toEqual([12, true])
+  expect({ close: data.bars.value.at(-1)?.close, stale: data.stale.value }).toEqual({ close: 12, stale: true })
 })
 
 test('only a reconnect catches up; a hidden or closed page neither listens nor polls', async () => {
@@ -78,19 +82,29 @@ test('only a reconnect catches up; a hidden or closed page neither listens nor p
     Object.assign(page.document, { hidden }).dispatchEvent(new Event('visibilitychange'))
   setHidden(true)
   await wait(30_000)
-  expect([takeRequests(), closeFeed.mock.calls.length]).toEqual([[], 1])
+  expect({ takeRequests: takeRequests(), callCount: closeFeed.mock.calls.length }).toEqual({
+    takeRequests: [],
+    callCount: 1,
+  })
   setHidden(false)
   await wait()
   expect(takeRequests()).toEqual(['intraday', 'klines/updates'])
   scope.stop()
-  expect([vi.getTimerCount(), closeFeed.mock.calls.length]).toEqual([0, 2])
+  expect({ timerCount: vi.getTimerCount(), callCount: closeFeed.mock.calls.length }).toEqual({
+    timerCount: 0,
+    callCount: 2,
+  })
 })
 
 test('a late response of the previous instrument changes nothing, and a new name does not reload', async () => {
   const { data, instrument } = await start('hk', { symbol: 'SLOW' })
   instrument.value = { symbol: 'B' }
   await wait(1000)
-  expect([data.snapshot.value?.name, data.error.value, data.loading.value]).toEqual(['B', '', false])
+  expect({ name: data.snapshot.value?.name, error: data.error.value, loading: data.loading.value }).toEqual({
+    name: 'B',
+    error: '',
+    loading: false,
+  })
   takeRequests()
   instrument.value = { symbol: 'B', name: 'Renamed' }
   await wait()
@@ -103,7 +117,7 @@ test('overseas daily bars are read again every 30 s, or at once after a failure'
   expect(data.error.value).toBe('行情请求失败，请稍后重试。')
   failing = undefined
   await wait(10_000)
-  expect([data.error.value, data.bars.value.length]).toEqual(['', 1])
+  expect({ error: data.error.value, barCount: data.bars.value.length }).toEqual({ error: '', barCount: 1 })
   takeRequests()
   await wait(30_000)
   expect(takeRequests()).toEqual(['intraday', 'intraday', 'intraday', 'klines'])

@@ -24,7 +24,7 @@ test('places as many day ticks as the width allows', () => {
 test('labels the axes with enough digits', () => {
   expect(equityAxisUnit('stock', 'zh-CN', [1_000_000, 1_000_050]).label(1_000_012)).toBe('100.001')
   const overseas = equityAxisUnit('hk', 'zh-CN', [100_000, 100_500])
-  expect([overseas.title, overseas.label(100_240)]).toEqual(['账户净值/K', '100.2'])
+  expect({ title: overseas.title, label: overseas.label(100_240) }).toEqual({ title: '账户净值/K', label: '100.2' })
   expect([-0.00001, 12.3456789, ''].map((value) => formatPercentValue(value))).toEqual(['0.00%', '12.3457%', '—'])
 })
 

@@ -17,16 +17,18 @@ test('ties each backtest figure to its field', () => {
     final_equity: '1100000',
     performance_preview: { total_return: 9, annualized_return: -0.02 },
     metrics: {
-      ...{
-        return: 0.1,
-        max_drawdown: 0.15,
-        sharpe: 1.5,
-        total_trades: 1234,
-        current_equity: 7,
-        cash_dividend_total: 88,
-      },
-      ...{ benchmark_return: 0.03, benchmark_return_year: 0, sortino_ratio: 2.5, calmar_ratio: -3.5 },
-      ...{ risk_free_rate: 0.02, volatility: 0.005 },
+      return: 0.1,
+      max_drawdown: 0.15,
+      sharpe: 1.5,
+      total_trades: 1234,
+      current_equity: 7,
+      cash_dividend_total: 88,
+      benchmark_return: 0.03,
+      benchmark_return_year: 0,
+      sortino_ratio: 2.5,
+      calmar_ratio: -3.5,
+      risk_free_rate: 0.02,
+      volatility: 0.005,
     },
   }
   const entries = backtestMetricEntries(run)

@@ -59,14 +59,12 @@ test.each([
 
 test('the report has the costs as stored, and the bound factor', () => {
   const run: StrategyBacktest = {
-    ...{
-      id: 'run',
-      market: 'stock',
-      parameters: { backtest },
-      source_revision: 0,
-      config_revision: 2,
-      code_sha256: 'own',
-    },
+    id: 'run',
+    market: 'stock',
+    parameters: { backtest },
+    source_revision: 0,
+    config_revision: 2,
+    code_sha256: 'own',
     factor_binding: { factor_id: 'f', factor_version_id: 'v' },
     factor_version_snapshot: { title: '动量', version: 3, name: '定稿', code_sha256: 'bound' },
   }

@@ -48,11 +48,17 @@ test('another symbol starts on the first page and ignores the earlier responses'
   responders[1]({ ...page, offset: 20, rows: ['of A'], trade_markers: [{}] })
   responders[2]({ ...page, offset: 0, rows: ['of B'], total: 45 })
   await expect.poll(() => state.trades.value).toEqual(['of B'])
-  expect([state.markers.value, state.canNext.value]).toEqual([[], true])
-  expect([state.periodUnavailable.value, state.chartError.value]).toEqual([true, ''])
+  expect({ markers: state.markers.value, canNext: state.canNext.value }).toEqual({ markers: [], canNext: true })
+  expect({ periodUnavailable: state.periodUnavailable.value, chartError: state.chartError.value }).toEqual({
+    periodUnavailable: true,
+    chartError: '',
+  })
 
   const retry = state.loadTrades()
   responders[3]({ ...page, run_id: 'other', offset: 0, rows: ['foreign'] })
   await retry
-  expect([state.trades.value, state.tradesError.value]).toEqual([[], '标的成交明细分页归属不一致。'])
+  expect({ trades: state.trades.value, tradesError: state.tradesError.value }).toEqual({
+    trades: [],
+    tradesError: '标的成交明细分页归属不一致。',
+  })
 })

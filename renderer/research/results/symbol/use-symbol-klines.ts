@@ -122,7 +122,22 @@ export function useSymbolKlines(
   )
 
   return {
-    ...{ start, end, bars, chartLoading, chartError, periodUnavailable, loadKlines },
-    ...{ page, trades, markers, total, hasMore, partial, canNext, tradesLoading, tradesError, loadTrades },
+    start,
+    end,
+    bars,
+    chartLoading,
+    chartError,
+    periodUnavailable,
+    loadKlines,
+    page,
+    trades,
+    markers,
+    total,
+    hasMore,
+    partial,
+    canNext,
+    tradesLoading,
+    tradesError,
+    loadTrades,
   }
 }

@@ -82,7 +82,7 @@ it('searches once after the last key and drops the response to the earlier text'
   trades.changeQuery('51')
   await respond(pages[0], 'stale')
   await vi.advanceTimersByTimeAsync(499)
-  expect([pages.length, trades.state.items]).toEqual([1, []])
+  expect({ pageCount: pages.length, items: trades.state.items }).toEqual({ pageCount: 1, items: [] })
   await vi.advanceTimersByTimeAsync(1)
   expect(pages[1].args).toMatchObject(['r', 'trades', 0, 5, { q: '51' }])
 

@@ -42,13 +42,13 @@ it.each([
 
 it('ties each figure to its field', () => {
   const run: StrategyBacktest = {
-    ...{
-      status: 'running',
-      created_at: at(0),
-      peak_rss_bytes: 1.5 * 2 ** 30,
-      progress: { percent: 140, stage_timings: timings },
-    },
-    ...{ billing_status: 'settling', charged_credits: '7.5', refunded_credits: '1.25' },
+    status: 'running',
+    created_at: at(0),
+    peak_rss_bytes: 1.5 * 2 ** 30,
+    progress: { percent: 140, stage_timings: timings },
+    billing_status: 'settling',
+    charged_credits: '7.5',
+    refunded_credits: '1.25',
   }
   const { resources, stages, percent } = progressView('strategy', run, NOW)
   expect(resources).toEqual([

@@ -19,7 +19,10 @@ it('saves one image per slice, also when the last one holds only margin', async 
   report.innerHTML = '<div style="height: 3640px; border-top: 400px solid red"></div>'
   await exportElementToPdf(report, '报告')
   const [name, bytes] = saveYuneDownload.mock.calls[0]
-  expect([name, new TextDecoder('latin1').decode(bytes).match(/\/Subtype \/Image/g)?.length]).toEqual(['报告.pdf', 2])
+  expect({ name, matchLength: new TextDecoder('latin1').decode(bytes).match(/\/Subtype \/Image/g)?.length }).toEqual({
+    name: '报告.pdf',
+    matchLength: 2,
+  })
 })
 
 it.each([

@@ -55,7 +55,10 @@ it('re-reads the results when their versions move, and applies only the newest r
   send({}, { result_versions: { metrics: 1 } })
   send({ progress: { percent: 80 } }, { result_versions: { metrics: 2 } })
   await reads[1].resolve({ ...RUNNING, metrics: { sharpe: 2 } })
-  expect([run.value?.metrics, resultsLoading.value]).toEqual([{ sharpe: 1 }, true])
+  expect({ metrics: run.value?.metrics, resultsLoading: resultsLoading.value }).toEqual({
+    metrics: { sharpe: 1 },
+    resultsLoading: true,
+  })
 
   await reads[2].resolve({ ...RUNNING, progress: { percent: 10 }, metrics: { sharpe: 3 } })
   expect(run.value).toMatchObject({ progress: { percent: 80 }, metrics: { sharpe: 3 } })
@@ -70,7 +73,11 @@ it('shows no run but the selected one', async () => {
   await settle()
   await reads[0].resolve(RUNNING)
   await reads[1].resolve(RUNNING)
-  expect([run.value, error.value, streams]).toEqual([undefined, '返回的研究运行与当前选择不一致。', []])
+  expect({ run: run.value, error: error.value, streams }).toEqual({
+    run: undefined,
+    error: '返回的研究运行与当前选择不一致。',
+    streams: [],
+  })
 })
 
 it('follows nothing while inactive or after unmounting', async () => {
@@ -78,7 +85,11 @@ it('follows nothing while inactive or after unmounting', async () => {
   await reads[0].resolve(RUNNING)
   active.value = false
   await settle()
-  expect([run.value, loading.value, streams[0].signal?.aborted]).toEqual([RUNNING, false, true])
+  expect({ run: run.value, loading: loading.value, aborted: streams[0].signal?.aborted }).toEqual({
+    run: RUNNING,
+    loading: false,
+    aborted: true,
+  })
   active.value = true
   await settle()
   await reads[1].resolve(RUNNING)

@@ -59,7 +59,11 @@ async function openPanel(detail: TuningTask = BATCH) {
 
 it("refuses another factor's batch", async () => {
   const { task, error } = await openPanel({ ...BATCH, factor_id: 'other' })
-  expect([task.value, error.value, streams]).toEqual([undefined, '无法确认此调优批次属于当前资产。', []])
+  expect({ task: task.value, error: error.value, streams }).toEqual({
+    task: undefined,
+    error: '无法确认此调优批次属于当前资产。',
+    streams: [],
+  })
 })
 
 it('re-reads once per reset, and never goes back to an older state', async () => {
@@ -80,7 +84,11 @@ it('applies a candidate once, and retries with the same request id', async () =>
   void apply(rows.value[0])
   void apply(rows.value[0])
   await applies[0].reject(new Error('网络异常'))
-  expect([applies.length, error.value, host.onAssetUpdated.mock.calls]).toEqual([1, '网络异常', []])
+  expect({ applyCount: applies.length, error: error.value, calls: host.onAssetUpdated.mock.calls }).toEqual({
+    applyCount: 1,
+    error: '网络异常',
+    calls: [],
+  })
 
   void apply(rows.value[0])
   expect(applies[1].args).toEqual(applies[0].args)

@@ -45,7 +45,12 @@ test('a failed autosave is repeated unchanged, and then the newer draft follows 
   saves.editFileDraft('a.py', 'two')
   expect(await Promise.all([saves.saveFileDocument('a.py'), saves.saveFileDocument('a.py')])).toEqual([true, true])
   const [first, repeated, next, ...more] = api.saveFile.mock.calls.map(([sent]) => sent)
-  expect([repeated, next.base_etag, more, disk.get('a.py')]).toEqual([first, 'etag:one', [], 'two'])
+  expect({ repeated, base_etag: next.base_etag, more, aPy: disk.get('a.py') }).toEqual({
+    repeated: first,
+    base_etag: 'etag:one',
+    more: [],
+    aPy: 'two',
+  })
   expect(next.request_id).not.toBe(first.request_id)
 })
 
@@ -70,9 +75,13 @@ test('a file that could not be read cannot be edited', async () => {
   const document = await open('a.py')
   saves.editFileDraft('a.py', 'typed')
   await settle(2000)
-  expect([document.draft, saves.isLocked('a.py'), disk.get('a.py')]).toEqual(['', true, 'precious'])
+  expect({ draft: document.draft, isLocked: saves.isLocked('a.py'), aPy: disk.get('a.py') }).toEqual({
+    draft: '',
+    isLocked: true,
+    aPy: 'precious',
+  })
   await open('a.py')
-  expect([document.draft, saves.isLocked('a.py')]).toEqual(['precious', false])
+  expect({ draft: document.draft, isLocked: saves.isLocked('a.py') }).toEqual({ draft: 'precious', isLocked: false })
 })
 
 test('a failed autosave repeats itself, also when a click on the file has read it again', async () => {
@@ -84,7 +93,7 @@ test('a failed autosave repeats itself, also when a click on the file has read i
   expect([api.saveFile.mock.calls.length, !!document.error]).toEqual([2, true])
   await open('a.py')
   await settle(1500)
-  expect([document.error, disk.get('a.py')]).toEqual([undefined, 'typed'])
+  expect({ error: document.error, aPy: disk.get('a.py') }).toEqual({ error: undefined, aPy: 'typed' })
 })
 
 test.each([
@@ -137,7 +146,7 @@ test.each(['written', 'given up'])("a kept draft outlives the agent's change of 
   if (isWritten) files.confirmProposal('a.py')
   await (isWritten ? files.refresh('a.py') : files.settleProposal('a.py'))
   const { draft, conflict } = files.get('a.py')!
-  expect([draft, conflict?.content]).toEqual(['typed', isWritten ? 'proposed' : undefined])
+  expect({ draft, content: conflict?.content }).toEqual({ draft: 'typed', content: isWritten ? 'proposed' : undefined })
 })
 
 test('a slow read does not undo a save that overtook it', async () => {
@@ -147,7 +156,7 @@ test('a slow read does not undo a save that overtook it', async () => {
   void files.refresh('a.py')
   saves.editFileDraft('a.py', 'new')
   await settle(2000)
-  expect([document.content, document.draft]).toEqual(['new', 'new'])
+  expect({ content: document.content, draft: document.draft }).toEqual({ content: 'new', draft: 'new' })
 })
 
 test('nothing is saved during a composition, a run or the close question', async () => {
@@ -167,7 +176,7 @@ test('nothing is saved during a composition, a run or the close question', async
 
   void unsaved.choose('cancel')
   await settle(1500)
-  expect([tabIds(), disk.get('a.py')]).toEqual([['a.py'], 'typed'])
+  expect({ tabIds: tabIds(), aPy: disk.get('a.py') }).toEqual({ tabIds: ['a.py'], aPy: 'typed' })
 })
 
 test('the revision check reads only changed files, reports missing ones, and ends on unmount', async () => {
@@ -177,10 +186,10 @@ test('the revision check reads only changed files, reports missing ones, and end
   disk.set('changed', '2').delete('gone')
   await settle(5000)
   expect(api.file.mock.calls.map(([path]) => path)).toEqual(['changed'])
-  expect([files.get('gone')?.error, files.get('b.pdf')?.previewVersion]).toEqual([
-    '文件已被删除或移动；当前草稿已保留',
-    0,
-  ])
+  expect({ error: files.get('gone')?.error, previewVersion: files.get('b.pdf')?.previewVersion }).toEqual({
+    error: '文件已被删除或移动；当前草稿已保留',
+    previewVersion: 0,
+  })
 
   unmount()
   api.fileRevisions.mockClear()

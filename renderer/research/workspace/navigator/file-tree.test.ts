@@ -14,5 +14,9 @@ test.each([
   })
   layout.navigator = null
   await tree.revealDirectory(path)
-  expect([layout.navigator, layout.expanded_paths, tree.selected()]).toEqual(['both', expanded, selected])
+  expect({ navigator: layout.navigator, expanded_paths: layout.expanded_paths, selected: tree.selected() }).toEqual({
+    navigator: 'both',
+    expanded_paths: expanded,
+    selected,
+  })
 })

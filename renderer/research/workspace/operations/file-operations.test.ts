@@ -24,10 +24,10 @@ test('a delete is sent once per outermost path, and keeps its id and token throu
   await open('dir/a.py')
   operations.beginFileOperation('delete', ['dir/a.py', 'dir'])
   await Promise.all([operations.runFileOperation(), operations.runFileOperation()])
-  expect([operations.current.value?.error, tabIds()]).toEqual([
-    '操作尚未完成，点击重试将沿用原请求编号。',
-    ['dir/a.py'],
-  ])
+  expect({ error: operations.current.value?.error, tabIds: tabIds() }).toEqual({
+    error: '操作尚未完成，点击重试将沿用原请求编号。',
+    tabIds: ['dir/a.py'],
+  })
 
   await operations.runFileOperation()
   const confirmed = { ...sent[0], path: 'dir', confirmation_token: 't' }
@@ -57,7 +57,10 @@ test('an operation that outlasts its request is followed until it ends', async (
   await settle(3000)
   expect(operations.current.value).toMatchObject({ busy: true, error: '' })
   await settle(3000)
-  expect([operations.current.value, status.current.value?.text]).toEqual([null, '文件操作已完成。'])
+  expect({ operations: operations.current.value, text: status.current.value?.text }).toEqual({
+    operations: null,
+    text: '文件操作已完成。',
+  })
   expect(api.operate).toHaveBeenCalledOnce()
   expect(read).toHaveBeenCalledTimes(3)
 })
@@ -81,7 +84,7 @@ test.each([
   const { operations, sent } = await start()
   operations.moveEntries(paths, target)
   await settle()
-  expect([operations.current.value?.error, sent]).toEqual([error, []])
+  expect({ error: operations.current.value?.error, sent }).toEqual({ error, sent: [] })
 })
 
 test('a move asks about an unsaved draft, and skipping a conflict goes on with the next path', async () => {

@@ -69,7 +69,7 @@ test('an idle sandbox is read when its deadline falls due, then every 30 s; a ru
   props.visible = false
   await pass(600)
   expect(reads).toEqual([0, 30, 60, 61, 91, 100, 105])
-  expect([info.value?.state, vi.getTimerCount()]).toEqual(['idle', 0])
+  expect({ state: info.value?.state, timerCount: vi.getTimerCount() }).toEqual({ state: 'idle', timerCount: 0 })
 })
 
 test('server failures back off, even on focus; any other failure ends the back-off', async () => {
@@ -107,7 +107,7 @@ test('another user sees nothing of the last one, not even a save that ends late'
   void status.saveSandboxIdleSeconds(600)
   status.props.userId = 'b'
   await pass(2)
-  expect([status.info.value, status.saving.value]).toEqual([undefined, false])
+  expect({ info: status.info.value, saving: status.saving.value }).toEqual({ info: undefined, saving: false })
 })
 
 test.each<[Partial<SandboxInfo>, Partial<SandboxInfo['billing']>, string]>([

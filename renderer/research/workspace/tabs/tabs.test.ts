@@ -35,9 +35,12 @@ test('tool previews wait to be listed and count towards the limit of 50', async 
   expect(toolPreviews.shown.value).toEqual(preview)
 
   for (let id = 1; id <= 50; id++) tabs.openResource({ kind: 'factor', id: String(id) })
-  expect([tabIds().length, status.current.value?.text]).toEqual([49, '工作台最多打开 50 个标签，请先关闭部分标签'])
+  expect({ tabIdCount: tabIds().length, text: status.current.value?.text }).toEqual({
+    tabIdCount: 49,
+    text: '工作台最多打开 50 个标签，请先关闭部分标签',
+  })
   tabs.openResource({ kind: 'factor', id: '1' })
-  expect([tabs.active.value?.id, toolPreviews.shown.value]).toEqual(['1', undefined])
+  expect({ id: tabs.active.value?.id, shown: toolPreviews.shown.value }).toEqual({ id: '1', shown: undefined })
 })
 
 test('closing several tabs stops at the first that the user keeps', async () => {
@@ -71,9 +74,12 @@ test('a save that hangs keeps neither the question nor the answer from the user'
   expect(unsaved.question.value).toBeDefined()
   void unsaved.choose('save')
   await settle(5000)
-  expect([unsaved.isSaving.value, tabIds()]).toEqual([true, ['a']])
+  expect({ isSaving: unsaved.isSaving.value, tabIds: tabIds() }).toEqual({ isSaving: true, tabIds: ['a'] })
   void unsaved.choose('cancel')
-  expect([unsaved.question.value, unsaved.isSaving.value]).toEqual([undefined, false])
+  expect({ question: unsaved.question.value, isSaving: unsaved.isSaving.value }).toEqual({
+    question: undefined,
+    isSaving: false,
+  })
   void closeTabs(layout.tabs)
   await settle(1000)
   void unsaved.choose('discard')
@@ -93,12 +99,12 @@ test("the agent's files share one preview tab, and an unchanged update does noth
   api.file.mockClear()
   props.updates = written.map((entry) => ({ ...entry }))
   await settle()
-  expect([tabIds(), tabs.active.value?.id, tabs.unread.size, api.file.mock.calls]).toEqual([
-    ['b', 'mine'],
-    'mine',
-    0,
-    [],
-  ])
+  expect({ tabIds: tabIds(), id: tabs.active.value?.id, size: tabs.unread.size, calls: api.file.mock.calls }).toEqual({
+    tabIds: ['b', 'mine'],
+    id: 'mine',
+    size: 0,
+    calls: [],
+  })
 
   props.updates = [update(fileTab('b'), 'written', { etag: 'new' })]
   await settle()
@@ -123,7 +129,7 @@ test('a saved factor takes the place of its draft, unless the user closed the dr
   tabs.activateTab('personal:factor_draft:d1')
   props.updates = [draft('d1'), saved('f1', 'd1')]
   await settle()
-  expect([tabIds(), tabs.active.value?.id]).toEqual([['f1', 'other'], 'f1'])
+  expect({ tabIds: tabIds(), id: tabs.active.value?.id }).toEqual({ tabIds: ['f1', 'other'], id: 'f1' })
 
   props.updates = [draft('d2')]
   await settle()
@@ -169,7 +175,10 @@ test('a proposal is confirmed while its tab is closed, and settled when a waitin
 
   props.activeRunId = undefined
   await settle()
-  expect([files.get('b')?.draft, saves.isLocked('b')]).toEqual(['unchanged', false])
+  expect({ draft: files.get('b')?.draft, isLocked: saves.isLocked('b') }).toEqual({
+    draft: 'unchanged',
+    isLocked: false,
+  })
 })
 
 test('a draft that is generated again loses its earlier failure', async () => {

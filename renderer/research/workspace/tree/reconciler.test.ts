@@ -128,5 +128,5 @@ test('a response after a pause is ignored, and nothing runs after dispose', asyn
   reconciler.invalidate(undefined, true)
   reconciler.dispose()
   await pass(1000)
-  expect([reloaded(), vi.getTimerCount()]).toEqual([['a', 'b'], 0])
+  expect({ reloaded: reloaded(), timerCount: vi.getTimerCount() }).toEqual({ reloaded: ['a', 'b'], timerCount: 0 })
 })

@@ -77,7 +77,10 @@ test('the name editor replaces the name, keeps its keys to itself and submits on
   const outside = vi.fn()
   view.container.addEventListener('keydown', outside)
   await userEvent.keyboard('x{Enter>3/}')
-  expect([onInlineName.mock.calls, onInlineSubmit.mock.calls.length]).toEqual([[['x']], 1])
+  expect({ calls: onInlineName.mock.calls, callCount: onInlineSubmit.mock.calls.length }).toEqual({
+    calls: [['x']],
+    callCount: 1,
+  })
 
   await view.rerender({ inlineEditor: { ...inlineEditor, busy: true, frozen: true } })
   await expect.poll(() => document.activeElement).toBe(document.body)

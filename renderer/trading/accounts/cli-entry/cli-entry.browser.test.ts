@@ -39,7 +39,10 @@ test.each([
   respond(data, code)
   page = render(Page)
   await later()
-  expect([gate.cliEntryVisible.value, gate.canUseCliEntry()]).toEqual([isVisible, isVisible])
+  expect({ cliEntryVisible: gate.cliEntryVisible.value, canUseCliEntry: gate.canUseCliEntry() }).toEqual({
+    cliEntryVisible: isVisible,
+    canUseCliEntry: isVisible,
+  })
 })
 
 test('without a decision it retries after 3, 10 and 30 seconds, then once a minute', async () => {
@@ -60,16 +63,23 @@ test('a decision survives failed probes, but not a change of login', async () =>
   const isSameLogin = gate.captureSessionGuard()
   get.mockRejectedValue(new Error('no connection'))
   await later(60_000)
-  expect([gate.canUseCliEntry(), isSameLogin()]).toEqual([true, true])
+  expect({ canUseCliEntry: gate.canUseCliEntry(), isSameLogin: isSameLogin() }).toEqual({
+    canUseCliEntry: true,
+    isSameLogin: true,
+  })
 
   get.mockReset()
   get.mockImplementation(() => new Promise(() => {}))
   localStorage.setItem('userid', '8')
-  expect([gate.canUseCliEntry(), gate.cliEntryVisible.value, isSameLogin()]).toEqual([false, false, false])
+  expect({
+    canUseCliEntry: gate.canUseCliEntry(),
+    cliEntryVisible: gate.cliEntryVisible.value,
+    isSameLogin: isSameLogin(),
+  }).toEqual({ canUseCliEntry: false, cliEntryVisible: false, isSameLogin: false })
   const signal = get.mock.calls[0][1]?.signal
   localStorage.setItem('userid', '7')
   await later(1000)
-  expect([signal?.aborted, requestCount()]).toEqual([true, 2])
+  expect({ aborted: signal?.aborted, requestCount: requestCount() }).toEqual({ aborted: true, requestCount: 2 })
   // The first user is back, but another login interrupted the action.
   expect(isSameLogin()).toBe(false)
 })
@@ -78,5 +88,8 @@ test('no request is sent without a login', async () => {
   localStorage.clear()
   page = render(Page)
   await later(120_000)
-  expect([requestCount(), gate.cliEntryVisible.value]).toEqual([0, false])
+  expect({ requestCount: requestCount(), cliEntryVisible: gate.cliEntryVisible.value }).toEqual({
+    requestCount: 0,
+    cliEntryVisible: false,
+  })
 })

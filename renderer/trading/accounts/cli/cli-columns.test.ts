@@ -23,7 +23,7 @@ test.each<[CliKind, string, CliRecord, string, string?]>([
   ],
 ])('%s, %s: %j reads %s', (kind, key, row, text, tone) => {
   const column = CLI_COLUMNS[kind].find((candidate) => candidate.key === key)!
-  expect([column.text(row), column.tone?.(row)]).toEqual([text, tone])
+  expect({ text: column.text(row), tone: column.tone?.(row) }).toEqual({ text, tone })
 })
 
 test('closed positions are hidden, and the filter matches contracts and ids', () => {

@@ -66,9 +66,9 @@ test('a response for another page, filter or list is ignored', async () => {
   await nextTick()
   expect(requests.map(({ query }) => query.status)).toEqual(['ALL', 'REJECTED'])
   await requests[0].respond(more('late'))
-  expect([shownIds(), pages.isLoading.value]).toEqual([[], true])
+  expect({ shownIds: shownIds(), isLoading: pages.isLoading.value }).toEqual({ shownIds: [], isLoading: true })
   await requests[1].respond(more('wanted'))
-  expect([shownIds(), pages.isLoading.value]).toEqual([['wanted'], false])
+  expect({ shownIds: shownIds(), isLoading: pages.isLoading.value }).toEqual({ shownIds: ['wanted'], isLoading: false })
 
   void pages.refresh()
   Object.assign(account, { accountId: 6, accountCode: '1' })
@@ -84,7 +84,10 @@ test('a failure keeps the loaded rows, and a response for another account is nev
   await requests[0].respond({ available: true, items: [{ symbol: 'CU2603', volume: 2 }] })
   void pages.refresh()
   await requests[1].fail('本地服务响应超时，请稍后刷新')
-  expect([pages.read.value.error, pages.shown.value.length]).toEqual(['本地服务响应超时，请稍后刷新', 1])
+  expect({ error: pages.read.value.error, shownLength: pages.shown.value.length }).toEqual({
+    error: '本地服务响应超时，请稍后刷新',
+    shownLength: 1,
+  })
   void pages.refresh()
   await requests[2].respond({ account: { realAccountId: 5, accountCode: '88120037' } })
   expect(pages.read.value).toMatchObject({ error: '返回账号不一致，已停止展示', isLoaded: true })
@@ -98,8 +101,12 @@ test('positions are paged locally, and a shrinking list never leaves an empty pa
   void pages.refresh()
   await requests[0].respond(positions(45))
   pages.goToPage(2)
-  expect([pages.shown.value.length, pages.hasNext.value, requests.length]).toEqual([5, false, 1])
+  expect({
+    shownLength: pages.shown.value.length,
+    hasNext: pages.hasNext.value,
+    requestCount: requests.length,
+  }).toEqual({ shownLength: 5, hasNext: false, requestCount: 1 })
   void pages.refresh()
   await requests[1].respond(positions(30))
-  expect([pages.page.value, pages.shown.value.length]).toEqual([1, 10])
+  expect({ page: pages.page.value, shownLength: pages.shown.value.length }).toEqual({ page: 1, shownLength: 10 })
 })

@@ -29,7 +29,10 @@ test('an unconfirmed result is retried with the same request id until it changes
   const unconfirmed = new Error('核验服务响应未确认')
   reconcile.mockRejectedValueOnce(unconfirmed).mockRejectedValueOnce(unconfirmed).mockRejectedValueOnce(unconfirmed)
   await panel.save(payload)
-  expect([panel.error.value, panel.chosen.value]).toEqual([unconfirmed.message, listed])
+  expect({ error: panel.error.value, chosen: panel.chosen.value }).toEqual({
+    error: unconfirmed.message,
+    chosen: listed,
+  })
   await panel.save({ ...payload })
   const changed = { ...payload, evidence: '柜台回单编号 70410443' }
   await panel.save(changed)
@@ -38,7 +41,10 @@ test('an unconfirmed result is retried with the same request id until it changes
   reconcile.mockResolvedValueOnce({ account: own }).mockResolvedValueOnce({ account: own, items: [], ...counts })
   expect(onReconciled).not.toHaveBeenCalled()
   await panel.save(changed)
-  expect([panel.chosen.value, onReconciled.mock.calls.length]).toEqual([undefined, 1])
+  expect({ chosen: panel.chosen.value, callCount: onReconciled.mock.calls.length }).toEqual({
+    chosen: undefined,
+    callCount: 1,
+  })
   expect(panel.summary.value).toBe(
     '当前阻断 0 笔；历史待核验 1 笔，不影响新下单和交易。 未知操作缺少关联订单，请联系支持核对原始回报。',
   )

@@ -74,7 +74,10 @@ test.each([
   ],
 ])('the intercepted order %j', (fields, order, signal) => {
   const event = readSelfTradeEvent(fields)
-  expect([orderText(event), signalText(event)]).toEqual([order, signal])
+  expect({ orderText: orderText(event), signalText: signalText(event) }).toEqual({
+    orderText: order,
+    signalText: signal,
+  })
 })
 
 test('a repair keeps its request id until a response has come, also when the dialog is opened again', async () => {

@@ -89,11 +89,11 @@ test.each([
     const curve = overview.value!.equityCurve
     await later(1000)
     const { metrics, assetUnits, equityCurve } = overview.value!
-    expect([takeRequests(), metrics, charts.value?.contributionPriceTime]).toEqual([
-      reads,
-      { todayProfit, winRate: 0.6 },
-      charted,
-    ])
+    expect({
+      takeRequests: takeRequests(),
+      metrics,
+      contributionPriceTime: charts.value?.contributionPriceTime,
+    }).toEqual({ takeRequests: reads, metrics: { todayProfit, winRate: 0.6 }, contributionPriceTime: charted })
     expect([assetUnits.map((unit) => unit.todayProfit), assetUnits[0]?.winRate]).toEqual([unitProfits, 0.5])
     expect(equityCurve).toBe(curve)
   },
@@ -111,12 +111,12 @@ test('a poll changes nothing when half of it is refused or the account has chang
   const { overview, charts, clear } = await open('overview')
   respond('/chartAnalysis', () => refused())
   await later(1000)
-  expect([overview.value?.metrics.todayProfit, toasts]).toEqual([1, []])
+  expect({ todayProfit: overview.value?.metrics.todayProfit, toasts }).toEqual({ todayProfit: 1, toasts: [] })
   respond('/chartAnalysis', () => after(500, ok({})))
   await later(1000)
   clear()
   await later(500)
-  expect([overview.value, charts.value]).toEqual([undefined, undefined])
+  expect({ overview: overview.value, charts: charts.value }).toEqual({ overview: undefined, charts: undefined })
 })
 
 test('a change of period during the first load leaves no contributions out', async () => {
@@ -140,5 +140,5 @@ test('of several periods the last one chosen counts; after a failure it is again
 
   respond('/overview', () => after(100, refused()))
   await Promise.all([changePerformancePeriod('3M'), changePerformancePeriod('1Y'), later(100)])
-  expect([shown(), toasts]).toEqual([['1M', '1M'], ['error: 切换绩效周期失败']])
+  expect({ shown: shown(), toasts }).toEqual({ shown: ['1M', '1M'], toasts: ['error: 切换绩效周期失败'] })
 })

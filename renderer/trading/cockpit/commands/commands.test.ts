@@ -25,10 +25,10 @@ describe('a start', () => {
     run.toggleUnitRun(unit())
     run.toggleUnitRun(unit())
     await later(3000)
-    expect([backend.toasts, run.isBusy(unit())]).toEqual([[], true])
+    expect({ toasts: backend.toasts, isBusy: run.isBusy(unit()) }).toEqual({ toasts: [], isBusy: true })
     Object.assign(backend.units[0], state)
     await later(28_000)
-    expect([backend.toasts, run.isBusy(unit())]).toEqual([[text], false])
+    expect({ toasts: backend.toasts, isBusy: run.isBusy(unit()) }).toEqual({ toasts: [text], isBusy: false })
     expect(backend.sent('/startTrade')).toEqual([
       { modifyUser: '7', productStrategyId: 11, confirmWorkflowDrift: false },
     ])
@@ -41,7 +41,10 @@ describe('a start', () => {
     backend.routes[path] = () => body
     const { run, unit } = await openCockpit()
     await run.runStartStop('start', unit())
-    expect([backend.sent('/startTrade'), backend.toasts]).toEqual([[], [expect.stringContaining(text)]])
+    expect({ sent: backend.sent('/startTrade'), toasts: backend.toasts }).toEqual({
+      sent: [],
+      toasts: [expect.stringContaining(text)],
+    })
   })
 
   test.each(['9007199254740993', 'st-01'])('names the strategy %s as it was received', async (id) => {
@@ -62,7 +65,7 @@ describe('a start', () => {
     await later(1500)
     backend.requests = []
     await later(40_000)
-    expect([backend.requests, backend.toasts]).toEqual([[], ['策略已启动']])
+    expect({ requests: backend.requests, toasts: backend.toasts }).toEqual({ requests: [], toasts: ['策略已启动'] })
   })
 
   test('that hangs does not keep the running unit from being stopped', async () => {
@@ -128,7 +131,7 @@ describe('a cash transfer', () => {
     const { cash, unit } = await openCockpit()
     cash.openCashTransfer(unit())
     await cash.submitCashTransfer(direction, text)
-    expect([backend.toasts, backend.sent('/cashTransfer')]).toEqual([[warning], []])
+    expect({ toasts: backend.toasts, sent: backend.sent('/cashTransfer') }).toEqual({ toasts: [warning], sent: [] })
   })
 
   test('goes once, to the unit of its dialog although a poll has selected another', async () => {
@@ -143,7 +146,7 @@ describe('a cash transfer', () => {
     expect(backend.sent('/1/cashTransfer')).toEqual([
       { adjustmentType: 'WITHDRAW', amount: 1000.5, operator: '7', reason: '实盘列表页面出金' },
     ])
-    expect([cash.unit.value, backend.toasts]).toEqual([undefined, ['出金完成']])
+    expect({ unit: cash.unit.value, toasts: backend.toasts }).toEqual({ unit: undefined, toasts: ['出金完成'] })
   })
 
   test('whose response is lost is not called failed, and the cash is read again', async () => {
@@ -152,7 +155,10 @@ describe('a cash transfer', () => {
     backend.routes['/cashTransfer'] = () => ((backend.units[0].availableCash = 800), noResponse())
     await cash.submitCashTransfer('DEPOSIT', '800')
     expect(backend.toasts).toEqual([expect.stringContaining('资金可能已划转')])
-    expect([cash.unit.value?.availableCash, cash.lostCount.value]).toEqual([800, 1])
+    expect({ availableCash: cash.unit.value?.availableCash, lostCount: cash.lostCount.value }).toEqual({
+      availableCash: 800,
+      lostCount: 1,
+    })
   })
 })
 

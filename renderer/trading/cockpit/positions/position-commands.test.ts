@@ -36,7 +36,7 @@ describe('a supplement', () => {
     }
 
     const [lost, refused, accepted, ...more] = backend.sent('/fix')
-    expect([refused, more]).toEqual([lost, []])
+    expect({ refused, more }).toEqual({ refused: lost, more: [] })
     expect(accepted.requestId).not.toBe(lost.requestId)
     expect(accepted).toEqual({
       assetUnitId: 1,
@@ -46,7 +46,10 @@ describe('a supplement', () => {
       remark: '持仓信号对照人工补差',
       requestId: expect.stringMatching(/^position-fix-1-./),
     })
-    expect([differences.supplementLine.value, line().canSupplement]).toEqual([undefined, false])
+    expect({ supplementLine: differences.supplementLine.value, canSupplement: line().canSupplement }).toEqual({
+      supplementLine: undefined,
+      canSupplement: false,
+    })
     expect(announced.mock.calls).toMatchObject([[{ detail: { realAccountId: 1 } }]])
   })
 
@@ -119,7 +122,10 @@ describe('a manual close', () => {
     const { manualClose, positions } = await openCockpit()
     backend.routes['/positions'] = () => ok([{ ...COPPER, quantity: 0 }])
     await manualClose.openClose(positions.rows.value[0])
-    expect([manualClose.closing.value, backend.toasts]).toEqual([undefined, ['该方向已无可平持仓']])
+    expect({ closing: manualClose.closing.value, toasts: backend.toasts }).toEqual({
+      closing: undefined,
+      toasts: ['该方向已无可平持仓'],
+    })
   })
 
   test('that got no response is retried under the same id, unless the position was reopened', async () => {

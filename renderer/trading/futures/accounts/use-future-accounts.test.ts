@@ -71,7 +71,10 @@ test('a failed load shows its message beside the accounts, and the selection sur
   page.select('B')
   readAccounts.mockResolvedValueOnce({ code: 500, message: '服务异常' })
   await page.refresh()
-  expect([page.accounts.value.length, page.reads.failure]).toEqual([2, '服务异常'])
+  expect({ accountCount: page.accounts.value.length, failure: page.reads.failure }).toEqual({
+    accountCount: 2,
+    failure: '服务异常',
+  })
   expect(toast.success).not.toHaveBeenCalled()
   await pass(30_000)
   expect(page.reads.failure).toBe('')

@@ -168,10 +168,16 @@ test('a reply runs on while its panel is away, and the next panel can stop it', 
   await pass(1000)
 
   const second = openPanel()
-  expect([second.isSending.value, second.texts()]).toEqual([true, ['问', '甲乙']])
+  expect({ isSending: second.isSending.value, texts: second.texts() }).toEqual({
+    isSending: true,
+    texts: ['问', '甲乙'],
+  })
   second.pauseResponse()
   await pass(1000)
-  expect([second.isSending.value, second.texts()]).toEqual([false, ['问', '甲乙已手动停止']])
+  expect({ isSending: second.isSending.value, texts: second.texts() }).toEqual({
+    isSending: false,
+    texts: ['问', '甲乙已手动停止'],
+  })
   second.close()
   expect(vi.getTimerCount()).toBe(0)
 })

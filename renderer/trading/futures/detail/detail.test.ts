@@ -173,7 +173,11 @@ test.each([
 ])('of %i orders %i are read', async (count, read, isCapped) => {
   respond(({ page }) => Array(Math.min(200, count - (Number(page) - 1) * 200)).fill({}))
   const tables = await openTable('order')
-  expect([tables.total.value, tables.isCapped.value, tables.shownRows.value.length]).toEqual([read, isCapped, 10])
+  expect({
+    total: tables.total.value,
+    isCapped: tables.isCapped.value,
+    shownRowCount: tables.shownRows.value.length,
+  }).toEqual({ total: read, isCapped, shownRowCount: 10 })
 })
 
 test("another strategy gets neither the previous one's filters nor its late responses", async () => {

@@ -94,7 +94,10 @@ test('a strategy that has left the list stays selected; an empty list selects no
   page.select(2)
   readList.mockResolvedValueOnce({ code: 0, data: [{ id: 1 }] as never })
   await page.load()
-  expect([page.selectedId.value, page.selected.value]).toEqual([2, undefined])
+  expect({ selectedId: page.selectedId.value, selected: page.selected.value }).toEqual({
+    selectedId: 2,
+    selected: undefined,
+  })
   readList.mockResolvedValueOnce({ code: 0, data: [] })
   await page.load()
   expect(page.selectedId.value).toBeNull()

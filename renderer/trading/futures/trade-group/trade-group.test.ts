@@ -14,7 +14,10 @@ test.each([
   [null, '--', false],
   ['盘后', '--', false],
 ])('a deadline at %s leaves %s', (deadline, left, expired) => {
-  expect([countdown(deadline, now), isExpired(deadline, now)]).toEqual([left, expired])
+  expect({ countdown: countdown(deadline, now), isExpired: isExpired(deadline, now) }).toEqual({
+    countdown: left,
+    isExpired: expired,
+  })
 })
 
 test('an invalid signal time is shown unchanged', () => {

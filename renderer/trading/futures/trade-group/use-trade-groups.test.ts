@@ -36,7 +36,10 @@ test('the shown group stays across polls while it waits', async () => {
   const before = trades.highlightToken.value
   waiting('b', 'a')
   await poll()
-  expect([shown(), trades.highlightToken.value]).toEqual(['b', before + 1])
+  expect({ shown: shown(), highlightToken: trades.highlightToken.value }).toEqual({
+    shown: 'b',
+    highlightToken: before + 1,
+  })
   await poll()
   expect(trades.highlightToken.value).toBe(before + 1)
   waiting('c', 'a')
@@ -55,14 +58,14 @@ test('a decision is sent once; if it is refused, the group stays and the reason 
   settle({ code: 1, message: '柜台繁忙' })
   await poll()
   expect(toast.error).toHaveBeenCalledExactlyOnceWith('柜台繁忙')
-  expect([shown(), trades.submitAction.value]).toEqual(['a', ''])
+  expect({ shown: shown(), submitAction: trades.submitAction.value }).toEqual({ shown: 'a', submitAction: '' })
 
   void trades.decide('confirm')
   waiting('b')
   settle({ code: 0 })
   await poll()
   expect(confirm.mock.calls).toEqual(Array(2).fill(['a', { userId: '7', deviceInfo: { source: 'desktop_client' } }]))
-  expect([shown(), onDecided.mock.calls.length]).toEqual(['b', 1])
+  expect({ shown: shown(), callCount: onDecided.mock.calls.length }).toEqual({ shown: 'b', callCount: 1 })
 })
 
 test('an expired group is removed at once, even when the backend does not respond', async () => {
@@ -84,9 +87,9 @@ test.each([
   confirm.mockImplementation(() => new Promise((resolve) => (settle = resolve as never)))
   void trades.decide('confirm')
   await poll()
-  expect([shown(), trades.submitAction.value]).toEqual(['a', 'confirm'])
+  expect({ shown: shown(), submitAction: trades.submitAction.value }).toEqual({ shown: 'a', submitAction: 'confirm' })
   await passes()
-  expect([shown(), trades.submitAction.value]).toEqual(['b', ''])
+  expect({ shown: shown(), submitAction: trades.submitAction.value }).toEqual({ shown: 'b', submitAction: '' })
   settle({ code: 1, message: '已过期' })
   await poll()
   expect(trades.groups.value).toHaveLength(2)

@@ -49,7 +49,11 @@ test('a refused global toggle rolls back and keeps the typed value', async () =>
   respond('/MAX_ORDER_QUANTITY', () => refused())
   quantity.text = '12'
   await toggle(quantity)
-  expect([quantity.enabled, quantity.text, toasts]).toEqual([true, '12', ['error: 保存失败']])
+  expect({ enabled: quantity.enabled, text: quantity.text, toasts }).toEqual({
+    enabled: true,
+    text: '12',
+    toasts: ['error: 保存失败'],
+  })
 })
 
 async function openUnitRules() {
@@ -90,7 +94,11 @@ test('the unit dialog can be left during a save, whose failure is still reported
   void toggle(rules.value[0]!)
   close()
   await later(100)
-  expect([unitId.value, rules.value, toasts]).toEqual([undefined, [], ['error: 规则已锁定']])
+  expect({ unitId: unitId.value, rules: rules.value, toasts }).toEqual({
+    unitId: undefined,
+    rules: [],
+    toasts: ['error: 规则已锁定'],
+  })
 
   respond('/2/rules', () => after(100, ok([rule('ACCOUNT_MARGIN_RATIO_LIMIT', 'RATIO', 0.2)])))
   respond('/3/rules', () => ok([rule('ACCOUNT_MARGIN_RATIO_LIMIT', 'RATIO', 0.3)]))

@@ -36,14 +36,17 @@ test('a command that hangs unlocks its dialog after ten seconds, stays busy for 
   const send = vi.fn(() => new Promise<never>((resolve) => (respond = resolve as never)))
   const ended = stop({ send })
   await later(LOCK_MS - 1)
-  expect([isLocked('stop 7'), said]).toEqual([true, []])
+  expect({ isLocked: isLocked('stop 7'), said }).toEqual({ isLocked: true, said: [] })
   await later(1)
   stop({ send })
   expect([isLocked('stop 7'), isBusy('stop 7'), isBusy('stop 8')]).toEqual([false, true, false])
-  expect([said, send.mock.calls.length]).toEqual([['info: 请求仍在处理，收到结果后会通知您'], 1])
+  expect({ said, callCount: send.mock.calls.length }).toEqual({
+    said: ['info: 请求仍在处理，收到结果后会通知您'],
+    callCount: 1,
+  })
   respond(ok)
   await later()
-  expect([isBusy('stop 7'), ended.mock.calls]).toEqual([false, [[ok]]])
+  expect({ isBusy: isBusy('stop 7'), calls: ended.mock.calls }).toEqual({ isBusy: false, calls: [[ok]] })
 })
 
 const UNKNOWN = 'warning: 策略停止结果未知，正在核对实际状态'
@@ -62,9 +65,9 @@ test.each([
     },
   })
   await later(1)
-  expect([isBusy('stop 7'), isLocked('stop 7')]).toEqual([reads > 1, false])
+  expect({ isBusy: isBusy('stop 7'), isLocked: isLocked('stop 7') }).toEqual({ isBusy: reads > 1, isLocked: false })
   await later(31_000)
-  expect([said, ended.mock.calls]).toEqual([texts, [result]])
+  expect({ said, calls: ended.mock.calls }).toEqual({ said: texts, calls: [result] })
 })
 
 test.each([
@@ -73,7 +76,7 @@ test.each([
 ])('a read that hangs in the %s does not keep the record busy for good', async (_case, options) => {
   const ended = stop(options)
   await later(31_000)
-  expect([isBusy('stop 7'), ended.mock.calls.length]).toEqual([false, 1])
+  expect({ isBusy: isBusy('stop 7'), callCount: ended.mock.calls.length }).toEqual({ isBusy: false, callCount: 1 })
 })
 
 test('a refusal, and a command that never left, have failed; no state is read', async () => {
@@ -83,7 +86,10 @@ test('a refusal, and a command that never left, have failed; no state is read', 
   const unsent = Object.assign(new Error(), { isAxiosError: true, outcome: 'not sent' })
   stop({ send: () => Promise.reject(unsent), check })
   await later()
-  expect([said, check.mock.calls]).toEqual([['error: 有在途委托', 'error: 策略停止失败：本地服务没有响应'], []])
+  expect({ said, calls: check.mock.calls }).toEqual({
+    said: ['error: 有在途委托', 'error: 策略停止失败：本地服务没有响应'],
+    calls: [],
+  })
 })
 
 test.each([

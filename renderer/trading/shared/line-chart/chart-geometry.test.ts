@@ -13,7 +13,10 @@ test.each([
 test('the pointer picks the nearest time, the earlier one on a tie', () => {
   const axis = createTimeAxis(4, ['2026-01-01', '2026-01-02', '2026-01-03', '2026-01-09'])
   expect([-1, 1 / 16, 0.6, 0.7].map(axis.nearest)).toEqual([0, 0, 2, 3])
-  expect([axis.middle, createTimeAxis(4).middle]).toEqual([2, 1])
+  expect({ axisMiddle: axis.middle, createTimeAxisMiddle: createTimeAxis(4).middle }).toEqual({
+    axisMiddle: 2,
+    createTimeAxisMiddle: 1,
+  })
 })
 
 test('values span the frame, and equal ones lie flat', () => {

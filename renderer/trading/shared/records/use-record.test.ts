@@ -15,7 +15,7 @@ test('a slow earlier page is dropped, and a failed turn goes back to the page sh
   void list.load(3)
   await later(500)
   await expect(list.load(4)).rejects.toThrow('失败')
-  expect([list.page.value, list.rows.value]).toEqual([3, [3]])
+  expect({ page: list.page.value, rows: list.rows.value }).toEqual({ page: 3, rows: [3] })
 })
 
 test('a list that shrinks below the page shown moves to its last page', async () => {
@@ -24,7 +24,7 @@ test('a list that shrinks below the page shown moves to its last page', async ()
   await list.load(3)
   pageCount = 2
   await list.poll()
-  expect([list.page.value, list.rows.value]).toEqual([2, [2]])
+  expect({ page: list.page.value, rows: list.rows.value }).toEqual({ page: 2, rows: [2] })
 })
 
 test.each([

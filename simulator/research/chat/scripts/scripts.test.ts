@@ -26,7 +26,7 @@ describe('the domestic edition', () => {
   ])('%s: all that the answer links to exists', async (question) => {
     const reads = readsOf((await ask(question)).answer)
     expect(reads).not.toEqual([])
-    for (const read of reads) expect([read, (await get(read)).http]).toEqual([read, 200])
+    for (const read of reads) expect({ read, http: (await get(read)).http }).toEqual({ read, http: 200 })
   })
 
   test('a backtest reports its files, its draft and its job, and is billed', async () => {
@@ -48,7 +48,10 @@ describe('the domestic edition', () => {
   test('a failed write leaves no file and no resource', async () => {
     const { at, events } = await ask('写入失败')
     const { phase, resource } = events.findLast(({ type }) => type === 'resource_update')!
-    expect([phase, (await get(`workspace/files/content?path=${resource.path}`)).http]).toEqual(['failed', 404])
+    expect({ phase, http: (await get(`workspace/files/content?path=${resource.path}`)).http }).toEqual({
+      phase: 'failed',
+      http: 404,
+    })
     expect((await get(`${at}/resources`)).resources).toEqual([])
   })
 

@@ -8,7 +8,12 @@ import { recoveryOf } from './send-recovery'
 
 const queue = { messages: [], paused: false, active_run_id: 'r1' }
 const queued = (part: Partial<QueuedMessage>): QueuedMessage => ({
-  ...{ id: 'q', text: 't', model_id: 'm', delivery_mode: 'queue', status: 'pending', created_at: '' },
+  id: 'q',
+  text: 't',
+  model_id: 'm',
+  delivery_mode: 'queue',
+  status: 'pending',
+  created_at: '',
   ...part,
 })
 
@@ -30,7 +35,11 @@ test.each([
 
 test('an unsent steering message cannot go to a run that has ended', () => {
   const snapshot: MessageSnapshot = {
-    ...{ request_id: 'q', text: 't', model_id: 'm', created_at: '', target_run_id: 'r1' },
+    request_id: 'q',
+    text: 't',
+    model_id: 'm',
+    created_at: '',
+    target_run_id: 'r1',
     delivery_mode: 'steer',
     status: 'uncertain',
   }

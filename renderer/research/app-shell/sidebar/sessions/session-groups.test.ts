@@ -8,7 +8,13 @@ afterEach(() => {
 })
 
 const session = (id: string, updated_at: string, part: Partial<ResearchSession> = {}): ResearchSession => ({
-  ...{ id, updated_at, title: id, pinned: false, active_run_id: null, current_path_id: null, path_revision: '1' },
+  id,
+  updated_at,
+  title: id,
+  pinned: false,
+  active_run_id: null,
+  current_path_id: null,
+  path_revision: '1',
   ...part,
 })
 const t = (text: string) => text

@@ -210,7 +210,11 @@ describe('token totals', () => {
   test("the runtime's delta overrides the model's reports within the same session", () => {
     const stats = (count: number, sessionId = 's') => ({
       sessionId,
-      ...{ userMessages: count, assistantMessages: count, toolCalls: count, toolResults: count, totalMessages: count },
+      userMessages: count,
+      assistantMessages: count,
+      toolCalls: count,
+      toolResults: count,
+      totalMessages: count,
       tokens: { input: count, output: count, cacheRead: count, cacheWrite: count, total: count * 4 },
       cost: count,
       contextUsage: { tokens: 50, contextWindow: 200, percent: 25 },

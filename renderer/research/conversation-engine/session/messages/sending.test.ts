@@ -54,14 +54,20 @@ describe('a message', () => {
     session.draft = '  看 [c.md](./c.md "yune-ref:file") '
     const sent = session.submit()
     await settle()
-    expect([session.draft, session.busyAction, session.snapshots.length]).toEqual(['', 'send', 1])
+    expect({ draft: session.draft, busyAction: session.busyAction, snapshotCount: session.snapshots.length }).toEqual({
+      draft: '',
+      busyAction: 'send',
+      snapshotCount: 1,
+    })
     session.draft = 'next'
     await session.submit()
     serve('a', { last_seq: 0 })
     await release()
     await sent
     expect(service.last(SEND)?.body).toEqual({
-      ...{ text: '看 [c.md](./c.md "yune-ref:file")', delivery_mode: 'queue', ...config },
+      text: '看 [c.md](./c.md "yune-ref:file")',
+      delivery_mode: 'queue',
+      ...config,
       request_id: expect.any(String),
       workspace_references: [{ kind: 'file', path: 'c.md' }],
     })
@@ -79,7 +85,10 @@ describe('a message', () => {
     service.on(SEND, answer)
     session.draft = 'buy?'
     await session.submit()
-    expect([unsent(session), session.error]).toEqual([[`buy? ${status}`], session.snapshots[0].error])
+    expect({ unsent: unsent(session), error: session.error }).toEqual({
+      unsent: [`buy? ${status}`],
+      error: session.snapshots[0].error,
+    })
     const { session: later } = await mount('a')
     expect(unsent(later)).toEqual([`buy? ${status}`])
     service.on(SEND, {})
@@ -87,7 +96,11 @@ describe('a message', () => {
     const ids = service.requests
       .filter(({ path }) => path === '/sessions/a/messages')
       .map(({ body }) => body.request_id)
-    expect([ids.length, new Set(ids).size, later.snapshots]).toEqual([2, 1, []])
+    expect({ idCount: ids.length, size: new Set(ids).size, snapshots: later.snapshots }).toEqual({
+      idCount: 2,
+      size: 1,
+      snapshots: [],
+    })
   })
 
   test.each([
@@ -102,13 +115,20 @@ describe('a message', () => {
     const sent = session.submit()
     await settle()
     await session.open('b')
-    expect([unsent(session), session.busyAction]).toEqual([[], ''])
+    expect({ unsent: unsent(session), busyAction: session.busyAction }).toEqual({ unsent: [], busyAction: '' })
     await session.open('a')
-    expect([unsent(session), session.busyAction]).toEqual([['buy? sending'], 'send'])
+    expect({ unsent: unsent(session), busyAction: session.busyAction }).toEqual({
+      unsent: ['buy? sending'],
+      busyAction: 'send',
+    })
     await session.open(place)
     await release()
     await sent
-    expect([unsent(session), session.error, service.isFollowed('r2')]).toEqual([[], '', place === 'a'])
+    expect({ unsent: unsent(session), error: session.error, isFollowed: service.isFollowed('r2') }).toEqual({
+      unsent: [],
+      error: '',
+      isFollowed: place === 'a',
+    })
     await session.open('a')
     expect(unsent(session)).toEqual(left)
   })
@@ -149,7 +169,11 @@ describe('a message', () => {
     await load()
     await opened
     if (when === 'after') await confirm()
-    expect([unsent(later), later.busyAction, later.turns.length]).toEqual([[], '', 2])
+    expect({ unsent: unsent(later), busyAction: later.busyAction, turnCount: later.turns.length }).toEqual({
+      unsent: [],
+      busyAction: '',
+      turnCount: 2,
+    })
   })
 
   test('to a run that has ended is not sent to the next one', async () => {
@@ -194,7 +218,7 @@ describe('the model choice', () => {
     await release()
     await Promise.all([saved, sent, command])
     const texts = service.requests.filter(({ path }) => path.endsWith('/messages')).map(({ body }) => body.text)
-    expect([texts, session.draft]).toEqual([['sell'], 'buy?'])
+    expect({ texts, draft: session.draft }).toEqual({ texts: ['sell'], draft: 'buy?' })
     const late = session.submit()
     session.draft = 'buy!'
     await late
@@ -210,7 +234,7 @@ describe('the model choice', () => {
     const save = ({ body }: { body: { model_id?: unknown } }) => (body.model_id === 'm4' ? {} : new Refusal(500))
     service.on('PUT /user/config', save)
     await Promise.all(['m3', 'm4'].map((model_id) => session.setConfig({ model_id })))
-    expect([session.config.model_id, session.error]).toEqual(['m4', ''])
+    expect({ model_id: session.config.model_id, error: session.error }).toEqual({ model_id: 'm4', error: '' })
     await session.setConfig({ model_id: 'm5' })
     session.draft = 'buy'
     await session.submit()
@@ -240,7 +264,7 @@ describe('the first message of a new conversation', () => {
     expect(log).toEqual(['to /chat?draft=d1', 'begin', 'to /chat/a'])
     const { session: later, log: laterLog } = await mount()
     await later.newSession('d1')
-    expect([later.session?.id, laterLog]).toEqual(['a', ['to /chat/a']])
+    expect({ id: later.session?.id, laterLog }).toEqual({ id: 'a', laterLog: ['to /chat/a'] })
   })
 
   test('claims the draft until its outcome is definite', async () => {
@@ -254,16 +278,16 @@ describe('the first message of a new conversation', () => {
     await later.restoreDraft()
     later.draft = 'two'
     await later.submit()
-    expect([unsent(later), later.error]).toEqual([
-      ['one uncertain', 'two uncertain'],
-      '这个草稿已在另一窗口提交，请从会话列表查看。',
-    ])
+    expect({ unsent: unsent(later), error: later.error }).toEqual({
+      unsent: ['one uncertain', 'two uncertain'],
+      error: '这个草稿已在另一窗口提交，请从会话列表查看。',
+    })
     expect(service.count(START)).toBe(1)
     service.on(START, new Refusal(422))
     await later.submit('queue', later.snapshots[0])
     service.on(START, started)
     await later.submit('queue', later.snapshots[1])
-    expect([later.session?.id, unsent(later)]).toEqual(['a', ['one failed']])
+    expect({ id: later.session?.id, unsent: unsent(later) }).toEqual({ id: 'a', unsent: ['one failed'] })
   })
 
   test('is found again until it is sent, also after a reload', async () => {
@@ -273,14 +297,17 @@ describe('the first message of a new conversation', () => {
     await session.open('a')
     const { session: later } = await mount('a')
     await later.newSession()
-    expect([later.draftId, later.draft]).toEqual(['d1', 'half a question'])
+    expect({ draftId: later.draftId, draft: later.draft }).toEqual({ draftId: 'd1', draft: 'half a question' })
     service.on(START, new Refusal(422))
     await later.submit()
     await later.newSession()
     expect([later.draftId === 'd1', later.snapshots]).toEqual([false, []])
     await later.open('a')
     await later.newSession()
-    expect([later.draftId, unsent(later)]).toEqual(['d1', ['half a question failed']])
+    expect({ draftId: later.draftId, unsent: unsent(later) }).toEqual({
+      draftId: 'd1',
+      unsent: ['half a question failed'],
+    })
   })
 
   test('that arrives after the page moved on only shows in the list', async () => {
@@ -307,7 +334,11 @@ describe('the first message of a new conversation', () => {
     user.value = null
     await release()
     await sent
-    expect([session.session, session.sessions, session.snapshots]).toEqual([null, [], []])
+    expect({ session: session.session, sessions: session.sessions, snapshots: session.snapshots }).toEqual({
+      session: null,
+      sessions: [],
+      snapshots: [],
+    })
   })
 })
 
@@ -333,7 +364,11 @@ describe('a queued message', () => {
     const edited = session.editQueued(waiting)
     session.draft = 'typed since'
     await release()
-    expect([await edited, session.draft, unsent(session)]).toEqual([false, 'typed since', ['later failed']])
+    expect({ edited: await edited, draft: session.draft, unsent: unsent(session) }).toEqual({
+      edited: false,
+      draft: 'typed since',
+      unsent: ['later failed'],
+    })
   })
 
   const DELETE = 'DELETE /sessions/a/queue/q1'
@@ -356,7 +391,7 @@ describe('a queued message', () => {
       if (how === 'left') await release()
       const { session: later } = await mountSession('u1', how === 'reloaded')
       await later.open('a')
-      expect([later.draft, unsent(later)]).toEqual([draft, left])
+      expect({ draft: later.draft, unsent: unsent(later) }).toEqual({ draft, unsent: left })
       queueing([waiting])
       await later.refresh()
       expect(unsent(later)).toEqual([])
@@ -369,7 +404,7 @@ test('a stop lasts until its run has ended', async () => {
   const { session } = await mount('a')
   service.on('POST /sessions/a/abort', undefined as never)
   expect(await session.stop()).toBe(true)
-  expect([session.stopping, await session.stop()]).toEqual([true, false])
+  expect({ stopping: session.stopping, stop: await session.stop() }).toEqual({ stopping: true, stop: false })
   await service.send('r2', { type: 'cancelled', seq: 1 })
   expect(session.stopping).toBe(false)
 })
@@ -416,7 +451,11 @@ describe('sending an earlier message again', () => {
     const { session: later } = await mountSession('u1', false)
     await later.open('a')
     await release()
-    expect([later.error, later.busyAction, later.unsentEdit(message)]).toEqual([expect.stringMatching(/./), '', 'new'])
+    expect({ error: later.error, busyAction: later.busyAction, unsentEdit: later.unsentEdit(message) }).toEqual({
+      error: expect.stringMatching(/./),
+      busyAction: '',
+      unsentEdit: 'new',
+    })
     service.on(RESEND, { run_id: 'r2' })
     await later.edit(message, 'new')
     expect(later.unsentEdit(message)).toBeUndefined()
@@ -429,17 +468,20 @@ describe('sending an earlier message again', () => {
     serve('a')
     await session.open('a')
     service.on('GET /sessions/b', new Refusal(503))
-    expect([await session.edit(message, 'newer'), session.error]).toEqual([
-      false,
-      '新会话尚未准备好，请稍后从会话列表打开。',
-    ])
+    expect({ edit: await session.edit(message, 'newer'), error: session.error }).toEqual({
+      edit: false,
+      error: '新会话尚未准备好，请稍后从会话列表打开。',
+    })
   })
 })
 
 describe('a repair request', () => {
   const request = {
-    ...{ text: 'mend it', referenceKey: 'run:1' },
-    ...{ isTransitioning: () => false, isOnChat: () => true, navigate: async (guard: () => boolean) => guard() },
+    text: 'mend it',
+    referenceKey: 'run:1',
+    isTransitioning: () => false,
+    isOnChat: () => true,
+    navigate: async (guard: () => boolean) => guard(),
   }
 
   test('is sent once, keeps the composer, and retries an uncertain attempt unchanged', async () => {
@@ -449,7 +491,11 @@ describe('a repair request', () => {
     await Promise.all([session.submitRepair(request), session.submitRepair(request)])
     await session.submitRepair(request)
     const ids = service.requests.filter(({ path }) => path.endsWith('/messages')).map(({ body }) => body.request_id)
-    expect([ids.length, new Set(ids).size, session.draft]).toEqual([2, 1, 'mine'])
+    expect({ idCount: ids.length, size: new Set(ids).size, draft: session.draft }).toEqual({
+      idCount: 2,
+      size: 1,
+      draft: 'mine',
+    })
   })
 
   test('is refused while the agent waits for an answer, and dropped when the user moved on', async () => {

@@ -112,7 +112,13 @@ export async function settle(milliseconds = 0): Promise<void> {
 }
 
 export const sessionOf = (id: string, fields: Partial<ResearchSession> = {}): ResearchSession => ({
-  ...{ id, title: id, pinned: false, active_run_id: null, current_path_id: 'p', path_revision: '1', updated_at: '' },
+  id,
+  title: id,
+  pinned: false,
+  active_run_id: null,
+  current_path_id: 'p',
+  path_revision: '1',
+  updated_at: '',
   ...fields,
 })
 
@@ -125,7 +131,10 @@ export function snapshotOf(session: ResearchSession, fields: Partial<SessionSnap
 export function turnOf(ordinal: number, fields: Partial<ConversationTurn> = {}): ConversationTurn {
   const run_id = `r${ordinal}`
   const message = (role: 'user' | 'assistant'): ConversationMessage => ({
-    ...{ id: `${role[0]}${ordinal}`, role, content: `${role} ${ordinal}`, run_id },
+    id: `${role[0]}${ordinal}`,
+    role,
+    content: `${role} ${ordinal}`,
+    run_id,
   })
   const runs = [{ id: run_id, status: 'completed', last_seq: 5 }]
   return { id: run_id, ordinal, messages: [message('user'), message('assistant')], runs, ...fields }

@@ -71,7 +71,10 @@ test('the divider shifts height within its pair and leaves each pane 96 px', asy
     })
   await renderInResearch(() => () => h('div', [pane('files'), divider(), pane('factors')]))
   await press('End')
-  expect([ratios.value.files, ratios.value.strategies]).toEqual([expect.closeTo(0.7 * 0.76), expect.closeTo(0.3)])
+  expect({ files: ratios.value.files, strategies: ratios.value.strategies }).toEqual({
+    files: expect.closeTo(0.7 * 0.76),
+    strategies: expect.closeTo(0.3),
+  })
   await drag({ clientY: -40 })
   expect(ratios.value.files).toBeCloseTo(0.7 * 0.4)
 })

@@ -91,7 +91,7 @@ test('a step fires an input event, and class and attributes reach the right elem
     }),
   ])
   await page.getByRole('button', { name: '增加' }).click()
-  expect([amount.value, changes.mock.calls.length]).toEqual(['10', 1])
+  expect({ amount: amount.value, callCount: changes.mock.calls.length }).toEqual({ amount: '10', callCount: 1 })
   await expect.element(page.getByRole('spinbutton')).toHaveFocus()
 
   const name = page.getByRole('textbox', { name: '名称' })

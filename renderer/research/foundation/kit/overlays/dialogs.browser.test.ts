@@ -72,7 +72,7 @@ test('only the topmost dialog reacts; a closing one keeps its level; the focus i
 
   document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
   await nextTick()
-  expect([first.value, second.value]).toEqual([true, false])
+  expect({ first: first.value, second: second.value }).toEqual({ first: true, second: false })
   expect(announced.at(-1)).toEqual({ open: true, count: 1 })
   expect(layerOf('.second')).toBe(305)
   const actives = [...document.querySelectorAll<HTMLElement>('[data-ui="dialog-backdrop"]')]

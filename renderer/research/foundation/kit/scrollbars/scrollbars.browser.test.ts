@@ -34,7 +34,7 @@ test('a box that scrolls sideways has its bar, and a cover of any kind hides it'
   )
   await vi.waitFor(() => expect(trackOf('wide').hidden).toBe(false))
   const track = trackOf('wide').getBoundingClientRect()
-  expect([track.left, track.width, track.bottom]).toEqual([8, 184, 100])
+  expect({ left: track.left, width: track.width, bottom: track.bottom }).toEqual({ left: 8, width: 184, bottom: 100 })
   // The bottom of this box, where its bar would be, is clipped by its parent.
   expect(trackOf('cut').hidden).toBe(true)
   expect(thumbs()).toHaveLength(2)
@@ -72,7 +72,10 @@ test('the bar of the conversation can be pressed, dragged and used by keyboard',
   const list = find('.conversation')
   await vi.waitFor(() => expect(root.querySelector('[role="scrollbar"]')).not.toBeNull())
   const track = find('[role="scrollbar"]')
-  expect([track.getAttribute('aria-controls'), track.ariaValueMax]).toEqual([list.id, '900'])
+  expect({ ariaControls: track.getAttribute('aria-controls'), ariaValueMax: track.ariaValueMax }).toEqual({
+    ariaControls: list.id,
+    ariaValueMax: '900',
+  })
   expect(list.id).toMatch(/^yune-scroll-\d+$/)
 
   const { left, top, height } = track.getBoundingClientRect()
@@ -102,7 +105,11 @@ test('a wheel event over the bar of a table keeps scrolling the page', async () 
   await vi.waitFor(() => expect(trackOf('table').hidden).toBe(false))
   const wheel = new WheelEvent('wheel', { deltaY: 30, cancelable: true })
   trackOf('table').dispatchEvent(wheel)
-  expect([find('#page').scrollTop, find('#table').scrollLeft, wheel.defaultPrevented]).toEqual([30, 0, true])
+  expect({
+    scrollTop: find('#page').scrollTop,
+    scrollLeft: find('#table').scrollLeft,
+    defaultPrevented: wheel.defaultPrevented,
+  }).toEqual({ scrollTop: 30, scrollLeft: 0, defaultPrevented: true })
 })
 
 test('one layer is shared by all users, and leaves nothing behind', async () => {

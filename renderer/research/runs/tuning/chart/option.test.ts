@@ -4,7 +4,11 @@ import type { CandidateCurve } from '../records/curves'
 import { tuningChartOption, withZoomWindow } from './option'
 
 const curve = (index: number, slope: number): CandidateCurve => ({
-  ...{ id: `c${index}`, index, label: `#${index + 1}`, color: 'hsl(1 60% 58%)', baseline: false },
+  id: `c${index}`,
+  index,
+  label: `#${index + 1}`,
+  color: 'hsl(1 60% 58%)',
+  baseline: false,
   points: Array.from({ length: 40 }, (_, day) => ({
     date: addDaysToIsoDate('2024-01-01', day)!,
     value: (day + 1) * slope,
@@ -24,7 +28,7 @@ it('fits the y axis and the date labels to the zoom window', () => {
 
   const { xAxis, yAxis } = withZoomWindow(whole, CURVES, [25, 75])
   expect([9, 9.5, 30].map(xAxis.axisLabel.formatter)).toEqual(['', '2024/01/10', '2024/01/30'])
-  expect([yAxis.min, yAxis.max]).toEqual([expect.closeTo(0.07, 1), expect.closeTo(0.63, 1)])
+  expect({ min: yAxis.min, max: yAxis.max }).toEqual({ min: expect.closeTo(0.07, 1), max: expect.closeTo(0.63, 1) })
 })
 
 it('lists the candidates best first with what differs, and escapes what the service sent', () => {

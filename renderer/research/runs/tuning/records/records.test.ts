@@ -14,7 +14,11 @@ const FACTOR_TUNING: TuningTask = {
     { trial_id: 'base', baseline: true, status: 'failed', analysis_parameters, factor_parameters: { window: 20 } },
     { trial_id: 'hidden', phase: 'validation', status: 'running' },
     {
-      ...{ trial_id: 'best', status: 'completed', score: 0.05, analysis_parameters, factor_parameters: { window: 60 } },
+      trial_id: 'best',
+      status: 'completed',
+      score: 0.05,
+      analysis_parameters,
+      factor_parameters: { window: 60 },
       metrics: { icir: 0.3, total_return: 9, max_drawdown: 'abc', sharpe: 1.5, valid_samples: 1234 },
       performance_preview: {
         total_return: 0.1234,
@@ -36,7 +40,7 @@ it('ties each figure of a factor candidate to its field, and names what differs 
   )
   expect(texts).toEqual(['0.0500', '0.3000', '12.34%', '-12.50%', '1.5', '1,234'])
   expect(best).toMatchObject({ index: 2, params: 'window=60', fullParams: '方向=反向\nwindow=60' })
-  expect([baseline.params, others]).toEqual(['方向=反向 · window=20', []])
+  expect({ params: baseline.params, others }).toEqual({ params: '方向=反向 · window=20', others: [] })
   expect(factorCandidateCurves(FACTOR_TUNING)).toMatchObject([
     {
       label: '#3 · window=60',
