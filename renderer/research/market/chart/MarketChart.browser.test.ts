@@ -1,6 +1,6 @@
 import { getSupportedOverlays } from 'klinecharts'
 import { afterEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { h, shallowReactive } from 'vue'
 import { initCandleChart } from '../../foundation/charts/candle-chart'
 import { renderInResearch } from '../../foundation/kit/testing/helpers'
@@ -94,9 +94,15 @@ test('after ticks every indicator equals its calculation over all bars', async (
   expect(getSupportedOverlays()).toEqual(expect.arrayContaining(Object.keys(DRAWING_TOOLS)))
 })
 
-test('no price label stands where the last-price mark is, wherever a tick moves it', async () => {
+test('no price label stands where a tick moves the last-price mark; the axis keeps the scale of its reader', async () => {
   const { chart, props } = await showChart({})
   const [axis] = chart.getYAxes({ paneId: 'candle_pane' })
+  const host = page.elementLocator(chart.getDom()!)
+  const [sourcePosition, targetPosition] = [50, 150].map((y) => ({ x: 790, y }))
+  const ownRange = axis.getRange()
+  await userEvent.dragAndDrop(host, host, { sourcePosition, targetPosition })
+  const range = axis.getRange()
+  expect(range).not.toEqual(ownRange)
   const labelAt = (value: number) => axis.getTicks().find((tick) => Number(tick.value) === value)?.text
   const [low, high] = axis.getTicks().map(({ value }) => Number(value))
   for (const [close, free] of [
@@ -107,6 +113,7 @@ test('no price label stands where the last-price mark is, wherever a tick moves 
     await frames()
     expect([labelAt(close), labelAt(free)]).toEqual(['', free.toFixed(2)])
   }
+  expect(axis.getRange()).toEqual(range)
 })
 
 test('an unknown volume is not shown as zero', async () => {

@@ -2,7 +2,6 @@ import type { Chart, Coordinate, DataLoaderGetBarsParams, KLineData } from 'klin
 import { onScopeDispose, ref, watch } from 'vue'
 import { resolveErrorMessage } from '../../foundation/errors/resolve'
 import { useI18n } from '../../foundation/i18n'
-import { CANDLE_PANE } from '../../foundation/charts/price-labels'
 import { marketApiFor } from '../api/market-api'
 import type { MarketBar } from '../api/records'
 import { mergeBarsByTimestamp, sortedBars } from '../bars/bar-lists'
@@ -117,8 +116,9 @@ export function useChartBars(chart: Chart, inputs: ChartInputs, events: ChartBar
     const changed = barsToPush(shown, bars)
     if (!changed) return reset()
     for (const bar of changed) pushBar?.(toChartBar(bar))
-    // The last-price mark has moved among the axis labels. By itself the axis renews them only for a new range.
-    chart.overrideYAxis({ paneId: CANDLE_PANE })
+    // The last-price mark has moved among the axis labels, which the chart renews only for a new range or with an axis.
+    // Renewing the price axis itself would undo the scale that the reader has dragged it to.
+    chart.overrideXAxis({})
     if (bars.length > shown.length) events.onRefill()
   }
 

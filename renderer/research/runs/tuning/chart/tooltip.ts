@@ -29,12 +29,13 @@ function pointedPosition(pointed: unknown, categories: readonly string[]): numbe
 /** One line for each candidate, without the parameters that all of them share. */
 function differingParameters(curves: readonly CandidateCurve[], paramsById: Readonly<Record<string, string>>) {
   const linesOf = ({ id }: CandidateCurve) => (ownEntry(paramsById, id) ?? '').split('\n')
-  const isShared = (line: string) => curves.length > 1 && curves.every((curve) => linesOf(curve).includes(line))
+  const isShared = (line: string) => curves.every((curve) => linesOf(curve).includes(line))
+  const shared = new Set(curves.length > 1 ? linesOf(curves[0]).filter(isShared) : [])
   return new Map(
     curves.map((curve) => [
       curve,
       linesOf(curve)
-        .filter((line) => !isShared(line))
+        .filter((line) => !shared.has(line))
         .join(' · '),
     ]),
   )
