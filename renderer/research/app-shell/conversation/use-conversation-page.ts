@@ -85,7 +85,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   }
   // Whoever sends something wants to see it, and the reply. A conversation that is sending when it opens keeps its place.
   watch(
-    () => [conversation.busyAction, page.scopeKey] as const,
+    [() => conversation.busyAction, () => page.scopeKey],
     ([action, scopeKey], [, scopeBefore]) =>
       void (scopeKey === scopeBefore && SENDING.includes(action) && jumpToLatest()),
   )
