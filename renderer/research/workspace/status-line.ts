@@ -11,7 +11,10 @@ export type StatusLine = ReturnType<typeof createStatusLine>
 /** The panel's one line of feedback. It stays until it is replaced or closed. */
 export function createStatusLine() {
   const current = shallowRef<{ text: string; tone: StatusTone } | null>(null)
-  const show = (text: string, tone: StatusTone = 'info') => void (current.value = text ? { text, tone } : null)
+
+  function show(text: string, tone: StatusTone = 'info'): void {
+    current.value = text ? { text, tone } : null
+  }
 
   function fail(error: unknown): void {
     if (!isAbortError(error)) show(failureText(error), 'error')

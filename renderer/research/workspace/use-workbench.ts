@@ -160,17 +160,20 @@ export function useWorkbench(props: WorkbenchProps) {
     activeRunId: () => props.activeRunId,
   })
   useHostResources(props, tabs)
-  // An earlier success must not stand above a save or an operation that has since failed.
-  watch(
-    () =>
-      [...files.documents.values(), operations.current.value].filter((item) => item?.error || item?.conflict).length,
-    (failures, before) => failures > before && status.current.value?.tone === 'success' && status.show(''),
-  )
+
+  const failureCount = () =>
+    [...files.documents.values(), operations.current.value].filter((item) => item?.error || item?.conflict).length
+  watch(failureCount, (count, countBefore) => {
+    // An earlier success must not stand above a save or an operation that has since failed.
+    if (count > countBefore && status.current.value?.tone === 'success') status.show('')
+  })
   watch(unsaved.isDirty, (isDirty) => props.onDirtyChange?.(isDirty), { flush: 'sync' })
 
   /** Incremented to reload the factor and strategy lists, which a run of the agent may have changed. */
   const libraryVersion = ref(0)
-  watch(isExecuting, (executing) => executing || libraryVersion.value++)
+  watch(isExecuting, (executing) => {
+    if (!executing) libraryVersion.value += 1
+  })
 
   function download(paths?: readonly string[]): void {
     const activePath = filePathOf(tabs.active.value)

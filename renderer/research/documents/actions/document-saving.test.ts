@@ -32,7 +32,8 @@ test('a failed autosave repeats itself, ever more rarely, until the document clo
 
   service.saveSource.mockRejectedValueOnce(failure(503)).mockRejectedValueOnce(failure(0))
   store.code = 'two'
-  expect([await attemptsAfter(750), await attemptsAfter(5000), await attemptsAfter(5000)]).toEqual([1, 2, 2])
+  const attempts = [await attemptsAfter(750), await attemptsAfter(5000), await attemptsAfter(5000)]
+  expect(attempts).toEqual([1, 2, 2])
   expect({ attemptsAfter: await attemptsAfter(5000), failure: store.failure, code: service.asset.code }).toEqual({
     attemptsAfter: 3,
     failure: null,

@@ -168,7 +168,9 @@ export function useDocumentActions(
   // The host has learned of a write made elsewhere.
   watch(
     [() => props.resource.source_revision, () => props.resource.config_revision, () => props.resource.code_sha256],
-    () => isReadOnly.value || store.sync(),
+    () => {
+      if (!isReadOnly.value) void store.sync()
+    },
   )
 
   return proxyRefs({

@@ -42,7 +42,9 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
 
   const autosave = useTimeoutFn(() => void save(), AUTOSAVE_DELAY_MS, { immediate: false })
   const retry = useTimeoutFn(
-    () => mayAutosave() && void save(),
+    () => {
+      if (mayAutosave()) void save()
+    },
     () => retryDelay(failures),
     { immediate: false },
   )

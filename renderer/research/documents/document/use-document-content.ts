@@ -18,7 +18,10 @@ export function useDocumentContent(props: DocumentProps) {
   const { kind } = props
   const { t } = useI18n()
   const versionId = computed(() => shownVersionId(props))
-  const mode = computed(() => (versionId.value ? 'version' : props.savedResultOnly ? 'frozen' : 'live'))
+  const mode = computed(() => {
+    if (versionId.value) return 'version'
+    return props.savedResultOnly ? 'frozen' : 'live'
+  })
 
   const version = useRemoteValue(() => readVersion(kind, versionId.value, declaredAssetId(props)))
   /** The selected run as last reported. Factor analyses simply lack the backtest's fields. */
@@ -33,34 +36,40 @@ export function useDocumentContent(props: DocumentProps) {
   )
 
   watch(versionId, version.reset)
-  watch([versionId, () => props.active], ([id, active]) => id && active && version.load(), { immediate: true })
+  watch(
+    [versionId, () => props.active],
+    ([id, active]) => {
+      if (id && active) void version.load()
+    },
+    { immediate: true },
+  )
 
   /** The asset as it is now, for the tuning pane of a document that has no working copy. */
   const frozenSource = useRemoteValue(() => assetApiFor(kind).getSource(assetId.value))
   watch(
     [assetId, () => props.active, mode],
-    ([id, active]) => id && active && mode.value !== 'live' && frozenSource.load(),
+    ([id, active]) => {
+      if (id && active && mode.value !== 'live') void frozenSource.load()
+    },
     { immediate: true },
   )
 
-  /** A run's tab may not name its asset; the run's record does. */
   const frozenRun = useRemoteValue(() => runApiFor(kind).detail(props.resource.id))
   async function loadFrozenRun(): Promise<void> {
     await frozenRun.load()
     currentRun.value ??= frozenRun.value
   }
-  watch(
-    () => props.active && mode.value === 'frozen' && !assetId.value && props.resource.id,
-    (isNeeded) => isNeeded && loadFrozenRun(),
-    { immediate: true },
-  )
+  /** A run's tab may not name its asset; the run's record does. */
+  const runWithoutAsset = () =>
+    props.active && mode.value === 'frozen' && !assetId.value ? props.resource.id : undefined
+  watch(runWithoutAsset, (runId) => runId && loadFrozenRun(), { immediate: true })
 
   const record = computed(() => store.asset ?? version.value ?? currentRun.value)
   const frozenError = computed(() => frozenSource.error || frozenRun.error)
-  const market = computed(
-    (): string =>
-      (mode.value === 'frozen' ? currentRun.value : record.value)?.market ?? props.resource.market ?? 'stock',
-  )
+  const market = computed((): string => {
+    const shown = mode.value === 'frozen' ? currentRun.value : record.value
+    return shown?.market ?? props.resource.market ?? 'stock'
+  })
 
   const title = computed(() => {
     if (store.asset) return store.title
@@ -75,7 +84,8 @@ export function useDocumentContent(props: DocumentProps) {
 
   const code = computed(() => {
     if (mode.value === 'live') return store.code
-    return (mode.value === 'version' ? version.value : currentRun.value)?.code ?? ''
+    const shown = mode.value === 'version' ? version.value : currentRun.value
+    return shown?.code ?? ''
   })
 
   const parameters = computed((): PlainObject => {
@@ -83,7 +93,8 @@ export function useDocumentContent(props: DocumentProps) {
     if (mode.value === 'version') return asRecord(version.value?.parameters ?? version.value?.params)
     const run = currentRun.value
     if (kind === 'factor') return asRecord(run?.params)
-    return asRecord(run?.parameters ?? (market.value === 'etf' && { backtest: run?.params }))
+    if (run?.parameters || market.value !== 'etf') return asRecord(run?.parameters)
+    return { backtest: run?.params }
   })
 
   const isLoading = computed(() => {

@@ -59,7 +59,9 @@ export function useDocumentRuns(props: DocumentProps, content: DocumentContent) 
   watch([() => content.assetId, () => props.active, () => content.store.asset], () => props.active && load())
   watch(
     () => props.resource.run_id,
-    (id) => id && (selectedId.value = id),
+    (id) => {
+      if (id) selectedId.value = id
+    },
   )
   watch([() => props.resource.kind, () => props.resource.id], () => {
     selectedId.value = initialRunId(props.resource)

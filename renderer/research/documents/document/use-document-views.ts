@@ -40,8 +40,10 @@ export function useDocumentViews(props: DocumentProps, selectedRunId: () => stri
   )
   watch(
     () => props.resource.view_tab,
-    // The host echoes every switch.
-    (tab) => tab && resolve(tab) !== current.value && switchTo(tab),
+    (tab) => {
+      // The host echoes every switch.
+      if (tab && resolve(tab) !== current.value) switchTo(tab)
+    },
   )
 
   return proxyRefs({ current, settings, results, switchTo })

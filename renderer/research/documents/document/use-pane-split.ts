@@ -49,7 +49,9 @@ export function usePaneSplit(root: Readonly<Ref<HTMLElement | null>>) {
     const startWidth = width.value
     return (move) => resize(startWidth + move.clientX - press.clientX)
   })
-  watch(drag.isDragging, (isDragging) => isDragging || persist())
+  watch(drag.isDragging, (isDragging) => {
+    if (!isDragging) persist()
+  })
 
   function onKeydown(event: KeyboardEvent): void {
     const targets: Record<string, number | undefined> = {

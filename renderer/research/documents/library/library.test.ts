@@ -100,7 +100,8 @@ test('a creation that hangs can be left; it is not sent again, and its outcome i
   expect(onCreatingChange).toHaveBeenLastCalledWith(false)
   form.setOpen(true)
   await form.submit()
-  expect([create.mock.calls.length, form.isCreating, form.fields.title]).toEqual([1, true, '均线'])
+  expect(create).toHaveBeenCalledTimes(1)
+  expect({ isCreating: form.isCreating, title: form.fields.title }).toEqual({ isCreating: true, title: '均线' })
   form.setOpen(false)
   settle.reject(new ApiError('策略名称已存在', 409, undefined))
   await attempt

@@ -123,7 +123,8 @@ export function useCreateForm({
     if (user !== userId()) return
     if (createError.value && !isAwaited) onFailedUnseen(createError.value)
     if (!created) return
-    isOpen.value = nameTouched.value = false
+    isOpen.value = false
+    nameTouched.value = false
     lastAttempt = undefined
     Object.assign(fields, { title: '', description: '' })
     onCreated(created, isAwaited)
@@ -134,7 +135,9 @@ export function useCreateForm({
     (isAwaited) => onCreatingChange(isAwaited),
     { immediate: true, flush: 'sync' },
   )
-  watch(markets, (offered) => offered.includes(fields.market) || (fields.market = defaultMarket(capabilities)))
+  watch(markets, (offered) => {
+    if (!offered.includes(fields.market)) fields.market = defaultMarket(capabilities)
+  })
   onScopeDispose(() => {
     isPageOpen = false
     onCreatingChange(false)

@@ -67,7 +67,8 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
 
   /** Reloads once per turn, and only when the list can be seen. */
   function invalidate(): void {
-    invalidated = areCountsStale = true
+    invalidated = true
+    areCountsStale = true
     if (reloadScheduled) return
     reloadScheduled = true
     queueMicrotask(() => {
@@ -77,7 +78,9 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
   }
   useEventListener(window, [INVALIDATION_EVENTS[kind], 'focus'], invalidate)
   useEventListener(document, 'visibilitychange', invalidate)
-  watch(isCovered, (covered) => !covered && invalidated && invalidate())
+  watch(isCovered, (covered) => {
+    if (!covered && invalidated) invalidate()
+  })
 
   async function deleteAsset(id: string): Promise<boolean> {
     deletingId.value = id
@@ -119,7 +122,9 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
     reload: () => loadLibraryPages(),
     loadMore: () => loadLibraryPages(true),
     setMarket,
-    setSearchText: (text: string) => void (searchText.value = text),
+    setSearchText(text: string): void {
+      searchText.value = text
+    },
     invalidate,
     deleteAsset,
     prepend,

@@ -47,9 +47,12 @@ export function useLibrarySelection(kind: ResearchAssetKind, props: LibraryProps
       },
     })
 
-  /** Attempts to leave that overlap share one question. */
-  const mayLeave = async (): Promise<boolean> =>
-    !isDirty || (leaveQuestion ??= askToSave().finally(() => (leaveQuestion = undefined)))
+  async function mayLeave(): Promise<boolean> {
+    if (!isDirty) return true
+    // Attempts to leave that overlap share one question.
+    leaveQuestion ??= askToSave().finally(() => (leaveQuestion = undefined))
+    return leaveQuestion
+  }
 
   function syncLibraryUrl(mode: 'push' | 'replace'): void {
     if (!isAlive) return
@@ -101,7 +104,9 @@ export function useLibrarySelection(kind: ResearchAssetKind, props: LibraryProps
     open,
     changeView,
     setDirty,
-    setGuard: (ready: DocumentGuard) => void (guard = ready),
+    setGuard(ready: DocumentGuard): void {
+      guard = ready
+    },
     save: () => (current.value.id ? guard?.save() : undefined),
     discard: () => guard?.discard(),
   })

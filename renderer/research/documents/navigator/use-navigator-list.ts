@@ -45,11 +45,12 @@ export function useNavigatorList(source: NavigatorSource, isActive: () => boolea
   }
   const refresh = () => loadNavigatorPages()
 
-  const delayedSearch = useTimeoutFn(
-    () => (searchPending.value ? (appliedQuery.value = searchText.value.trim()) : void refresh()),
-    SEARCH_DELAY_MS,
-    { immediate: false },
-  )
+  /** A new query loads the list by itself. */
+  function applySearch(): void {
+    if (searchPending.value) appliedQuery.value = searchText.value.trim()
+    else void refresh()
+  }
+  const delayedSearch = useTimeoutFn(applySearch, SEARCH_DELAY_MS, { immediate: false })
   watch(
     () => searchText.value.trim(),
     () => {
@@ -78,7 +79,8 @@ export function useNavigatorList(source: NavigatorSource, isActive: () => boolea
   useEventListener(window, Object.values(INVALIDATION_EVENTS), () => void refresh())
 
   function clearFilters(): void {
-    searchText.value = appliedQuery.value = ''
+    searchText.value = ''
+    appliedQuery.value = ''
     market.value = 'all'
   }
 

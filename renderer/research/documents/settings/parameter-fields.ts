@@ -10,12 +10,16 @@ import { asRecord } from '@/renderer/research/results/records/readers'
 export const issueFieldOf = (kind: ResearchAssetKind, name: string): string =>
   kind === 'factor' ? name : `backtest.${name}`
 
+function universeFieldOf(market: string): string {
+  if (market === 'etf') return 'symbols'
+  return market === 'future' ? 'market_type' : 'stock_pool'
+}
+
 /** The fields that the form offers, as issues name them. */
 export function formFieldsOf(kind: ResearchAssetKind, market: string): string[] {
-  const universe = market === 'etf' ? 'symbols' : market === 'future' ? 'market_type' : 'stock_pool'
   const names =
     kind === 'factor'
-      ? ['adjustment_cycle', 'group_number', 'factor_direction', universe]
+      ? ['adjustment_cycle', 'group_number', 'factor_direction', universeFieldOf(market)]
       : [
           'frequency',
           'init_balance',

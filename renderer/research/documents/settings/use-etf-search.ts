@@ -47,7 +47,11 @@ export function useEtfSearch(isOpen: () => boolean, onFound: (items: MarketInstr
     results,
     nextOffset,
     status,
-    loadMore: () => void (offset.value = nextOffset.value ?? offset.value),
-    retry: () => void retries.value++,
+    loadMore(): void {
+      offset.value = nextOffset.value ?? offset.value
+    },
+    retry(): void {
+      retries.value += 1
+    },
   })
 }

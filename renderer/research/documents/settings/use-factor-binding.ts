@@ -103,14 +103,23 @@ export function useFactorBinding(
   const boundFactorId = () => store.binding?.factor_id ?? ''
   const reset = () => showFactor(boundFactorId())
   // Follows the working copy, not the polled record: that would undo an unbinding which is not saved yet.
-  watch(boundFactorId, (id) => id === factorId.value || showFactor(id), { flush: 'sync' })
+  watch(
+    boundFactorId,
+    (id) => {
+      if (id !== factorId.value) showFactor(id)
+    },
+    { flush: 'sync' },
+  )
   watch(
     () => isShown.value && isActive(),
     (isNeeded) => isNeeded && factors.reload(),
   )
   watch(
     () => store.asset,
-    () => isShown.value && factors.options.length === 0 && !factors.loading && !factors.query && factors.reload(),
+    () => {
+      const isUnread = factors.options.length === 0 && !factors.loading && !factors.query
+      if (isShown.value && isUnread) void factors.reload()
+    },
   )
 
   return proxyRefs({

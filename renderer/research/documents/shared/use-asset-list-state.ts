@@ -16,7 +16,9 @@ export function useAssetListState() {
   const reads = useResearchList<ResearchAsset[]>([], errorText)
   const nextCursor = ref<string | null>(null)
 
-  const setMarket = (value: string) => void (market.value = markets.value.includes(value) ? value : 'all')
+  function setMarket(value: string): void {
+    market.value = markets.value.includes(value) ? value : 'all'
+  }
   watch(markets, () => setMarket(market.value))
 
   return {

@@ -25,14 +25,22 @@ export function splitLines(text: string): SourceLine[] {
   return [...lines, { start, end: text.length, text: text.slice(start) }]
 }
 
-function codePointSpans(text: string): { value: string; start: number; end: number }[] {
-  let end = 0
-  return [...text].map((value) => ({ value, start: end, end: (end += value.length) }))
+function codePointSpans(text: string) {
+  const spans: { value: string; start: number; end: number }[] = []
+  let start = 0
+  for (const value of text) {
+    const end = start + value.length
+    spans.push({ value, start, end })
+    start = end
+  }
+  return spans
 }
 
 function utf8ByteLength(character: string): number {
   const code = character.codePointAt(0) ?? 0
-  return code <= 0x7f ? 1 : code <= 0x7ff ? 2 : code <= 0xffff ? 3 : 4
+  if (code <= 0x7f) return 1
+  if (code <= 0x7ff) return 2
+  return code <= 0xffff ? 3 : 4
 }
 
 /** Byte columns start at 0. Undefined inside a character or outside the line. */

@@ -29,7 +29,8 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
   // Each write sets the baseline to exactly what it sent, so edits made meanwhile stay dirty for the next pass.
 
   async function saveSource(): Promise<void> {
-    const pending = (copy.pendingSource ??= { id: randomUuid(), baseRevision: copy.sourceRevision, code: copy.code })
+    copy.pendingSource ??= { id: randomUuid(), baseRevision: copy.sourceRevision, code: copy.code }
+    const pending = copy.pendingSource
     const change = { request_id: pending.id, base_source_revision: pending.baseRevision, code: pending.code }
     settleSource(copy, await whileCurrent(api.saveSource(id, change)), pending)
   }
@@ -40,7 +41,8 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
       copy.sentConfig = null
     }
     if (!copy.metadataDirty) return
-    const config = (copy.sentConfig = configOf(copy))
+    const config = configOf(copy)
+    copy.sentConfig = config
     const { title, description, parameters, binding } = config
     const change = { base_config_revision: copy.configRevision, title, description, parameters_draft: parameters }
     const saved = await whileCurrent(api.saveConfig(id, change, binding))
@@ -96,7 +98,8 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
       return !copy.dirty
     } catch (error) {
       if (signal.aborted) return false
-      const failure = (copy.failure = { action: 'save', text: errorText(error) })
+      const failure: StoreFailure = { action: 'save', text: errorText(error) }
+      copy.failure = failure
       if (copy.pendingSource) return await recoverSource(copy.pendingSource, error)
       if (httpStatusOf(error) === 409) await readConflict(failure)
       return false
@@ -119,7 +122,10 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
   }
 
   /** True when everything is saved. Calls during a save share its result. */
-  const save = (): Promise<boolean> => (loop ??= saveUntilClean().finally(() => (loop = null)))
+  function save(): Promise<boolean> {
+    loop ??= saveUntilClean().finally(() => (loop = null))
+    return loop
+  }
 
   async function validate(): Promise<boolean> {
     if (!(await save()) || signal.aborted) return false

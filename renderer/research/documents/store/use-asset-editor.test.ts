@@ -80,7 +80,13 @@ test('a refused source is not sent again once it was mended', async () => {
 test.each([
   ['the next save', (): undefined => undefined],
   ['a poll', ({ store }: Opened) => store.sync()],
-  ['the next page', ({ service, scope }: Opened) => (scope.stop(), openStore(service, 'unconfirmed'))],
+  [
+    'the next page',
+    ({ service, scope }: Opened) => {
+      scope.stop()
+      return openStore(service, 'unconfirmed')
+    },
+  ],
 ])('%s recognises a configuration that was saved without a response', async (_, meet) => {
   const opened = await openStore(undefined, 'unconfirmed')
   const { service } = opened
@@ -160,7 +166,8 @@ test('polls read only the small record, and end with the store', async () => {
   await vi.advanceTimersByTimeAsync(4000)
   scope.stop()
   await vi.advanceTimersByTimeAsync(10_000)
-  expect([service.get.mock.calls.length, service.getSource.mock.calls.length]).toEqual([2, 1])
+  expect(service.get).toHaveBeenCalledTimes(2)
+  expect(service.getSource).toHaveBeenCalledTimes(1)
 })
 
 test.each([

@@ -33,7 +33,8 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
   async function load(): Promise<void> {
     const id = assetId()
     generation.abort()
-    const { signal } = (generation = new AbortController())
+    generation = new AbortController()
+    const { signal } = generation
     saver = createAssetSaver(kind, id, copy, signal)
     copy.saving = false
     copy.loading = id !== '' && enabled()

@@ -97,6 +97,12 @@ export function useAgentUpdates({
     if (!changed.some(isNews) && tabs.find(active_key)) layout.active_key = active_key
   }
 
-  watch(activeRunId, (runId) => runId && (layout.suppressed_auto = []), { flush: 'sync' })
+  watch(
+    activeRunId,
+    (runId) => {
+      if (runId) layout.suppressed_auto = []
+    },
+    { flush: 'sync' },
+  )
   watch(updates, applyAgentUpdates, { immediate: true })
 }

@@ -10,28 +10,43 @@ test.each([
     'own save, overtaken',
     { draft: 'sent', request, conflict: file('later') },
     'sent',
-    ['later', 'later', undefined, false],
+    { content: 'later', draft: 'later', isPending: false },
   ],
   [
     'own save, overtaken while typing',
     { draft: 'typed', request, conflict: file('later') },
     'sent',
-    ['sent', 'typed', 'later', false],
+    { content: 'sent', draft: 'typed', conflict: 'later', isPending: false },
   ],
-  ['own overwrite', { draft: 'sent', request, conflict: file('base') }, 'sent', ['sent', 'sent', undefined, false]],
-  ['own save while typing', { draft: 'typed', request }, 'sent', ['sent', 'typed', undefined, false]],
-  ['the same edit on disk', { draft: 'typed', request }, 'typed', ['typed', 'typed', undefined, false]],
-  ['both changed', { draft: 'typed', request }, 'theirs', ['base', 'typed', 'theirs', true]],
+  [
+    'own overwrite',
+    { draft: 'sent', request, conflict: file('base') },
+    'sent',
+    { content: 'sent', draft: 'sent', isPending: false },
+  ],
+  ['own save while typing', { draft: 'typed', request }, 'sent', { content: 'sent', draft: 'typed', isPending: false }],
+  [
+    'the same edit on disk',
+    { draft: 'typed', request },
+    'typed',
+    { content: 'typed', draft: 'typed', isPending: false },
+  ],
+  [
+    'both changed',
+    { draft: 'typed', request },
+    'theirs',
+    { content: 'base', draft: 'typed', conflict: 'theirs', isPending: true },
+  ],
   [
     'only the draft changed',
     { draft: 'typed', request, conflict: file('gone') },
     'base',
-    ['base', 'typed', undefined, true],
+    { content: 'base', draft: 'typed', isPending: true },
   ],
-  ['only the disk changed', { draft: 'base' }, 'theirs', ['theirs', 'theirs', undefined, false]],
+  ['only the disk changed', { draft: 'base' }, 'theirs', { content: 'theirs', draft: 'theirs', isPending: false }],
 ])('merging: %s', (_, state, fresh, expected) => {
   const { content, draft, conflict, request } = mergeFileDocument({ ...file('base'), ...state }, file(fresh))
-  expect([content, draft, conflict?.content, !!request]).toEqual(expected)
+  expect({ content, draft, conflict: conflict?.content, isPending: !!request }).toEqual(expected)
 })
 
 test('a failed autosave is repeated unchanged, and then the newer draft follows under a new id', async () => {
@@ -90,7 +105,8 @@ test('a failed autosave repeats itself, also when a click on the file has read i
   api.saveFile.mockRejectedValueOnce(new TypeError()).mockRejectedValueOnce(new TypeError())
   saves.editFileDraft('a.py', 'typed')
   await settle(1500 + 5000)
-  expect([api.saveFile.mock.calls.length, !!document.error]).toEqual([2, true])
+  expect(api.saveFile).toHaveBeenCalledTimes(2)
+  expect(document.error).toBeTruthy()
   await open('a.py')
   await settle(1500)
   expect({ error: document.error, aPy: disk.get('a.py') }).toEqual({ error: undefined, aPy: 'typed' })

@@ -69,14 +69,17 @@ test.each([
     content: 'not stored',
   }
   const [tab] = load({ tabs: [file('artifacts/2026-01-05/topic/a.py', fields)] })!.tabs
-  expect([tab.task_dir, 'content' in tab]).toEqual([isKept ? task_dir : undefined, false])
+  expect(tab.task_dir).toBe(isKept ? task_dir : undefined)
+  expect(tab).not.toHaveProperty('content')
 })
 
 test('a storage that refuses changes falls back to memory', () => {
   const layout = load({})!
-  localStorage.setItem = localStorage.removeItem = () => {
+  const refuse = () => {
     throw new Error('refused')
   }
+  localStorage.setItem = refuse
+  localStorage.removeItem = refuse
   saveWorkbenchLayout('u/1', 's', { ...layout, width: 700 })
   expect(loadWorkbenchLayout('u/1', 's')?.width).toBe(700)
   clearWorkbenchLayout('u/1', 's')

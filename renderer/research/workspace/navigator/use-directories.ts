@@ -23,12 +23,16 @@ export function useDirectories() {
   const errors = shallowReactive(new Map<string, string>())
   const reads = shallowReactive(new Map<string, Promise<boolean>>())
 
+  function offsetsToRead(known: Directory | undefined, more: boolean): number[] {
+    if (!known) return [0]
+    return more ? [nextPageOffset(known.merged)] : [...known.pages.keys()]
+  }
+
   async function read(path: string, more: boolean): Promise<boolean> {
     const known = directories.get(path)
     const pages = new Map(more ? known?.pages : [])
-    const offsets = !known ? [0] : more ? [nextPageOffset(known.merged)] : [...known.pages.keys()]
     try {
-      for (const offset of offsets) {
+      for (const offset of offsetsToRead(known, more)) {
         const page = await workspaceApi.tree(path, offset, PAGE_SIZE, lifetime)
         pages.set(offset, page)
         if (!page.has_more || page.path !== path) break

@@ -38,7 +38,10 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
   const isDirectory = (path: string) => entryOf(path)?.type === 'directory'
   const isUnwritable = (path: string) => isUnwritableTargetDirectory(path, entryOf)
   const isExpanded = (path: string) => layout.expanded_paths.includes(path)
-  const selectOnly = (path: string | null) => void (selection.value = only(path))
+
+  function selectOnly(path: string | null): void {
+    selection.value = only(path)
+  }
 
   function currentDirectory(): string {
     const { focusedPath, selectedPaths } = selection.value

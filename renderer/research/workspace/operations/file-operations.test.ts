@@ -31,7 +31,11 @@ test('a delete is sent once per outermost path, and keeps its id and token throu
 
   await operations.runFileOperation()
   const confirmed = { ...sent[0], path: 'dir', confirmation_token: 't' }
-  expect([sent.slice(1), operations.current.value, tabIds()]).toEqual([[confirmed, confirmed], null, []])
+  expect({ repeated: sent.slice(1), operation: operations.current.value, tabIds: tabIds() }).toEqual({
+    repeated: [confirmed, confirmed],
+    operation: null,
+    tabIds: [],
+  })
 })
 
 test.each([
@@ -43,7 +47,8 @@ test.each([
   const { operations, status } = await start(result)
   operations.beginFileOperation('delete', ['b.py'])
   await operations.runFileOperation()
-  expect([operations.current.value, status.current.value]).toMatchObject([{ error, index: 0, busy: false }, null])
+  expect(operations.current.value).toMatchObject({ error, index: 0, busy: false })
+  expect(status.current.value).toBeNull()
 })
 
 test('an operation that outlasts its request is followed until it ends', async () => {
@@ -101,7 +106,10 @@ test('a move asks about an unsaved draft, and skipping a conflict goes on with t
   expect(sent).toHaveLength(1)
   void unsaved.choose('save')
   await settle()
-  expect([sent.map(({ target_path }) => target_path), tabIds()]).toEqual([['new/b.py', 'new/dir'], ['new/dir/a.py']])
+  expect({ targets: sent.map(({ target_path }) => target_path), tabIds: tabIds() }).toEqual({
+    targets: ['new/b.py', 'new/dir'],
+    tabIds: ['new/dir/a.py'],
+  })
 })
 
 test('an unfinished copy can be deleted but not moved', async () => {

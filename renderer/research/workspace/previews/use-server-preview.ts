@@ -46,7 +46,9 @@ export function useServerPreview(props: { path: string; revision: number; active
   watch([() => props.path, () => props.revision], reload, { immediate: true })
   watch(
     () => props.active,
-    (active) => active && !shown.value && !loading.value && retry(),
+    (active) => {
+      if (active && !shown.value && !loading.value) retry()
+    },
   )
 
   return {

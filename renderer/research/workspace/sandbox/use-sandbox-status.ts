@@ -29,9 +29,20 @@ export function useSandboxStatus(props: { userId: string; visible: boolean; acti
   let save: AbortController | undefined
   let poller: VisibilityPoller | undefined
 
-  const tick = () => void (clock.value = Date.now())
-  const clearBackoff = () => void (backoff = { failures: 0, until: 0 })
   const timeUntil = (serverTime: number) => serverTime - serverOffset.value - Date.now()
+
+  function tick(): void {
+    clock.value = Date.now()
+  }
+
+  function backOff(): void {
+    const failures = backoff.failures + 1
+    backoff = { failures, until: steadyNow() + backoffDelay(failures) }
+  }
+
+  function clearBackoff(): void {
+    backoff = { failures: 0, until: 0 }
+  }
 
   /** A deadline that has passed no longer brings reads forward, even if the service goes on reporting it. */
   function markReachedDeadline(): void {
@@ -42,7 +53,8 @@ export function useSandboxStatus(props: { userId: string; visible: boolean; acti
   function withSavedDelay(response: SandboxInfo): SandboxInfo {
     if (!override) return response
     const agrees = response.idle_seconds === override.seconds
-    if (!agrees && override.readsLeft-- > 0) {
+    if (!agrees && override.readsLeft > 0) {
+      override.readsLeft -= 1
       return { ...response, idle_seconds: override.seconds, idle_deadline_at: null }
     }
     override = undefined
@@ -73,8 +85,7 @@ export function useSandboxStatus(props: { userId: string; visible: boolean; acti
           'Sandbox status is temporarily unavailable. Please try again later.',
         ),
       )
-      if (isPlainObject(failure) && backsOff(failure.status))
-        backoff.until = steadyNow() + backoffDelay(++backoff.failures)
+      if (isPlainObject(failure) && backsOff(failure.status)) backOff()
       else clearBackoff()
     }
     markReachedDeadline()
@@ -90,9 +101,12 @@ export function useSandboxStatus(props: { userId: string; visible: boolean; acti
 
   function forgetUser(): void {
     save?.abort()
-    info.value = override = undefined
-    statusError.value = saveError.value = ''
-    saving.value = outOfSync.value = false
+    info.value = undefined
+    override = undefined
+    statusError.value = ''
+    saveError.value = ''
+    saving.value = false
+    outOfSync.value = false
     serverOffset.value = 0
     reachedDeadlines.clear()
     clearBackoff()
@@ -102,7 +116,9 @@ export function useSandboxStatus(props: { userId: string; visible: boolean; acti
   function startSandboxPolling(): () => void {
     tick()
     poller = createVisibilityPoller({ read, delay, notBefore: () => backoff.until, onWake: tick })
-    const timer = setInterval(() => document.hidden || tick(), 1000)
+    const timer = setInterval(() => {
+      if (!document.hidden) tick()
+    }, 1000)
     return () => {
       poller?.dispose()
       poller = undefined
@@ -112,7 +128,8 @@ export function useSandboxStatus(props: { userId: string; visible: boolean; acti
 
   async function saveSandboxIdleSeconds(seconds: number): Promise<void> {
     if (!props.visible || !info.value || saving.value || seconds === info.value.idle_seconds) return
-    const { signal } = (save = new AbortController())
+    save = new AbortController()
+    const { signal } = save
     saving.value = true
     saveError.value = ''
     try {

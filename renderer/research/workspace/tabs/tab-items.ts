@@ -48,7 +48,13 @@ export function tabItems({ layout, tabs, files, unsaved, toolPreviews }: Workben
 /** How many characters of the title fit the room of eight Chinese ones. A Latin character takes half as much. */
 export function nameLength({ title }: WorkbenchTabItem): number {
   let width = 0
-  return [...title].filter((character) => (width += character <= '~' ? 0.5 : 1) <= 8).length
+  let count = 0
+  for (const character of title) {
+    width += character <= '~' ? 0.5 : 1
+    if (width > 8) break
+    count += 1
+  }
+  return count
 }
 
 export function tabStates({ readOnly, dirty, unread, preview }: WorkbenchTabItem): string[] {

@@ -91,7 +91,7 @@ export function replaceDraftTabs(tabs: readonly Tab[], activeKey: string | null,
     error,
   }
   return {
-    tabs: tabs.flatMap((tab) => (tab === chosen ? merged : isReplaced(tab) ? [] : tab)),
+    tabs: tabs.filter((tab) => tab === chosen || !isReplaced(tab)).map((tab) => (tab === chosen ? merged : tab)),
     activeKey: tabs.some((tab) => isReplaced(tab) && assetKey(tab) === activeKey) ? savedKey : activeKey,
   }
 }

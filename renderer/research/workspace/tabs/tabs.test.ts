@@ -108,7 +108,10 @@ test("the agent's files share one preview tab, and an unchanged update does noth
 
   props.updates = [update(fileTab('b'), 'written', { etag: 'new' })]
   await settle()
-  expect([tabs.active.value?.id, [...tabs.unread]]).toEqual(['mine', ['personal:file:b']])
+  expect({ active: tabs.active.value?.id, unread: [...tabs.unread] }).toEqual({
+    active: 'mine',
+    unread: ['personal:file:b'],
+  })
 
   await closeTabs(layout.tabs.slice(0, 1))
   props.updates = [update(fileTab('b'), 'written', { etag: 'newer' })]
@@ -171,7 +174,12 @@ test('a proposal is confirmed while its tab is closed, and settled when a waitin
   await closeTabs(layout.tabs)
   props.updates = [update(fileTab('a'), 'written'), proposed('b')]
   await settle()
-  expect([(await open('a')).draft, saves.isLocked('a'), saves.isLocked('b')]).toEqual(['written', false, true])
+  const { draft } = await open('a')
+  expect({ draft, isLockedA: saves.isLocked('a'), isLockedB: saves.isLocked('b') }).toEqual({
+    draft: 'written',
+    isLockedA: false,
+    isLockedB: true,
+  })
 
   props.activeRunId = undefined
   await settle()

@@ -86,7 +86,8 @@ export function useTabs({ layout, hasUnsavedWork, admits, onShow, onOpen, onRemo
   function remove(key: string): void {
     const tabs = layout.tabs.filter((tab) => assetKey(tab) !== key)
     const last = tabs.at(-1)
-    replace({ tabs, activeKey: layout.active_key === key ? (last ? assetKey(last) : null) : layout.active_key })
+    const lastKey = last ? assetKey(last) : null
+    replace({ tabs, activeKey: layout.active_key === key ? lastKey : layout.active_key })
     suppress(key)
   }
 

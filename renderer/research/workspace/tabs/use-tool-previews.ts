@@ -29,6 +29,10 @@ export function useToolPreviews(listed: () => readonly ToolPreview[], admits: (p
     else if (add(id)) shownId.value = id
   }
 
+  function show(id: string | null): void {
+    shownId.value = id
+  }
+
   function closeToolPreview(id: string): void {
     openIds.value = openIds.value.filter((other) => other !== id)
     if (shownId.value === id) shownId.value = null
@@ -40,5 +44,5 @@ export function useToolPreviews(listed: () => readonly ToolPreview[], admits: (p
     shownId.value ??= opened.at(-1)?.[0] ?? null
   })
 
-  return { open, shown, show: (id: string | null) => void (shownId.value = id), openToolPreview, closeToolPreview }
+  return { open, shown, show, openToolPreview, closeToolPreview }
 }

@@ -67,7 +67,8 @@ export class DirectoryReloads {
   private clearDebounce(): void {
     clearTimeout(this.debounceTimer)
     clearTimeout(this.maxWaitTimer)
-    this.debounceTimer = this.maxWaitTimer = undefined
+    this.debounceTimer = undefined
+    this.maxWaitTimer = undefined
   }
 
   private runRefreshes(): void {

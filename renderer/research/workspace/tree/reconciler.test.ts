@@ -76,7 +76,8 @@ test('failed checks back off; a service without the operation is never asked aga
   reconciler.pauseChecks()
   await check()
   expect(seconds).toEqual([0, 5, 15, 35, 65, 95])
-  expect([host.onError.mock.calls.length, host.onUnsupported.mock.calls.length]).toEqual([5, 1])
+  expect(host.onError).toHaveBeenCalledTimes(5)
+  expect(host.onUnsupported).toHaveBeenCalledTimes(1)
 })
 
 test('invalidations are debounced, for 1.5 s at most, and reach the ancestors', async () => {

@@ -91,7 +91,8 @@ export class WorkspaceTreeReconciler {
     const directories = this.options.getDirectories()
     if (directories.length === 0) return
 
-    const check = (this.runningCheck = new AbortController())
+    const check = new AbortController()
+    this.runningCheck = check
     const checkSignal = signal ? AbortSignal.any([signal, check.signal]) : check.signal
     try {
       const rows = await this.readRevisions(directories, checkSignal)
@@ -117,7 +118,8 @@ export class WorkspaceTreeReconciler {
   pauseChecks(): void {
     this.poller?.dispose()
     this.runningCheck?.abort()
-    this.poller = this.runningCheck = undefined
+    this.poller = undefined
+    this.runningCheck = undefined
     this.queuedCheck = false
     this.reloads.pause()
     this.reloads.drain()
@@ -205,7 +207,8 @@ export class WorkspaceTreeReconciler {
   }
 
   private resetRetry(): void {
-    this.retryIndex = this.retryAt = 0
+    this.retryIndex = 0
+    this.retryAt = 0
     this.poller?.reschedule()
   }
 }

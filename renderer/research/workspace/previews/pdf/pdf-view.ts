@@ -86,7 +86,9 @@ export function createPdfView(
       viewer.currentScale = scale
       on.onScale(scale, false)
     },
-    goToPage: (page: number) => void (viewer.currentPageNumber = page),
+    goToPage(page: number): void {
+      viewer.currentPageNumber = page
+    },
     find(query: string, findPrevious: boolean): void {
       const rules = { caseSensitive: false, entireWord: false, highlightAll: true }
       eventBus.dispatch('find', { source: viewer, type: 'again', query, findPrevious, ...rules })

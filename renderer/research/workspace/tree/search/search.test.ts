@@ -53,7 +53,8 @@ test('only results that the listings confirm, under confirmed parents, are shown
     '__proto__',
     '__proto__/hit',
   ])
-  expect([verified.get('z/hit')?.read_only, verified.has('orphan/hit')]).toEqual([true, false])
+  expect(verified.get('z/hit')?.read_only).toBe(true)
+  expect(verified.has('orphan/hit')).toBe(false)
 })
 
 test.each([
@@ -87,12 +88,16 @@ test('typing waits, composing never searches, a stale response is ignored, and a
   respond(1, 'new')
   respond(0, 'old')
   await type({}, 0)
-  expect([[...search.verified.keys()], search.searching]).toEqual([['new'], false])
+  expect({ found: [...search.verified.keys()], searching: search.searching }).toEqual({
+    found: ['new'],
+    searching: false,
+  })
 
   request.mockRejectedValueOnce(Object.assign(new Error(), { status: 503 }))
   search.retry()
   await type({}, 1)
-  expect([search.verified.size, search.error !== '']).toEqual([0, true])
+  expect(search.verified.size).toBe(0)
+  expect(search.error).not.toBe('')
 
   await type({ query: 'late' }, 100)
   scope.stop()

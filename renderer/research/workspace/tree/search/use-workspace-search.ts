@@ -46,11 +46,18 @@ export function useWorkspaceSearch(isPanelOpen: MaybeRefOrGetter<boolean>) {
   })
 
   function close(): void {
-    open.value = composing.value = false
+    open.value = false
+    composing.value = false
     query.value = ''
   }
 
-  watch(open, (isOpen) => isOpen || close(), { flush: 'sync' })
+  watch(
+    open,
+    (isOpen) => {
+      if (!isOpen) close()
+    },
+    { flush: 'sync' },
+  )
 
   return reactive({
     open,
@@ -65,9 +72,15 @@ export function useWorkspaceSearch(isPanelOpen: MaybeRefOrGetter<boolean>) {
     truncated: computed(() => reads.data?.truncated === true),
     tree: computed(() => buildSearchTree(results.value, verified.value)),
     close,
-    toggle: () => void (open.value = !open.value),
-    setQuery: (value: string) => void (query.value = value),
-    setComposing: (value: boolean) => void (composing.value = value),
+    toggle(): void {
+      open.value = !open.value
+    },
+    setQuery(value: string): void {
+      query.value = value
+    },
+    setComposing(value: boolean): void {
+      composing.value = value
+    },
     retry: searchNow,
   })
 }
