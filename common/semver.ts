@@ -44,5 +44,6 @@ function compareIdentifiers(a: string, b: string): -1 | 0 | 1 {
 }
 
 function order<T extends string | number>(a: T, b: T): -1 | 0 | 1 {
-  return a < b ? -1 : a > b ? 1 : 0
+  if (a < b) return -1
+  return a > b ? 1 : 0
 }

@@ -254,7 +254,8 @@ describe('main window', () => {
     expect(shell.visible()).toEqual(['account-overview'])
     main.minimize()
     shell.tray?.onClick()
-    expect([main.isVisible(), main.isMinimized()]).toEqual([true, false])
+    expect(main.isVisible()).toBe(true)
+    expect(main.isMinimized()).toBe(false)
 
     await shell.call(main, 'close-pref:set', 'quit')
     main.close()

@@ -13,9 +13,14 @@ export const systemProcesses: ProcessRunner = {
   },
 }
 
+function outputTarget({ outputFile, collectOutput }: ProcessOptions) {
+  if (outputFile) return openSync(outputFile, 'a')
+  return collectOutput ? 'pipe' : 'ignore'
+}
+
 function launch(command: string, args: readonly string[], options: ProcessOptions): RunningProcess {
-  const { cwd, env, detached = false, collectOutput, timeoutMs, maxOutputBytes = Infinity } = options
-  const output = options.outputFile ? openSync(options.outputFile, 'a') : collectOutput ? 'pipe' : 'ignore'
+  const { cwd, env, detached = false, timeoutMs, maxOutputBytes = Infinity } = options
+  const output = outputTarget(options)
   const child = spawn(command, args, {
     cwd,
     env: { ...process.env, ...env },

@@ -60,7 +60,8 @@ test('a failing installer ends the setup with its exit code, and no backend is i
   client.command('close')
   await page.getByText('安装失败，退出码: 5').waitFor()
   await page.getByRole('button', { name: '关闭' }).click({ noWaitAfter: true })
-  expect([await client.ended(), existsSync(backendRoot(client.home))]).toEqual([0, false])
+  expect(await client.ended()).toBe(0)
+  expect(existsSync(backendRoot(client.home))).toBe(false)
 })
 
 test('setup replaces a running backend, and leaves it running when its download breaks', async () => {
@@ -76,10 +77,8 @@ test('setup replaces a running backend, and leaves it running when its download 
   let page = await client.window('setup')
   await page.getByRole('button', { name: '立即安装' }).click()
   await page.getByText('安装失败，请重试').waitFor()
-  expect([await client.backendResponds(), existsSync(join(backendRoot(client.home), '.installing'))]).toEqual([
-    true,
-    false,
-  ])
+  expect(await client.backendResponds()).toBe(true)
+  expect(existsSync(join(backendRoot(client.home), '.installing'))).toBe(false)
   await page.getByRole('button', { name: '关闭' }).click({ noWaitAfter: true })
   await client.ended()
 
@@ -115,7 +114,8 @@ test('a cancelled uninstall changes nothing; a confirmed one removes the backend
   await (await client.window('uninstall-progress')).getByText('卸载完成').waitFor()
   expect(await client.ended()).toBe(0)
 
-  expect([await client.backendResponds(), existsSync(backendRoot(client.home))]).toEqual([false, false])
+  expect(await client.backendResponds()).toBe(false)
+  expect(existsSync(backendRoot(client.home))).toBe(false)
   // What remains belongs to the Chromium adapter.
   expect(readdirSync(userData(client.home)).sort()).toEqual(['engine', 'pages-port', 'storage-key'])
 })

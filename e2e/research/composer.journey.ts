@@ -29,7 +29,8 @@ test('a landing card starts a conversation; a file is referred to, another attac
   await control('chat', { speed: 20 })
   await page.locator('[data-prompt-id][data-category="websearch"]').dblclick()
   await finished(1)
-  expect([await phase(), await page.locator('.message-row.user').count()]).toEqual(['conversation', 1])
+  expect(await phase()).toBe('conversation')
+  expect(await page.locator('.message-row.user').count()).toBe(1)
 
   await editor().click()
   await page.keyboard.type('@check')

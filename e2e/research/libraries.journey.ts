@@ -132,7 +132,8 @@ test('edits survive a conflict, an outage and an uncertain restore', async () =>
   // The runs could not be read: nothing says that there are none, or that a save has failed.
   const failure = page.getByRole('alert')
   await failure.getByText('因子请求失败').waitFor()
-  expect([await failure.count(), await page.getByText('还没有因子分析结果').count()]).toEqual([1, 0])
+  expect(await failure.count()).toBe(1)
+  expect(await page.getByText('还没有因子分析结果').count()).toBe(0)
   await client.setFaults('site', [])
   await button(failure, '重试').click()
   await page.getByText('核心指标').first().waitFor()
@@ -166,7 +167,10 @@ test('the library pages, searches and deletes, and an ETF universe takes pasted 
   await expect.poll(scrollToEnd, WAIT).toBe(57)
   await page.getByText('已显示全部因子').waitFor()
 
-  await button(page, '删除波动调整动量').evaluate((element: { click(): void }) => [element.click(), element.click()])
+  await button(page, '删除波动调整动量').evaluate((element: { click(): void }) => {
+    element.click()
+    element.click()
+  })
   await button(page, '删除因子').click()
   await button(page, '全部 56').waitFor()
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)

@@ -143,7 +143,8 @@ test('the history pages, retries a delivery and never shows another task’s rec
 
   await button(records.first(), '重试投递').dblclick({ delay: 60 })
   await records.first().getByText('已送达').waitFor()
-  expect([retries.length, await records.count()]).toEqual([1, listed])
+  expect(retries).toHaveLength(1)
+  expect(await records.count()).toBe(listed)
 
   await page.getByRole('tab', { name: /任务列表/ }).click()
   await client.setFaults('site', [{ path: `${API}/schedule-occurrences`, method: 'GET', status: 500, times: 1 }])

@@ -245,7 +245,8 @@ test('files dropped from outside are uploaded within the limits; a directory ref
   await control('workspace', { uploadLimits: { max_batch_files: 1 } })
   await drop(editor(), 'package.json', 'tsconfig.json')
   await panel().getByText('所选文件超过服务端上传限制。').waitFor()
-  expect([await uploadRows.count(), await editor().innerText()]).toEqual([2, source])
+  expect(await uploadRows.count()).toBe(2)
+  expect(await editor().innerText()).toBe(source)
 
   await button('收起导航栏').click()
   await control('workspace', { uploads: ['failed'] })

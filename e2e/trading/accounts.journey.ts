@@ -5,7 +5,9 @@ import { startJourney } from '../journey'
 
 let client: JourneyClient
 let page: Page
-beforeEach(async () => void ({ client, page } = await startJourney()))
+beforeEach(async () => {
+  ;({ client, page } = await startJourney())
+})
 
 const press = (name: string, within: Page | Locator = page) => within.getByRole('button', { name, exact: true }).click()
 const card = (name: string) => page.getByRole('article').filter({ hasText: name })

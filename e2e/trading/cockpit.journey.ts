@@ -47,7 +47,8 @@ test('a unit is created, started, funded, made automatic, stopped, rebound and d
   for (let repeat = 0; repeat < 5; repeat++) await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
   await see('¥520,000.50', card('沪铜双均线趋势'))
-  expect([await client.commands('/startTrade'), await client.commands('/cashTransfer')]).toMatchObject([[{}], [{}]])
+  expect(await client.commands('/startTrade')).toHaveLength(1)
+  expect(await client.commands('/cashTransfer')).toHaveLength(1)
 
   // The browser engine would send the request again, and the backend would book it twice.
   await client.setFaults('backend', [{ path: '/api/v1/liveTrading/', method: 'POST', hangUp: true, afterwards: true }])

@@ -25,13 +25,15 @@ export async function waitForBackendExit(host: Host): Promise<void> {
 export async function queryBackendProcessState(host: Host): Promise<ProcessState> {
   if (host.shell.platform !== 'win32') return 'unknown'
   const end = await runQuery(host, 'tasklist', WINDOWS_QUERY)
-  return end?.code === 0 ? (listsBackend(end.output) ? 'running' : 'stopped') : 'unknown'
+  if (end?.code !== 0) return 'unknown'
+  return listsBackend(end.output) ? 'running' : 'stopped'
 }
 
 export async function checkBackendProcess(host: Host, executable: string): Promise<ProcessState> {
   if (host.shell.platform === 'win32') return queryBackendProcessState(host)
   const end = await runQuery(host, 'pgrep', ['-f', commandLinePattern(executable)])
-  return end?.code === 0 ? 'running' : end?.code === 1 ? 'stopped' : 'unknown'
+  if (end?.code === 0) return 'running'
+  return end?.code === 1 ? 'stopped' : 'unknown'
 }
 
 /** Logs whether the backend is still running a few seconds after its start. */

@@ -256,7 +256,11 @@ describe('a retry from the not-ready page', () => {
     const { backend, executable, lines, write } = setUp({ run, readyAfter: 500 })
     write(executable)
     expect(await timed(backend.startBackendAndWait('wait'))).toEqual(['ready', 1])
-    const [, ...done] = lines.map((line) => (line.startsWith('pkill') ? 'stop' : line === executable ? 'start' : line))
+    const stepOf = (line: string) => {
+      if (line.startsWith('pkill')) return 'stop'
+      return line === executable ? 'start' : line
+    }
+    const [, ...done] = lines.map(stepOf)
     expect(done).toEqual(expected)
   })
 })

@@ -127,7 +127,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
       // A browser that failed to start or to close must not keep the process alive.
       void closed.catch(() => undefined).then(() => options.end(code, relaunching))
     },
-    relaunch: () => void (relaunching = true),
+    relaunch: () => (relaunching = true),
   }
 
   function emit<E extends keyof AppEvents>(event: E, payload: AppEvents[E]): void {
@@ -179,7 +179,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
       mkdirSync(trash, { recursive: true })
       renameSync(path, join(trash, `${Date.now()} ${basename(path)}`))
     },
-    handleCalls: (handler) => void (callHandler = handler),
+    handleCalls: (handler) => (callHandler = handler),
     command: (line) => terminal.command(line),
   }
 

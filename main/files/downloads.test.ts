@@ -40,12 +40,10 @@ test('two saves of one name keep both files', async () => {
 test('a report is an HTML file under a free name', () => {
   mkdirSync(folder)
   const save = (name: unknown) => basename(saveReportFile(folder, name, bytes('')).filePath)
-  expect([save('summary'), save('summary.html'), save('Other.HTML'), save(undefined)]).toEqual([
-    'summary.html',
-    'summary-1.html',
-    'Other.HTML',
-    '账户绩效报告.html',
-  ])
+  expect(save('summary')).toBe('summary.html')
+  expect(save('summary.html')).toBe('summary-1.html')
+  expect(save('Other.HTML')).toBe('Other.HTML')
+  expect(save(undefined)).toBe('账户绩效报告.html')
   expect(() => saveReportFile(folder, 'x', 7)).toThrow('导出内容无效')
 })
 

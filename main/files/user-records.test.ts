@@ -20,7 +20,8 @@ test('the saved login is stored encrypted and survives a restart', () => {
   const { savedLogin } = createUserRecords(shell)
   expect(savedLogin.read()).toEqual(login)
   savedLogin.clear()
-  expect([savedLogin.read(), existsSync(file('auth-token.json'))]).toEqual([null, false])
+  expect(savedLogin.read()).toBeNull()
+  expect(existsSync(file('auth-token.json'))).toBe(false)
 })
 
 test('without protected storage the login is neither written nor read', () => {

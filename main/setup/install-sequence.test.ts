@@ -33,5 +33,6 @@ test.each([
 ])('folder %s with installer %s starts nothing', async (folder, file, message) => {
   const { start, reports, run } = setUp(Promise.resolve({ code: 0 }))
   await run(folder, file)
-  expect([start.mock.calls, reports.map((report) => report.message)]).toEqual([[], [message]])
+  expect(start).not.toHaveBeenCalled()
+  expect(reports.map((report) => report.message)).toEqual([message])
 })

@@ -49,9 +49,10 @@ async function runClientInstaller({ clock, processes }: Host, installer: string,
 /** Returns a function that cancels the stages that are still due. */
 function simulateFrontendProgress(clock: Clock, report: Report): () => void {
   let dueMs = 0
-  const timers = SETUP_FRONTEND_STAGES.map(({ delayMs, percent, message }) =>
-    clock.after((dueMs += delayMs), () => report({ phase: 'installing', percent, message })),
-  )
+  const timers = SETUP_FRONTEND_STAGES.map(({ delayMs, percent, message }) => {
+    dueMs += delayMs
+    return clock.after(dueMs, () => report({ phase: 'installing', percent, message }))
+  })
   return () => timers.forEach((cancel) => cancel())
 }
 

@@ -79,7 +79,8 @@ test('a failed opening may be tried again', async () => {
   expect(controller.phase).toBe('idle')
   broken = false
   await Promise.all([controller.start(), controller.start()])
-  expect([controller.phase, ...events]).toEqual(['ready', 'open'])
+  expect(controller.phase).toBe('ready')
+  expect(events).toEqual(['open'])
 })
 
 test('stopped stays stopped, whatever was running', async () => {

@@ -120,7 +120,8 @@ export function createSplash(host: Host): Splash {
     if (url === `${SPLASH_SCHEME}quit`) return shell.app.quit()
     const restart = url === `${SPLASH_SCHEME}restart`
     if (restart && endWaitForRestart) return endWaitForRestart()
-    const action = restart ? callbacks.restart : url === `${SPLASH_SCHEME}retry` ? callbacks.retry : undefined
+    const retry = url === `${SPLASH_SCHEME}retry`
+    const action = (restart && callbacks.restart) || (retry && callbacks.retry)
     if (action && runningAction === undefined) void run(window, action)
   }
 

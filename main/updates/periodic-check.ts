@@ -47,7 +47,7 @@ export function createPeriodicCheck(host: Host, deps: PeriodicCheckDependencies)
       })
     },
     /** The user has seen today's offer. */
-    markPrompted: () => void (lastAutoPromptDay = today()),
-    forgetPrompt: () => void (lastAutoPromptDay = ''),
+    markPrompted: () => (lastAutoPromptDay = today()),
+    forgetPrompt: () => (lastAutoPromptDay = ''),
   }
 }

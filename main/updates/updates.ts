@@ -65,7 +65,7 @@ export function createUpdates(
     isUpdating: rules.isUpdating,
     settled: async () => void (await Promise.all([backendUpdate.settled(), clientUpdate.settled()])),
     startPeriodicVersionCheck: periodic.start,
-    promptAgainAfterClose: () => void (promptAgain = true),
+    promptAgainAfterClose: () => (promptAgain = true),
 
     async openUpdateDialog() {
       if (startup().phase !== 'ready') {

@@ -51,16 +51,12 @@ export function titleBarOverlayColors(
   theme: 'dark' | 'light',
   dialogs: ReadonlySet<string>,
 ): Pick<TitleBarOverlay, 'color' | 'symbolColor'> {
-  const research = [...dialogs].some((id) => id.startsWith('yune'))
-  const symbolColor =
-    theme === 'dark'
-      ? dialogs.size
-        ? '#808080'
-        : '#ffffff'
-      : research
-        ? '#ffffff'
-        : dialogs.size
-          ? '#1b1c1e'
-          : '#1a1a1a'
-  return { color: '#00000000', symbolColor }
+  return { color: '#00000000', symbolColor: symbolColor(theme, dialogs) }
+}
+
+function symbolColor(theme: 'dark' | 'light', dialogs: ReadonlySet<string>): string {
+  const isDimmed = dialogs.size > 0
+  if (theme === 'dark') return isDimmed ? '#808080' : '#ffffff'
+  if ([...dialogs].some((id) => id.startsWith('yune'))) return '#ffffff'
+  return isDimmed ? '#1b1c1e' : '#1a1a1a'
 }

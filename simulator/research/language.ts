@@ -2,8 +2,10 @@ export type Translate = (simplified: string, traditional: string, english: strin
 
 export const translator =
   (locale: string): Translate =>
-  (simplified, traditional, english) =>
-    locale === 'en' ? english : locale === 'zh-TW' ? traditional : simplified
+  (simplified, traditional, english) => {
+    if (locale === 'en') return english
+    return locale === 'zh-TW' ? traditional : simplified
+  }
 
 /** The agent answers in the language of the question, where its edition has that language. */
 export function localeOf(question: string, locales: string[]): string {

@@ -94,6 +94,7 @@ export class Library {
     const tuning = this.lab.findTuning(this.userId, String(tuning_id))
     if (tuning?.runs.some(({ live }) => !live.hasEnded)) return undefined
     const succeeded = (tuning?.runs ?? [run]).filter(({ value }) => value.status === 'succeeded').length
+    const failure = status === 'cancelled' ? 'cancelled' : 'user'
     return researchCharge({
       id: (tuning ?? run).id,
       createdAt: Date.now(),
@@ -102,7 +103,7 @@ export class Library {
       runtimeMs: Math.min(60_000, (Date.now() - Date.parse(String(created_at))) / (tuning?.runs.length ?? 1)),
       peakBytes: Number(peak_rss_bytes),
       totalReturn: (metrics as { total_return?: number } | undefined)?.total_return,
-      failure: succeeded > 0 ? undefined : status === 'cancelled' ? 'cancelled' : 'user',
+      failure: succeeded > 0 ? undefined : failure,
       candidates: tuning && (succeeded || tuning.runs.length),
     })
   }

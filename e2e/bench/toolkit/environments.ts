@@ -10,12 +10,17 @@ import type { JourneyClient } from '../../client'
 import { launchClient, type LaunchOptions } from '../../harness'
 
 /** One build serves a whole scenario, even if a source file is saved meanwhile. */
-const built: Partial<Record<Edition, Promise<void>>> = {}
+const builds: Partial<Record<Edition, Promise<void>>> = {}
+
+function buildOnce(edition: Edition): Promise<void> {
+  builds[edition] ??= buildEdition(edition)
+  return builds[edition]
+}
 
 /** Runs the production client against a simulator of its own. */
 export async function withClient(options: LaunchOptions, run: (client: JourneyClient) => Promise<void>): Promise<void> {
-  await (built.corvane ??= buildEdition('corvane'))
-  if (options.edition) await (built.zwk ??= buildEdition('zwk'))
+  await buildOnce('corvane')
+  if (options.edition) await buildOnce(options.edition)
   const client = await launchClient(options)
   try {
     await run(client)

@@ -9,7 +9,8 @@ export function report(label: string, value: number, unit: string, { atMost, atL
   const limits = [atLeast !== undefined && `≥ ${atLeast}`, atMost !== undefined && `≤ ${atMost}`].filter(Boolean)
   const budget = limits.length > 0 ? `budget ${limits.join(', ')}` : ''
   const figure = Number.isInteger(value) ? String(value) : value.toFixed(Math.abs(value) < 10 ? 2 : 1)
-  const mark = !met ? '✗' : budget ? '✓' : ' '
+  const passed = budget ? '✓' : ' '
+  const mark = met ? passed : '✗'
   console.log(`${mark} ${label.padEnd(64)}${figure.padStart(9)} ${unit.padEnd(6)} ${budget}`.trimEnd())
   if (!met) process.exitCode = 1
 }

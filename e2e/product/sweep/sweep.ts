@@ -153,7 +153,8 @@ export class Sweep {
     let lasting = await missing()
     await this.survey(survey, lastView)
     await eventually(async () => {
-      const shown = wordingOf((survey.views[lastView] = await look(this.page)))
+      survey.views[lastView] = await look(this.page)
+      const shown = wordingOf(survey.views[lastView])
       lasting = lasting.filter((line) => shown.has(line))
       return lasting.length === 0
     })
@@ -187,7 +188,10 @@ export class Sweep {
 
   /** Clicks by script, because a toast or a dialog may cover the element. */
   private click(selector: string, patienceMs: number): Promise<boolean> {
-    const clickFirst = (elements: { click(): void }[]) => (elements[0]?.click(), elements.length > 0)
+    const clickFirst = (elements: { click(): void }[]) => {
+      elements[0]?.click()
+      return elements.length > 0
+    }
     return eventually(() => this.page.locator(selector).evaluateAll(clickFirst), patienceMs)
   }
 }

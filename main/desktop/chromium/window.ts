@@ -216,9 +216,9 @@ export class ChromiumWindow implements DesktopWindow {
   /** Headless windows have no place on a screen that could show or hide them. */
   private place(): void {
     if (this.environment.headless) return
-    const state =
-      !this.visible || this.state === 'minimized' ? 'minimized' : this.isMaximized() ? 'maximized' : 'normal'
-    this.act(({ session }) => setWindowState(session, state))
+    const isHidden = !this.visible || this.state === 'minimized'
+    const size = this.isMaximized() ? 'maximized' : 'normal'
+    this.act(({ session }) => setWindowState(session, isHidden ? 'minimized' : size))
   }
 
   private emit<E extends keyof WindowEvents>(event: E, payload: WindowEvents[E]): void {
@@ -228,7 +228,7 @@ export class ChromiumWindow implements DesktopWindow {
   /** True unless a listener cancels. */
   private emitCancellable(event: 'close' | 'will-navigate', url = ''): boolean {
     let cancelled = false
-    this.emit(event, { url, cancel: () => void (cancelled = true) })
+    this.emit(event, { url, cancel: () => (cancelled = true) })
     return !cancelled
   }
 

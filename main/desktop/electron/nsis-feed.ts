@@ -41,7 +41,7 @@ export class NsisFeedUpdater extends NsisUpdater {
           packageFile: packageFile ?? undefined,
         }
       },
-      markHandedOver: () => void (this.quitAndInstallCalled = true),
+      markHandedOver: () => (this.quitAndInstallCalled = true),
     }
   }
 }

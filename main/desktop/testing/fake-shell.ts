@@ -184,11 +184,11 @@ export class FakeWindow implements DesktopWindow {
     this.overlay = overlay
   }
 
-  show = () => void (this.state.visible = true)
-  hide = () => void (this.state.visible = false)
-  focus = () => void (this.shell.focused = this)
-  minimize = () => void (this.state.minimized = true)
-  restore = () => void (this.state.minimized = false)
+  show = () => (this.state.visible = true)
+  hide = () => (this.state.visible = false)
+  focus = () => (this.shell.focused = this)
+  minimize = () => (this.state.minimized = true)
+  restore = () => (this.state.minimized = false)
   center = () => undefined
   isVisible = () => this.state.visible
   isMinimized = () => this.state.minimized

@@ -40,7 +40,8 @@ describe.each([
     const script = buildCleanupAgentScript(installed.host, installed.bundle)
     move(installed)
     const { calls } = await runWithStubs(installed.home, ['-c', script], { sleep: '', pkill: '', launchctl: '' })
-    expect([existsSync(installed.database), calls.includes('pkill')]).toEqual([!cleaned, cleaned])
+    expect(existsSync(installed.database)).toBe(!cleaned)
+    expect(calls.includes('pkill')).toBe(cleaned)
   })
 
   test(`is cleaned up by the running client: ${cleaned}`, async () => {
@@ -60,7 +61,8 @@ describe.each([
 test('a client outside /Applications installs no agent', async () => {
   const { host, processes } = installation()
   await installMacCleanupAgent(host)
-  expect([existsSync(agentFile(host)), processes.lines]).toEqual([false, []])
+  expect(existsSync(agentFile(host))).toBe(false)
+  expect(processes.lines).toEqual([])
 })
 
 test.each([

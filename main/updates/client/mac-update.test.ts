@@ -118,5 +118,7 @@ test.each<[string, Scenario]>([
 ])('%s: the backend keeps running and nothing stays staged', async (message, scenario) => {
   const { steps, phases, leftovers, log } = await update(scenario)
   expect(log()).toContain(message)
-  expect([phases.at(-1), steps.includes('stop backend'), leftovers]).toEqual(['error', false, [false, false]])
+  expect(phases.at(-1)).toBe('error')
+  expect(steps).not.toContain('stop backend')
+  expect(leftovers).toEqual([false, false])
 })

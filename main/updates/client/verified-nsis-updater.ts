@@ -21,15 +21,17 @@ export class VerifiedNsisUpdater {
 
   /** Confirms that the feed holds a build newer than this one, and announces it as available. */
   checkForBuildUpdate(buildId: string, releaseDate: string): Promise<void> {
-    return (this.checking ??= this.check(buildId, releaseDate).finally(() => (this.checking = undefined)))
+    this.checking ??= this.check(buildId, releaseDate).finally(() => (this.checking = undefined))
+    return this.checking
   }
 
   /** Resolves once the installer's process has started. May be called again only after a failure. */
   launchVerifiedInstaller(): Promise<void> {
-    return (this.launching ??= this.launch().catch((error) => {
+    this.launching ??= this.launch().catch((error) => {
       this.launching = undefined
       throw error
-    }))
+    })
+    return this.launching
   }
 
   private async check(buildId: string, releaseDate: string): Promise<void> {

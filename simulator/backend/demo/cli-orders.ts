@@ -72,12 +72,13 @@ function placedOrder(accountId: number, number: number, createdAt: number): Orde
   const symbol = SYMBOLS[number % SYMBOLS.length]
   const { price, tick } = instrumentOf(symbol)
   const closing = number % 3 === 0
+  const closingOffset = number % 2 === 0 ? 'CLOSETODAY' : 'CLOSE'
   return {
     id: `cli-${accountId}-${String(number).padStart(5, '0')}`,
     accountId,
     symbol,
     side: number % 2 === 0 ? 'BUY' : 'SELL',
-    offset: closing ? (number % 2 === 0 ? 'CLOSETODAY' : 'CLOSE') : 'OPEN',
+    offset: closing ? closingOffset : 'OPEN',
     priceType: number % 5 === 0 ? 'MARKET' : 'LIMIT',
     price: Number((price - (number % 9) * tick).toFixed(2)),
     quantity: 1 + (number % 6),

@@ -10,6 +10,7 @@ import { Refusal, type World } from '../world/world'
 
 const BASE = '/api/v1/cli/accounts/:id'
 const OPEN: OrderStatus[] = ['SUBMITTING', 'SUBMITTED', 'ACCEPTED', 'PARTIALLY_FILLED', 'UNKNOWN']
+const SNAPSHOT_STATUS: Record<string, string> = { CONNECTED: 'CURRENT', SYNCING: 'SYNCING' }
 
 type Path = { Params: { id: string } }
 type Query = { Querystring: Partial<Record<keyof LiveCliQuery, string>> }
@@ -29,7 +30,7 @@ export function cliRoutes(service: FastifyInstance, world: World): void {
     const { state, syncedAt } = account.connection
     const snapshot = { account: identity(account), available: syncedAt !== undefined }
     if (syncedAt === undefined) return ok({ ...snapshot, snapshot_at_utc: null, snapshot_status: 'UNAVAILABLE' })
-    const status = state === 'CONNECTED' ? 'CURRENT' : state === 'SYNCING' ? 'SYNCING' : 'STALE'
+    const status = SNAPSHOT_STATUS[state] ?? 'STALE'
     const items = positionRows(world, account)
     return ok({ ...snapshot, items, snapshot_at_utc: utcText(syncedAt), snapshot_status: status })
   })

@@ -73,8 +73,9 @@ export function nettingRoutes(service: FastifyInstance, world: World): void {
 
 /** Signed lots that were not executed; positive means buy. */
 function missingQuantity(world: World, batch: Difference): number {
+  if (batch.status === 'ALIGNED') return 0
   const { side, quantity } = world.leg(batch.legId)
-  return batch.status === 'ALIGNED' ? 0 : side === 'BUY' ? quantity : -quantity
+  return side === 'BUY' ? quantity : -quantity
 }
 
 function participantsOf(world: World, batch: Difference) {

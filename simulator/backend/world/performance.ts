@@ -38,11 +38,12 @@ export type Snapshot = ReturnType<typeof snapshotAt>
 
 /** Replays the lots up to a time. */
 function snapshotAt({ state, now, lots, funding }: Book, time: number) {
+  const marketPrice = (lot: Lot) => (time >= now ? markPrice(state, lot) : priceAt(state, lot.symbol, time))
   let [gross, commission, margin] = [0, 0, 0]
   for (const lot of lots) {
     if (lot.openedAt > time) continue
     const closed = lot.closedAt !== undefined && lot.closedAt <= time
-    const price = closed ? lot.closePrice! : time >= now ? markPrice(state, lot) : priceAt(state, lot.symbol, time)
+    const price = closed ? lot.closePrice! : marketPrice(lot)
     gross += gainOf(lot, lot.openPrice, price)
     commission += commissionFor(lot, lot.openPrice) + (closed ? commissionFor(lot, price) : 0)
     if (!closed) margin += marginFor(lot, lot.openPrice)

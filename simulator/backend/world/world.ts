@@ -103,7 +103,10 @@ export class World {
 
   private trimLogs(): void {
     const counts: Record<string, number> = {}
-    const isRecent = ({ subject }: LogEntry) => (counts[subject] = (counts[subject] ?? 0) + 1) <= LOG_LIMIT
+    const isRecent = ({ subject }: LogEntry) => {
+      counts[subject] = (counts[subject] ?? 0) + 1
+      return counts[subject] <= LOG_LIMIT
+    }
     this.state.logs = this.state.logs.reverse().filter(isRecent).reverse()
   }
 

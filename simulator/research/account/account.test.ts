@@ -35,7 +35,8 @@ test('one chat run costs the same in its popover, the bill, the notification, th
 test('a login waits for its code, and then the channel can be delivered to', async () => {
   await control('account', { logins: { weixin: ['connecting', 'need_verifycode', 'connected'] } })
   const at = `channels/logins/${(await call('POST', 'channels/weixin/login', {})).id}`
-  expect([(await get(at)).status, (await get(at)).status]).toEqual(['need_verifycode', 'need_verifycode'])
+  expect((await get(at)).status).toBe('need_verifycode')
+  expect((await get(at)).status).toBe('need_verifycode')
   expect((await call('POST', `${at}/verify`, { code: '1' })).http).toBe(422)
   expect((await call('POST', `${at}/verify`, { code: VERIFY_CODE })).status).toBe('connected')
   expect((await get('channel-targets')).channels[2]).toMatchObject({ bound: true, push_state: 'ready' })

@@ -12,6 +12,7 @@ const STEPS: Record<string, string[]> = {
 }
 /** So many list requests show the pairing command before the user is taken to have sent it. */
 const PAIRING_READS = 3
+const PUSH_STATES: Record<string, string> = { connected: 'ready', pairing: 'needs_pairing' }
 
 interface Channel {
   provider: string
@@ -67,7 +68,7 @@ export class Channels {
       provider,
       bound: state === 'connected' || state === 'pairing',
       requires_pairing: state === 'pairing',
-      push_state: state === 'connected' ? 'ready' : state === 'pairing' ? 'needs_pairing' : 'unbound',
+      push_state: PUSH_STATES[state] ?? 'unbound',
       reason: null,
     }))
   }

@@ -98,6 +98,7 @@ export function researchCharge(usage: ResearchUsage): Charge {
   const rate = RESEARCH_RATES[asset]
   const amount = minutes * runs * rate
   const isRefunded = failure === 'platform'
+  const finalState = failure ? 'no_charge' : 'settled'
   const children = Array.from({ length: runs }, (_, index) => ({
     id: `${id}-${index}`,
     run_id: `${id}-${index}`,
@@ -113,7 +114,7 @@ export function researchCharge(usage: ResearchUsage): Charge {
     id,
     kind: candidates ? `${asset}_parameter_tuning` : `${asset}_backtest`,
     createdAt,
-    state: isRefunded ? 'released' : failure ? 'no_charge' : 'settled',
+    state: isRefunded ? 'released' : finalState,
     amount,
     settled: failure ? 0 : amount,
     stats: { runs, totalReturn },

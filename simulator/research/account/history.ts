@@ -43,9 +43,15 @@ function chatCharge(entry: Pick<Charge, 'id' | 'createdAt'>, roll: Roll, currenc
   return conversationCharge({ ...entry, modelId, thinking: roll(0, 1) < 0.6 ? 'medium' : 'high', currency, requests })
 }
 
+function failureFor(luck: number) {
+  if (luck < 0.03) return 'platform'
+  if (luck < 0.08) return 'user'
+  return luck < 0.11 ? 'cancelled' : undefined
+}
+
 function runCharge(entry: Pick<Charge, 'id' | 'createdAt'>, roll: Roll): Charge {
   const luck = roll(0, 1)
-  const failure = luck < 0.03 ? 'platform' : luck < 0.08 ? 'user' : luck < 0.11 ? 'cancelled' : undefined
+  const failure = failureFor(luck)
   return researchCharge({
     ...entry,
     asset: roll(0, 1) < 0.42 ? 'factor' : 'strategy',

@@ -74,8 +74,8 @@ export class Lab {
   createAsset(userId: number, kind: AssetKind, given: NewAsset, id = newId()): Asset {
     const market = this.markets.find((own) => own === given.market) ?? this.markets[0]
     const type: CodeType = kind === 'factor' && given.code_type === 'formula' ? 'formula' : 'python'
-    const sample =
-      kind === 'strategy' ? strategySource(market) : type === 'formula' ? formulaSource() : factorSource(market)
+    const factorSample = () => (type === 'formula' ? formulaSource() : factorSource(market))
+    const sample = kind === 'strategy' ? strategySource(market) : factorSample()
     const now = new Date().toISOString()
     const asset: Asset = {
       id,

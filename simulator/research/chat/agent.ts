@@ -200,7 +200,8 @@ export class Agent {
 
   private async ask(run: AgentRun, turn: Turn, ask: Ask): Promise<{ run: AgentRun; choices: string[] }> {
     const { conversation } = this
-    const inputRequest = (this.inputRequest = new UserInputRequest(conversation, run, ask))
+    const inputRequest = new UserInputRequest(conversation, run, ask)
+    this.inputRequest = inputRequest
     conversation.touch()
     if (ask.suspend) {
       endRun(conversation, turn, run, 'suspended')

@@ -85,7 +85,8 @@ test('stream, turn page and costs agree on a run, and its steps load on demand',
     has_more: false,
   })
   const [{ billing_complete, amount_compute }] = (await call('GET', `${at}/costs`)).runs
-  expect([billing_complete, Number(amount_compute) > 0]).toEqual([true, true])
+  expect(billing_complete).toBe(true)
+  expect(Number(amount_compute)).toBeGreaterThan(0)
 })
 
 test('an event stream fails as planned', async () => {
@@ -199,17 +200,17 @@ test('a failed question is tried again in its turn, a changed one takes its plac
   const last = after.turns[0].messages[0].id
   const { target_session_id } = await call('POST', `${at}/messages/${last}/resend`, changed('另起会话'))
   await until(`sessions/${target_session_id}`, isIdle)
-  expect([
-    (await read()).turns.length,
-    (await call('GET', `sessions/${target_session_id}/turns?limit=20`)).turns.length,
-  ]).toEqual([1, 1])
+  expect((await read()).turns).toHaveLength(1)
+  expect((await call('GET', `sessions/${target_session_id}/turns?limit=20`)).turns).toHaveLength(1)
 })
 
 test('a long conversation is read backwards and branched; a lost context is restored', async () => {
   const [{ id }] = (await call('GET', 'sessions?limit=30')).pinned_sessions
   const latest = await call('GET', `sessions/${id}/turns?limit=20`)
   const older = await call('GET', `sessions/${id}/turns?limit=20&before=${latest.turns[0].before_cursor}`)
-  expect([older.turns[0].ordinal, older.turns.at(-1).ordinal, latest.turns[0].ordinal]).toEqual([91, 110, 111])
+  expect(latest.turns[0].ordinal).toBe(111)
+  expect(older.turns.at(-1).ordinal).toBe(110)
+  expect(older.turns[0].ordinal).toBe(91)
   const branch = { action: 'fork', through_turn_id: older.turns[0].id, request_id: requestId('fork') }
   const { target_session_id, run_id } = await call('POST', `sessions/${id}/operations`, branch)
   expect((await listen(run_id, 0)).events.at(-1)).toMatchObject({ type: 'completed' })
@@ -248,5 +249,6 @@ test('an image of a run is read by its id', async () => {
   const [{ image }] = (await call('GET', `${at}/turns?limit=20`)).turns[0].runs[0].timeline
   const url = `${origin}/velkoApi/yune/api/runs/${run}/images/${image.image_id}`
   const bytes = Buffer.from(await (await fetch(url, { headers: { authorization } })).arrayBuffer())
-  expect([bytes.length, bytes.subarray(1, 4).toString()]).toEqual([image.size_bytes, 'PNG'])
+  expect(bytes).toHaveLength(image.size_bytes)
+  expect(bytes.subarray(1, 4).toString()).toBe('PNG')
 })

@@ -163,10 +163,15 @@ export class Conversation {
     return copy
   }
 
+  private get state() {
+    if (this.inputs.some(({ status }) => status === 'pending')) return 'awaiting_approval'
+    if (this.active) return 'running'
+    return this.waiting.length > 0 ? 'queued' : 'idle'
+  }
+
   activity() {
-    const isAsking = this.inputs.some(({ status }) => status === 'pending')
     return {
-      state: isAsking ? 'awaiting_approval' : this.active ? 'running' : this.waiting.length > 0 ? 'queued' : 'idle',
+      state: this.state,
       revision: this.revision,
       completion_seq: this.finishedTurns,
       read_completion_seq: this.seenTurns,

@@ -108,7 +108,8 @@ function* speak({ think = '', say = '', chunk = 4, tools, ask, fail }: Reply, co
       yield { after, body: { type: `${kind}_delta`, message_id, content_index, delta } }
     }
   }
-  const stop_reason = fail ? 'error' : tools || ask ? 'toolUse' : 'stop'
+  const plannedStop = tools || ask ? 'toolUse' : 'stop'
+  const stop_reason = fail ? 'error' : plannedStop
   yield { body: { type: 'assistant_message_end', message_id, blocks, stop_reason } }
   yield { body: { type: 'usage', usage: context.runtime.respond(thought + say) } }
 }

@@ -6,8 +6,8 @@ export const DAY = 24 * HOUR
 /** From this minute of the day on, futures trade for the next trading day. */
 const NIGHT_BEGINS = 20 * 60 + 45
 
-export const zoneOf = (market: MarketKind): string =>
-  market === 'us' ? 'America/New_York' : market === 'hk' ? 'Asia/Hong_Kong' : 'Asia/Shanghai'
+const OVERSEAS_ZONES: Partial<Record<MarketKind, string>> = { us: 'America/New_York', hk: 'Asia/Hong_Kong' }
+export const zoneOf = (market: MarketKind): string => OVERSEAS_ZONES[market] ?? 'Asia/Shanghai'
 
 export const isoDay = (time: number): string => new Date(time).toISOString().slice(0, 10)
 export const addDays = (day: string, count: number): string => isoDay(Date.parse(day) + count * DAY)

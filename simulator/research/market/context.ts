@@ -1,5 +1,5 @@
 import { addDays } from './calendar'
-import { contractOf, isOverseas, type Instrument } from './instruments'
+import { contractOf, isOverseas, type Instrument, type MarketKind } from './instruments'
 import type { Market } from './market'
 import { instrumentRecord, latestOf, shareFigures } from './quotes'
 import { hashOf, randomFrom, round, sum } from './random'
@@ -67,13 +67,13 @@ export function contextOf(market: Market, instrument: Instrument) {
     ],
     flows: [...flows, money('block_trade', 9e7)],
   })
-  const sections =
-    instrument.market === 'future'
-      ? futureSections()
-      : instrument.market === 'etf'
-        ? { risks: [], events: [dividend], flows }
-        : shareSections()
-  return { ...record, sections: Object.entries(sections).map(([key, items]) => ({ key, items })) }
+  const sectionsOf = (market: MarketKind) => {
+    if (market === 'future') return futureSections()
+    if (market === 'etf') return { risks: [], events: [dividend], flows }
+    return shareSections()
+  }
+  const sections = Object.entries(sectionsOf(instrument.market)).map(([key, items]) => ({ key, items }))
+  return { ...record, sections }
 }
 
 export function fundamentalsOf(market: Market, instrument: Instrument) {

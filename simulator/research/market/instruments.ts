@@ -21,7 +21,8 @@ export interface Instrument {
 }
 
 export const isOverseas = (market: string): boolean => market === 'hk' || market === 'us'
-export const currencyOf = (market: MarketKind): string => (market === 'hk' ? 'HKD' : market === 'us' ? 'USD' : 'CNY')
+const OVERSEAS_CURRENCIES: Partial<Record<MarketKind, string>> = { hk: 'HKD', us: 'USD' }
+export const currencyOf = (market: MarketKind): string => OVERSEAS_CURRENCIES[market] ?? 'CNY'
 
 const words = (text: string) => text.split(' ')
 

@@ -30,10 +30,8 @@ test.each(['600142.SH', '510300.SH', GOLD, '0112.HK', 'ALDS.NB'])('%s trades on 
     const market = new Market('always', () => Date.parse('2026-03-11T00:00:00Z') + minute * 60_000)
     const { average_price, high, low } = snapshotOf(market, own)
     const rounding = own.tickSize / 2
-    expect([average_price, average_price >= low - rounding && average_price <= high + rounding]).toEqual([
-      average_price,
-      true,
-    ])
+    expect(average_price).toBeGreaterThanOrEqual(low - rounding)
+    expect(average_price).toBeLessThanOrEqual(high + rounding)
   }
 })
 

@@ -73,7 +73,8 @@ export function minuteBars(instrument: Instrument, day: DayBar, starts: readonly
     for (let left = places[leg] - places[leg - 1]; left > 0; left--) {
       price += (turns[leg] - price) / left + (left > 1 ? bell(random) * step : 0)
       // Reflected at the day's extremes: cutting it off there would draw flat stretches.
-      price = price > day.high ? 2 * day.high - price : price < day.low ? 2 * day.low - price : price
+      if (price > day.high) price = 2 * day.high - price
+      else if (price < day.low) price = 2 * day.low - price
       prices.push(inRange(price))
     }
   }

@@ -57,7 +57,8 @@ function symbolRows({ universe, closings, trades, draft }: Backtest) {
       const own = bySymbol.get(symbol)
       if (!own) return []
       const opened = new Set(own.filter(({ offset }) => offset === 'open').map(({ side }) => side))
-      const direction = opened.size > 1 ? 'mixed' : opened.has('sell') ? 'short' : 'long'
+      const onlyDirection = opened.has('sell') ? 'short' : 'long'
+      const direction = opened.size > 1 ? 'mixed' : onlyDirection
       const net_pnl = closings[closings.length - 1].profits[at]
       return [{ symbol, name, net_pnl, trade_count: own.length, ...(draft.market === 'future' && { direction }) }]
     })
@@ -87,8 +88,10 @@ function logRows({ closings, trades, settings, universe }: Backtest) {
   return rows.map((row, at) => ({ log_id: `L${at + 1}`, ...row }))
 }
 
-export const sectionRows = (result: Backtest, section: Section): object[] =>
-  section === 'trades' ? result.trades : section === 'logs' ? logRows(result) : symbolRows(result)
+export function sectionRows(result: Backtest, section: Section): object[] {
+  if (section === 'trades') return result.trades
+  return section === 'logs' ? logRows(result) : symbolRows(result)
+}
 
 export const tradeMarkers = (trades: Trade[]) =>
   groupBy(trades, ({ day, side, offset }) => `${day} ${side} ${offset}`).map(([, own]) => ({

@@ -141,7 +141,9 @@ export function backtest(market: Market, draft: Draft, factor?: Draft): Backtest
         })
       }
       const average = (window: number) => mean(bars.slice(at - lookBack(window), at).map(({ close }) => close))
-      const side = !allowed.includes(holding) ? 0 : average(fast) > average(slow) ? 1 : isFuture ? -1 : 0
+      const fallingSide = isFuture ? -1 : 0
+      const trendSide = () => (average(fast) > average(slow) ? 1 : fallingSide)
+      const side = allowed.includes(holding) ? trendSide() : 0
       if (side === Math.sign(holding.quantity)) continue
       if (holding.quantity !== 0) trade(holding, at, -holding.quantity, 'close')
       const lot = isFuture || draft.market === 'us' ? 1 : 100

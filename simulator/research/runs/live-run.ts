@@ -82,7 +82,8 @@ export class LiveRun {
     if (versions) this.value.result_versions = { ...(this.value.result_versions as Value), ...versions }
     this.hasEnded = terminal
     const patch = { base_cursor, ops, result_versions: versions, terminal }
-    const text = lost ? '' : reset ? this.whole('reset', cursor) : this.block('patch', cursor, patch)
+    const message = reset ? this.whole('reset', cursor) : this.block('patch', cursor, patch)
+    const text = lost ? '' : message
     this.history.push({ cursor, text })
     for (const follower of this.followers) follower.write(text)
     if (terminal) this.drop(false)
@@ -117,7 +118,8 @@ function applyTo(value: Value, op: PatchOp): void {
     parent[last] = op.value
     return
   }
-  const list = (parent[last] ??= []) as unknown[]
+  parent[last] ??= []
+  const list = parent[last] as unknown[]
   op.offset = list.length
   list.push(...(op.items ?? []))
 }

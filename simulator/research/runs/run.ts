@@ -128,7 +128,8 @@ export class Run {
       if (!this.stream.hasEnded) this.end('cancelled')
       this.isPlaying = false
     }
-    return (this.ended = walk())
+    this.ended = walk()
+    return this.ended
   }
 
   cancel(): void {

@@ -121,7 +121,8 @@ export class Tuning {
       this.end(Date.now())
       this.isPlaying = false
     }
-    return (this.ended = walk())
+    this.ended = walk()
+    return this.ended
   }
 
   cancel(): void {
@@ -165,8 +166,9 @@ export class Tuning {
     const scores = this.runs.map((run) => this.objectiveOf(run) ?? -Infinity)
     const best = Math.max(...scores)
     const withoutResult = this.asset.kind === 'factor' ? 'failed' : 'no_valid_candidates'
+    const outcome = best > -Infinity ? 'succeeded' : withoutResult
     const members = {
-      status: this.stream.value.cancel_requested ? 'cancelled' : best > -Infinity ? 'succeeded' : withoutResult,
+      status: this.stream.value.cancel_requested ? 'cancelled' : outcome,
       best_candidate_id: best > -Infinity ? this.candidateId(scores.indexOf(best)) : null,
       finished_at: new Date(time).toISOString(),
     }

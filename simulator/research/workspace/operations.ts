@@ -76,7 +76,8 @@ export class Operations {
     }
     if (workspace.typeOf(target)) {
       const isSameType = workspace.typeOf(target) === workspace.typeOf(path)
-      return { status: 'conflict', code: creates ? 'PATH_EXISTS' : isSameType ? 'TARGET_EXISTS' : 'TYPE_CONFLICT' }
+      const targetConflict = isSameType ? 'TARGET_EXISTS' : 'TYPE_CONFLICT'
+      return { status: 'conflict', code: creates ? 'PATH_EXISTS' : targetConflict }
     }
     return !creates && isWithin(target, path) ? { status: 'failed', code: 'INVALID_PATH' } : undefined
   }

@@ -107,7 +107,8 @@ function query(sheet: Sheet, { header_row = false, sort, filters = [] }: Preview
 
 /** Numbers come before texts and blanks come last, in either direction. */
 function compareCells(a: Cell, b: Cell, sign: number): number {
-  const rank = (cell: Cell) => (cell === null ? 2 : typeof cell === 'string' ? 1 : 0)
-  if (a === null || b === null || rank(a) !== rank(b)) return rank(a) - rank(b)
-  return sign * (a < b ? -1 : a > b ? 1 : 0)
+  if (a === null || b === null) return Number(a === null) - Number(b === null)
+  if (typeof a !== typeof b) return typeof a === 'number' ? -1 : 1
+  if (a === b) return 0
+  return a < b ? -sign : sign
 }

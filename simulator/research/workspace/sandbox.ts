@@ -63,6 +63,12 @@ export class Sandbox {
     return { idle_seconds: seconds }
   }
 
+  private stateAt(now: number) {
+    if (!this.spell) return 'not_started'
+    if (this.runs === 0) return 'idle'
+    return now - this.spell.startedAt < STARTUP_MS ? 'starting' : 'running'
+  }
+
   info() {
     const { spell, runs } = this
     const now = Date.now()
@@ -77,7 +83,7 @@ export class Sandbox {
       stale: false,
     }
     return {
-      state: !spell ? 'not_started' : runs === 0 ? 'idle' : now - spell.startedAt < STARTUP_MS ? 'starting' : 'running',
+      state: this.stateAt(now),
       configuration: CONFIGURATION,
       metrics: spell ? metrics : null,
       storage: { state: 'ready', used_bytes: this.workspace.usedBytes(), sampled_at: iso(now) },

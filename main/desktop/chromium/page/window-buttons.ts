@@ -25,8 +25,15 @@ export class WindowButtons {
     addEventListener('resize', () => this.paint(this.overlay))
     // The document may still be without its root, and frameworks may rebuild the body: the root element stays.
     const place = () => document.documentElement?.append(this.host)
-    if (document.documentElement) place()
-    else new MutationObserver((_, watcher) => (place(), watcher.disconnect())).observe(document, { childList: true })
+    if (document.documentElement) {
+      place()
+      return
+    }
+    const rootWatcher = new MutationObserver(() => {
+      place()
+      rootWatcher.disconnect()
+    })
+    rootWatcher.observe(document, { childList: true })
   }
 
   paint = (overlay: TitleBarOverlay): void => {

@@ -23,7 +23,8 @@ function parseField(text: string, { low, high, names = [] }: (typeof FIELDS)[num
     if (!match) throw invalid('invalid cron expression')
     const [, first, last, stride] = match as (string | undefined)[]
     const from = first ? valueOf(first) : low
-    const to = last ? valueOf(last) : first && !stride ? from : high
+    const end = first && !stride ? from : high
+    const to = last ? valueOf(last) : end
     const step = Number(stride ?? 1)
     const isValid = [from, to].every(Number.isInteger) && low <= from && from <= to && to <= high && step > 0
     if (!isValid) throw invalid('invalid cron expression')

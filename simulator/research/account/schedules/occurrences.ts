@@ -47,8 +47,8 @@ export class Occurrences {
   start(schedule: Schedule): object {
     const { id, title, prompt, providers } = schedule
     const isBusy = this.all.some(({ schedule_id, executions }) => schedule_id === id && !executions.every(isFinished))
-    const targets = isBusy ? [] : providers.length > 0 ? providers : [undefined]
-    const executions = targets.map((provider) => ({
+    const targets = providers.length > 0 ? providers : [undefined]
+    const executions = (isBusy ? [] : targets).map((provider) => ({
       provider,
       conversation: this.startConversation(title, prompt, provider),
       delivery: provider && this.deliveryTo(provider),
@@ -88,10 +88,12 @@ function occurrenceRecord({ executions, ...occurrence }: Occurrence) {
   const isDone = executions.every(isFinished)
   const isWaiting = executions.some(({ conversation }) => conversation.isBlocked)
   const outcomes = new Set(executions.map((execution) => runOf(execution).status))
+  const doneStatus = outcomes.size > 1 ? 'partial' : 'done'
+  const openStatus = isWaiting ? 'waiting_for_input' : 'running'
   const { status, error } = runOf(executions[0])
   return {
     ...occurrence,
-    status: isDone ? (outcomes.size > 1 ? 'partial' : 'done') : isWaiting ? 'waiting_for_input' : 'running',
+    status: isDone ? doneStatus : openStatus,
     run_status: isDone ? status : null,
     run: { status, error },
     session_id: executions[0].conversation.id,

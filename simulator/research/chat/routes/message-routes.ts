@@ -132,7 +132,8 @@ function checkAnswers({ questions, allow_skip }: UserInput, answers: Record<stri
     const { selected_option_ids: chosen = [], custom_text = null, skipped = false } = answers[id] ?? {}
     if (!chosen.every((option) => options.some((own) => own.id === option))) throw new Breach(`no such option of ${id}`)
     const given = chosen.length + (custom_text === null ? 0 : 1)
-    const isSound = skipped ? allow_skip && given === 0 : multi_select ? given > 0 : given === 1
+    const isChoice = multi_select ? given > 0 : given === 1
+    const isSound = skipped ? allow_skip && given === 0 : isChoice
     if (!isSound) throw new Breach(`empty or contradictory answer to ${id}`)
   }
 }

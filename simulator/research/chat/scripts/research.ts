@@ -119,6 +119,11 @@ export function factorStudy({ subject, t }: Task): Script {
   ]
 }
 
+function courseOf(change: number): string {
+  if (change > 0) return '走扩，现货比期货更强'
+  return change < 0 ? '收窄，期货正在向现货靠拢' : '基本持平'
+}
+
 /** Futures only, so in the domestic edition's language only. */
 export function basis({ subject }: Task): Script {
   const roll = figuresFor(`${subject} basis`)
@@ -128,7 +133,7 @@ export function basis({ subject }: Task): Script {
   })
   const change = days[4].gap - days[0].gap
   const rows = days.map(({ day, future, gap }) => [day, String(future + gap), String(future), signed(gap, 0)])
-  const course = change > 0 ? '走扩，现货比期货更强' : change < 0 ? '收窄，期货正在向现货靠拢' : '基本持平'
+  const course = courseOf(change)
   return [
     {
       think: '取最近五个交易日的现货价和近月合约结算价，相减即可。',

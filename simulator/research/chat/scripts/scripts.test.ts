@@ -78,7 +78,8 @@ describe.each([
   test('every landing card sets the agent to work', { timeout: 30_000 }, async () => {
     for (const { prompt } of (await get(`homepage-cards?locale=${locale}`)).cards) {
       const types = (await ask(prompt)).events.map(({ type }) => type)
-      expect([prompt, types.includes('tool_end'), types.at(-1)]).toEqual([prompt, true, 'completed'])
+      expect(types, prompt).toContain('tool_end')
+      expect(types.at(-1), prompt).toBe('completed')
     }
   })
 })

@@ -74,7 +74,8 @@ function readRow(xml: string, shared: string[]): Cell[] {
   const cells: Cell[] = []
   for (const { attributes, inner } of elements(xml, 'c')) {
     const [reference, type, value] = [attribute(attributes, 'r'), attribute(attributes, 't'), textIn(inner, 'v')]
-    const text = type === 's' ? shared[Number(value)] : type === 'inlineStr' ? textIn(inner, 't') : value
+    const ownText = type === 'inlineStr' ? textIn(inner, 't') : value
+    const text = type === 's' ? shared[Number(value)] : ownText
     const isNumber = ['', 'n'].includes(type) && value !== ''
     cells[reference ? columnIndex(reference) : cells.length] = isNumber ? Number(value) : text || null
   }
