@@ -32,7 +32,7 @@ function mount(given: Partial<ComposerProps> = {}) {
     scopeKey: 'one',
     models: [{ id: 'm', name: 'M' }],
     config: { model_id: 'm' },
-    onChange: (text: string) => void (props.value = text),
+    onChange: (text: string) => (props.value = text),
     onSubmit: () => void sent.push(props.value),
     ...given,
   })
@@ -121,7 +121,7 @@ test('a file that is saved while the agent asks is attached once the question is
   const { props, handle } = mount({
     messageBlocked: false,
     uploadScope: { userId: 1, sessionId: 'one', draftId: null },
-    onUploadsChange: ({ sessionId }, uploads) => void (stored[sessionId!] = uploads),
+    onUploadsChange: ({ sessionId }, uploads) => (stored[sessionId!] = uploads),
   })
   const open = (scopeKey: string, fields: Partial<ComposerProps> = {}) =>
     Object.assign(props, {

@@ -42,7 +42,9 @@ test.each([
   [`${CREATOR} a daily recap`, 'message'],
 ])('sending %j means %s', (text, expected) => {
   const intent = sendIntent(text)
-  const meaning = intent.kind === 'command' ? intent.command : intent.kind === 'refusal' ? intent.notice[0] : 'message'
+  let meaning = 'message'
+  if (intent.kind === 'command') meaning = intent.command
+  if (intent.kind === 'refusal') meaning = intent.notice[0]
   expect(meaning).toContain(expected)
 })
 

@@ -56,7 +56,8 @@ export function useStarterSuggestion(options: StarterOptions) {
       phase.value = 'visible'
       if (!enabled) return
       const cards = (given ?? []).filter(({ prompt }) => prompt)
-      const shown = (suggestion.value ??= anyOf(cards))
+      suggestion.value ??= anyOf(cards)
+      const shown = suggestion.value
       if (shown && nextCard(cards, shown)) onCleanup(rotate(cards))
     },
     { immediate: true },

@@ -11,11 +11,15 @@ function setUp(operations: Partial<ConversationSession>) {
   const route = reactive({ page: 'factors' as ResearchPage })
   const conversation = { session: { active_run_id: 'r1' }, runs: new Map(), ...operations } as ConversationSession
   const report = vi.fn()
+  async function switchPage(page: ResearchPage): Promise<boolean> {
+    route.page = page
+    return true
+  }
   const requests = effectScope().run(() =>
     createAgentRequests({
       conversation,
       page: { scopeKey: 'one', report, attempt: async (action) => void (await action()) },
-      navigation: { currentPage: () => route.page, switchPage: async (page) => Boolean((route.page = page)) },
+      navigation: { currentPage: () => route.page, switchPage },
       fullPath: () => route.page,
       startUpGeneration: () => 1,
       isLandingLeaving: () => false,

@@ -52,7 +52,7 @@ function createChatServices(options: ChatServiceOptions) {
       !isLandingLeaving(),
     scopeKey: () => page.scopeKey,
     onFiles: (files) => page.composer?.upload(files),
-    onFolderDrop: () => void (page.notice = folderDropText()),
+    onFolderDrop: () => (page.notice = folderDropText()),
   })
 
   const startNewConversation = createNewConversation({

@@ -72,7 +72,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   }
   watch(() => page.scopeKey, endEdit, { flush: 'sync' })
   // Opening a conversation shows its end, even if it is the one already shown.
-  watch([() => page.scopeKey, () => page.composerRemounts], () => void (page.place = createConversationPlace()), {
+  watch([() => page.scopeKey, () => page.composerRemounts], () => (page.place = createConversationPlace()), {
     flush: 'sync',
   })
 
@@ -116,7 +116,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     return isEditable
   }
 
-  const changeEdit = (text: string) => void (page.editText = text)
+  const changeEdit = (text: string) => (page.editText = text)
 
   async function submitMessageEdit(): Promise<void> {
     const { editing, editText } = page

@@ -21,7 +21,7 @@ export function useShownEntries(conversation: ConversationSession, outgoing: () 
   watch([() => conversation.messages, outgoing], update, { immediate: true })
   watch(
     () => conversation.runs,
-    () => void (frame ||= requestAnimationFrame(update)),
+    () => (frame ||= requestAnimationFrame(update)),
   )
   onScopeDispose(() => cancelAnimationFrame(frame))
   return entries

@@ -34,7 +34,8 @@ test('the second gift is offered once a day; the prompt is dismissed with the la
 
   await page.getByRole('button', { name: '消息内容' }).click()
   await dialog.getByRole('link', { name: /直接登录/ }).click()
-  expect([promptLaunch.onAuthNavigate.mock.calls, onLogin.mock.calls]).toEqual([[['corvane']], [[]]])
+  expect(promptLaunch.onAuthNavigate.mock.calls).toEqual([['corvane']])
+  expect(onLogin.mock.calls).toEqual([[]])
   await userEvent.keyboard('{Escape}')
   await expect.element(dialog).not.toBeInTheDocument()
 })
@@ -49,7 +50,8 @@ test('the overseas cards lie in a fixed order, and turning one opens no dialog',
   const next = page.getByRole('button', { name: '切换到下一张港股因子卡片' })
   await next.click()
   await expect.element(next).toHaveTextContent('2/5')
-  expect([topCards()[0], dialog.query()]).toEqual(['factor-hk-opening-gap', null])
+  expect(topCards()[0]).toBe('factor-hk-opening-gap')
+  expect(dialog.query()).toBeNull()
 })
 
 test.each([

@@ -70,7 +70,10 @@ export function createNavigation({ router, route, conversation, page, mayLeave }
 
   const locationAdapter: LocationAdapter = {
     href: () => PLACEHOLDER_ORIGIN + route.value.fullPath,
-    write: (path, isReplacement) => void (isReplacement ? replace(path) : push(path)),
+    write(path, isReplacement) {
+      if (isReplacement) void replace(path)
+      else void push(path)
+    },
   }
 
   return { currentPage, replace, switchPage, openSession, syncConversationUrl, followRoute, locationAdapter }

@@ -29,16 +29,14 @@ export function measureSidebarMaxWidth(sidebar: HTMLElement): number {
     return display !== 'none' && visibility !== 'hidden' && position !== 'fixed' && position !== 'absolute'
   })
   const hasWorkbench = children.some((child) => child.matches('.workspace-panel'))
+  function minWidth(child: Element): number {
+    if (child.matches('main')) return hasWorkbench ? MAIN_BESIDE_WORKBENCH_PX : MAIN_PX
+    if (child.matches('.workspace-panel')) return WORKBENCH_REM * fontSize
+    return child.getBoundingClientRect().width
+  }
   const reserved = children.reduce((sum, child) => {
     if (child === sidebar) return sum
-    const minWidth = child.matches('main')
-      ? hasWorkbench
-        ? MAIN_BESIDE_WORKBENCH_PX
-        : MAIN_PX
-      : child.matches('.workspace-panel')
-        ? WORKBENCH_REM * fontSize
-        : child.getBoundingClientRect().width
-    return sum + Math.max(pixels(getComputedStyle(child).minWidth), minWidth)
+    return sum + Math.max(pixels(getComputedStyle(child).minWidth), minWidth(child))
   }, 0)
   const { paddingLeft, paddingRight, columnGap, gap } = getComputedStyle(parent)
   const gaps = pixels(columnGap === 'normal' ? gap : columnGap) * (children.length - 1)

@@ -48,7 +48,8 @@ export function useHistoryFlyout({ entry, sidebar, flyout }: FlyoutElements) {
 
   function close(): void {
     clearTimeout(timer)
-    isOpen.value = isPointerInside = false
+    isPointerInside = false
+    isOpen.value = false
   }
 
   function closeSoon(): void {
@@ -108,7 +109,9 @@ export function useHistoryFlyout({ entry, sidebar, flyout }: FlyoutElements) {
   const onPress = ({ target }: PointerEvent) => {
     if (isOpen.value && !opened.dialog && !isWithin(target)) close()
   }
-  const onMove = () => isOpen.value && positionHistoryFlyout()
+  const onMove = () => {
+    if (isOpen.value) positionHistoryFlyout()
+  }
 
   onMounted(() => {
     document.addEventListener('pointerdown', onPress)

@@ -69,11 +69,13 @@ export function useSidebarResize(sidebar: Readonly<Ref<HTMLElement | null>>, onF
     const next = drag.from + (clientX - drag.x + shift) / limits.fontSize
     if (isCollapsed.value ? next < WIDTH.min : next <= WIDTH.collapseAt) {
       setCollapsed(true)
-      dragged.value = drag.last = WIDTH.collapsed
+      drag.last = WIDTH.collapsed
+      dragged.value = drag.last
       return
     }
     setCollapsed(false)
-    dragged.value = drag.last = Math.max(WIDTH.min, Math.min(limits.max, next))
+    drag.last = Math.max(WIDTH.min, Math.min(limits.max, next))
+    dragged.value = drag.last
   }
 
   function endDrag(shouldStore: boolean): void {

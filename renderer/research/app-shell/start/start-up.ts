@@ -57,7 +57,10 @@ export function createStartUp(options: StartUpOptions) {
 
   /** Returns a check for whether this start-up is still the current one. */
   function begin(): () => boolean {
-    const [own, token, base] = [++generation, readToken(), researchApiBase()]
+    generation++
+    const own = generation
+    const token = readToken()
+    const base = researchApiBase()
     requests.abort()
     requests = new AbortController()
     return () => own === generation && readToken() === token && researchApiBase() === base

@@ -40,24 +40,27 @@ async function openSession(stored: Partial<SessionResources> = {}, storage: Reco
 
 test('a result opens the workbench, unless it is JSON or the user closed the workbench during its run', async () => {
   const { workbench, send } = await openSession()
-  const opensFor = (path: string, runId: string) => (send({ resource: file(path) }, runId), workbench.open)
-  expect([opensFor('a.JSON', 'r1'), opensFor('a.py', 'r1')]).toEqual([false, true])
+  function opensFor(path: string, runId: string): boolean {
+    send({ resource: file(path) }, runId)
+    return workbench.open
+  }
+  expect(opensFor('a.JSON', 'r1')).toBe(false)
+  expect(opensFor('a.py', 'r1')).toBe(true)
   workbench.closeWorkbench('s', 'r1')
-  expect([opensFor('b.py', 'r1'), opensFor('b.py', 'r2')]).toEqual([false, true])
+  expect(opensFor('b.py', 'r1')).toBe(false)
+  expect(opensFor('b.py', 'r2')).toBe(true)
 })
 
 test('late events never take a resource back; another run moves it to the end', async () => {
   const { send, phases, workbench } = await openSession()
-  const write = (seq: number, phase: string, tool_call_id: string) => (
-    send({ seq, phase, tool_call_id, resource: file('a') }),
-    phases()[0]
-  )
-  expect([
-    write(9, 'written', 't1'),
-    write(7, 'failed', 't1'),
-    write(10, 'generating', 't1'),
-    write(11, 'proposed', 't2'),
-  ]).toEqual(['a written', 'a written', 'a written', 'a proposed'])
+  function write(seq: number, phase: string, tool_call_id: string): string {
+    send({ seq, phase, tool_call_id, resource: file('a') })
+    return phases()[0]
+  }
+  expect(write(9, 'written', 't1')).toBe('a written')
+  expect(write(7, 'failed', 't1')).toBe('a written')
+  expect(write(10, 'generating', 't1')).toBe('a written')
+  expect(write(11, 'proposed', 't2')).toBe('a proposed')
 
   const task_dir = 'artifacts/2026-01-05/x'
   const files = [

@@ -86,7 +86,10 @@ export function createWorkbenchLink({
 
   let linkClicks = 0
   async function openAsset(reference: AssetReference): Promise<void> {
-    const [click, scopeKey, path] = [++linkClicks, page.scopeKey, fullPath()]
+    linkClicks++
+    const click = linkClicks
+    const { scopeKey } = page
+    const path = fullPath()
     const { resolveResearchLink, libraryPathOf } = await import('./resolve-research-link')
     const descriptor = await resolveResearchLink(reference)
     if (click !== linkClicks || page.scopeKey !== scopeKey || fullPath() !== path) return

@@ -25,8 +25,10 @@ export function useCompactionThreshold(
     const { uses_default, default_threshold_percent, threshold_percent } = settings() ?? {}
     return clampThreshold(uses_default ? default_threshold_percent : threshold_percent)
   })
-  const dropPreview = () => void (preview.value = undefined)
-  watch([saved, error], () => isDragging || dropPreview())
+  const dropPreview = () => (preview.value = undefined)
+  watch([saved, error], () => {
+    if (!isDragging) dropPreview()
+  })
 
   function drag(value: number): void {
     generation++

@@ -99,10 +99,14 @@ function scheduleNotes(schedule: TimeOfUsePricing, locale: string, t: Translate)
   ]
 }
 
+function thresholdRelation(isInclusive: boolean | null | undefined, t: Translate): string {
+  if (isInclusive == null) return t('阈值', '門檻', 'Threshold')
+  return isInclusive ? '≥' : '>'
+}
+
 function longContextTexts(pricing: ModelPricing, locale: string, t: Translate): { title: string; note: string } {
   const { input_threshold, threshold_inclusive, input_multiplier, output_multiplier } = pricing.long_context!
-  const relation = threshold_inclusive == null ? t('阈值', '門檻', 'Threshold') : threshold_inclusive ? '≥' : '>'
-  const threshold = `${relation} ${tokenText(input_threshold, locale, t)}`
+  const threshold = `${thresholdRelation(threshold_inclusive, t)} ${tokenText(input_threshold, locale, t)}`
   const cache =
     pricing.cache_write_billing === 'included' ? t('读取', '讀取', 'read') : t('读取/写入', '讀取/寫入', 'read/write')
   return {

@@ -8,7 +8,9 @@ export type DetailsHover = ReturnType<typeof useDetailsHover>
 /** Which model's details are open: one at most, with time for the pointer to cross from its button. */
 export function useDetailsHover() {
   const openId = shallowRef<string>()
-  const close = (id?: string) => void (openId.value === id && (openId.value = undefined))
+  function close(id?: string): void {
+    if (openId.value === id) openId.value = undefined
+  }
   const delayedClose = useTimeoutFn(close, CLOSE_DELAY_MS, { immediate: false })
 
   return reactive({

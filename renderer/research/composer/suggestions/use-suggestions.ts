@@ -85,11 +85,11 @@ export function useSuggestions({ scopeKey, isBlocked, commands }: SuggestionOpti
     error: computed(() => outcome.value?.error ?? ''),
     truncated: computed(() => outcome.value?.truncated ?? false),
     track,
-    highlight: (index: number) => void (chosen.value = index),
+    highlight: (index: number) => (chosen.value = index),
     move(step: 1 | -1): void {
       chosen.value = (highlighted.value + step + items.value.length) % items.value.length
     },
     /** Keeps the menu closed until the text or the caret changes. */
-    dismiss: () => void (dismissedSignature.value = trigger.value?.signature),
+    dismiss: () => (dismissedSignature.value = trigger.value?.signature),
   })
 }

@@ -38,10 +38,11 @@ export function pastedFiles({ files, items, types }: DataTransfer): File[] {
 }
 
 export function formatFileSize(bytes: number): string {
+  const inUnit = (size: number, unit: string) => `${size.toFixed(size < 10 ? 1 : 0)} ${unit}`
   if (bytes < 1024) return `${bytes} B`
-  const power = bytes < 1024 ** 2 ? 1 : bytes < 1024 ** 3 ? 2 : 3
-  const size = bytes / 1024 ** power
-  return `${size.toFixed(size < 10 ? 1 : 0)} ${['KB', 'MB', 'GB'][power - 1]}`
+  if (bytes < 1024 ** 2) return inUnit(bytes / 1024, 'KB')
+  if (bytes < 1024 ** 3) return inUnit(bytes / 1024 ** 2, 'MB')
+  return inUnit(bytes / 1024 ** 3, 'GB')
 }
 
 /** The upload client writes its errors in zh-CN, so they are looked up again by code. */

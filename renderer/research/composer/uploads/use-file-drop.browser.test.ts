@@ -35,5 +35,6 @@ test('files are taken anywhere on the page; folders, text and drops at the wrong
   enabled.value = true
   vi.spyOn(DataTransferItem.prototype, 'webkitGetAsEntry').mockReturnValue({ isDirectory: true } as FileSystemEntry)
   fire('drop', first)
-  expect([onFiles.mock.calls.length, onFolderDrop.mock.calls.length]).toEqual([1, 1])
+  expect(onFiles).toHaveBeenCalledOnce()
+  expect(onFolderDrop).toHaveBeenCalledOnce()
 })

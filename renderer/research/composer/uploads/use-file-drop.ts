@@ -30,7 +30,7 @@ const isInside = ({ currentTarget }: DragEvent, node: EventTarget | null) =>
 export function useFileDrop({ enabled, scopeKey, onFiles, onFolderDrop }: FileDropOptions) {
   /** How many nested elements the drag has entered. */
   const depth = shallowRef(0)
-  const reset = () => void (depth.value = 0)
+  const reset = () => (depth.value = 0)
   useEventListener(window, 'dragend', reset)
   watch([enabled, scopeKey], reset, { flush: 'sync' })
 

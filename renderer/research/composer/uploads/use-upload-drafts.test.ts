@@ -60,7 +60,9 @@ test('two files travel at a time; a removed one is aborted, deleted and never at
   expect(client.deleteUpload).toHaveBeenCalledExactlyOnceWith('b')
   for (const id of ['a', 'b']) transfers.get(id)!.finish(ready(id))
   await settle()
-  expect([states(), saved(), transfers.has('c')]).toEqual([['a ready', 'd uploading'], ['up/a'], false])
+  expect(states()).toEqual(['a ready', 'd uploading'])
+  expect(saved()).toEqual(['up/a'])
+  expect(transfers.has('c')).toBe(false)
 })
 
 test('a save that never ends becomes uncertain, and a status query finishes it without sending again', async () => {
@@ -84,7 +86,9 @@ test('a late result does not reach another conversation, whose own stored upload
   await nextTick()
   transfers.get('a')!.finish(ready('a'))
   await settle()
-  expect([states(), saved(), transfers.has('c')]).toEqual([['theirs reselect'], [], false])
+  expect(states()).toEqual(['theirs reselect'])
+  expect(saved()).toEqual([])
+  expect(transfers.has('c')).toBe(false)
 })
 
 test('a file that no reference can name is refused before it is sent', async () => {

@@ -54,7 +54,9 @@ export function useUploadDrafts(options: UploadDraftOptions) {
     if (!draft || transfers.has(id)) return
     const controller = new AbortController()
     const { signal } = controller
-    const update = (patch: Partial<UploadDraft>) => void (signal.aborted || change(id, patch))
+    const update = (patch: Partial<UploadDraft>) => {
+      if (!signal.aborted) change(id, patch)
+    }
     transfers.set(id, controller)
     try {
       const result = await transferUpload({ draft, file, signal, update }, t)

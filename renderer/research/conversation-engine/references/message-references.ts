@@ -74,8 +74,9 @@ export function widenSelectionToReferences(text: string, selection: TextRange): 
   const references = parseInlineReferences(text)
   if (from === to) {
     const around = references.find((reference) => reference.from < from && from < reference.to)
-    if (around) from = to = from - around.from < around.to - from ? around.from : around.to
-    return { from, to }
+    if (!around) return { from, to }
+    const nearest = from - around.from < around.to - from ? around.from : around.to
+    return { from: nearest, to: nearest }
   }
   // References do not overlap, so one pass reaches every neighbour that the range cuts.
   for (const reference of references) {

@@ -160,5 +160,10 @@ export function mergeProcessPage(runs: Runs, page: TurnProcessPage, isLoading = 
   return merged
 }
 
-const inOrder = (blocks: TimelineBlock[]): TimelineBlock[] =>
-  blocks.sort((a, b) => a.seq - b.seq || (a.id < b.id ? -1 : a.id > b.id ? 1 : 0))
+function inOrder(blocks: TimelineBlock[]): TimelineBlock[] {
+  return blocks.sort((a, b) => {
+    if (a.seq !== b.seq) return a.seq - b.seq
+    if (a.id === b.id) return 0
+    return a.id < b.id ? -1 : 1
+  })
+}

@@ -111,12 +111,11 @@ describe('a fetched page', () => {
     }
     const kept = merge(streamed, { ...older, website_sources: ['x'] })
     expect(kept).toMatchObject({ last_seq: 9, status: 'running', website_sources: ['x'] })
-    expect([idsOf(kept.timeline), idsOf(kept.process)]).toEqual([
-      ['text:k:0', 'text:m:0'],
-      ['b', 'a'],
-    ])
+    expect(idsOf(kept.timeline)).toEqual(['text:k:0', 'text:m:0'])
+    expect(idsOf(kept.process)).toEqual(['b', 'a'])
     const unnumbered = merge(streamed, { ...older, last_seq: undefined })
-    expect([idsOf(unnumbered.timeline), idsOf(unnumbered.process)]).toEqual([['text:m:0'], ['a']])
+    expect(idsOf(unnumbered.timeline)).toEqual(['text:m:0'])
+    expect(idsOf(unnumbered.process)).toEqual(['a'])
     expect(merge(streamed, { ...older, status: 'completed' })).toMatchObject({ status: 'completed', last_seq: 5 })
   })
 

@@ -109,7 +109,9 @@ describe('restoring the context', () => {
     await settle(1000)
     service.on(JOB, { id: 'j', status: 'completed' }).on('GET /sessions/a/context', context('ready'))
     await settle(1000)
-    expect([await restored, session.contextWorking, service.count(JOB)]).toEqual([context('ready'), false, 2])
+    expect(await restored).toEqual(context('ready'))
+    expect(session.contextWorking).toBe(false)
+    expect(service.count(JOB)).toBe(2)
   })
 
   test('reports why it failed', async () => {

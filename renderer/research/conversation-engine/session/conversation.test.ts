@@ -109,7 +109,8 @@ describe('opening', () => {
     expect(session.entries[2]).toMatchObject({
       run: { timeline: [{ id: 'text-snapshot:r1', content: 'assistant 1' }] },
     })
-    expect([isReactive(session.messages), isReactive(session.runs)]).toEqual([false, false])
+    expect(isReactive(session.messages)).toBe(false)
+    expect(isReactive(session.runs)).toBe(false)
     const { messages } = session
     await service.send('r2', { type: 'text_delta', seq: 1, delta: '涨' }, { type: 'text_delta', seq: 2, delta: '了' })
     expect(session.runs.get('r2')?.timeline[0].content).toBe('涨了')
@@ -157,7 +158,8 @@ describe('opening', () => {
     serve('a')
     service.on('GET /sessions/a/turns', { path_revision: 'other', turns: [] })
     await session.open('a')
-    expect([session.error, service.count('GET /sessions/a/turns')]).toEqual(['会话路径正在变化，请稍后重试。', 3])
+    expect(session.error).toBe('会话路径正在变化，请稍后重试。')
+    expect(service.count('GET /sessions/a/turns')).toBe(3)
   })
 })
 
@@ -297,16 +299,21 @@ describe('a refresh', () => {
     serve('a')
     await session.open('a')
     const reads = () => service.count('GET /sessions/a')
-    const counts = [reads()]
-    for (const wait of [14_900, 200]) counts.push((await settle(wait), reads()))
+    expect(reads()).toBe(1)
+    await settle(14_900)
+    expect(reads()).toBe(1)
+    await settle(200)
+    expect(reads()).toBe(2)
     serve('a', { active_run_id: 'r2' }, { active_run: running }).turns = [turnOf(2, { runs: [running] })]
     await settle(15_000)
     const busy = reads()
     await settle(3100)
-    expect([counts, reads() - busy, session.busy]).toEqual([[1, 1, 2], 1, true])
+    expect(reads() - busy).toBe(1)
+    expect(session.busy).toBe(true)
     leave()
     await settle(60_000)
-    expect([reads() - busy, service.isFollowed('r2')]).toEqual([1, false])
+    expect(reads() - busy).toBe(1)
+    expect(service.isFollowed('r2')).toBe(false)
   })
 })
 
@@ -348,7 +355,8 @@ test('older turns are prepended; jumping to the latest takes one step', async ()
   await session.open('a')
   service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turnOf(20)] })
   await session.loadOlder()
-  expect([session.turns.map(({ ordinal }) => ordinal), session.hasOlder]).toEqual([[20, 21], false])
+  expect(session.turns.map(({ ordinal }) => ordinal)).toEqual([20, 21])
+  expect(session.hasOlder).toBe(false)
   serve('a').turns = [turnOf(30)]
   await session.jumpLatest()
   expect(session.turns.map(({ ordinal }) => ordinal)).toEqual([30])

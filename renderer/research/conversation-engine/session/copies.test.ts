@@ -141,7 +141,8 @@ describe('a copy', () => {
   ])('rejected with %i uses %i request ids', async (status, count) => {
     const { session } = await mount()
     service.on(CLONE, new Refusal(status))
-    expect([await session.operation('clone'), await session.operation('clone')]).toEqual([false, false])
+    expect(await session.operation('clone')).toBe(false)
+    expect(await session.operation('clone')).toBe(false)
     const ids = service.requests.filter(({ path }) => path.endsWith('/operations')).map(({ body }) => body.request_id)
     expect({ idCount: ids.length, size: new Set(ids).size, state: session.operationProgress?.state }).toEqual({
       idCount: 2,

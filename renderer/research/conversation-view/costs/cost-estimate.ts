@@ -18,7 +18,8 @@ export function estimateRunCost({ usage }: ConversationRun, record: RunBillingRe
   const { display_pricing: pricing, cny_to_compute, usd_to_compute, rule_source } = record
   const currency = pricing?.currency
   if (!pricing || (currency !== 'CNY' && currency !== 'USD') || isSet(pricing.cache_write_1h)) return undefined
-  const ratio = currency === 'CNY' ? cny_to_compute : rule_source === 'snapshot' ? usd_to_compute : undefined
+  const frozenUsdRatio = rule_source === 'snapshot' ? usd_to_compute : undefined
+  const ratio = currency === 'CNY' ? cny_to_compute : frozenUsdRatio
   if (!exceeds(ratio, '0')) return undefined
 
   const { uncached_input_tokens: uncached, cache_read_tokens: read, cache_write_tokens: written, output_tokens } = usage

@@ -48,7 +48,8 @@ export function useSessionCosts(scope: Readonly<CostsScope>) {
   async function load(): Promise<void> {
     const { sessionId, pathId } = scope
     if (!sessionId || viewers === 0 || document.hidden || request) return
-    const own = (request = new AbortController())
+    const own = new AbortController()
+    request = own
     const token = readToken()
     const isCurrent = () => !own.signal.aborted && readToken() === token
     const timer = setTimeout(() => {

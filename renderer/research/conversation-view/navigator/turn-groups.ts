@@ -41,8 +41,12 @@ export function groupConversationTurns(messages: readonly ConversationMessage[],
     const root = rootOfMessage(message)
     if (message.role === 'assistant') (root ? byRoot.get(root) : current)?.legacyAnswers.push(message)
     if (message.role !== 'user') continue
-    if (message.delivery_mode === 'steer') steering.push(message)
-    else (current = byRoot.get(root) ?? openRound(message, root)).questions.push(message)
+    if (message.delivery_mode === 'steer') {
+      steering.push(message)
+      continue
+    }
+    current = byRoot.get(root) ?? openRound(message, root)
+    current.questions.push(message)
   }
   for (const message of steering) byRoot.get(rootOfMessage(message))?.questions.push(message)
   return rounds.slice(-MAX_ROUNDS)

@@ -31,7 +31,7 @@ export function useRailLayout(
     }
     layout.reading = findReadingRound(rounds.value, positions, viewport.value)
   }
-  const request = () => void (frame ||= requestAnimationFrame(measure))
+  const request = () => (frame ||= requestAnimationFrame(measure))
   function invalidate(): void {
     positions = undefined
     request()

@@ -86,8 +86,9 @@ test('resent answers keep their request id; changed ones get a new one', async (
   card.choose('b')
   card.goOn()
   await settled()
-  const ids = onSubmit.mock.calls.map(([, , id]) => id)
-  expect([ids[1] === ids[0], ids[2] === ids[0]]).toEqual([true, false])
+  const [firstId, retryId, changedId] = onSubmit.mock.calls.map(([, , id]) => id)
+  expect(retryId).toBe(firstId)
+  expect(changedId).not.toBe(firstId)
 })
 
 test('a skipped question is sent as such', async () => {

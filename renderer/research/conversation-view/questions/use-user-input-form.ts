@@ -99,7 +99,8 @@ export function useUserInputForm({ request, isParentBusy, onSubmit, onCancel }: 
     if (isBusy.value || current.status !== 'pending') return
     const answers = current.questions.map(({ id }) => [id, toSentAnswer(answerOf(id))] as const)
     const payload = JSON.stringify(answers)
-    const { requestId } = (sent = sent?.payload === payload ? sent : { payload, requestId: randomUuid() })
+    if (sent?.payload !== payload) sent = { payload, requestId: randomUuid() }
+    const { requestId } = sent
     await run('submitting', () => onSubmit(current, Object.fromEntries(answers), requestId))
   }
 

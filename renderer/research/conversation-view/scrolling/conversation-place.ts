@@ -32,6 +32,9 @@ export function useOpenedSection(key: () => string): WritableComputedRef<boolean
   const opened = inject(OPENED, () => own)
   return computed({
     get: () => opened().has(key()),
-    set: (isOpen) => void (isOpen ? opened().add(key()) : opened().delete(key())),
+    set(isOpen) {
+      if (isOpen) opened().add(key())
+      else opened().delete(key())
+    },
   })
 }

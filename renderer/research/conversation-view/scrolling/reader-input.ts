@@ -16,7 +16,7 @@ export function watchReaderInput(viewport: HTMLElement, signal: AbortSignal): Re
   /** A selection that is dragged past the edge scrolls for as long as it is held there. */
   let isPressed = false
   const options = { capture: true, passive: true, signal }
-  const note = () => void (lastAt = performance.now())
+  const note = () => (lastAt = performance.now())
   const press = (pressed: boolean) => () => {
     isPressed = pressed
     note()
@@ -28,10 +28,13 @@ export function watchReaderInput(viewport: HTMLElement, signal: AbortSignal): Re
   for (const kind of ['pointerup', 'pointercancel', 'blur']) window.addEventListener(kind, press(false), options)
   // Without a focused element, the keys scroll what was clicked last.
   const isForViewport = (target: EventTarget | null) => target === document.body || viewport.contains(target as Node)
-  window.addEventListener('keydown', ({ target }) => isForViewport(target) && note(), options)
+  const onKeydown = ({ target }: KeyboardEvent) => {
+    if (isForViewport(target)) note()
+  }
+  window.addEventListener('keydown', onKeydown, options)
 
   return {
     isRecent: () => isPressed || performance.now() - lastAt < RECENT_MS,
-    forget: () => void (lastAt = -Infinity),
+    forget: () => (lastAt = -Infinity),
   }
 }

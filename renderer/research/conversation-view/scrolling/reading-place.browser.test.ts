@@ -79,7 +79,10 @@ test('the end is followed until the reader scrolls up, and again once they are b
   const { entries, heights, viewport, isFollowing, fromBottom } = await show(rows(0, 40))
   await vi.waitFor(() => expect(fromBottom()).toBeLessThan(1))
   entries.value = rows(0, 60)
-  await vi.waitFor(() => expect([viewport().scrollTop > 2000, fromBottom() < 1]).toEqual([true, true]))
+  await vi.waitFor(() => {
+    expect(viewport().scrollTop).toBeGreaterThan(2000)
+    expect(fromBottom()).toBeLessThan(1)
+  })
 
   viewport().style.height = '300px'
   await vi.waitFor(() => expect(fromBottom()).toBeLessThan(1))
@@ -90,7 +93,8 @@ test('the end is followed until the reader scrolls up, and again once they are b
   expect(fromBottom()).toBeLessThan(1)
   heights.value = { 59: 400 }
   await frames()
-  expect([isFollowing(), fromBottom() < 1]).toEqual([true, true])
+  expect(isFollowing()).toBe(true)
+  expect(fromBottom()).toBeLessThan(1)
 
   await scrollTo(viewport(), viewport().scrollTop - 300)
   expect(isFollowing()).toBe(false)
@@ -145,7 +149,8 @@ test('an opened section stays in place, stays open out of view, and leaves the e
 
   toggle('97')
   await frames()
-  expect([isFollowing(), fromBottom() < 1]).toEqual([true, true])
+  expect(isFollowing()).toBe(true)
+  expect(fromBottom()).toBeLessThan(1)
 })
 
 test('another conversation opens at its end', async () => {
@@ -155,5 +160,8 @@ test('another conversation opens at its end', async () => {
   expect(isFollowing()).toBe(false)
   place.value = createConversationPlace()
   entries.value = rows(300, 360)
-  await vi.waitFor(() => expect([isFollowing(), fromBottom() < 1]).toEqual([true, true]))
+  await vi.waitFor(() => {
+    expect(isFollowing()).toBe(true)
+    expect(fromBottom()).toBeLessThan(1)
+  })
 })

@@ -97,11 +97,13 @@ export function useConversationFollow(viewport: Readonly<Ref<HTMLElement | null>
   // Whoever scrolls up and then sends a message wants to be at the end, though the list's new rows move the view.
   watch(
     () => place().anchor,
-    (anchor) => anchor ?? input?.forget(),
+    (anchor) => {
+      if (!anchor) input?.forget()
+    },
     { flush: 'sync' },
   )
   // What moved the view before was about another conversation.
-  watch(place, () => void (seen = undefined), { flush: 'sync' })
+  watch(place, () => (seen = undefined), { flush: 'sync' })
   watch(place, onRowsResized, { flush: 'post' })
 
   return { onRowsResized, canJump }

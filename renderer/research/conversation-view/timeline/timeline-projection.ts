@@ -40,6 +40,7 @@ export function projectTimeline(input: TimelineInput) {
   const isLive =
     (!isTerminalRunStatus(run.status) && run.status !== 'unknown') || isWaiting || Boolean(input.userInputResuming)
   const isWorking = isLive && !isWaiting && !input.userInputResuming
+  const workingStage = isWorking ? shownStage(run, processGroups) : undefined
   const isHeld = input.userInputPending || input.userInputResuming || isWaiting
   const summary = isHeld ? '' : (split.finalSummary?.text ?? '')
   const searchResults = collectImageSearchResults(run.timeline)
@@ -62,7 +63,7 @@ export function projectTimeline(input: TimelineInput) {
     hasPartialContent:
       run.status === 'failed' && process.some(({ kind, content }) => kind === 'text' && content !== ''),
     isReplyMissing,
-    stage: isWaiting ? 'waiting_user_input' : isWorking ? shownStage(run, processGroups) : undefined,
+    stage: isWaiting ? 'waiting_user_input' : workingStage,
   }
 }
 

@@ -17,12 +17,13 @@ export function useProcessCollapse(
     if (!isCollapsing.value) return
     await nextTick()
     const element = content()
-    const end = () => void (isCollapsing.value = false)
+    const end = () => (isCollapsing.value = false)
     if (!element?.childElementCount || !element.offsetHeight) return end()
     const { height, paddingTop } = getComputedStyle(element)
     const frames = { height: [height, '0px'], paddingTop: [paddingTop, '0px'] }
     const animation = element.animate(frames, { duration: COLLAPSE_MS, easing: 'ease-in-out' })
-    animation.onfinish = animation.oncancel = end
+    animation.onfinish = end
+    animation.oncancel = end
   })
 
   return isCollapsing

@@ -39,12 +39,17 @@ export function useBacktestResults(shown: ShownBacktest) {
 
   watch(
     () => shown.active,
-    (active) => (active ? startOver(false) : [chart, ...sections].forEach((part) => part.stop())),
+    (active) => {
+      if (active) startOver(false)
+      else [chart, ...sections].forEach((part) => part.stop())
+    },
     { immediate: true },
   )
   watch(
     () => shown.run,
-    (run, previous) => shown.active && takeUpdate(run, previous),
+    (run, previous) => {
+      if (shown.active) takeUpdate(run, previous)
+    },
   )
 
   return { chart, sections }

@@ -118,7 +118,8 @@ export function useResultSection(field: ResultField, shown: ShownBacktest) {
     isBehind: () => pageVersion !== sectionVersionOf(shown.run, field),
     /** Back to the first page, with nothing remembered but the given search text. */
     reset(query: string): void {
-      lastWindow = pageVersion = undefined
+      lastWindow = undefined
+      pageVersion = undefined
       clearPage({ page: 0, query, total: undefined })
     },
     changePage(wanted: number): void {

@@ -37,7 +37,8 @@ it.each([
   ['factor', { status: 'paused', progress: null }, '.........', '阶段未知 · 状态未知 · 总耗时 —'],
 ] as const)('%s %j', (kind, run, states, summary) => {
   const view = progressView(kind, { created_at: at(0), ...run }, NOW)
-  expect([view.stages.map(({ state }) => MARKS[state]).join(''), view.summary]).toEqual([states, summary])
+  expect(view.stages.map(({ state }) => MARKS[state]).join('')).toBe(states)
+  expect(view.summary).toBe(summary)
 })
 
 it('ties each figure to its field', () => {
@@ -56,6 +57,7 @@ it('ties each figure to its field', () => {
     { label: '内存峰值', value: '1.5 GiB' },
     { label: '消耗算力', value: expect.stringContaining('6.25'), note: '未结算' },
   ])
-  expect([percent, ...stages.slice(0, 3).map(({ time }) => time)]).toEqual([100, '—', '2 秒', '5 秒'])
+  expect(percent).toBe(100)
+  expect(stages.slice(0, 3).map(({ time }) => time)).toEqual(['—', '2 秒', '5 秒'])
   expect(progressView('factor', { status: 'queued', created_at: at(0) }, NOW).stages[0].time).toBe('1 分 15 秒')
 })

@@ -27,8 +27,10 @@ export const reportedStageOf = ({ progress }: ResearchRun): string =>
   typeof progress?.stage === 'string' ? progress.stage.trim() : ''
 
 /** The state of the stage that the run is in, or ended in. */
-export const currentStageState = ({ status }: ResearchRun): StageState =>
-  status === 'failed' ? 'failed' : isCancelledStatus(status) ? 'cancelled' : 'active'
+export function currentStageState({ status }: ResearchRun): StageState {
+  if (status === 'failed') return 'failed'
+  return isCancelledStatus(status) ? 'cancelled' : 'active'
+}
 
 export function stateByPosition(run: ResearchRun, position: number, currentPosition: number): StageState {
   if (run.status === 'succeeded' || position < currentPosition) return 'complete'

@@ -59,7 +59,8 @@ export const isImageData = (dataUrl: string, type: string): boolean =>
   dataUrl.startsWith(`data:${type}`) && dataUrl.length >= 128
 
 export function releaseCanvas(canvas: HTMLCanvasElement): void {
-  canvas.width = canvas.height = 0
+  canvas.width = 0
+  canvas.height = 0
 }
 
 /** Decodes the image and looks at a small copy of it. */

@@ -65,7 +65,11 @@ function createReportHost(kind: RunKind, panel: HTMLElement | null) {
     const style = getComputedStyle(root)
     host.style.setProperty('--yune-rem', style.getPropertyValue('--yune-rem') || '16px')
     host.style.setProperty('--yune-font-scale', style.getPropertyValue('--yune-font-scale'))
-    if (root.dataset.theme) host.dataset.theme = mount.dataset.theme = root.dataset.theme
+    const { theme } = root.dataset
+    if (theme) {
+      host.dataset.theme = theme
+      mount.dataset.theme = theme
+    }
   }
   return { host, mount }
 }

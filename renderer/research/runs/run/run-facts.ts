@@ -17,7 +17,7 @@ export const isTuningRun = (run: RunBase): boolean =>
 /** What the failure card shows. `backtestFallback` stands in when a backtest's error has no text. */
 export function runFailure(kind: RunKind, { error }: ResearchRun, backtestFallback: string) {
   const { message, diagnostic } = asRecord(error)
-  const text = typeof error === 'string' ? error : typeof message === 'string' ? message : ''
+  const text = [error, message].find((candidate) => typeof candidate === 'string') ?? ''
   return {
     summary:
       kind === 'factor' ? resolveErrorMessage(text, '') : (localizeKnownMessage(text) ?? text) || backtestFallback,

@@ -118,7 +118,10 @@ export function useShare(target: ShareTarget, renderImage: () => Promise<Blob>) 
   const copyImage = () =>
     perform(async (signal) => {
       // The clipboard gets the pending image, because it accepts a write only right after the click.
-      const image = renderImage().then((png) => (signal.throwIfAborted(), png))
+      const image = renderImage().then((png) => {
+        signal.throwIfAborted()
+        return png
+      })
       try {
         await navigator.clipboard.write([new ClipboardItem({ 'image/png': image })])
         return { copied: 'image' }

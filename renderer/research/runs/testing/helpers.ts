@@ -7,8 +7,14 @@ export function pendingCalls<Result, Args extends unknown[] = unknown[]>() {
     new Promise<Result>((resolve, reject) => {
       calls.push({
         args,
-        resolve: (result) => (resolve(result), settle()),
-        reject: (error) => (reject(error), settle()),
+        resolve(result) {
+          resolve(result)
+          return settle()
+        },
+        reject(error) {
+          reject(error)
+          return settle()
+        },
       })
     })
   return { calls, request }

@@ -45,7 +45,10 @@ export function useCandidateDrawer(
   }
 
   function closeCandidate(): void {
-    candidateId.value = runId.value = error.value = status.value = ''
+    candidateId.value = ''
+    runId.value = ''
+    error.value = ''
+    status.value = ''
     onClose()
   }
   watch([() => host.kind, () => host.active, assetId, selectedTaskId], closeCandidate)
@@ -75,7 +78,8 @@ export function useCandidateDrawer(
   watch([candidateId, () => candidate.value?.run, () => task.value?.event_seq, retries], (_now, _before, onCleanup) => {
     const row = candidate.value
     if (host.kind !== 'factor' || !candidateId.value || (row?.run && row.run === runId.value)) return
-    runId.value = error.value = ''
+    runId.value = ''
+    error.value = ''
     status.value = row?.run ? 'loading' : 'waiting'
     if (!row?.run) return
     const attempt = new AbortController()

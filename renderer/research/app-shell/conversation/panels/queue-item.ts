@@ -27,30 +27,38 @@ export interface QueueItem {
   isSteering: boolean
 }
 
+function statusText(status: string): string | undefined {
+  if (status === 'pending') return undefined
+  return Object.hasOwn(STATUS_TEXTS, status) ? useI18n().t(...STATUS_TEXTS[status]) : status
+}
+
+function statusHint({ status, error_code }: QueuedMessage): string | undefined {
+  const { t } = useI18n()
+  if (error_code === 'session_path_changed') {
+    return t(
+      '会话路径已变化，请取消此条后重新发送',
+      '對話路徑已變更，請取消此則後重新傳送',
+      'The conversation has changed. Cancel this message and send it again',
+    )
+  }
+  if (status === 'uncertain') {
+    return t(
+      '服务端状态尚未确认，请等待队列轮询结果',
+      '伺服器狀態尚未確認，請等待佇列更新',
+      'The server has not confirmed it yet. Wait for the queue to update',
+    )
+  }
+}
+
 /** Label and actions of one queued message. */
 export function queueItem(message: QueuedMessage, { active_run_id }: SessionQueue): QueueItem {
-  const { t } = useI18n()
   const { status, error_code, delivery_mode, source } = message
   const isScheduled = source === 'schedule'
   return {
     message,
     refusal: status === 'rejected' && error_code ? runErrorMessage(error_code) : undefined,
-    status:
-      status === 'pending' ? undefined : Object.hasOwn(STATUS_TEXTS, status) ? t(...STATUS_TEXTS[status]) : status,
-    statusHint:
-      error_code === 'session_path_changed'
-        ? t(
-            '会话路径已变化，请取消此条后重新发送',
-            '對話路徑已變更，請取消此則後重新傳送',
-            'The conversation has changed. Cancel this message and send it again',
-          )
-        : status === 'uncertain'
-          ? t(
-              '服务端状态尚未确认，请等待队列轮询结果',
-              '伺服器狀態尚未確認，請等待佇列更新',
-              'The server has not confirmed it yet. Wait for the queue to update',
-            )
-          : undefined,
+    status: statusText(status),
+    statusHint: statusHint(message),
     isOpen: status === 'pending' || status === 'rejected',
     canSteer: status === 'pending' && delivery_mode === 'queue' && !isScheduled && Boolean(active_run_id),
     isScheduled,

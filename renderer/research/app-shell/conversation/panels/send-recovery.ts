@@ -16,6 +16,30 @@ export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituati
   const { hasDraft, sending, draftStart, currentRunId } = situation
   const { delivery_mode, target_run_id } = snapshot
   const isTargetGone = delivery_mode === 'steer' && (!target_run_id || target_run_id !== currentRunId)
+
+  function restoreLabel(): string {
+    if (draftStart) return t('首发待确认', '首則訊息待確認', 'First message unconfirmed')
+    if (isTargetGone) return t('恢复原文另发', '恢復原文另行傳送', 'Restore to send again')
+    return t('恢复到输入框', '恢復至輸入框', 'Restore to composer')
+  }
+
+  function restoreHint(): string | undefined {
+    if (draftStart) {
+      return t(
+        '首发状态未确认，请重试原发送或新建会话另发',
+        '首則訊息狀態未確認，請重試原傳送或新增對話另行傳送',
+        'The first message is unconfirmed. Retry it, or send it in a new conversation',
+      )
+    }
+    if (hasDraft) {
+      return t(
+        '输入框已有新内容，请先处理后再恢复',
+        '輸入框已有新內容，請先處理後再恢復',
+        'The composer is not empty. Send or clear it first',
+      )
+    }
+  }
+
   return {
     heading:
       snapshot.status === 'uncertain'
@@ -33,24 +57,8 @@ export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituati
       ? t('目标运行已结束', '目標執行已結束', 'Its run has ended')
       : t('重试原发送', '重試原傳送', 'Retry sending'),
     canRetry: !sending && !isTargetGone,
-    restore: draftStart
-      ? t('首发待确认', '首則訊息待確認', 'First message unconfirmed')
-      : isTargetGone
-        ? t('恢复原文另发', '恢復原文另行傳送', 'Restore to send again')
-        : t('恢复到输入框', '恢復至輸入框', 'Restore to composer'),
+    restore: restoreLabel(),
     canRestore: !hasDraft && !sending && !draftStart,
-    restoreHint: draftStart
-      ? t(
-          '首发状态未确认，请重试原发送或新建会话另发',
-          '首則訊息狀態未確認，請重試原傳送或新增對話另行傳送',
-          'The first message is unconfirmed. Retry it, or send it in a new conversation',
-        )
-      : hasDraft
-        ? t(
-            '输入框已有新内容，请先处理后再恢复',
-            '輸入框已有新內容，請先處理後再恢復',
-            'The composer is not empty. Send or clear it first',
-          )
-        : undefined,
+    restoreHint: restoreHint(),
   }
 }

@@ -31,7 +31,9 @@ export function groupSessionsByDate(
     const updated = new Date(serverTime(session.updated_at))
     const isKnown = !Number.isNaN(updated.getTime())
     const date = isKnown ? localDate(updated) : 'unknown'
-    const key = session.pinned ? 'pinned' : date === today ? 'today' : date.slice(0, 7)
+    let key = date.slice(0, 7)
+    if (date === today) key = 'today'
+    if (session.pinned) key = 'pinned'
     groups.set(key, [...(groups.get(key) ?? []), { session, time: isKnown ? updated.getTime() : -Infinity }])
   }
   const months = [...groups.keys()]

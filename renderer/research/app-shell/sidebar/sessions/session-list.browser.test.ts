@@ -134,7 +134,9 @@ test('the sidebar collapses, remembers it, and shows the conversations in a flyo
 
 test('the list is one stop of the Tab key, and after a deletion the next conversation has the focus', async () => {
   const props = show({ activeId: 's1' })
-  props.onDelete = async (id) => void (props.sessions = props.sessions.filter((session) => session.id !== id))
+  props.onDelete = async (id) => {
+    props.sessions = props.sessions.filter((session) => session.id !== id)
+  }
   ;(button('展开会话搜索').element() as HTMLElement).focus()
   await userEvent.keyboard('{Tab}')
   await expect.element(row('会话 1')).toHaveFocus()

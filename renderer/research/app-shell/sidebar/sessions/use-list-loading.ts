@@ -54,7 +54,10 @@ export function useListLoading(
   })
   watch(
     () => props.query,
-    () => (askedAt = filledAt = -1),
+    () => {
+      askedAt = -1
+      filledAt = -1
+    },
   )
 
   const sizes = new ResizeObserver(measure)

@@ -64,7 +64,8 @@ const uncertain = ({ error }: Record<string, unknown>): Outcome => ({
 function finished({ success, is_error, error }: Record<string, unknown>, block: TimelineBlock): Outcome {
   const isReported = typeof is_error === 'boolean' || typeof success === 'boolean' || typeof error === 'string'
   const hasFailed = is_error === true || success === false || Boolean(error)
-  const result = !isReported ? 'uncertain' : hasFailed ? 'failed' : 'completed'
+  const reported = hasFailed ? 'failed' : 'completed'
+  const result = isReported ? reported : 'uncertain'
   const hadFailed = block.status === 'failed' || block.status === 'cancelled'
   return {
     status: result === 'completed' && hadFailed ? block.status : result,

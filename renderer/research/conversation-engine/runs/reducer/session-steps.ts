@@ -57,7 +57,8 @@ export function applyNativeStats({ run }: RunDraft): void {
   run.stats_status = stats_status
   run.cost = cost
   run.usage = usage_delta ? nativeUsage(usage_delta, requests) : (run.reported_usage ?? emptyTokenUsage)
-  run.usage_source = usage_delta ? 'pi_rpc' : requests > 0 ? 'assistant_usage' : 'unavailable'
+  const otherSource = requests > 0 ? 'assistant_usage' : 'unavailable'
+  run.usage_source = usage_delta ? 'pi_rpc' : otherSource
   if (!native_stats) return
   const { tokens = null, contextWindow: limit = null, percent = null } = native_stats.contextUsage ?? {}
   run.context = { tokens, limit, percent, source: 'pi_rpc' }

@@ -8,6 +8,7 @@ import {
 import { isObservedTool } from '../timeline'
 import { parseToolImages } from '../images/tool-images'
 import { textOf } from '../values'
+import type { BlockList } from './block-list'
 import type { RunDraft } from './run-draft'
 
 const FETCH_TOOL = 'yune_web_fetch'
@@ -39,15 +40,14 @@ function enterTool(draft: RunDraft) {
   draft.closeThinkingStep()
   draft.closeWriting()
 
-  // An end without a call id ends the latest call of that tool.
-  const isSameTool = (step: ProcessItem | TimelineBlock) => step.kind === 'tool' && (!name || step.name === name)
   const isEnd = event.type === 'tool_end'
-  const knownItem = callId ? process.find(`tool:${callId}`) : isEnd ? process.running().findLast(isSameTool) : undefined
-  const knownBlock = callId
-    ? timeline.find(`tool:${callId}`)
-    : isEnd
-      ? timeline.running().findLast(isSameTool)
-      : undefined
+  function known<T extends ProcessItem | TimelineBlock>(steps: BlockList<T>): T | undefined {
+    if (callId) return steps.find(`tool:${callId}`)
+    // An end without a call id ends the latest call of that tool.
+    if (isEnd) return steps.running().findLast((step) => step.kind === 'tool' && (!name || step.name === name))
+  }
+  const knownItem = known(process)
+  const knownBlock = known(timeline)
 
   const step = { kind: 'tool' as const, content: '', name, status: 'running' as const, duration_ms: null }
   const detail = draft.detailOver(callId ? knownBlock?.detail : undefined)

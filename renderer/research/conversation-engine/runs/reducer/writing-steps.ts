@@ -42,11 +42,8 @@ function write(draft: RunDraft, kind: Kind, addition: string, mayGrow: (block: T
   const messageId = filledText(event.message_id)
   const index = isSafeCount(event.content_index) ? event.content_index : 0
   const { last } = timeline
-  const open = messageId
-    ? timeline.find(`${kind}:${messageId}:${index}`)
-    : last?.status === 'running' && mayGrow(last)
-      ? last
-      : undefined
+  const growing = last?.status === 'running' && mayGrow(last) ? last : undefined
+  const open = messageId ? timeline.find(`${kind}:${messageId}:${index}`) : growing
   if (open) timeline.change(open, { content: open.content + addition })
   else {
     const place = messageId ? messagePlace(kind, messageId, index) : { id: `${kind}-${seq}` }

@@ -52,14 +52,18 @@ const parsedStats = new WeakMap<NativeEvent, NativeSessionStats | null>()
 const summaries = new WeakMap<readonly NativeEvent[], NativeSummary>()
 
 function statsOf(event: NativeEvent): NativeSessionStats | null {
-  let stats = parsedStats.get(event)
-  if (stats === undefined) parsedStats.set(event, (stats = parseNativeStats(event.stats)))
+  const known = parsedStats.get(event)
+  if (known !== undefined) return known
+  const stats = parseNativeStats(event.stats)
+  parsedStats.set(event, stats)
   return stats
 }
 
 export function summarizeNativeStats(events: readonly NativeEvent[]): NativeSummary {
-  let summary = summaries.get(events)
-  if (!summary) summaries.set(events, (summary = summarize(events)))
+  const known = summaries.get(events)
+  if (known) return known
+  const summary = summarize(events)
+  summaries.set(events, summary)
   return summary
 }
 

@@ -71,7 +71,8 @@ describe('a message', () => {
       request_id: expect.any(String),
       workspace_references: [{ kind: 'file', path: 'c.md' }],
     })
-    expect([service.count(SEND), session.snapshots, session.busyAction, session.draft]).toEqual([1, [], '', 'next'])
+    expect(service.count(SEND)).toBe(1)
+    expect(session).toMatchObject({ snapshots: [], busyAction: '', draft: 'next' })
     expect(service.isFollowed('r2')).toBe(true)
   })
 
@@ -186,7 +187,8 @@ describe('a message', () => {
     serve('a')
     await session.refresh(true)
     await session.submit('steer', session.snapshots[0])
-    expect([session.error, service.count(SEND)]).toEqual(['原目标运行已结束或已切换，请恢复原文另发。', 1])
+    expect(session.error).toBe('原目标运行已结束或已切换，请恢复原文另发。')
+    expect(service.count(SEND)).toBe(1)
   })
 
   test.each([
@@ -196,7 +198,8 @@ describe('a message', () => {
   ])('%s is not sent as it is', async (text, error) => {
     const { session } = await mount()
     await session.submit('queue', null, { text })
-    expect([session.error, service.count(START)]).toEqual([error, 0])
+    expect(session.error).toBe(error)
+    expect(service.count(START)).toBe(0)
   })
 })
 
@@ -238,11 +241,8 @@ describe('the model choice', () => {
     await session.setConfig({ model_id: 'm5' })
     session.draft = 'buy'
     await session.submit()
-    expect([session.error, session.draft, service.count(SEND)]).toEqual([
-      '模型配置尚未保存，请重新选择模型后重试。',
-      'buy',
-      0,
-    ])
+    expect(session).toMatchObject({ error: '模型配置尚未保存，请重新选择模型后重试。', draft: 'buy' })
+    expect(service.count(SEND)).toBe(0)
     const compaction = { threshold_percent: 70, uses_default: false, default_threshold_percent: 80 }
     service.on('PUT /user/config/compaction', new Refusal(500))
     await expect(session.setConfig({ compaction })).rejects.toThrow('本次请求未完成')
@@ -301,7 +301,8 @@ describe('the first message of a new conversation', () => {
     service.on(START, new Refusal(422))
     await later.submit()
     await later.newSession()
-    expect([later.draftId === 'd1', later.snapshots]).toEqual([false, []])
+    expect(later.draftId).not.toBe('d1')
+    expect(later.snapshots).toEqual([])
     await later.open('a')
     await later.newSession()
     expect({ draftId: later.draftId, unsent: unsent(later) }).toEqual({
@@ -320,7 +321,9 @@ describe('the first message of a new conversation', () => {
     await session.open('b')
     await release()
     await sent
-    expect([session.session?.id, session.sessions.map(({ id }) => id), log]).toEqual(['b', ['a'], ['begin']])
+    expect(session.session?.id).toBe('b')
+    expect(session.sessions.map(({ id }) => id)).toEqual(['a'])
+    expect(log).toEqual(['begin'])
   })
 
   test('that arrives after the user signed out changes nothing', async () => {
@@ -464,7 +467,9 @@ describe('sending an earlier message again', () => {
   test('can continue in another session', async () => {
     const { session, log } = await mount('a')
     service.on(RESEND, { target_session_id: 'b' })
-    expect([await session.edit(message, 'new'), session.session?.id, log.at(-1)]).toEqual([true, 'b', 'to /chat/b'])
+    expect(await session.edit(message, 'new')).toBe(true)
+    expect(session.session?.id).toBe('b')
+    expect(log.at(-1)).toBe('to /chat/b')
     serve('a')
     await session.open('a')
     service.on('GET /sessions/b', new Refusal(503))
@@ -503,7 +508,10 @@ describe('a repair request', () => {
     service.on('GET /sessions/a/user-inputs', { requests: [], blocked: true })
     await expect(session.submitRepair(request)).rejects.toThrow('请先完成会话中的选择，再发送修复请求。')
     await session.open('b')
-    const navigate = async (guard: () => boolean) => (await session.open('a'), guard())
+    async function navigate(guard: () => boolean): Promise<boolean> {
+      await session.open('a')
+      return guard()
+    }
     await session.submitRepair({ ...request, navigate })
     expect(service.count(SEND)).toBe(0)
   })

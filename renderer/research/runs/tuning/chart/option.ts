@@ -41,6 +41,9 @@ function lineSeries(curve: CandidateCurve, positions: Map<string, number>, highl
   const color = hslWithCommas(curve.color)
   const isHighlighted = curve.id === highlightedId
   const isFaded = highlightedId !== undefined && !isHighlighted
+  let opacity = 0.84
+  if (isHighlighted) opacity = 1
+  if (isFaded) opacity = 0.12
   return {
     id: curve.id,
     name: curve.label,
@@ -51,7 +54,7 @@ function lineSeries(curve: CandidateCurve, positions: Map<string, number>, highl
     symbol: 'circle',
     symbolSize: 5,
     ...packedPoints(plottedPoints(curve, positions)),
-    lineStyle: { color, width: isHighlighted ? 3 : 2, opacity: isHighlighted ? 1 : isFaded ? 0.12 : 0.84 },
+    lineStyle: { color, width: isHighlighted ? 3 : 2, opacity },
     itemStyle: { color, opacity: isFaded ? 0.12 : 1 },
     emphasis: { focus: 'series', lineStyle: { width: 3.2, opacity: 1 } },
     blur: { lineStyle: { opacity: isFaded ? 0.12 : 0.24 }, itemStyle: { opacity: isFaded ? 0.12 : 0.4 } },

@@ -63,7 +63,8 @@ it('ranks only the strategy candidates that succeeded', () => {
     strategyRows({ candidates: CANDIDATES }, { key: 'sharpe', direction })
       .map(({ id }) => id)
       .join('')
-  expect([order('desc'), order('asc')]).toEqual(['cba', 'bca'])
+  expect(order('desc')).toBe('cba')
+  expect(order('asc')).toBe('bca')
   expect(strategyRows({ candidates: CANDIDATES }, undefined)[1].metrics).toEqual({
     totalReturn: 0.15,
     sharpe: 1.234,
@@ -121,5 +122,6 @@ it('orders snapshots by their sequence number', () => {
 })
 
 it('colours a candidate by its id', () => {
-  expect([candidateColor({ id: 'abc' }), candidateColor({})]).toEqual(['hsl(251 60% 58%)', 'hsl(183 60% 58%)'])
+  expect(candidateColor({ id: 'abc' })).toBe('hsl(251 60% 58%)')
+  expect(candidateColor({})).toBe('hsl(183 60% 58%)')
 })
