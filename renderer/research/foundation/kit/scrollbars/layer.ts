@@ -27,6 +27,8 @@ const PROBE_MS = 1
 const PROBE_PAUSE_MS = 100
 const SCROLLING_PROBE_PAUSE_MS = 1000
 const REST_MS = 150
+/** A notice or a longer line moves boxes once or twice, and hidden bars would blink. */
+const MOST_JUMPS = 2
 
 /** Draws the scrollbars of everything in the root, in one layer above it. */
 export function installOverlayScrollbars(root: HTMLElement): () => void {
@@ -63,6 +65,8 @@ class ScrollbarLayer {
   private probePause: ReturnType<typeof setTimeout> | undefined
   private probedAt = 0
   private restTimer: ReturnType<typeof setTimeout> | undefined
+  /** Since the last rest. */
+  private jumps = 0
   /** A dialog, menu or tooltip was added, removed or changed: no bar may show over it for even a frame. */
   private isCoverChanged = false
 
@@ -176,9 +180,13 @@ class ScrollbarLayer {
 
   /** Text that grows moves its boxes after the bars were drawn: a frame behind, those would strike through it. */
   private hideWhileMoving(): void {
-    this.element.dataset.moving = 'true'
+    this.jumps += 1
+    if (this.jumps > MOST_JUMPS) this.element.dataset.moving = 'true'
     clearTimeout(this.restTimer)
-    this.restTimer = setTimeout(() => delete this.element.dataset.moving, REST_MS)
+    this.restTimer = setTimeout(() => {
+      this.jumps = 0
+      delete this.element.dataset.moving
+    }, REST_MS)
   }
 
   /** Bars that did not move may have become covered. With many bars this is spread over several frames. */

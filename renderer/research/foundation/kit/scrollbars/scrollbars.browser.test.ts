@@ -112,6 +112,21 @@ test('a wheel event over the bar of a table keeps scrolling the page', async () 
   }).toEqual({ scrollTop: 30, scrollLeft: 0, defaultPrevented: true })
 })
 
+test('the bars hide while their boxes keep moving, but do not blink at a single jump', async () => {
+  open(`<div id="notice"></div>${box('wide', 'width: 800px')}`)
+  await vi.waitFor(() => expect(trackOf('wide').hidden).toBe(false))
+  const layer = find('.yune-scrollbar-layer')
+  await vi.waitFor(() => expect(layer.dataset.moving).toBeUndefined())
+  const grow = async () => {
+    const { top } = trackOf('wide').getBoundingClientRect()
+    find('#notice').style.height = `${find('#notice').offsetHeight + 10}px`
+    await vi.waitFor(() => expect(trackOf('wide').getBoundingClientRect().top).toBe(top + 10), { interval: 5 })
+    return layer.dataset.moving
+  }
+  expect(await grow()).toBeUndefined()
+  await vi.waitFor(async () => expect(await grow()).toBe('true'), { interval: 1 })
+})
+
 test('one layer is shared by all users, and leaves nothing behind', async () => {
   open(box('', 'width: 800px'))
   await vi.waitFor(() => expect(find('[role="scrollbar"]').hidden).toBe(false))
