@@ -7,7 +7,7 @@ const PICTURE = new Blob(['<svg xmlns="http://www.w3.org/2000/svg" width="8" hei
 
 afterEach(() => vi.restoreAllMocks())
 
-test('a failed or undecodable image can be loaded again, and its URL is released', async () => {
+test('a failed or undecodable image can be loaded again; its URL is released, but a row that returns needs no request', async () => {
   vi.spyOn(window, 'fetch')
     .mockResolvedValueOnce(new Response('', { status: 404 }))
     .mockResolvedValueOnce(new Response('no image'))
@@ -23,4 +23,8 @@ test('a failed or undecodable image can be loaded again, and its URL is released
   await expect.element(screen.getByRole('img', { name: '工具生成的图片' })).toBeInTheDocument()
   await screen.unmount()
   expect(revoke).toHaveBeenCalledTimes(2)
+
+  const returned = await render(NativeToolImage, { props: { block, runId: 'run' } })
+  expect(returned.container.querySelector('img')).not.toBeNull()
+  expect(window.fetch).toHaveBeenCalledTimes(3)
 })

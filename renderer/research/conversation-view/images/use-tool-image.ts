@@ -4,6 +4,7 @@ import { path } from '@/renderer/research/foundation/endpoints/endpoint-helpers'
 import type { ToolImage, ToolImageMarker } from '@/renderer/research/foundation/records/tool-images'
 import { apiUrl } from '@/renderer/research/foundation/requests/api-url'
 import { authHeaders, readToken, safeFetch } from '@/renderer/research/foundation/requests/core'
+import { dropImage, keepImage, keptImage } from './kept-images'
 
 const NATIVE_IMAGE_ERROR_TEXTS: Record<ToolImageMarker['error_code'], string> = {
   native_image_invalid: '图片数据无效，无法展示。',
@@ -14,8 +15,7 @@ const NATIVE_IMAGE_ERROR_TEXTS: Record<ToolImageMarker['error_code'], string> = 
 }
 const LOAD_FAILED = '图片加载失败'
 
-async function fetchImage(runId: string, imageId: string, signal: AbortSignal): Promise<Blob> {
-  const url = apiUrl(path`/runs/${runId}/images/${imageId}`)
+async function fetchImage(url: string, signal: AbortSignal): Promise<Blob> {
   const response = await safeFetch(url, { headers: authHeaders(), signal }, LOAD_FAILED)
   if (!response.ok) throw new Error(LOAD_FAILED)
   return response.blob()
@@ -25,6 +25,7 @@ async function fetchImage(runId: string, imageId: string, signal: AbortSignal): 
 export function useToolImage(image: () => ToolImage | undefined, runId: () => string) {
   const state = shallowReactive({ url: '', error: '', isEnlarged: false })
   const retries = shallowRef(0)
+  let address = ''
 
   function show(next: Partial<typeof state>): void {
     if (state.url) URL.revokeObjectURL(state.url)
@@ -45,11 +46,17 @@ export function useToolImage(image: () => ToolImage | undefined, runId: () => st
       if ('error_code' in source)
         return show({ error: NATIVE_IMAGE_ERROR_TEXTS[source.error_code] ?? '图片无法展示。' })
 
+      address = apiUrl(path`/runs/${runId()}/images/${source.image_id}`)
+      const kept = keptImage(address)
+      if (kept) return show({ url: URL.createObjectURL(kept) })
+
       const token = readToken()
       const isCurrent = () => !request.signal.aborted && readToken() === token
       try {
-        const blob = await fetchImage(runId(), source.image_id, request.signal)
-        if (isCurrent()) show({ url: URL.createObjectURL(blob) })
+        const blob = await fetchImage(address, request.signal)
+        if (!isCurrent()) return
+        keepImage(address, blob)
+        show({ url: URL.createObjectURL(blob) })
       } catch (error) {
         if (isCurrent()) show({ error: resolveErrorMessage(error, LOAD_FAILED) })
       }
@@ -60,6 +67,9 @@ export function useToolImage(image: () => ToolImage | undefined, runId: () => st
   return {
     state,
     retry: () => void retries.value++,
-    markBroken: () => show({ error: '图片无法读取或解码，请重试。' }),
+    markBroken() {
+      dropImage(address)
+      show({ error: '图片无法读取或解码，请重试。' })
+    },
   }
 }
