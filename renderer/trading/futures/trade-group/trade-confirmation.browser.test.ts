@@ -73,5 +73,6 @@ test('a deadline that passes is reported once; a group that came too late is not
   await dialog.rerender({ tradeGroup: group(3, 10) })
   await pass(2_000)
   expect(button('已超时').disabled).toBe(true)
+  await dialog.rerender({ tradeGroup: group(3, 10) })
   expect(onExpired).toHaveBeenCalledTimes(1)
 })
