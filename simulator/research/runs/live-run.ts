@@ -94,6 +94,7 @@ export class LiveRun {
       if (!isBroken) follower.end()
       else follower.write('event: patch\ndata: {"protocol":2,"i', () => follower.destroy(new Error('The line broke')))
     }
+    this.followers.clear()
   }
 
   private get cursor(): string {

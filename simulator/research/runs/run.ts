@@ -111,6 +111,7 @@ export class Run {
   play(pace: Pace, share = 1): Promise<void> {
     const mustFail = pace.takeFailure()
     const isCancelled = () => this.stream.value.cancel_requested === true
+    const isOver = () => isCancelled() || this.stream.hasEnded
     const attempt = async (steps: Iterable<string | undefined>, most = Infinity) => {
       for (const stage of steps) {
         await pace.step(stage, isCancelled, share)
@@ -121,10 +122,12 @@ export class Run {
       this.isPlaying = true
       if (pace.takeRestart()) {
         await attempt(this.steps(false), STEPS_BEFORE_RESTART)
-        if (!isCancelled()) this.stream.change({ reset: { ...this.unstarted, attempt: 2 } })
-        this.shown = undefined
+        if (!isOver()) {
+          this.stream.change({ reset: { ...this.unstarted, attempt: 2 } })
+          this.shown = undefined
+        }
       }
-      if (!isCancelled()) await attempt(this.steps(mustFail))
+      if (!isOver()) await attempt(this.steps(mustFail))
       if (!this.stream.hasEnded) this.end('cancelled')
       this.isPlaying = false
     }
