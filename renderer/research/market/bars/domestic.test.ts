@@ -44,7 +44,7 @@ test('a stock bar holds the volume that the earlier bars do not', () => {
 test.each([
   ['adds the rise since the previous tick', '09:10:10', undefined, 80],
   ['adds nothing after a gap', '09:09:10', undefined, 50],
-  ['adds nothing that a response already holds', '09:10:10', at('09:10:45'), 50],
+  ['adds nothing that a response already holds', '09:10:10', at('09:10:40'), 50],
 ])('a futures tick %s', (_, previousTime, as_of, volume) => {
   const series = { trading_date: TODAY, as_of, bars: [bar(at('09:11'), 10, { volume: 50 })] }
   const previous = quote(at(previousTime), 10, { cumulativeVolume: 100 })
@@ -53,7 +53,7 @@ test.each([
 })
 
 test('a late response does not undo a tick; a newer one replaces it; one of an earlier day is ignored', () => {
-  const tick = quote(at('09:10:40'), 12)
+  const tick = quote(at('09:10:40'), 12, { cumulativeVolume: 130 })
   const current = { trading_date: TODAY, prev_settlement: 9, bars: [bar(at('09:11'), 12, { low: 8 })] }
   const response = (time: string) => ({
     trading_date: TODAY,
