@@ -8,8 +8,14 @@ test('the page follows the install, and a failed one can be started again', asyn
   let finish!: (done: DownloadDone) => void
   const retryDownload = vi.fn(async () => {})
   globalThis.desktopApi = {
-    onDownloadProgress: (listener: typeof report) => ((report = listener), () => {}),
-    onDownloadDone: (listener: typeof finish) => ((finish = listener), () => {}),
+    onDownloadProgress(listener: typeof report) {
+      report = listener
+      return () => {}
+    },
+    onDownloadDone(listener: typeof finish) {
+      finish = listener
+      return () => {}
+    },
     retryDownload,
   } as unknown as DesktopApi
   // The page reads the bridge once, when it is made.

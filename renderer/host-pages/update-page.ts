@@ -203,7 +203,10 @@ export function createUpdatePage({
     proceed,
     exit,
     /** The close icon skips an optional update of the running client; anywhere else it exits. */
-    close: () => (fromStartup() || state.required || !state.ready ? exit() : state.installing ? undefined : proceed()),
+    close() {
+      if (fromStartup() || state.required || !state.ready) return exit()
+      return state.installing ? undefined : proceed()
+    },
     leave: () => left.abort(),
   }
 }

@@ -55,9 +55,13 @@ export const formatDecimal = (value: Value, decimals = 2) => shown(value, (numbe
 /** A ratio: 0.0125 is +1.25%. */
 export const formatPercent = (value: Value) => shown(value, (number) => `${plus(number)}${(number * 100).toFixed(2)}%`)
 
+function netSide(lots: number): string {
+  if (lots > 0) return '净多 '
+  return lots < 0 ? '净空 ' : ''
+}
+
 /** 净多 3 手, 净空 3 手, 0 手. */
-export const formatNetLots = (value: Value) =>
-  shown(value, (number) => `${number > 0 ? '净多 ' : number < 0 ? '净空 ' : ''}${Math.abs(number)} 手`)
+export const formatNetLots = (value: Value) => shown(value, (lots) => `${netSide(lots)}${Math.abs(lots)} 手`)
 
 /** CLI tables: up to the given number of decimals, without trailing zeros. */
 export const formatCliNumber = (value: Value, decimals: number) =>
@@ -103,7 +107,8 @@ export const formatTradingDay = (value: Value) =>
 /** The class that colours a gain or a loss; none for zero or a missing value. */
 export function profitTone(value: Value): 'rise' | 'fall' | undefined {
   const number = parseFloat(String(value))
-  return number > 0 ? 'rise' : number < 0 ? 'fall' : undefined
+  if (number > 0) return 'rise'
+  return number < 0 ? 'fall' : undefined
 }
 
 /** Splits a formatted amount into the parts that a key figure styles differently; other strings stay whole. */

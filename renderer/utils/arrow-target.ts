@@ -63,6 +63,7 @@ export function arrowTarget(key: string, list: Element, from: HTMLElement): HTML
   if (key === 'ArrowDown') return toLine(rows, from, 1)
   // A head that stays in view while its rows scroll is next only above the first one.
   if (key === 'ArrowUp') return toLine(rows, from, -1) ?? toLine(controlsOf(list), from, -1)
-  const edge = key === 'Home' ? rows[0] : key === 'End' ? rows.at(-1) : undefined
+  if (key !== 'Home' && key !== 'End') return undefined
+  const edge = key === 'Home' ? rows[0] : rows.at(-1)
   return edge && inColumn(rows, edge, from)
 }

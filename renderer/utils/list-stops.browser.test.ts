@@ -48,7 +48,8 @@ test('a scrolled list stays where it is when Tab enters it, and Tab leaves it wh
   const find = show(`<style>li:not(:focus-within) .pin { display: none }</style>
     <ul id="list" data-one-stop style="height: 100px; overflow: auto">${Array.from({ length: 100 }, (_, at) => entry(at)).join('')}</ul>`)
   find('open-50').focus()
-  const top = (find('list').scrollTop += 20)
+  find('list').scrollTop += 20
+  const top = find('list').scrollTop
   find('before').focus()
   expect({ press: await press('{Tab}'), scrollTop: find('list').scrollTop }).toEqual({
     press: 'open-50',

@@ -18,7 +18,11 @@ test.each([
 ])('a retry keeps its id only without any response: %s', async (_case, outcome, isKept) => {
   const { send } = createRequestIdMemo()
   let firstId = ''
-  await send({ symbol: 'CU' }, (id) => ((firstId = id), outcome())).catch(() => undefined)
+  const sendFirst = (id: string) => {
+    firstId = id
+    return outcome()
+  }
+  await send({ symbol: 'CU' }, sendFirst).catch(() => undefined)
   const echo = (id: string) => Promise.resolve(id)
   expect(await send({ symbol: 'RB' }, echo)).not.toBe(firstId)
   expect((await send({ symbol: 'CU' }, echo)) === firstId).toBe(isKept)

@@ -60,5 +60,6 @@ test('a refresh lets earlier reads finish until it has succeeded itself', async 
   last.resolve('last')
   expect(await results[3]).toBe('last')
   hung.resolve('stale')
-  expect([hung.aborted(), await results[2]]).toEqual([true, undefined])
+  expect(hung.aborted()).toBe(true)
+  expect(await results[2]).toBeUndefined()
 })

@@ -40,7 +40,8 @@ test('only a poller with pauseWhileHidden pauses while the page is hidden', asyn
   pollers.forEach((poller) => poller.start())
   page.hidden = true
   await vi.advanceTimersByTimeAsync(2000)
-  expect([resting.mock.calls.length, working.mock.calls.length]).toEqual([0, 2])
+  expect(resting).not.toHaveBeenCalled()
+  expect(working).toHaveBeenCalledTimes(2)
   page.hidden = false
   await vi.advanceTimersByTimeAsync(1000)
   expect(resting).toHaveBeenCalledTimes(1)

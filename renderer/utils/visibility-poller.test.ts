@@ -29,7 +29,10 @@ function poll(options: Partial<VisibilityPollerOptions> = {}) {
     (signal: AbortSignal) =>
       new Promise((_, reject) => {
         const timer = setTimeout(() => reject(new Error('a failed read changes nothing')), 300)
-        signal.addEventListener('abort', () => (clearTimeout(timer), reject(signal.reason)))
+        signal.addEventListener('abort', () => {
+          clearTimeout(timer)
+          reject(signal.reason)
+        })
       }),
   )
   const poller = createVisibilityPoller({ read, delay: () => 1000, ...options })

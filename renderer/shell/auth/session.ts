@@ -43,7 +43,9 @@ function clearSession(): void {
 const forgetUnsavedTexts = (userId: string) =>
   new Promise<unknown>((resolve) => {
     const request = indexedDB.deleteDatabase(unsavedTextsDatabase(userId))
-    request.onsuccess = request.onerror = request.onblocked = resolve
+    request.onsuccess = resolve
+    request.onerror = resolve
+    request.onblocked = resolve
   }).catch(() => undefined)
 
 /** Manual sign-out: preferences and the remembered credentials are kept. */

@@ -11,7 +11,8 @@ test.each([[null], ['<html>'], [{ code: 200, data: {} }], [{ code: 200, data: { 
   async (body) => {
     vi.mocked(toast.error).mockClear()
     const { data, isRefused } = await awaitLogin(Promise.resolve(toEnvelope(body as ApiEnvelope<string>)))
-    expect([data, !!isRefused]).toEqual([undefined, false])
+    expect(data).toBeUndefined()
+    expect(isRefused).toBeFalsy()
     expect(toast.error).toHaveBeenCalledExactlyOnceWith('网络异常,请稍后再试!')
   },
 )

@@ -36,7 +36,8 @@ export const useNoticeState = defineStore('noticeState', () => {
         return normalizeNoticeList(data)
       },
       ({ page, totalUnreadCount }) => {
-        currentPage.value = shown.page = pageNo
+        shown.page = pageNo
+        currentPage.value = pageNo
         unreadTotal.value = totalUnreadCount
         return page
       },

@@ -35,10 +35,8 @@ test('sound switches are stored when the dialog closes, not before', async () =>
   await page.getByLabelText('实盘运行中断声音提示').click()
   expect(localStorage.getItem('accountSoundEnabled')).toBe('true')
   await press('关闭弹窗')
-  expect([localStorage.getItem('accountSoundEnabled'), localStorage.getItem('firmofferSoundEnabled')]).toEqual([
-    'false',
-    'true',
-  ])
+  expect(localStorage.getItem('accountSoundEnabled')).toBe('false')
+  expect(localStorage.getItem('firmofferSoundEnabled')).toBe('true')
   expect(dialog.emitted('set-voice-close')).toHaveLength(1)
   expect(bridge.logout).not.toHaveBeenCalled()
 })

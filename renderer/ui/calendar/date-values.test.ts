@@ -15,12 +15,11 @@ test.each([
 ])('%s is the date %o', (text, date) => expect(parseDateValue(text)).toEqual(date))
 
 test('month and day shifts roll over year ends and the calendar limits', () => {
-  expect([shiftMonth(2024, 1, -1), shiftMonth(2024, 12, 1), shiftMonth(2024, 3, -27)]).toEqual([
-    { year: 2023, month: 12 },
-    { year: 2025, month: 1 },
-    { year: 2021, month: 12 },
-  ])
-  expect([shiftDays('2024-03-01', -1), shiftDays('0100-01-01', -1)]).toEqual(['2024-02-29', '0099-12-31'])
+  expect(shiftMonth(2024, 1, -1)).toEqual({ year: 2023, month: 12 })
+  expect(shiftMonth(2024, 12, 1)).toEqual({ year: 2025, month: 1 })
+  expect(shiftMonth(2024, 3, -27)).toEqual({ year: 2021, month: 12 })
+  expect(shiftDays('2024-03-01', -1)).toBe('2024-02-29')
+  expect(shiftDays('0100-01-01', -1)).toBe('0099-12-31')
 })
 
 test('a month shows six weeks from Sunday, and what lies outside the bounds or the calendar is disabled', () => {

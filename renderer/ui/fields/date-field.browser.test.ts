@@ -9,7 +9,10 @@ function renderField(initial: string, props: object = {}) {
   const value = ref<string | null>(initial)
   const changes: (string | null)[] = []
   const onDialogClose = vi.fn()
-  const onChange = (next: string | null) => changes.push((value.value = next))
+  const onChange = (next: string | null) => {
+    value.value = next
+    changes.push(next)
+  }
   render(() =>
     h(DialogLayout, { onDialogClose }, () =>
       h(DateField, { ...props, modelValue: value.value, 'onUpdate:modelValue': onChange }),

@@ -25,7 +25,10 @@ const TwoSelects = defineComponent(() => {
       options: key === 'account' ? options : [],
       modelValue: key === 'account' ? chosen.value : '',
       isOpen: dropdowns.dropdownStates[key],
-      'onUpdate:modelValue': (id: string) => log('value', (chosen.value = id)),
+      'onUpdate:modelValue': (id: string) => {
+        log('value', id)
+        chosen.value = id
+      },
       'onUpdate:is-open': (open: boolean) => {
         log('open', open)
         dropdowns.setDropdownState(key, open)
