@@ -1,4 +1,4 @@
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { t } from '@/renderer/research/foundation/i18n'
 
 /** The conversation's own error messages, in zh-CN, zh-TW and en. */
 const SENTENCES = {
@@ -96,5 +96,5 @@ const SENTENCES = {
 
 export function sentence(name: keyof typeof SENTENCES): string {
   const [zhCN, zhTW, en] = SENTENCES[name]
-  return useI18n().t(zhCN, zhTW, en)
+  return t(zhCN, zhTW, en)
 }

@@ -55,16 +55,19 @@ test('server times without a zone are UTC', () => {
   expect(shown('2025-03-01 09:30:00')).toBe('17:30')
   expect(shown('2025-03-01T09:30:00+08:00')).toBe('09:30')
   expect(shown('2025-03-01T16:05')).toBe('00:05')
-  expect([shown('yesterday'), shown(null)]).toEqual([null, null])
+  expect(shown('yesterday')).toBeNull()
+  expect(shown(null)).toBeNull()
   expect(runDuration('running', '2025-03-01 09:30:00', null, Date.parse('2025-03-01T09:30:05Z'))).toBe('5 秒')
   expect(formatUtc8DateTime('2024-01-31T16:30:05Z')).toBe('2024-02-01 00:30:05')
-  expect([formatUtc8DateTime(0), formatUtc8DateTime('x')]).toEqual(['—', '—'])
+  expect(formatUtc8DateTime(0)).toBe('—')
+  expect(formatUtc8DateTime('x')).toBe('—')
 })
 
 test('sizes', () => {
   const GIB = 1024 ** 3
   expect([1.5 * GIB, 0, 2048 * GIB, 1.5, -1].map(formatGiB)).toEqual(['1.5 GiB', '0 GiB', '2,048 GiB', '—', '—'])
-  expect([formatMemoryGiB(1.25 * GIB), formatMemoryGiB(-1)]).toEqual(['1.3 GiB', '未记录'])
+  expect(formatMemoryGiB(1.25 * GIB)).toBe('1.3 GiB')
+  expect(formatMemoryGiB(-1)).toBe('未记录')
 })
 
 test.each([

@@ -12,7 +12,9 @@ async function openPage(userId: string) {
   localStorage.setItem('userid', userId)
   let closePage = () => {}
   const bridge: Partial<DesktopApi> = {
-    onBeforeWindowClose: (listener) => void (closePage = listener),
+    onBeforeWindowClose(listener) {
+      closePage = listener
+    },
     clearAuthToken: async () => {},
     logout: async () => {},
   }

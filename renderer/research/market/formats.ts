@@ -1,4 +1,4 @@
-import { useI18n } from '../foundation/i18n'
+import { t, useI18n } from '../foundation/i18n'
 import type { MarketInstrument } from './api/records'
 import { isDomesticMarket } from './api/records'
 import { overseasTimeZone } from './feeds/market-time'
@@ -8,8 +8,10 @@ export type Label = readonly [zhCN: string, zhTW: string, en: string]
 
 export const DOMESTIC_TIME_ZONE = 'Asia/Shanghai'
 
-const { locale } = useI18n()
-const intlLocale = () => (locale.value === 'en' ? 'en-US' : locale.value)
+function intlLocale(): string {
+  const { locale } = useI18n()
+  return locale.value === 'en' ? 'en-US' : locale.value
+}
 
 /** Building a formatter is slow, and every tick formats dozens of figures. */
 function cached<Options, Formatter>(create: (locale: string, options: Options) => Formatter) {
@@ -56,4 +58,4 @@ export function instrumentTimeZone(market: string, { timezone }: MarketInstrumen
 export const sharesPerLot = (market: string): number => (market === 'stock' || market === 'etf' ? 100 : 1)
 
 export const labelIn = (table: Record<string, Label>, key: string | undefined): string | undefined =>
-  key !== undefined && Object.hasOwn(table, key) ? useI18n().t(...table[key]) : undefined
+  key !== undefined && Object.hasOwn(table, key) ? t(...table[key]) : undefined

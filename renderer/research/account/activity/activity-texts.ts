@@ -2,7 +2,7 @@ import { compareExactDecimals } from '@/renderer/research/foundation/amounts/exa
 import { formatTokenCountLocalized } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
-import { translatorFor } from '../translate'
+import { translatorFor } from '@/renderer/research/foundation/messages/locale'
 import { isRunMetric, isUsage, type Activity, type ActivityMetric, type UsageActivity } from './activity-records'
 
 export const METRIC_TEXTS: Record<ActivityMetric, { button: TextTriple; heading: TextTriple }> = {
@@ -19,13 +19,18 @@ export const PLACEHOLDER_DATE = '0000-00-00'
 
 export const isAboveZero = (credits: string): boolean => compareExactDecimals(credits, '0') === 1
 
-/** Unlike `formatTokenCountShort`, a count that would round to 1000 M moves up to B. */
+/** Unlike for `formatTokenCountShort`, a count that would round to 1000 M moves up to B. */
+function tokenUnit(count: number) {
+  if (Math.round(count / 100) >= 1e7) return { name: 'B', size: 1e9 }
+  return count >= 1e6 ? { name: 'M', size: 1e6 } : { name: 'K', size: 1000 }
+}
+
 export function formatTokenAmount(count: number, locale: ResearchLocale): string {
   if (locale !== 'en') return `${formatTokenCountLocalized(count, locale)} Token`
   if (!Number.isFinite(count) || count < 0) return '—'
   if (count < 1000) return `${Math.round(count)} Tokens`
-  const [size, unit] = Math.round(count / 100) >= 1e7 ? [1e9, 'B'] : count >= 1e6 ? [1e6, 'M'] : [1000, 'K']
-  return `${(count / size).toLocaleString('en', { maximumFractionDigits: 2, useGrouping: false })} ${unit} Tokens`
+  const { name, size } = tokenUnit(count)
+  return `${(count / size).toLocaleString('en', { maximumFractionDigits: 2, useGrouping: false })} ${name} Tokens`
 }
 
 export const formatActivityDate = (date: string, locale: ResearchLocale): string =>

@@ -3,7 +3,7 @@ import { formatCreditsAmount } from '@/renderer/research/foundation/amounts/cred
 import { addDecimalStrings, compareExactDecimals } from '@/renderer/research/foundation/amounts/exact-decimal'
 import { formatGiB } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
-import { translatorFor } from '../translate'
+import { translatorFor } from '@/renderer/research/foundation/messages/locale'
 import {
   isRunMetric,
   isUsage,
@@ -32,8 +32,9 @@ function rows<Key extends string>(labels: Record<Key, string>, values: Record<Ke
 }
 
 function counted(count: number, locale: ResearchLocale, chinese: string, plural: string, singular = plural): string {
-  const unit = locale !== 'en' ? chinese : count === 1 ? singular : plural
-  return `${count.toLocaleString(locale, { maximumFractionDigits: 2 })} ${unit}`
+  const english = count === 1 ? singular : plural
+  const figure = count.toLocaleString(locale, { maximumFractionDigits: 2 })
+  return `${figure} ${locale === 'en' ? english : chinese}`
 }
 
 function peakDate(peakDays: UsageDay[], locale: ResearchLocale): string {
@@ -41,7 +42,8 @@ function peakDate(peakDays: UsageDay[], locale: ResearchLocale): string {
     .map(({ date }) => date)
     .sort()
     .at(-1)
-  return latest ? formatActivityDate(latest, locale) : locale === 'en' ? 'N/A' : '暂无'
+  if (latest) return formatActivityDate(latest, locale)
+  return locale === 'en' ? 'N/A' : '暂无'
 }
 
 function buildComputeInsights({ days, end_date, insights }: UsageActivity, locale: ResearchLocale): InsightRow[] {

@@ -2,7 +2,7 @@ import { nonNegativeInteger } from '@/renderer/research/foundation/amounts/billi
 import { formatLocaleCredits } from '@/renderer/research/foundation/amounts/credits'
 import { formatDurationText, formatMemoryGiB, formatTokenCountShort } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
-import { translatorFor } from '../translate'
+import { translatorFor } from '@/renderer/research/foundation/messages/locale'
 import type { BillingEntry } from './billing-api'
 
 export type BillingFormats = ReturnType<typeof billingFormats>

@@ -3,7 +3,7 @@ import { formatYuanDecimal } from '@/renderer/research/foundation/amounts/credit
 import { compareDecimalText } from '@/renderer/research/foundation/amounts/exact-decimal'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import { shown, showsFetchLine } from '../charge-lines'
-import { translatorFor } from '../translate'
+import { translatorFor } from '@/renderer/research/foundation/messages/locale'
 import type { BillingEntry, BillingRequestItem } from './billing-api'
 import { billingFormats, type BillingFormats } from './billing-formats'
 import type { DetailFigure, DetailRecord, DetailSection } from './detail-sections'

@@ -6,7 +6,7 @@ import {
 } from '@/renderer/research/foundation/amounts/billing'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import { countText, shown, showsFetchLine } from '../charge-lines'
-import { translatorFor } from '../translate'
+import { translatorFor } from '@/renderer/research/foundation/messages/locale'
 import type { BillingEntry } from './billing-api'
 import { billingFormats } from './billing-formats'
 import { isMinuteBilledSandbox, isResearchRun, isTuningEntry } from './entry-kinds'

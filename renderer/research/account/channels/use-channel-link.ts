@@ -61,7 +61,9 @@ export function useChannelLink({ provider, feedback, confirm, onLinked }: Channe
     clearTimeout(timer)
   })
 
-  const mergeChannelEntry = (patch: Partial<ChannelConnection>) => void (state.entry = { ...state.entry, ...patch })
+  function mergeChannelEntry(patch: Partial<ChannelConnection>): void {
+    state.entry = { ...state.entry, ...patch }
+  }
   const notifyChannel = (message: string, tone = 'error') =>
     feedback.notify({ tone, message, eventKey: `channel:${provider}:${Date.now()}` })
 

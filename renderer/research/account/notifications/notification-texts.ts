@@ -11,7 +11,7 @@ import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
 import { ownEntry } from '@/renderer/utils/values'
 import { countText, shown, showsFetchLine } from '../charge-lines'
-import { translatorFor } from '../translate'
+import { translatorFor } from '@/renderer/research/foundation/messages/locale'
 import type { NotificationItem } from './notifications-api'
 
 const TITLES: Record<string, TextTriple> = {

@@ -32,8 +32,12 @@ export function parseCronPreset(cron: string): CronChoice {
   return { cronPreset: 'weekly', dailyTime, weekDay: days }
 }
 
-export function presetCron({ cronPreset, dailyTime, weekDay }: CronChoice): string {
-  const [hour, minute] = dailyTime.split(':').map(Number)
-  const days = cronPreset === 'weekly' ? weekDay : cronPreset === 'weekdays' ? MONDAY_TO_FRIDAY : '*'
-  return `${minute} ${hour} * * ${days}`
+function cronDays({ cronPreset, weekDay }: CronChoice): string {
+  if (cronPreset === 'weekly') return weekDay
+  return cronPreset === 'weekdays' ? MONDAY_TO_FRIDAY : '*'
+}
+
+export function presetCron(choice: CronChoice): string {
+  const [hour, minute] = choice.dailyTime.split(':').map(Number)
+  return `${minute} ${hour} * * ${cronDays(choice)}`
 }

@@ -1,14 +1,12 @@
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { t } from '@/renderer/research/foundation/i18n'
 import type { ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import type { ResourceReference } from '@/renderer/research/foundation/records/resources'
 import type { AssetReference } from '@/renderer/research/foundation/records/sessions'
 import { libraryUrl, relativeHref, toResearchUrl } from '@/renderer/research/foundation/urls/research-url'
 
 type Descriptor = ResourceReference & { read_only?: boolean }
-
-const { t } = useI18n()
 
 const LIBRARY_QUERY_KEYS = [
   'factor',

@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { computed, shallowRef, watch } from 'vue'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { t } from '@/renderer/research/foundation/i18n'
 
 export interface FileDropOptions {
   enabled(): boolean
@@ -17,7 +17,7 @@ export const carriesFolder = ({ dataTransfer }: DragEvent): boolean =>
   [...(dataTransfer?.items ?? [])].some((item) => item.webkitGetAsEntry()?.isDirectory)
 
 export const folderDropText = (): string =>
-  useI18n().t(
+  t(
     '请上传文件夹中的文件，或将文件夹压缩后上传。',
     '請上傳資料夾中的檔案，或先壓縮資料夾再上傳。',
     'Select the files in the folder or upload it as an archive.',

@@ -1,6 +1,6 @@
 import { isStoredImage } from '@/renderer/research/conversation-engine/runs/images/tool-images'
 import { mergeTurnRuns, type Runs } from '@/renderer/research/conversation-engine/runs/logical-turns'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { t } from '@/renderer/research/foundation/i18n'
 import type {
   ConversationRun,
   FinalSummary,
@@ -35,8 +35,6 @@ interface CachedTurn {
   /** What the final answer's revision stands for. */
   answerContent: readonly string[]
 }
-
-const { t } = useI18n()
 
 const sameItems = <T>(a: readonly T[], b: readonly T[], equal: (a: T, b: T) => boolean = Object.is) =>
   a.length === b.length && a.every((item, at) => equal(item, b[at]))

@@ -1,10 +1,8 @@
 import { textOf } from '@/renderer/research/conversation-engine/runs/values'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { t } from '@/renderer/research/foundation/i18n'
 import type { TimelineBlock, ToolDetail } from '@/renderer/research/foundation/records/conversation-run'
 import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { listOf } from '@/renderer/utils/values'
-
-const { t } = useI18n()
 
 const STATUS_TEXTS = new Map([
   ['running', '进行中'],

@@ -47,7 +47,8 @@ export function compareDecimalText(a: unknown, b: unknown): -1 | 0 | 1 | undefin
   const [first, second] = [parseDecimalString(a), parseDecimalString(b)]
   if (!first || !second) return undefined
   const [left, right] = alignDecimals(first, second)
-  return left === right ? 0 : left < right ? -1 : 1
+  if (left === right) return 0
+  return left < right ? -1 : 1
 }
 
 export { compareDecimalText as compareExactDecimals }

@@ -22,10 +22,16 @@ export function moveZoomPart([start, end]: ZoomWindow, part: ZoomPart, position:
   return normalizeWindow([from, from + span])
 }
 
-/** The window after a turn of the wheel, at ECharts' own rates. What lies at `anchor` (0 to 1) stays in place. */
-export function windowAfterWheel([start, end]: ZoomWindow, anchor: number, deltaY: number): ZoomWindow {
+/** ECharts' own rates. */
+function wheelRate(deltaY: number): number {
   const notches = Math.abs(deltaY) / 120
-  const rate = notches > 3 ? 1.4 : notches > 1 ? 1.2 : 1.1
+  if (notches > 3) return 1.4
+  return notches > 1 ? 1.2 : 1.1
+}
+
+/** The window after a turn of the wheel. What lies at `anchor` (0 to 1) stays in place. */
+export function windowAfterWheel([start, end]: ZoomWindow, anchor: number, deltaY: number): ZoomWindow {
+  const rate = wheelRate(deltaY)
   const span = Math.min(100, (end - start) * (deltaY < 0 ? 1 / rate : rate))
   const from = clampPercent(start + (end - start - span) * anchor, 100 - span)
   return [from, from + span]

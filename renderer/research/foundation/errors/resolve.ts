@@ -32,8 +32,10 @@ const STATUS_KEYS: Record<number, ApiMessageKey> = {
 }
 
 /** The error object of a response: its `detail` when that is a record. */
-const innerRecord = (payload: unknown) =>
-  isPlainObject(payload) ? (isPlainObject(payload.detail) ? payload.detail : payload) : undefined
+function innerRecord(payload: unknown) {
+  if (!isPlainObject(payload)) return undefined
+  return isPlainObject(payload.detail) ? payload.detail : payload
+}
 
 export function errorCodeOf(payload: unknown): string | undefined {
   const inner = innerRecord(payload)
@@ -106,7 +108,7 @@ export function resolveErrorMessage(value: unknown, fallback: string = DEFAULT_O
   }
 
   const status = isPlainObject(value) && typeof value.status === 'number' ? value.status : 500
-  const text = typeof value === 'string' ? value : isPlainObject(value) ? messageOf(value) : undefined
+  const text = ownTextOf(value)
   if (text !== undefined) {
     const json = parseJsonInText(text)
     if (json) return payloadErrorMessage(json.value, status, { fallback })
@@ -116,8 +118,11 @@ export function resolveErrorMessage(value: unknown, fallback: string = DEFAULT_O
   return localized(fallback)
 }
 
-const messageOf = ({ message }: Record<string, unknown>) =>
-  typeof message === 'string' && message.trim() !== '' ? message.trim() : undefined
+function ownTextOf(value: unknown): string | undefined {
+  if (typeof value === 'string') return value
+  const message = isPlainObject(value) && value.message
+  return typeof message === 'string' && message.trim() !== '' ? message.trim() : undefined
+}
 
 function apiErrorMessage({ message, status, payload }: ApiError, fallback: string): string {
   const known = codeMessage(payload)

@@ -55,7 +55,9 @@ const LOCALE_PATH = '/zwkApi/yune/api/user/config/locale'
 test("the domestic edition uses the account's saved language if the service offers it", async () => {
   capabilities = DOMESTIC
   const { locale, t, ...app } = await open(' Corvane ')
-  expect([t('保存'), t('保存', '儲存', 'Save'), app.capabilities.currency]).toEqual(['保存', '保存', 'CNY'])
+  expect(t('保存')).toBe('保存')
+  expect(t('保存', '儲存', 'Save')).toBe('保存')
+  expect(app.capabilities.currency).toBe('CNY')
   app.activateAccount('u1')
   app.hydrateLocale('u1', 'en')
   app.hydrateLocale('u2', 'zh-TW')
@@ -100,7 +102,8 @@ test("the overseas edition uses the account site's language and syncs changes to
   await app.syncServerLocale('u1')
 
   expect(await app.persistLocale('u1', 'en')).toBe('en')
-  expect([page.storage.get('language'), page.document.cookie.split(';')[0]]).toEqual(['en', 'zwk_lang=en'])
+  expect(page.storage.get('language')).toBe('en')
+  expect(page.document.cookie.split(';')[0]).toBe('zwk_lang=en')
   expect(pushes().slice(-2).sort()).toEqual([
     '/api/account/user/language/update {"language":2}',
     `${LOCALE_PATH} {"locale":"en"}`,

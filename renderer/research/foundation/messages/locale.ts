@@ -2,8 +2,9 @@ export type ResearchLocale = 'zh-CN' | 'zh-TW' | 'en'
 
 /** One text in zh-CN, zh-TW and en. */
 export type TextTriple = readonly [zhCN: string, zhTW: string, en: string]
+export type Translate = (zhCN: string, zhTW?: string, en?: string) => string
 
-const LOCALE_COLUMNS: Record<ResearchLocale, 0 | 1 | 2> = { 'zh-CN': 0, 'zh-TW': 1, en: 2 }
+const LOCALES: readonly unknown[] = ['zh-CN', 'zh-TW', 'en'] satisfies ResearchLocale[]
 
 let locale: ResearchLocale = 'zh-CN'
 
@@ -15,7 +16,18 @@ export function setCurrentLocale(next: ResearchLocale): void {
   locale = next
 }
 
-export const isResearchLocale = (value: unknown): value is ResearchLocale =>
-  typeof value === 'string' && Object.hasOwn(LOCALE_COLUMNS, value)
+export const isResearchLocale = (value: unknown): value is ResearchLocale => LOCALES.includes(value)
 
-export const pickLocaleText = (texts: TextTriple): string => texts[LOCALE_COLUMNS[locale]]
+/** Any other locale reads the simplified Chinese text. */
+export function textForLocale([zhCN, zhTW, en]: TextTriple, locale = 'zh-CN'): string {
+  if (locale === 'en') return en
+  return locale === 'zh-TW' ? zhTW : zhCN
+}
+
+export const pickLocaleText = (texts: TextTriple): string => textForLocale(texts, locale)
+
+/** A `t` for a given locale, for code that does not follow the current one. */
+export const translatorFor =
+  (locale = 'zh-CN'): Translate =>
+  (zhCN, zhTW = zhCN, en = zhCN) =>
+    textForLocale([zhCN, zhTW, en], locale)

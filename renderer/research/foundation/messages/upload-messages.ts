@@ -1,6 +1,6 @@
 import { ownEntry } from '@/renderer/utils/values'
 import { API_MESSAGES } from './api-messages'
-import type { TextTriple } from './locale'
+import { textForLocale, type TextTriple } from './locale'
 
 const UPLOAD_TEXTS = {
   uploadFailed: [
@@ -108,16 +108,13 @@ const UPLOAD_ERROR_TEXTS = {
 
 type UploadTextKey = keyof typeof UPLOAD_TEXTS
 
-const inLocale = ([zhCN, zhTW, en]: TextTriple, locale: string) =>
-  locale === 'zh-CN' ? zhCN : locale === 'zh-TW' ? zhTW : en
-
 function uploadText(key: UploadTextKey, locale = 'zh-CN', values: Record<string, string | number> = {}): string {
-  return inLocale(UPLOAD_TEXTS[key], locale).replace(/%\{([a-z_]+)\}/gi, (placeholder, name: string) =>
+  return textForLocale(UPLOAD_TEXTS[key], locale).replace(/%\{([a-z_]+)\}/gi, (placeholder, name: string) =>
     String(ownEntry(values, name) ?? placeholder),
   )
 }
 
 export function uploadErrorText(code: unknown, fallback = uploadText('uploadFailed'), locale = 'zh-CN'): string {
   const texts = ownEntry<TextTriple>(UPLOAD_ERROR_TEXTS, code)
-  return texts ? inLocale(texts, locale) : fallback
+  return texts ? textForLocale(texts, locale) : fallback
 }

@@ -26,7 +26,8 @@ beforeEach(() => {
   server.requests.length = 0
 })
 afterEach(() => {
-  embedModeState.apiOrigin = embedModeState.apiBaseOverride = null
+  embedModeState.apiOrigin = null
+  embedModeState.apiBaseOverride = null
   vi.unstubAllGlobals()
 })
 
@@ -44,7 +45,8 @@ test('URL parts are joined with exactly one slash, whatever the base', () => {
   expect(apiUrl('//sessions?limit=30')).toBe('https://site.example/velkoApi/yune/api/sessions?limit=30')
   embedModeState.apiBaseOverride = 'https://other.example/base/'
   expect(apiUrl('/capabilities')).toBe('https://other.example/base/capabilities')
-  embedModeState.apiOrigin = embedModeState.apiBaseOverride = null
+  embedModeState.apiOrigin = null
+  embedModeState.apiBaseOverride = null
   expect(apiUrl('capabilities')).toBe('/velkoApi/yune/api/capabilities')
 })
 

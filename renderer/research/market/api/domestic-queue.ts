@@ -16,7 +16,10 @@ const requests = new Map<string, SharedMarketRequest>()
 const waiting: SharedMarketRequest[] = []
 let inFlight = 0
 
-const priorityOf = (path: string) => (path.includes('/intraday?') ? 0 : path.includes('/context?') ? 2 : 1)
+function priorityOf(path: string): number {
+  if (path.includes('/intraday?')) return 0
+  return path.includes('/context?') ? 2 : 1
+}
 
 function forget(request: SharedMarketRequest): void {
   if (requests.get(request.key) === request) requests.delete(request.key)

@@ -66,9 +66,10 @@ export function withLatestBook(
   closeQuote: MarketQuote | undefined,
   market: string,
 ): MarketQuote {
-  const isSameDay = (other?: MarketQuote) =>
+  const isSameDay = (other: MarketQuote | undefined): other is MarketQuote =>
     !!other && quoteTradingDate(other, market) === quoteTradingDate(tick, market)
-  const base = isSameDay(quote) && hasBookPrice(quote!) ? quote : isSameDay(closeQuote) ? closeQuote : undefined
+  const dayClose = isSameDay(closeQuote) ? closeQuote : undefined
+  const base = isSameDay(quote) && hasBookPrice(quote) ? quote : dayClose
   const source = hasBookPrice(tick) && tick.timestamp >= (base?.bookTimestamp ?? 0) ? tick : base
   const bookTimestamp = source?.bookTimestamp ?? source?.timestamp
   return { ...tick, asks: source?.asks ?? [], bids: source?.bids ?? [], bookTimestamp }

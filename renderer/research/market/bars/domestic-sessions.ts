@@ -21,7 +21,8 @@ export function tradingDayOf(timestamp: number, market: string): number {
   if (market !== 'future') return calendarDay
   const day = calendarDay + (domesticMinute(timestamp) >= NIGHT_TRADING_START ? DAY : 0)
   const weekday = new Date(day).getUTCDay()
-  return day + (weekday === 6 ? 2 * DAY : weekday === 0 ? DAY : 0)
+  if (weekday === 6) return day + 2 * DAY
+  return weekday === 0 ? day + DAY : day
 }
 
 export const tradingDateOf = (timestamp: number, market: string): string => dateOf(tradingDayOf(timestamp, market))

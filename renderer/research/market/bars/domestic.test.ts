@@ -100,11 +100,9 @@ test.each([
 
 test('a missing turnover is estimated only with a multiplier', () => {
   const missing = { close: 10, volume: 5, turnover: 0 }
-  expect([
-    resolveBarTurnover(missing, 20),
-    resolveBarTurnover(missing, null),
-    resolveBarTurnover(missing, 1, false),
-  ]).toEqual([{ value: 1000, estimated: true }, { estimated: false }, { estimated: false }])
+  expect(resolveBarTurnover(missing, 20)).toEqual({ value: 1000, estimated: true })
+  expect(resolveBarTurnover(missing, null)).toEqual({ estimated: false })
+  expect(resolveBarTurnover(missing, 1, false)).toEqual({ estimated: false })
 })
 
 test('a quote refreshes each figure of the snapshot', () => {

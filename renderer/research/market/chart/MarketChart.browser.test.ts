@@ -111,7 +111,10 @@ test('no price label stands where a tick moves the last-price mark; the axis kee
   ]) {
     props.bars = [...props.bars.slice(0, -1), { ...props.bars.at(-1)!, close }]
     await frames()
-    expect([labelAt(close), labelAt(free)]).toEqual(['', free.toFixed(2)])
+    expect({ atLastPrice: labelAt(close), elsewhere: labelAt(free) }).toEqual({
+      atLastPrice: '',
+      elsewhere: free.toFixed(2),
+    })
   }
   expect(axis.getRange()).toEqual(range)
 })

@@ -38,7 +38,8 @@ export const pricePrecisionOf = (market: string): number => (market === 'stock' 
 export function chartPeriodOf(period: MarketPeriod): Period {
   if (period === 'intraday') return { span: 1, type: 'minute' }
   if (period.endsWith('m')) return { span: parseInt(period), type: 'minute' }
-  return { span: 1, type: period === '1d' ? 'day' : period === '1w' ? 'week' : 'month' }
+  if (period === '1d') return { span: 1, type: 'day' }
+  return { span: 1, type: period === '1w' ? 'week' : 'month' }
 }
 
 /** A missing volume or turnover is left out, never drawn as zero. */

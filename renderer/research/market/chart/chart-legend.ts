@@ -20,7 +20,11 @@ export function candleLegend(bar: KLineData | null, previous: KLineData | null, 
   })
   const price = (value: Figure) => shown(value, (figure) => figure.toFixed(pricePrecisionOf(market)))
   const change = percentChange(bar?.close ?? NaN, inputs.period === 'intraday' ? inputs.previousClose : previous?.close)
-  const { up, down } = marketColors(market)
+  function changeColor(): string {
+    if (change === undefined) return UNCHANGED_COLOR
+    const { up, down } = marketColors(market)
+    return change >= 0 ? up : down
+  }
   const turnover = bar && resolveBarTurnover(bar, turnoverMultiplier(market, inputs.instrument), domestic)
   return [
     row(
@@ -34,7 +38,7 @@ export function candleLegend(bar: KLineData | null, previous: KLineData | null, 
     row('收', 'Close', price(bar?.close)),
     row('涨跌幅', 'Change', {
       text: shown(change, (percent) => `${percent > 0 ? '+' : ''}${percent.toFixed(2)}%`),
-      color: change === undefined ? UNCHANGED_COLOR : change >= 0 ? up : down,
+      color: changeColor(),
     }),
     row(
       domestic ? '成交量（手）' : '成交量（股）',

@@ -9,8 +9,10 @@ const MIN_SUB_HEIGHT = 64
 const MAX_SUB_HEIGHT = 160
 const SUB_PANES_SHARE = 0.45
 
-export const paneOf = (indicator: string, main = false): string =>
-  main ? CANDLE_PANE : indicator === 'VOL' ? VOLUME_PANE : `${indicator.toLowerCase()}_pane`
+export function paneOf(indicator: string, main = false): string {
+  if (main) return CANDLE_PANE
+  return indicator === 'VOL' ? VOLUME_PANE : `${indicator.toLowerCase()}_pane`
+}
 
 /** With too many panes for its parent the host grows, and the parent scrolls. */
 export function layoutIndicatorPanes(chart: Chart, host: HTMLElement): void {

@@ -148,7 +148,9 @@ export function createMarketChart(host: HTMLElement, inputs: ChartInputs, events
     chart,
     fitChart,
     crosshairLabel: useCrosshairLabel(chart, inputs),
-    markZoomed: () => void (hasUserZoomed = true),
+    markZoomed(): void {
+      hasUserZoomed = true
+    },
     zoom(factor: number): void {
       hasUserZoomed = true
       chart.zoomAtCoordinate(factor, { x: host.clientWidth / 2, y: host.clientHeight / 2 })

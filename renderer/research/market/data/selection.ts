@@ -1,5 +1,5 @@
 import { resolveErrorMessage } from '../../foundation/errors/resolve'
-import { useI18n } from '../../foundation/i18n'
+import { t } from '../../foundation/i18n'
 import type { MarketInstrument, MarketKind, MarketPeriod } from '../api/records'
 
 /** What one load shows. It never changes: another selection gets a new load with state of its own. */
@@ -14,7 +14,7 @@ export interface MarketSelection {
 }
 
 export const readErrorText = (error: unknown): string =>
-  resolveErrorMessage(error, useI18n().t('行情读取失败。', '行情讀取失敗。', 'Could not load market data.'))
+  resolveErrorMessage(error, t('行情读取失败。', '行情讀取失敗。', 'Could not load market data.'))
 
 export const isFollowingMarket = ({ endDate, signal }: MarketSelection): boolean =>
   !endDate && !signal.aborted && !document.hidden

@@ -55,11 +55,9 @@ test('a domestic tick puts each key into its field', () => {
     cumulativeAmount: 999,
     openInterest: 77,
   })
-  expect([tick.asks[0], tick.bids[0], tick.bids[4]]).toEqual([
-    { price: 3501, volume: 8 },
-    { price: 3499, volume: 9 },
-    { price: null, volume: null },
-  ])
+  expect(tick.asks[0]).toEqual({ price: 3501, volume: 8 })
+  expect(tick.bids[0]).toEqual({ price: 3499, volume: 9 })
+  expect(tick.bids[4]).toEqual({ price: null, volume: null })
   expect(domesticTickTopic('future', REBAR)).toBe('/topic/liveData/future_tick_RB')
 })
 
@@ -93,7 +91,7 @@ test('overseas trades and books merge within a market day', () => {
     tradeUpdated: false,
     bookTimestamp: at('09:32'),
   })
-  expect([merged.asks[0].price, merged.bids[0].price]).toEqual([301, 299])
+  expect({ ask: merged.asks[0].price, bid: merged.bids[0].price }).toEqual({ ask: 301, bid: 299 })
   expect(mergeOverseasQuote(merged, tick({ tickTime: '2024-05-03 15:00', price: 1 }), 'hk')).toBe(merged)
   expect(mergeOverseasQuote(merged, tick({ tickTime: '2024-05-07 09:30', price: 310 }), 'hk').totalVolume).toBeNull()
   expect(tick({ price: 300, market: 'usa' })).toBeUndefined()

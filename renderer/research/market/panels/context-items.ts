@@ -29,6 +29,13 @@ function withUnit(value: number, unit: MarketContextItem['value_unit']): string 
   }
 }
 
+function changeText(change: MarketContextItem['change']): string {
+  if (!isNumber(change)) return ''
+  const amount = formatCompact(Math.abs(change))
+  if (change > 0) return `+${amount}`
+  return change < 0 ? `−${amount}` : amount
+}
+
 export function describeContextItem({ key, value, value_unit, text, detail, date, ratio, change }: MarketContextItem) {
   const details = [
     isNumber(value) && text,
@@ -39,7 +46,7 @@ export function describeContextItem({ key, value, value_unit, text, detail, date
   return {
     label: labelIn(MARKET_CONTEXT_LABELS, key) ?? '其他资料',
     value: isNumber(value) ? withUnit(value, value_unit) : text || '—',
-    change: isNumber(change) ? (change > 0 ? '+' : change < 0 ? '−' : '') + formatCompact(Math.abs(change)) : '',
+    change: changeText(change),
     detail: details.filter(Boolean).join(' · '),
   }
 }

@@ -47,6 +47,11 @@ function sizeText({ price, volume }: Partial<BookLevel>, { market, unit, multipl
   return isNumber(price) && isPositive(multiplier) ? formatCompact(price * volume * multiplier) : MISSING
 }
 
+function priceTone(price: Figure, baseline: Figure): string | undefined {
+  if (!isNumber(price) || !isNumber(baseline) || price === baseline) return undefined
+  return price > baseline ? 'market-positive' : 'market-negative'
+}
+
 /** Asks from level 5 down and bids from level 1 on, all prices with the same number of decimals. */
 export function bookRows(quote: MarketQuote | undefined, format: BookFormat) {
   const { asks = [], bids = [] } = quote ?? {}
@@ -57,13 +62,12 @@ export function bookRows(quote: MarketQuote | undefined, format: BookFormat) {
 
   function row(label: string, level: Partial<BookLevel> = {}) {
     const { price } = level
-    const direction = isNumber(price) && isNumber(format.baseline) ? price - format.baseline : 0
     return {
       label,
       price: isNumber(price)
         ? formatNumber(price, { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
         : MISSING,
-      tone: direction > 0 ? 'market-positive' : direction < 0 ? 'market-negative' : undefined,
+      tone: priceTone(price, format.baseline),
       size: sizeText(level, format),
     }
   }

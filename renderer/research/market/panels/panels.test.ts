@@ -65,11 +65,9 @@ test.each([
 ] as const)('a %s book by %s with multiplier %s', (market, unit, multiplier, askSize, bidSize) => {
   const book = quote(0, 10, { asks: [{ price: 10.525, volume: 500 }], bids: [{ price: 10.5, volume: 200 }] })
   const [asks, bids] = bookRows(book, { market, unit, multiplier, baseline: 10.51 })
-  expect([asks[0], asks[4], bids[0]]).toEqual([
-    { label: '卖5', price: '--', size: '--' },
-    { label: '卖1', price: '10.525', size: askSize, tone: 'market-positive' },
-    { label: '买1', price: '10.500', size: bidSize, tone: 'market-negative' },
-  ])
+  expect(asks[0]).toEqual({ label: '卖5', price: '--', size: '--' })
+  expect(asks[4]).toEqual({ label: '卖1', price: '10.525', size: askSize, tone: 'market-positive' })
+  expect(bids[0]).toEqual({ label: '买1', price: '10.500', size: bidSize, tone: 'market-negative' })
 })
 
 test.each([

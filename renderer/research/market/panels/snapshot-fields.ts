@@ -98,12 +98,13 @@ const PERCENT_FIELDS: Field[] = [
 
 const isChange = (field: Field) => field === 'change' || field === 'change_pct'
 
+function priceDecimals(market: string): Intl.NumberFormatOptions {
+  if (market === 'stock') return { minimumFractionDigits: 2, maximumFractionDigits: 2 }
+  return { minimumFractionDigits: market === 'etf' ? 3 : 0, maximumFractionDigits: 3 }
+}
+
 function formatFigure(field: Field, value: number, market: string): string {
-  if (PRICE_FIELDS.includes(field)) {
-    const [minimumFractionDigits, maximumFractionDigits] =
-      market === 'stock' ? [2, 2] : market === 'etf' ? [3, 3] : [0, 3]
-    return formatNumber(value, { useGrouping: false, minimumFractionDigits, maximumFractionDigits })
-  }
+  if (PRICE_FIELDS.includes(field)) return formatNumber(value, { useGrouping: false, ...priceDecimals(market) })
   return Math.abs(value) >= 10_000 ? formatCompact(value) : formatNumber(value, { maximumFractionDigits: 2 })
 }
 
@@ -121,12 +122,19 @@ function formatField(field: Field, value: unknown, market: string): string {
   )
 }
 
-function toneOf(field: Field, snapshot: MarketSnapshot, market: string): string | undefined {
-  const reference = market === 'future' ? snapshot.previous_settlement : snapshot.prev_close
+/** Above 0 where the field stands for a rise, below 0 for a fall. */
+function directionOf(field: Field, snapshot: MarketSnapshot, market: string): number {
+  if (isChange(field)) return snapshot.change ?? 0
   const value = snapshot[field]
+  const reference = market === 'future' ? snapshot.previous_settlement : snapshot.prev_close
   const isCompared = ['open', 'high', 'low'].includes(field) && isNumber(value) && isPositive(reference)
-  const direction = isChange(field) ? (snapshot.change ?? 0) : isCompared ? value - reference : 0
-  return direction > 0 ? 'domestic-up' : direction < 0 ? 'domestic-down' : undefined
+  return isCompared ? value - reference : 0
+}
+
+function toneOf(field: Field, snapshot: MarketSnapshot, market: string): string | undefined {
+  const direction = directionOf(field, snapshot, market)
+  if (direction > 0) return 'domestic-up'
+  return direction < 0 ? 'domestic-down' : undefined
 }
 
 export const snapshotField = (key: Field, snapshot: MarketSnapshot, market: string): ShownField => ({

@@ -50,7 +50,8 @@ function seriesOptions({ chart, chartType, seriesLabel, colors }: FactorChartInp
     const isSigned =
       (chartType === 'ic-sequence' && index === 0) || (chartType === 'bar' && chart.key.includes('_decay'))
     const paletteColor = colors[index % colors.length]
-    const color = isBound ? preferences.mutedForeground || paletteColor : isSigned ? POSITIVE_COLOR : paletteColor
+    const ownColor = isSigned ? POSITIVE_COLOR : paletteColor
+    const color = (isBound && preferences.mutedForeground) || ownColor
     // ECharts throws on a series whose axis does not exist.
     const ownAxis = [0, 1].slice(0, axisCount).find((axis) => axis === series.yAxisIndex)
     const common = { name: seriesLabel(series.name, index), data, color, yAxisIndex: ownAxis ?? Number(isCumulativeIc) }

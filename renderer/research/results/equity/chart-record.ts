@@ -23,8 +23,9 @@ export interface DayAnchor {
 export const DAY_MS = 86_400_000
 
 export function parseChartInstant(value: unknown): number | null {
-  const isIsoText = typeof value === 'string' && /^\s*\d{4}-\d{2}/.test(value)
-  const time = isIsoText ? Date.parse(value.trim()) : typeof value === 'number' ? value : NaN
+  let time = NaN
+  if (typeof value === 'number') time = value
+  else if (typeof value === 'string' && /^\s*\d{4}-\d{2}/.test(value)) time = Date.parse(value.trim())
   return Number.isNaN(new Date(time).getTime()) ? null : time
 }
 
@@ -110,7 +111,8 @@ export function tradeDayMarkerPoints(record: ChartRecord, market = 'stock') {
     const equity = toFiniteNumber(day.equity)
     const [buys, sells] = [tradeCount(day.buy_count), tradeCount(day.sell_count)]
     if (time === null || equity === null || buys + sells === 0) continue
-    markers[buys && sells ? 'both' : buys ? 'buys' : 'sells'].push([time, equity])
+    const onlySide = buys > 0 ? 'buys' : 'sells'
+    markers[buys > 0 && sells > 0 ? 'both' : onlySide].push([time, equity])
   }
   return markers
 }

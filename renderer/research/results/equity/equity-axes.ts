@@ -91,5 +91,6 @@ export function formatPercentValue(value: unknown, maxDigits = 4, locale = 'zh-C
 
 export function returnAxisDigits(domain: Domain | null): number {
   const span = domain ? domain[1] - domain[0] : Infinity
-  return span >= 0.05 ? 2 : span >= 0.0005 ? 4 : 6
+  if (span >= 0.05) return 2
+  return span >= 0.0005 ? 4 : 6
 }

@@ -83,11 +83,9 @@ test('keeps a contained tooltip inside the chart', () => {
   const element = { offsetWidth: 200, offsetHeight: 100, style: { maxWidth: '', maxHeight: '' } }
   const place = (pointer: number[], width: number) =>
     containedTooltipPosition(pointer, element, { viewSize: [width, 300], contentSize: [0, 0] })
-  expect([place([100, 150], 600), place([550, 20], 600), place([100, 150], 200)]).toEqual([
-    [112, 100],
-    [338, 8],
-    [42, 100],
-  ])
+  expect(place([100, 150], 600)).toEqual([112, 100])
+  expect(place([550, 20], 600)).toEqual([338, 8])
+  expect(place([100, 150], 200)).toEqual([42, 100])
   expect(element.style.maxWidth).toBe('150px')
 })
 

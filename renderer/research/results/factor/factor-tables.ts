@@ -9,6 +9,11 @@ import { asRecord, asRecordList, firstFilled, isBlank } from '../records/readers
 import type { TextTriple, Tone } from '../records/text'
 import type { ResultTableColumn, TableRow } from '../tables/table-rows'
 
+function symbolLabel(market: string | undefined): string {
+  if (market === 'future') return '合约代码'
+  return isOverseasMarket(market) ? '证券代码' : '股票代码'
+}
+
 export function latestValuesTable(run: FactorAnalysis, isLoading: boolean, t: Translate) {
   const sources = asRecordList(run.last_date_top_factor)
   const rows = sources.map((row) => ({
@@ -21,7 +26,7 @@ export function latestValuesTable(run: FactorAnalysis, isLoading: boolean, t: Tr
   const isFutures = run.market === 'future'
   const columns: ResultTableColumn[] = [
     { key: 'time', label: '时间' },
-    { key: 'symbol', label: isFutures ? '合约代码' : isOverseasMarket(run.market) ? '证券代码' : '股票代码' },
+    { key: 'symbol', label: symbolLabel(run.market) },
   ]
   if (isLoading || rows.some(({ name }) => name !== undefined)) columns.push({ key: 'name', label: '名称' })
   const valueLabel = isFutures

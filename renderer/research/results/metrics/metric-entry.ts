@@ -23,8 +23,10 @@ export function metricValueOf(run: unknown, key: string, aliases: string[] = [])
   return null
 }
 
-export const signTone = (value: number | null): Tone | undefined =>
-  value ? (value > 0 ? 'positive' : 'negative') : undefined
+export function signTone(value: number | null): Tone | undefined {
+  if (!value) return undefined
+  return value > 0 ? 'positive' : 'negative'
+}
 
 export const formatRatio = (value: number | null, locale = 'zh-CN'): string =>
   value === null ? MISSING : numberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 }).format(value)

@@ -25,8 +25,10 @@ export interface ParameterEntry {
 /** Show the value with `displayText`. */
 export type ParameterRow = [label: string, value: unknown]
 
-const textOf = (value: unknown) =>
-  typeof value === 'string' ? value.trim() : Number.isFinite(value) ? String(value) : ''
+function textOf(value: unknown): string {
+  if (typeof value === 'string') return value.trim()
+  return Number.isFinite(value) ? String(value) : ''
+}
 
 const numberText = (value: unknown) => textOf(toFiniteNumber(value))
 const withUnit = (amount: string, unit: string) => amount && `${amount} ${unit}`

@@ -98,8 +98,10 @@ it("prefers the client's issue for a field and drops repeated diagnostics", () =
 
 it('calculates with calendar dates', () => {
   expect(todayInShanghai(NOW)).toBe('2026-01-01')
-  expect([addYearsToIsoDate('2024-02-29', 1), addYearsToIsoDate('9999-01-01', 1)]).toEqual(['2025-02-28', undefined])
-  expect([addDaysToIsoDate('2024-03-01', -1), addDaysToIsoDate('0100-01-01', -1)]).toEqual(['2024-02-29', undefined])
+  expect(addYearsToIsoDate('2024-02-29', 1)).toBe('2025-02-28')
+  expect(addYearsToIsoDate('9999-01-01', 1)).toBeUndefined()
+  expect(addDaysToIsoDate('2024-03-01', -1)).toBe('2024-02-29')
+  expect(addDaysToIsoDate('0100-01-01', -1)).toBeUndefined()
   expect(researchDateBounds('2020-01-10', '2024-02-29', 5, true, NOW)).toEqual({
     startMin: '2019-03-01',
     startMax: '2024-02-28',

@@ -20,12 +20,17 @@ export function formatNumber(
   return percent ? `${format.format(number * 100)}%` : format.format(number)
 }
 
+function currencyOf(market: string): string {
+  if (market === 'hk') return 'HKD'
+  return market === 'us' ? 'USD' : 'CNY'
+}
+
 export function formatMoney(value: unknown, market = 'stock', locale = 'zh-CN', maxDigits = 2): string {
   const amount = toFiniteNumber(value)
   if (amount === null) return MISSING
   return numberFormat(locale, {
     style: 'currency',
-    currency: market === 'hk' ? 'HKD' : market === 'us' ? 'USD' : 'CNY',
+    currency: currencyOf(market),
     minimumFractionDigits: 2,
     maximumFractionDigits: Math.max(2, maxDigits),
   }).format(amount)

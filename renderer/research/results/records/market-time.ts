@@ -4,8 +4,10 @@ import { MISSING } from './text'
 const BARE_DATE = /^\d{4}-\d{2}-\d{2}$/
 const WALL_CLOCK = /^(\d{4})-(\d{2})-(\d{2})[ T](\d{2}):(\d{2})(?::(\d{2}))?(?:\.(\d{1,9}))?$/
 
-export const marketTimeZone = (market?: string): string =>
-  market === 'hk' ? 'Asia/Hong_Kong' : market === 'us' ? 'America/New_York' : 'Asia/Shanghai'
+export function marketTimeZone(market?: string): string {
+  if (market === 'hk') return 'Asia/Hong_Kong'
+  return market === 'us' ? 'America/New_York' : 'Asia/Shanghai'
+}
 
 const clocks = new Map<string, Intl.DateTimeFormat>()
 

@@ -30,12 +30,12 @@ test('reads a wall clock on both sides of a daylight-saving change', () => {
 })
 
 test('formats only what is a number', () => {
-  expect([formatMoney('1234.5'), formatMoney(-2, 'hk'), formatMoney(0.123456, 'us', 'en', 12)]).toEqual([
-    '¥1,234.50',
-    '-HK$2.00',
-    '$0.123456',
-  ])
-  expect([formatMoney(true), formatNumber(' '), formatNumber('12', { percent: true })]).toEqual(['—', '—', '1,200%'])
+  expect(formatMoney('1234.5')).toBe('¥1,234.50')
+  expect(formatMoney(-2, 'hk')).toBe('-HK$2.00')
+  expect(formatMoney(0.123456, 'us', 'en', 12)).toBe('$0.123456')
+  expect(formatMoney(true)).toBe('—')
+  expect(formatNumber(' ')).toBe('—')
+  expect(formatNumber('12', { percent: true })).toBe('1,200%')
 })
 
 test.each([

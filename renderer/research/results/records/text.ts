@@ -1,19 +1,8 @@
-import type { Translate } from '@/renderer/research/foundation/i18n'
 import { isBlank } from './readers'
 
 export const MISSING = '—'
 
 export type Tone = 'positive' | 'negative' | 'neutral'
-export type TextTriple = readonly [zhCN: string, zhTW: string, en: string]
-
-export const textForLocale = ([zhCN, zhTW, en]: TextTriple, locale = 'zh-CN'): string =>
-  locale === 'en' ? en : locale === 'zh-TW' ? zhTW : zhCN
-
-/** A `t` for a given locale, for code that does not follow the current one. */
-export const translatorFor =
-  (locale = 'zh-CN'): Translate =>
-  (zhCN, zhTW = zhCN, en = zhCN) =>
-    textForLocale([zhCN, zhTW, en], locale)
 
 export function displayText(value: unknown): string {
   if (isBlank(value)) return MISSING
@@ -28,4 +17,5 @@ export function displayText(value: unknown): string {
 
 export const joinWithDots = (parts: (string | false | undefined)[]): string => parts.filter(Boolean).join(' · ')
 
+export { textForLocale, translatorFor, type TextTriple } from '@/renderer/research/foundation/messages/locale'
 export { escapeHtml } from '@/renderer/utils/escape-html'

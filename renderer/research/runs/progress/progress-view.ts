@@ -1,6 +1,6 @@
 import { billingDisplay } from '@/renderer/research/foundation/amounts/billing'
 import { formatGiB, localizeDurationUnits, runDuration } from '@/renderer/research/foundation/formats'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { t, useI18n } from '@/renderer/research/foundation/i18n'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { runStatusLabel } from '@/renderer/research/results/records/labels'
 import { joinWithDots, type TextTriple } from '@/renderer/research/results/records/text'
@@ -41,8 +41,6 @@ const BILLING_NOTES: Record<string, TextTriple> = {
   结算状态未知: ['结算状态未知', '結算狀態未知', 'Settlement status unknown'],
 }
 
-const { t, locale } = useI18n()
-
 function translated(table: Record<string, TextTriple>, key: unknown): string | undefined {
   const texts = ownEntry(table, key)
   return texts && t(...texts)
@@ -60,6 +58,7 @@ function whereItStands(kind: RunKind, stages: RunStage[], unknownStage?: string)
 
 /** Every text and state of the progress card, in the current locale. */
 export function progressView(kind: RunKind, run: ResearchRun, now: number) {
+  const { locale } = useI18n()
   const { stages, unknownStage } =
     kind === 'factor' ? { stages: factorStages(run, now), unknownStage: undefined } : strategyStageModel(run, now)
   const status = isCancelledStatus(run.status) ? 'cancelled' : run.status

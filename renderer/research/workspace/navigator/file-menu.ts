@@ -12,7 +12,7 @@ import {
   Scissors,
   Trash2,
 } from '@lucide/vue'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { t } from '@/renderer/research/foundation/i18n'
 import type { ContextMenuEntry } from '@/renderer/research/foundation/kit'
 import type { WorkspaceEntry } from '@/renderer/research/foundation/records/workspace'
 import { menuItem as item } from '../menu-item'
@@ -20,8 +20,6 @@ import { isRemovableCopy } from '../operations/operation-requests'
 import { collapseNestedPaths, isUnfinishedEntry, parentPath } from '../tree/path-rules'
 import type { WorkbenchModel } from '../use-workbench'
 import { openEntry } from './entry-actions'
-
-const { t } = useI18n()
 
 const copyPathLabel = () => t('复制相对路径', '複製相對路徑', 'Copy relative path')
 const downloadLabel = (isDirectory: boolean) =>

@@ -1,4 +1,4 @@
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { t } from '@/renderer/research/foundation/i18n'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { WorkspaceOperation, WorkspaceOperationResult } from '@/renderer/research/foundation/records/workspace'
@@ -69,7 +69,7 @@ export function buildRequests(
   if (kind !== 'delete' && kind !== 'rename') checkDestination(isCreate(kind) ? parent : target, tree)
   if (kind !== 'delete' && paths.some(tree.isUnfinished)) throw new Error('未完成的目标不能作为复制或移动来源。')
   if (isNamed(kind) && !isValidEntryName(name)) {
-    const text = useI18n().t('请输入有效文件名。', '請輸入有效的檔案名稱。', 'Enter a valid file name.')
+    const text = t('请输入有效文件名。', '請輸入有效的檔案名稱。', 'Enter a valid file name.')
     // Without `user_message`, other locales would say that a request failed and should be repeated.
     throw Object.assign(new Error(text), { user_message: text })
   }

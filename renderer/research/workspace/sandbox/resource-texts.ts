@@ -1,5 +1,5 @@
 import { formatServerDateTime } from '@/renderer/research/foundation/formats'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { t, useI18n } from '@/renderer/research/foundation/i18n'
 import type { SandboxInfo } from '@/renderer/research/foundation/sandbox/sandbox-info'
 
 const MIB = 1024 ** 2
@@ -12,12 +12,10 @@ export interface ResourceRow {
   note?: string
 }
 
-const { t, locale } = useI18n()
-
 const oneDecimal = (value: number) => value.toFixed(1).replace(/\.0$/, '')
 const percentage = (value: number | null = null) => (value === null ? '—' : `${oneDecimal(value)}%`)
 const dateTime = (time: string | null | undefined) =>
-  formatServerDateTime(time, locale.value, { dateStyle: 'medium', timeStyle: 'medium' })
+  formatServerDateTime(time, useI18n().locale.value, { dateStyle: 'medium', timeStyle: 'medium' })
 
 function memorySize(bytes: number | null): string {
   if (bytes === null) return '—'

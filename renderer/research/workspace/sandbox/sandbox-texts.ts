@@ -1,14 +1,12 @@
 import { isActiveMinutePolicy } from '@/renderer/research/foundation/amounts/billing'
 import { creditsUnit } from '@/renderer/research/foundation/amounts/credits'
 import { formatDurationText, formatServerDateTime } from '@/renderer/research/foundation/formats'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { t, useI18n } from '@/renderer/research/foundation/i18n'
 import type { SandboxInfo } from '@/renderer/research/foundation/sandbox/sandbox-info'
 import { idleDeadlineOf, isPrewarming } from './sandbox-rules'
 
-const { t, locale } = useI18n()
-
 const timeOfDay = (time: number | string) =>
-  formatServerDateTime(time, locale.value, { hour: 'numeric', minute: '2-digit' })
+  formatServerDateTime(time, useI18n().locale.value, { hour: 'numeric', minute: '2-digit' })
 
 export const stateLabel = (state: SandboxInfo['state']): string =>
   ({
@@ -45,7 +43,7 @@ function sandboxBillingText(info: SandboxInfo | undefined, serverNow: number): s
     return t('当前计费规则暂不可用。', '目前計費規則暫時無法使用。', 'Billing rules are currently unavailable.')
   }
   const { mode, minute_billing_policy, rate_per_minute, started_at } = info.billing
-  const rate = `${rate_per_minute} ${creditsUnit(locale.value)}`
+  const rate = `${rate_per_minute} ${creditsUnit(useI18n().locale.value)}`
   if (isActiveMinutePolicy(minute_billing_policy)) {
     return t(
       `仅在正式任务执行期间按实际使用时长计费，预热、排队、历史准备和空闲不计费。按 ${rate}/分钟计费，不足一分钟按一分钟计（向上取整）。`,

@@ -70,6 +70,8 @@ function checkCalendar(form: ScheduleForm, t: Translate): CheckedRule {
   return { errors: { cron: message } }
 }
 
+const RULE_CHECKS = { interval: checkInterval, date: checkStart, cron: checkCalendar }
+
 export function validateScheduleForm(
   form: ScheduleForm,
   { hasIm, targetOf }: { hasIm: boolean; targetOf: TargetLookup },
@@ -91,8 +93,7 @@ export function validateScheduleForm(
     errors.providers = t('请选择已完成绑定的渠道', '請選擇已完成綁定的渠道', 'Choose a connected channel')
   }
 
-  const check = kind === 'interval' ? checkInterval : kind === 'date' ? checkStart : checkCalendar
-  const checked = check(form, t)
+  const checked = RULE_CHECKS[kind](form, t)
   return {
     body: { title, prompt, kind, timezone, model_id: null, providers, ...checked.rule },
     errors: { ...errors, ...checked.errors },

@@ -42,7 +42,8 @@ test('offsets follow the date', () => {
 test('the options begin with the preferred zones, hold the chosen one and are found by city or offset', () => {
   const options = timeZoneOptions('Mars/Base', 'en', t)
   const find = (query: string) => options.find(({ searchText }) => searchText.includes(query))?.id
-  expect([options[0].city, options[20].city]).toEqual(['Auckland', 'Vancouver'])
+  expect(options[0].city).toBe('Auckland')
+  expect(options[20].city).toBe('Vancouver')
   expect(['0545', 'new york', '上海', 'utc+5:30', 'coordinated', 'mars'].map(find)).toEqual([
     'Asia/Kathmandu',
     'America/New_York',

@@ -1,5 +1,5 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { t } from '@/renderer/research/foundation/i18n'
 import { researchApiBase } from '@/renderer/research/foundation/requests/api-url'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import type { RepairRequest } from '../contract'
@@ -26,7 +26,7 @@ const REFUSALS = {
 
 function refuse(reason: keyof typeof REFUSALS): never {
   const [zhCN, en] = REFUSALS[reason]
-  throw new Error(useI18n().t(zhCN, zhCN, en))
+  throw new Error(t(zhCN, zhCN, en))
 }
 
 /** Handles repair requests from result pages: opens the conversation first and never sends to a different one. */

@@ -3,7 +3,7 @@ import type { Token } from 'markdown-it'
 import { h, type VNode, type VNodeArrayChildren } from 'vue'
 import InlineReferenceChip from '@/renderer/research/composer/editor/InlineReferenceChip.vue'
 import { parseReferenceLink } from '@/renderer/research/conversation-engine/references/inline-reference'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { t } from '@/renderer/research/foundation/i18n'
 import { FileTypeIcon, Tooltip } from '@/renderer/research/foundation/kit'
 import type { AssetReference } from '@/renderer/research/foundation/records/sessions'
 import { readToken } from '@/renderer/research/foundation/requests/core'
@@ -74,7 +74,7 @@ function assetButton(asset: AssetReference, text: string, settings: MarkdownSett
   const onClick = () => settings.onOpenAssetReference?.(asset)
   return h('button', { ...BUTTON, title: link, 'data-widget': link, onClick }, [
     h(asset.kind.startsWith('factor') ? Sigma : Layers, { width: '1em', height: '1em', 'aria-hidden': 'true' }),
-    linkName(assetLinkLabel(asset, text, settings.assetTitles?.get(link), useI18n().t)),
+    linkName(assetLinkLabel(asset, text, settings.assetTitles?.get(link), t)),
   ])
 }
 

@@ -1,6 +1,6 @@
 import type { Token } from 'markdown-it'
 import { h, type VNode, type VNodeArrayChildren, type VNodeChild } from 'vue'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { t } from '@/renderer/research/foundation/i18n'
 import { highlighterIfLoaded } from '@/renderer/utils/libraries/highlighter'
 import type { MarkdownNode } from '../growing-document'
 import type { MarkdownContext } from './context'
@@ -62,7 +62,7 @@ function footnoteIds({ meta }: Token, { documentId }: MarkdownContext) {
 }
 
 function renderCheckbox(checked: boolean): VNode {
-  return h('input', { type: 'checkbox', disabled: true, checked, 'aria-label': useI18n().t('任务', '任務', 'Task') })
+  return h('input', { type: 'checkbox', disabled: true, checked, 'aria-label': t('任务', '任務', 'Task') })
 }
 
 function renderCode({ info, content }: Token): VNode {

@@ -38,7 +38,7 @@ test('the menu stays in the window, works by keyboard and restores the focus', a
   opener.element().dispatchEvent(new MouseEvent('click', { shiftKey: true }))
   await expect.element(item('重命名')).toHaveFocus()
   const box = document.querySelector('[data-ui="context-menu"]')!.getBoundingClientRect()
-  expect([window.innerWidth - box.right, box.top]).toEqual([8, 8])
+  expect({ fromRight: window.innerWidth - box.right, fromTop: box.top }).toEqual({ fromRight: 8, fromTop: 8 })
 
   await userEvent.keyboard('{ArrowDown}')
   await expect.element(item('删除')).toHaveFocus()

@@ -23,14 +23,16 @@ export function marqueeKeyframes(overflow: number): Keyframe[] {
   ]
 }
 
+/** How much of the way to the end lies behind the text. */
+function travelledAt(progress: number): number {
+  if (progress < START) return 0
+  if (progress < END) return (progress - START) / (END - START)
+  if (progress < RETURN) return 1
+  return 1 - (progress - RETURN) / (1 - RETURN)
+}
+
 export function marqueeFade(progress: number): FadeSide {
-  const travelled =
-    progress < START
-      ? 0
-      : progress < END
-        ? (progress - START) / (END - START)
-        : progress < RETURN
-          ? 1
-          : 1 - (progress - RETURN) / (1 - RETURN)
-  return travelled < 0.01 ? 'right' : travelled > 0.99 ? 'left' : 'both'
+  const travelled = travelledAt(progress)
+  if (travelled < 0.01) return 'right'
+  return travelled > 0.99 ? 'left' : 'both'
 }

@@ -27,7 +27,8 @@ test('a name slides into view while its row is hovered or focused, and back', as
   await vi.waitFor(() => expect(marks('.long')).toBe('true left false'), { timeout: 5000 })
   await userEvent.hover(page.getByRole('button', { name: 'short' }))
   await vi.waitFor(() => expect(marks('.long')).toBe('true right false'), { timeout: 5000 })
-  expect([marks('.short'), marks('.bounded')]).toEqual(['false none false', 'false none false'])
+  expect(marks('.short')).toBe('false none false')
+  expect(marks('.bounded')).toBe('false none false')
 
   await userEvent.keyboard('{Tab}')
   await vi.waitFor(() => expect(marks('.long')).toBe('true left false'), { timeout: 5000 })

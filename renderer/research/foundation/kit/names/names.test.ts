@@ -8,11 +8,9 @@ test('characters are counted as grapheme clusters', () => {
 })
 
 test('84 hidden pixels slide into view in two seconds, and out again', () => {
-  expect([
-    slideOffset(0, 84, true, 1999) < 84,
-    slideOffset(0, 84, true, 2000),
-    slideOffset(84, 84, false, 2000),
-  ]).toEqual([true, 84, 0])
+  expect(slideOffset(0, 84, true, 1999)).toBeLessThan(84)
+  expect(slideOffset(0, 84, true, 2000)).toBe(84)
+  expect(slideOffset(84, 84, false, 2000)).toBe(0)
   expect([0, 40, 84].map((offset) => fadeSide(offset, 84))).toEqual(['right', 'both', 'left'])
   expect(fadeSide(0, 0)).toBe('none')
 })

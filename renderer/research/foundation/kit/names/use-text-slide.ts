@@ -4,8 +4,11 @@ export type FadeSide = 'none' | 'right' | 'left' | 'both'
 
 const PIXELS_PER_SECOND = 42
 
-export const fadeSide = (offset: number, overflow: number): FadeSide =>
-  overflow <= 0 ? 'none' : offset <= 0 ? 'right' : offset >= overflow ? 'left' : 'both'
+export function fadeSide(offset: number, overflow: number): FadeSide {
+  if (overflow <= 0) return 'none'
+  if (offset <= 0) return 'right'
+  return offset >= overflow ? 'left' : 'both'
+}
 
 /** The text's offset after sliding for some time towards its end or its start. */
 export function slideOffset(offset: number, overflow: number, isRevealing: boolean, milliseconds: number): number {

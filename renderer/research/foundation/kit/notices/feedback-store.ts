@@ -69,8 +69,10 @@ export class FeedbackStore {
   }
 
   forScope(key: string): FeedbackController {
-    let controller = this.controllers.get(key)
-    if (!controller) this.controllers.set(key, (controller = this.makeController(key)))
+    const known = this.controllers.get(key)
+    if (known) return known
+    const controller = this.makeController(key)
+    this.controllers.set(key, controller)
     return controller
   }
 

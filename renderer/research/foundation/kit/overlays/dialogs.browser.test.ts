@@ -62,7 +62,7 @@ async function openBoth() {
 test('only the topmost dialog reacts; a closing one keeps its level; the focus is restored', async () => {
   const { first, second, completed } = renderStack()
   await openBoth()
-  expect([layerOf('.first'), layerOf('.second')]).toEqual([301, 305])
+  expect({ first: layerOf('.first'), second: layerOf('.second') }).toEqual({ first: 301, second: 305 })
   await vi.waitFor(() => expect(completed).toEqual([true]))
 
   await page.getByRole('combobox').click()

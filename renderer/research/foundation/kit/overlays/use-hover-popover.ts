@@ -41,7 +41,8 @@ export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverO
 
   function noteInteraction(byKeyboard: boolean): void {
     keyboardIntent = byKeyboard
-    windowBlurred = suppressFocusOpen = false
+    windowBlurred = false
+    suppressFocusOpen = false
   }
 
   function changeOpen(next: boolean): void {
@@ -55,13 +56,16 @@ export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverO
   useEventListener(window, 'blur', ({ target, relatedTarget }) => {
     if (target instanceof Element || relatedTarget instanceof Element) return
     windowBlurred = true
-    pointerActive = pointerInside = false
+    pointerActive = false
+    pointerInside = false
     changeOpen(false)
   })
   useEventListener(
     document,
     'keydown',
-    ({ key, isComposing }) => !isComposing && NAVIGATION_KEYS.includes(key) && noteInteraction(true),
+    ({ key, isComposing }) => {
+      if (!isComposing && NAVIGATION_KEYS.includes(key)) noteInteraction(true)
+    },
     { capture: true },
   )
   onScopeDispose(() => {
@@ -74,8 +78,12 @@ export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverO
     changeOpen,
     onFocus(): void {
       if (pointerActive || windowBlurred) return
-      if (suppressFocusOpen) suppressFocusOpen = false
-      else keyboardIntent = open.value = true
+      if (suppressFocusOpen) {
+        suppressFocusOpen = false
+        return
+      }
+      keyboardIntent = true
+      open.value = true
     },
     hoverOpen({ pointerType }: PointerEvent): void {
       if (pointerType === 'touch') return
@@ -96,7 +104,9 @@ export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverO
       pointerActive = true
       noteInteraction(false)
     },
-    pointerFinish: (): void => void (pointerActive = false),
+    pointerFinish(): void {
+      pointerActive = false
+    },
     contentPointerDown: (): void => noteInteraction(false),
     closeAutoFocus(event: Event): void {
       suppressFocusOpen = true

@@ -159,7 +159,8 @@ export class ScrollbarHint {
     }
 
     const isNew = !this.thumbs[axis]
-    const thumb = (this.thumbs[axis] ??= this.createThumb(axis))
+    const thumb = this.thumbs[axis] ?? this.createThumb(axis)
+    this.thumbs[axis] = thumb
     if (wantsTrack[axis]) this.tracks[axis] ??= this.createTrack(axis, thumb)
     const track = this.tracks[axis]?.element
     const offset = bar.offset - (track ? SCROLLBAR_INSET : 0)

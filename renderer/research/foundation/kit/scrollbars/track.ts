@@ -1,4 +1,4 @@
-import { useI18n } from '../../i18n'
+import { t } from '../../i18n'
 import { announceReaderScroll } from '../../reader-scroll'
 import {
   clientExtent,
@@ -40,7 +40,7 @@ export function createTrack(
   element.className = `yune-scrollbar-track-${axis}`
   element.tabIndex = 0
   element.role = 'scrollbar'
-  element.ariaLabel = useI18n().t(...NAMES[axis])
+  element.ariaLabel = t(...NAMES[axis])
   element.ariaOrientation = axis === 'x' ? 'horizontal' : 'vertical'
   element.ariaValueMin = '0'
   element.append(thumb)
@@ -156,8 +156,10 @@ function verticalScrollerAt(element: Element | null): Element | null {
   return verticalScrollerAt(element.parentElement)
 }
 
-const wheelUnit = ({ deltaMode }: WheelEvent, page: number) =>
-  deltaMode === WheelEvent.DOM_DELTA_LINE ? STEP : deltaMode === WheelEvent.DOM_DELTA_PAGE ? page : 1
+function wheelUnit({ deltaMode }: WheelEvent, page: number): number {
+  if (deltaMode === WheelEvent.DOM_DELTA_LINE) return STEP
+  return deltaMode === WheelEvent.DOM_DELTA_PAGE ? page : 1
+}
 
 /** The wheel delta that applies to the axis. */
 export function wheelDelta(

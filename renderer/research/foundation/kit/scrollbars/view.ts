@@ -66,8 +66,10 @@ export class FrameView {
   }
 
   private remember(element: Element, measure: () => Rect): Rect {
-    let clip = this.clips.get(element)
-    if (!clip) this.clips.set(element, (clip = measure()))
+    const known = this.clips.get(element)
+    if (known) return known
+    const clip = measure()
+    this.clips.set(element, clip)
     return clip
   }
 

@@ -30,11 +30,18 @@ const VOLUME_LEGEND_GAP = 62
 
 const INVISIBLE = '#00000000'
 
-/** The template that draws an indicator of the menus, and its pane. */
-export function locateIndicator(name: string, main: boolean | undefined, { market, amountMode }: ChartInputs) {
-  const volume = amountMode ? 'YUNE_AMOUNT' : sharesPerLot(market) > 1 ? 'YUNE_VOLUME_HANDS' : 'VOL'
-  return { name: name === 'AVP' ? 'YUNE_AVP' : name === 'VOL' ? volume : name, paneId: paneOf(name, main) }
+function templateOf(name: string, { market, amountMode }: ChartInputs): string {
+  if (name === 'AVP') return 'YUNE_AVP'
+  if (name !== 'VOL') return name
+  if (amountMode) return 'YUNE_AMOUNT'
+  return sharesPerLot(market) > 1 ? 'YUNE_VOLUME_HANDS' : 'VOL'
 }
+
+/** The template that draws an indicator of the menus, and its pane. */
+export const locateIndicator = (name: string, main: boolean | undefined, inputs: ChartInputs) => ({
+  name: templateOf(name, inputs),
+  paneId: paneOf(name, main),
+})
 
 const turnoverOptions = ({ market, instrument, domestic }: ChartInputs) => ({
   multiplier: turnoverMultiplier(market, instrument),

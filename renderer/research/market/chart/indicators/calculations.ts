@@ -61,8 +61,14 @@ function withAverages(bars: Bar[], amounts: Figure[], params: number[]): Indicat
     let sum = 0
     let run = 0
     amounts.forEach((amount, index) => {
-      if (!isNumber(amount)) return void (sum = run = 0)
-      sum += amount - (++run > span ? amounts[index - span]! : 0)
+      if (!isNumber(amount)) {
+        sum = 0
+        run = 0
+        return
+      }
+      run += 1
+      const leaving = run > span ? amounts[index - span]! : 0
+      sum += amount - leaving
       if (run >= span) rows[index][key] = sum / span
     })
   })

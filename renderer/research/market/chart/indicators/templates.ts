@@ -45,9 +45,10 @@ const volumeIndicatorFigures = (params: number[], key: 'volume' | 'amount'): Fig
     title: key === 'volume' ? 'VOLUME: ' : 'AMOUNT: ',
     type: 'bar',
     styles({ data, indicator }) {
-      const { up, down } = colorsOf(indicator.extendData as IndicatorData | undefined)
       const body = bodyOf(data.current)
-      return { color: body === 0 ? UNCHANGED_COLOR : body > 0 ? up : down }
+      if (body === 0) return { color: UNCHANGED_COLOR }
+      const { up, down } = colorsOf(indicator.extendData as IndicatorData | undefined)
+      return { color: body > 0 ? up : down }
     },
   },
   ...averageFigures(params).map((figure, index) => ({
