@@ -118,7 +118,9 @@ test('the host opens the notifications and is told each change of the unread cou
   // Compiled up front, so that no assertion waits for it.
   await import('@/renderer/research/account/notifications/Notifications.vue')
   await openApp('/chat')
-  embedModeState.onHostEvent = ({ type, count }) => void (type === 'corvane:notifications-unread' && counts.push(count))
+  embedModeState.onHostEvent = ({ type, count }) => {
+    if (type === 'corvane:notifications-unread') counts.push(count)
+  }
   await vi.waitFor(() => expect(counts).toEqual([4]))
   dispatchHostMessage({ type: 'corvane:notifications-open' })
   await expect.element(shown('暂无通知')).toBeInTheDocument()

@@ -37,7 +37,9 @@ export function useMessageDraft(
     stored: () => props.uploads,
     isBlocked: () => isBlocked.value,
     referenceCount: () => referenceCount(currentText()),
-    onChange: (drafts) => props.uploadScope && props.onUploadsChange?.(props.uploadScope, drafts),
+    onChange(drafts) {
+      if (props.uploadScope) props.onUploadsChange?.(props.uploadScope, drafts)
+    },
     openPicker,
     notify: (text) => (notice.value = text),
   })

@@ -84,11 +84,9 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     if (page.place === place) page.viewport?.scrollTo({ top: page.viewport.scrollHeight, behavior: 'smooth' })
   }
   // Whoever sends something wants to see it, and the reply. A conversation that is sending when it opens keeps its place.
-  watch(
-    [() => conversation.busyAction, () => page.scopeKey],
-    ([action, scopeKey], [, scopeBefore]) =>
-      void (scopeKey === scopeBefore && SENDING.includes(action) && jumpToLatest()),
-  )
+  watch([() => conversation.busyAction, () => page.scopeKey], ([action, scopeKey], [, scopeBefore]) => {
+    if (scopeKey === scopeBefore && SENDING.includes(action)) void jumpToLatest()
+  })
 
   async function startMessageEdit(message: ConversationMessage): Promise<void> {
     if (!conversation.session || !canEditMessage(conversation, message)) return

@@ -33,7 +33,9 @@ export function glideComposer({ main, composer, from, onFinish }: Glide): () => 
     const now = main.getBoundingClientRect()
     return (['left', 'top', 'width', 'height'] as const).some((side) => Math.abs(now[side] - area[side]) > 0.5)
   }
-  const sizes = new ResizeObserver(() => hasMoved() && onFinish())
+  const sizes = new ResizeObserver(() => {
+    if (hasMoved()) onFinish()
+  })
   sizes.observe(main)
 
   const frame = requestAnimationFrame(() => {
@@ -46,8 +48,9 @@ export function glideComposer({ main, composer, from, onFinish }: Glide): () => 
 
   const listeners = new AbortController()
   const { signal } = listeners
-  const onEnd = ({ target, propertyName }: TransitionEvent) =>
-    target === composer && propertyName === 'transform' && onFinish()
+  const onEnd = ({ target, propertyName }: TransitionEvent) => {
+    if (target === composer && propertyName === 'transform') onFinish()
+  }
   composer.addEventListener('transitionend', onEnd, { signal })
   window.addEventListener('resize', onFinish, { signal })
   reducedMotion.addEventListener('change', onFinish, { signal })

@@ -19,8 +19,10 @@ type ElementSlot = Readonly<Ref<HTMLElement | null>>
 
 /** Tells the landing how much room to keep between its greeting and its cards. */
 export function useLandingComposerHeight(main: ElementSlot, composer: ElementSlot): void {
-  const publish = () =>
-    composer.value && main.value?.style.setProperty('--landing-composer-height', `${composer.value.offsetHeight}px`)
+  function publish(): void {
+    if (!composer.value) return
+    main.value?.style.setProperty('--landing-composer-height', `${composer.value.offsetHeight}px`)
+  }
   watch([main, composer], publish, { flush: 'post' })
   useResizeObserver(composer, publish)
 }

@@ -126,6 +126,10 @@ export function useSidebarResize(sidebar: Readonly<Ref<HTMLElement | null>>, onF
   onUnmounted(() => endDrag(false))
 
   const pixels = (rem: number) => Math.round(rem * limits.fontSize)
+  const endOn = (shouldStore: boolean) => (event: PointerEvent) => {
+    if (drag?.pointerId === event.pointerId) endDrag(shouldStore)
+  }
+
   return {
     isCollapsed,
     setCollapsed,
@@ -139,8 +143,8 @@ export function useSidebarResize(sidebar: Readonly<Ref<HTMLElement | null>>, onF
     handle: {
       onPointerdown,
       onPointermove,
-      onPointerup: ({ pointerId }: PointerEvent) => drag?.pointerId === pointerId && endDrag(true),
-      onPointercancel: ({ pointerId }: PointerEvent) => drag?.pointerId === pointerId && endDrag(false),
+      onPointerup: endOn(true),
+      onPointercancel: endOn(false),
       onDblclick,
       onKeydown,
     },

@@ -131,7 +131,9 @@ export function buildConversationEntries(messages: readonly ConversationMessage[
 
   const entries: ConversationEntry[] = []
   const first = new Map<string | undefined, number>()
-  turnIds.forEach((id, at) => first.has(id) || first.set(id, at))
+  turnIds.forEach((id, at) => {
+    if (!first.has(id)) first.set(id, at)
+  })
   const last = new Map(turnIds.map((id, at) => [id, at]))
   messages.forEach((message, at) => {
     const id = turnIds[at]

@@ -317,13 +317,18 @@ describe('a refresh', () => {
   })
 })
 
-test('a lost connection is shown on its run until it recovers', async () => {
+test('a lost connection is shown on its run until it recovers, and then goes on after the last event', async () => {
   const { session } = await mountSession()
-  serve('a', { active_run_id: 'r2' }, { active_run: running })
+  serve('a', { active_run_id: 'r2' }, { active_run: { ...running, last_seq: 5 } })
   service.on('GET /runs/r2/events', new Refusal(502))
   await session.open('a')
   await settle(3000)
   expect(session.connectionError).toBe('实时消息暂时无法读取，请稍后重新打开会话查看；任务仍可能在后台执行。')
+  service.forget('GET /runs/r2/events')
+  await settle(3000)
+  expect(session.connectionError).toBe('')
+  await service.send('r2', { type: 'text_delta', seq: 6, delta: '涨' })
+  expect(session.runs.get('r2')?.timeline.at(-1)?.content).toBe('涨')
 })
 
 describe('an answer counts as read', () => {

@@ -22,7 +22,14 @@ afterEach(() => {
 })
 
 const CLONE = 'POST /sessions/a/operations'
-const operationRun = { id: 'r9', status: 'running', command: 'clone', session_operation: {}, target_session_id: 'copy' }
+const operationRun = {
+  id: 'r9',
+  status: 'running',
+  command: 'clone',
+  session_operation: {},
+  target_session_id: 'copy',
+  last_seq: 3,
+}
 
 function serve(id: string, active_run?: typeof operationRun): void {
   const session = sessionOf(id, { active_run_id: active_run?.id ?? null })
@@ -77,14 +84,14 @@ describe('a copy', () => {
     expect(service.last(CLONE)?.body.request_id).not.toBe(first)
   })
 
-  test('is recovered after a reload', async () => {
+  test('is recovered after a reload, from the last event on', async () => {
     const { session, leave } = await mount()
     await session.operation('clone')
     leave()
     serve('a', operationRun)
     const { session: later } = await mount()
     expect(later).toMatchObject({ busy: false, operationProgress: { runId: 'r9', kind: 'clone', state: 'running' } })
-    await service.send('r9', { type: 'completed', seq: 1 })
+    await service.send('r9', { type: 'completed', seq: 4 })
     expect(later.session?.id).toBe('copy')
   })
 

@@ -79,7 +79,10 @@ export function useSessionCosts(scope: Readonly<CostsScope>) {
 
   watch([() => scope.userId, () => scope.sessionId, () => scope.pathId], reload)
   useEventListener(window, ['storage', 'yune-auth-required'], reload)
-  useEventListener(document, 'visibilitychange', () => (document.hidden ? abort() : void load()))
+  useEventListener(document, 'visibilitychange', () => {
+    if (document.hidden) abort()
+    else void load()
+  })
   useIntervalFn(() => {
     if (viewers > 0 && ([...scope.runs().values()].some(isRunActive) || costs.value?.runs.some(isUnsettled)))
       void load()

@@ -66,7 +66,7 @@ export function useToolImage(image: () => ToolImage | undefined, runId: () => st
 
   return {
     state,
-    retry: () => void retries.value++,
+    retry: () => retries.value++,
     markBroken() {
       dropImage(address)
       show({ error: '图片无法读取或解码，请重试。' })

@@ -25,10 +25,14 @@ const BATCH = { id: 't1', factor_id: 'f', status: 'succeeded', candidates: [CAND
 async function openPanel(detail: TuningTask = BATCH) {
   stubPage()
   streams.length = 0
-  const [details, applies, runs] = [pendingCalls<TuningTask>(), pendingCalls<unknown>(), pendingCalls<FactorAnalysis>()]
+  const details = pendingCalls<TuningTask>()
+  const applies = pendingCalls<unknown>()
+  const reruns = pendingCalls<TuningTask>()
+  const runs = pendingCalls<FactorAnalysis>()
   vi.spyOn(factorsApi, 'tunings').mockResolvedValue([BATCH])
   vi.spyOn(factorsApi, 'tuningDetail').mockImplementation(details.request)
   vi.spyOn(factorsApi, 'applyTuning').mockImplementation(applies.request)
+  vi.spyOn(factorsApi, 'rerunTuning').mockImplementation(reruns.request)
   vi.spyOn(factorsApi, 'runDetail').mockImplementation(runs.request)
 
   const asset = { id: 'f', source_revision: 3, config_revision: 8 } as ResearchAsset
@@ -54,7 +58,15 @@ async function openPanel(detail: TuningTask = BATCH) {
   await details.calls[0].resolve(detail)
   const send = (value: TuningTask, event: Partial<ResearchEvent>) =>
     streams.at(-1)!.onValue(value, event as ResearchEvent)
-  return { ...panel, host, send, details: details.calls, applies: applies.calls, runs: runs.calls }
+  return {
+    ...panel,
+    host,
+    send,
+    details: details.calls,
+    applies: applies.calls,
+    reruns: reruns.calls,
+    runs: runs.calls,
+  }
 }
 
 it("refuses another factor's batch", async () => {
@@ -100,6 +112,23 @@ it('applies a candidate once, and retries with the same request id', async () =>
   expect(host.onAssetUpdated).toHaveBeenCalledOnce()
   await details[1].resolve({ ...BATCH, apply: { status: 'applied' } })
   expect(canApplyCandidate(rows.value[0])).toBe(false)
+})
+
+it('reruns with the same request id after a failure, and with a new one after a success', async () => {
+  const { rerun, reruns, select, details, busyAction } = await openPanel()
+  void rerun()
+  await reruns[0].reject(new Error('网络异常'))
+  void rerun()
+  expect(reruns[1].args).toEqual(reruns[0].args)
+  await reruns[1].resolve({ ...BATCH, id: 't2' })
+  await details[1].resolve({ ...BATCH, id: 't2' })
+
+  select('t1')
+  await details[2].resolve(BATCH)
+  expect(busyAction.value).toBe('')
+  void rerun()
+  expect(reruns[2].args).toEqual(['t1', expect.any(String)])
+  expect(reruns[2].args).not.toEqual(reruns[0].args)
 })
 
 it.each([

@@ -94,7 +94,7 @@ export function useCandidateDrawer(
     status: status.value,
     error: error.value,
   }))
-  return { state, openCandidate, closeCandidate, retry: () => void retries.value++ }
+  return { state, openCandidate, closeCandidate, retry: () => retries.value++ }
 }
 
 export type CandidateDrawerState = ReturnType<typeof useCandidateDrawer>['state']['value']

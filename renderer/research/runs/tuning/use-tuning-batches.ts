@@ -164,7 +164,9 @@ export function useTuningBatches(host: TuningHost) {
   )
   watch(
     () => host.preferredTaskId,
-    (id) => id && id !== selectedTaskId.value && select(id),
+    (id) => {
+      if (id && id !== selectedTaskId.value) select(id)
+    },
   )
 
   return { assetId, tasks, selectedTaskId, task, loading, error, loadList, follow, select, addRerun }

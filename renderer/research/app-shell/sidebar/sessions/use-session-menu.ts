@@ -63,7 +63,9 @@ export function useSessionMenu(
 
   watch(
     () => props.sessions.some(({ id }) => id === openId.value),
-    (isThere) => !isThere && close(),
+    (isThere) => {
+      if (!isThere) close()
+    },
   )
   onUnmounted(() => {
     press.dispose()
@@ -75,7 +77,8 @@ export function useSessionMenu(
     press,
     close,
     /** The OS fires its own context menu event after a long press. */
-    onWanted: (session: ResearchSession, button: HTMLElement, at?: Point) =>
-      press.hasFired() || open(session, button, at),
+    onWanted(session: ResearchSession, button: HTMLElement, at?: Point): void {
+      if (!press.hasFired()) open(session, button, at)
+    },
   }
 }
