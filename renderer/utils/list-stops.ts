@@ -87,7 +87,7 @@ function onKeyDown(event: KeyboardEvent): void {
   if (!list || defaultPrevented || shiftKey || hasModifier(event)) return
   const from = target as HTMLElement
   const next = from.matches(OWN_ARROWS) ? undefined : arrowTarget(key, list, from)
-  if (!next) return
+  if (!next || next === from) return
   event.preventDefault()
   next.focus()
   if (key !== 'Home' && key !== 'End') return

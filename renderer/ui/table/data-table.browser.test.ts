@@ -49,6 +49,14 @@ test('the header is sticky, sorts in three steps, and rows can be selected by ke
   ;(page.getByRole('row').nth(1).element() as HTMLElement).focus()
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}')
   expect(onSelect).toHaveBeenCalledExactlyOnceWith(rows[2])
+
+  const row = (index: number) => page.getByRole('row').nth(index).element() as HTMLElement
+  const bottomOf = (element: Element) => element.getBoundingClientRect().bottom
+  row(40).focus()
+  box.scrollTop += row(40).getBoundingClientRect().top - bottomOf(head.element())
+  await userEvent.keyboard('{ArrowUp}')
+  expect(row(39)).toBe(document.activeElement)
+  expect(row(39).getBoundingClientRect().top).toBeGreaterThanOrEqual(bottomOf(row(0).firstElementChild!))
 })
 
 test('a control is described by its row', async () => {
