@@ -19,12 +19,19 @@ function listOf(target: EventTarget | null): Element | null {
   return found?.matches(LIST) ? found : null
 }
 
-/** Where each list had the focus last. */
-const places = new WeakMap<Element, WeakRef<Element>>()
+/** Where each list had the focus last, and what was selected in it then: another selection takes its place. */
+const places = new WeakMap<Element, { control: WeakRef<Element>; selected: WeakRef<Element> | undefined }>()
+
+function remember(list: Element, control: Element): void {
+  const selected = list.querySelector(SELECTED)
+  places.set(list, { control: new WeakRef(control), selected: selected ? new WeakRef(selected) : undefined })
+}
 
 function entryOf(list: Element): HTMLElement | undefined {
   const controls = rowControlsOf(list)
-  const place = places.get(list)?.deref()
+  const last = places.get(list)
+  const isCurrent = last?.selected?.deref() === (list.querySelector(SELECTED) ?? undefined)
+  const place = isCurrent ? last?.control.deref() : undefined
   const row = place?.closest(ROW)
   return (
     controls.find((control) => control === place) ??
@@ -66,7 +73,7 @@ function onFocus(event: FocusEvent): void {
   const list = listOf(target)
   if (!list) return
   const entry = scrolled && !list.contains(relatedTarget as Node | null) ? entryOf(list) : undefined
-  if (!entry || entry === target) return void places.set(list, new WeakRef(target as Element))
+  if (!entry || entry === target) return remember(list, target as Element)
   // The browser has gone to the list's first control, or its last, and scrolled there.
   event.stopImmediatePropagation()
   for (const [element, left, top] of scrolled!) element.scrollTo(left, top)
