@@ -4,16 +4,31 @@ const CONTROL =
   ':is(a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, summary, [tabindex]):not([tabindex="-1"])'
 const HEAD = 'thead, [role="columnheader"]'
 
-export const controlsOf = (list: Element) =>
-  [...list.querySelectorAll<HTMLElement>(CONTROL)].filter((control) =>
-    control.checkVisibility({ visibilityProperty: true }),
-  )
+const isShown = (control: Element) => control.checkVisibility({ visibilityProperty: true })
+const controlsOf = (box: Element) => [...box.querySelectorAll<HTMLElement>(CONTROL)]
 
-/** A table whose rows have none gives those of its head. */
-export function rowControlsOf(list: Element): HTMLElement[] {
+/** A row may take the focus itself. */
+export const firstControl = (box: HTMLElement) =>
+  box.matches(CONTROL) && isShown(box) ? box : controlsOf(box).find(isShown)
+export const lastControl = (box: Element) => controlsOf(box).findLast(isShown)
+
+/** Those of its rows; a table whose rows have none gives those of its head. */
+function inRows(controls: HTMLElement[]): HTMLElement[] {
+  const found = controls.filter((control) => !control.closest(HEAD))
+  return found.length > 0 ? found : controls
+}
+
+export const firstRowControl = (list: Element) => inRows(controlsOf(list).filter(isShown))[0]
+
+/** Measuring all controls of a long list would take long. A line has far fewer than these. */
+const NEAR = 100
+
+function controlsNear(list: Element, from: HTMLElement): HTMLElement[] {
   const controls = controlsOf(list)
-  const inRows = controls.filter((control) => !control.closest(HEAD))
-  return inRows.length > 0 ? inRows : controls
+  const precedes = (control: Element) => from.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_PRECEDING
+  // A row that was given the focus of one that has gone is not among them.
+  const at = controls.includes(from) ? controls.indexOf(from) : controls.filter(precedes).length
+  return controls.slice(Math.max(0, at - NEAR), at + NEAR).filter(isShown)
 }
 
 function least<Item>(items: Item[], measure: (item: Item) => number): Item | undefined {
@@ -58,12 +73,21 @@ function toLine(controls: HTMLElement[], from: HTMLElement, step: 1 | -1): HTMLE
 }
 
 export function arrowTarget(key: string, list: Element, from: HTMLElement): HTMLElement | undefined {
-  if (key === 'ArrowLeft' || key === 'ArrowRight') return toSide(controlsOf(list), from, key === 'ArrowRight' ? 1 : -1)
-  const rows = rowControlsOf(list)
-  if (key === 'ArrowDown') return toLine(rows, from, 1)
-  // A head that stays in view while its rows scroll is next only above the first one.
-  if (key === 'ArrowUp') return toLine(rows, from, -1) ?? toLine(controlsOf(list), from, -1)
-  if (key !== 'Home' && key !== 'End') return undefined
-  const edge = key === 'Home' ? rows[0] : rows.at(-1)
-  return edge && inColumn(rows, edge, from)
+  const near = controlsNear(list, from)
+  switch (key) {
+    case 'ArrowLeft':
+      return toSide(near, from, -1)
+    case 'ArrowRight':
+      return toSide(near, from, 1)
+    case 'ArrowDown':
+      return toLine(inRows(near), from, 1)
+    case 'ArrowUp':
+      // A head that stays in view while its rows scroll is next only above the first one.
+      return toLine(inRows(near), from, -1) ?? toLine(near, from, -1)
+    case 'Home':
+    case 'End': {
+      const edge = key === 'Home' ? firstRowControl(list) : lastControl(list)
+      return edge && inColumn(inRows(controlsNear(list, edge)), edge, from)
+    }
+  }
 }

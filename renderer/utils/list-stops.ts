@@ -6,7 +6,7 @@
  * All of it happens when a key is pressed. Rows carry no state, so a list may have any number of them, render them anew
  * and render only those in view.
  */
-import { arrowTarget, controlsOf, rowControlsOf } from './arrow-target'
+import { arrowTarget, firstControl, firstRowControl, lastControl } from './arrow-target'
 import { LAYER, ROW } from './keep-focus'
 
 const LIST = '[data-one-stop]'
@@ -14,31 +14,28 @@ const SELECTED = '[aria-current]:not([aria-current="false"]), [aria-selected="tr
 /** Others that need the arrow keys handle them before they get here. */
 const OWN_ARROWS = 'input:not([type="checkbox"], [type="button"]), select, textarea, [contenteditable], [role="slider"]'
 
-function listOf(target: EventTarget | null): Element | null {
-  const found = target instanceof Element ? target.closest(`${LIST}, ${LAYER}`) : null
+function listOf(target: EventTarget | null): HTMLElement | null {
+  const found = target instanceof Element ? target.closest<HTMLElement>(`${LIST}, ${LAYER}`) : null
   return found?.matches(LIST) ? found : null
 }
 
 /** Where each list had the focus last, and what was selected in it then: another selection takes its place. */
-const places = new WeakMap<Element, { control: WeakRef<Element>; selected: WeakRef<Element> | undefined }>()
+const places = new WeakMap<Element, { control: WeakRef<HTMLElement>; selected: WeakRef<Element> | undefined }>()
 
-function remember(list: Element, control: Element): void {
+function remember(list: HTMLElement, control: HTMLElement): void {
   const selected = list.querySelector(SELECTED)
   places.set(list, { control: new WeakRef(control), selected: selected ? new WeakRef(selected) : undefined })
 }
 
-function entryOf(list: Element): HTMLElement | undefined {
-  const controls = rowControlsOf(list)
+function entryOf(list: HTMLElement): HTMLElement | undefined {
+  const selected = [...list.querySelectorAll<HTMLElement>(SELECTED)]
   const last = places.get(list)
-  const isCurrent = last?.selected?.deref() === (list.querySelector(SELECTED) ?? undefined)
-  const place = isCurrent ? last?.control.deref() : undefined
-  const row = place?.closest(ROW)
-  return (
-    controls.find((control) => control === place) ??
-    controls.find((control) => row?.contains(control)) ??
-    controls.find((control) => control.closest(SELECTED)) ??
-    controls[0]
-  )
+  const place = last?.selected?.deref() === selected[0] ? last?.control.deref() : undefined
+  for (const spot of [place, place?.closest<HTMLElement>(ROW), ...selected]) {
+    const control = spot && list.contains(spot) ? firstControl(spot) : undefined
+    if (control) return control
+  }
+  return firstRowControl(list)
 }
 
 /** While the browser handles a press of Tab: how far everything around the lists was scrolled before it. */
@@ -52,9 +49,9 @@ function onTab({ shiftKey }: KeyboardEvent): void {
     isLeaving = true
     // A row may show more controls once it has the focus.
     for (let attempt = 0; attempt < 3; attempt += 1) {
-      controlsOf(list)
-        .at(shiftKey ? 0 : -1)
-        ?.focus({ preventScroll: true })
+      const edge = shiftKey ? firstControl(list) : lastControl(list)
+      if (edge === document.activeElement) break
+      edge?.focus({ preventScroll: true })
     }
     isLeaving = false
   }
@@ -73,7 +70,7 @@ function onFocus(event: FocusEvent): void {
   const list = listOf(target)
   if (!list) return
   const entry = scrolled && !list.contains(relatedTarget as Node | null) ? entryOf(list) : undefined
-  if (!entry || entry === target) return remember(list, target as Element)
+  if (!entry || entry === target) return remember(list, target as HTMLElement)
   // The browser has gone to the list's first control, or its last, and scrolled there.
   event.stopImmediatePropagation()
   for (const [element, left, top] of scrolled!) element.scrollTo(left, top)
@@ -102,8 +99,8 @@ function onKeyDown(event: KeyboardEvent): void {
   if (!scroller) return
   scroller.scrollTop = key === 'Home' ? 0 : scroller.scrollHeight
   requestAnimationFrame(() => {
-    const isFocused = document.activeElement === next || document.activeElement === document.body
-    if (isFocused) arrowTarget(key, list, next)?.focus()
+    const focused = document.activeElement
+    if (focused === document.body || list.contains(focused)) arrowTarget(key, list, next)?.focus()
   })
 }
 

@@ -35,7 +35,9 @@ test('the navigator reads only while expanded, draws a window of its rows, and c
 
   await userEvent.keyboard('{End}')
   await expect.element(row(199)).toHaveFocus()
-  await userEvent.keyboard('{Home}{ArrowDown}')
+  await userEvent.keyboard('{Home}')
+  await expect.element(row(0)).toHaveFocus()
+  await userEvent.keyboard('{ArrowDown}')
   await expect.element(row(1)).toHaveFocus()
 
   await page.getByRole('button', { name: '搜索因子' }).click()
