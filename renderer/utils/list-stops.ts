@@ -31,7 +31,8 @@ function entryOf(list: HTMLElement): HTMLElement | undefined {
   const selected = [...list.querySelectorAll<HTMLElement>(SELECTED)]
   const last = places.get(list)
   const place = last?.selected?.deref() === selected[0] ? last?.control.deref() : undefined
-  for (const spot of [place, place?.closest<HTMLElement>(ROW), ...selected]) {
+  const rowOf = (control?: HTMLElement) => control?.closest<HTMLElement>(ROW)
+  for (const spot of [place, rowOf(place), ...selected.flatMap((control) => [rowOf(control), control])]) {
     const control = spot && list.contains(spot) ? firstControl(spot) : undefined
     if (control) return control
   }
