@@ -18,7 +18,8 @@ function showBacktest(fields: StrategyBacktest, props: object = {}): string[] {
   const posts: string[] = []
   vi.stubGlobal('fetch', async (url: string, { method }: RequestInit = {}) => {
     const { pathname, searchParams } = new URL(url, location.href)
-    const [action, field] = [pathname.split('/').at(-1)!, searchParams.get('field')]
+    const action = pathname.split('/').at(-1)!
+    const field = searchParams.get('field')
     if (action === 'events') return new Response(new ReadableStream())
     if (method === 'POST') posts.push(action)
     if (action === 'r' || action === 'cancel') return Response.json({ ...run, cancel_requested: action === 'cancel' })

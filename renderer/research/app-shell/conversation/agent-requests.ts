@@ -73,7 +73,8 @@ export function createAgentRequests(options: AgentRequestOptions) {
         ),
       )
     }
-    const [origin, placeBefore] = [navigation.currentPage(), place()]
+    const origin = navigation.currentPage()
+    const placeBefore = place()
     let expectedChanges = routeChanges
     const isCurrent = () => isMounted && place() === placeBefore && routeChanges === expectedChanges
 

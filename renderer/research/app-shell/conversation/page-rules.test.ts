@@ -61,7 +61,8 @@ describe('the question above the composer', () => {
 test('only the last user message can be edited, and only when idle', () => {
   const queue = { messages: [], paused: false, active_run_id: null }
   const rest = { busy: false, queue, blocked: false, contextBlocked: false }
-  const [first, last] = [message('first', { can_edit: true }), message('last', { edit_capability_state: 'unverified' })]
+  const first = message('first', { can_edit: true })
+  const last = message('last', { edit_capability_state: 'unverified' })
   const messages = [first, last, message('answer', { role: 'assistant' })]
   expect(canEditMessage({ ...rest, messages }, last)).toBe(true)
   expect(canEditMessage({ ...rest, messages }, first)).toBe(false)

@@ -76,9 +76,8 @@ export function createWorkbenchFeed({ userId, conversation, workbench, report }:
     }))
     workbench.tasks = stored.tasks
     // What is not live may be from before the user went to another area of the client.
-    const [live, earlier] = [true, false].map((isLive) =>
-      workbench.updates.filter(({ live }) => Boolean(live) === isLive),
-    )
+    const earlier = workbench.updates.filter((update) => !update.live)
+    const live = workbench.updates.filter((update) => update.live)
     workbench.updates = mergeResourceUpdates(mergeResourceUpdates(earlier, listed), live)
     if (workbench.closedSessionId !== sessionId && shouldOpenWorkbench(storedLayout(sessionId), resources))
       workbench.show()

@@ -5,7 +5,8 @@ import { useFileDrop } from './use-file-drop'
 
 test('files are taken anywhere on the page; folders, text and drops at the wrong time are not', () => {
   const enabled = ref(true)
-  const [onFiles, onFolderDrop] = [vi.fn(), vi.fn()]
+  const onFiles = vi.fn()
+  const onFolderDrop = vi.fn()
   let drop!: ReturnType<typeof useFileDrop>
   const { container } = render({
     setup() {

@@ -27,7 +27,8 @@ async function play(
   const ending = new AbortController()
   let connections = 0
   const fetchEvents = async (url: string, init: RequestInit) => {
-    const response = responses[Math.min(connections++, responses.length - 1)]
+    const response = responses[Math.min(connections, responses.length - 1)]
+    connections++
     log.push(`${url.split('?')[1]} at ${Date.now()}`)
     expect(new Headers(init.headers).get('Authorization')).toBe('secret')
     if (typeof response === 'number') return new Response(null, { status: response })

@@ -80,7 +80,8 @@ const startOf = (run: ConversationRun) =>
 function latestRunOf(root: string, runs: Runs): ConversationRun | undefined {
   const [first, ...others] = [...runs.values()].filter((run) => rootOf(run) === root)
   return others.reduce((latest, run) => {
-    const [time, before] = [startOf(run), startOf(latest)]
+    const time = startOf(run)
+    const before = startOf(latest)
     return time !== undefined && (before === undefined || before <= time) ? run : latest
   }, first)
 }

@@ -23,7 +23,8 @@ export const sumDecimals = (amounts: readonly Amount[]): Amount =>
   amounts.every(isNonNegativeDecimal) ? amounts.reduce(addDecimalStrings, '0') : undefined
 
 export function multiplyDecimals(a: unknown, b: unknown): Amount {
-  const [left, right] = [readAmount(a), readAmount(b)]
+  const left = readAmount(a)
+  const right = readAmount(b)
   if (!left || !right) return undefined
   return formatExactDecimal({ coefficient: left.coefficient * right.coefficient, scale: left.scale + right.scale })
 }

@@ -95,7 +95,8 @@ export function useSessionCosts(scope: Readonly<CostsScope>) {
       viewers++
       void load()
       return () => {
-        if (--viewers === 0) abort()
+        viewers--
+        if (viewers === 0) abort()
       }
     },
 

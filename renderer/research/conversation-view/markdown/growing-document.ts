@@ -42,14 +42,19 @@ export function createGrowingDocument() {
   let settled: MarkdownNode[] = []
   let sections: MarkdownSection[] = []
 
+  function startOver(): void {
+    settledText = ''
+    settled = []
+  }
+
   function parseBlocks(text: string): MarkdownNode[] {
-    if (!text.startsWith(settledText)) [settledText, settled] = ['', []]
+    if (!text.startsWith(settledText)) startOver()
     const tail = text.slice(settledText.length)
     const env: Env = {}
     const blocks = toTree(parser.parse(tail, env))
     // A link or footnote definition also changes the blocks before it.
     if (env.references || env.footnotes) {
-      ;[settledText, settled] = ['', []]
+      startOver()
       return tail === text ? blocks : toTree(parser.parse(text, {}))
     }
 

@@ -18,7 +18,8 @@ export const isAutomaticLink = ({ markup }: Token): boolean => markup === 'linki
 function unwrapBareDomains({ tokens }: StateCore): void {
   for (const { children } of tokens) {
     for (let at = (children?.length ?? 0) - 3; children && at >= 0; at--) {
-      const [open, text] = [children[at], children[at + 1]]
+      const open = children[at]
+      const text = children[at + 1]
       if (open.type !== 'link_open' || !isAutomaticLink(open)) continue
       const isWanted = /^(?:https?:\/\/|www\.)/i.test(text.content) || /^mailto:/i.test(String(open.attrGet('href')))
       if (!isWanted) children.splice(at, 3, text)

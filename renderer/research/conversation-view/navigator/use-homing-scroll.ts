@@ -21,9 +21,11 @@ export function useHomingScroll(viewport: Readonly<Ref<HTMLElement | null>>) {
   onScopeDispose(stop)
 
   return function scrollTo(findTarget: () => HTMLElement | undefined): void {
-    let [frames, still] = [0, 0]
+    let frames = 0
+    let still = 0
     function step(): void {
-      const [container, target] = [viewport.value, findTarget()]
+      const container = viewport.value
+      const target = findTarget()
       if (!container || !target) return
       const before = container.scrollTop
       const distance = target.getBoundingClientRect().top - container.getBoundingClientRect().top - TOP_GAP_PX
@@ -31,7 +33,8 @@ export function useHomingScroll(viewport: Readonly<Ref<HTMLElement | null>>) {
       container.scrollTop +=
         prefersReducedMotion.value || Math.abs(distance) < 8 ? distance : distance * SHARE_PER_FRAME
       still = Math.abs(container.scrollTop - before) < 1 ? still + 1 : 0
-      if (still < SETTLED_FRAMES && ++frames < MAX_FRAMES) frame = requestAnimationFrame(step)
+      frames++
+      if (still < SETTLED_FRAMES && frames < MAX_FRAMES) frame = requestAnimationFrame(step)
     }
     stop()
     step()

@@ -117,7 +117,8 @@ async function renderPdf(element: HTMLElement, size: Size, signal?: AbortSignal)
   pdf.setFillColor(red, green, blue).rect(0, 0, pageWidth, pageHeight, 'F')
 
   for (const slice of slices) {
-    const [width, height] = [size.width, slice.height]
+    const { width } = size
+    const { height } = slice
     const options = {
       width,
       height,

@@ -17,7 +17,9 @@ function followAnalysis() {
     streams.push(options)
     return { close() {}, getCursor: () => null }
   })
-  const [id, active, scope] = [ref('a'), ref(true), effectScope()]
+  const id = ref('a')
+  const active = ref(true)
+  const scope = effectScope()
   const detail = scope.run(() => useRunDetail('factor', id, active))!
 
   let cursor = 0
