@@ -11,8 +11,10 @@ const numbered = (fields: string, from = 1) =>
   Object.fromEntries(fields.split(' ').map((name, at) => [name, from + at]))
 
 function cellsOf<Row>(columns: ListColumn<Row>[], row: Row) {
-  const shown = (cell: ReturnType<NonNullable<ListColumn<Row>['cell']>>) =>
-    typeof cell === 'object' ? (cell.dialogTitle ? `查看 ${cell.text}` : cell.text) : cell
+  const shown = (cell: ReturnType<NonNullable<ListColumn<Row>['cell']>>) => {
+    if (typeof cell !== 'object') return cell
+    return cell.dialogTitle ? `查看 ${cell.text}` : cell.text
+  }
   return Object.fromEntries(columns.map(({ head, cell }) => [head, shown(cell?.(row))]))
 }
 

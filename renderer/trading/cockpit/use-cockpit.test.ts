@@ -42,7 +42,7 @@ test('quotes move the equity of dashboard, card and curve, also while the list i
   await later(1000)
   expect(equities()).toEqual([520, 520, 515])
 
-  view.search.text = 'CU'
+  view.searchFor('CU')
   await activity.loadActivity()
   backend.routes['/quotes'] = quote(110)
   await later(1000)
@@ -77,9 +77,14 @@ test('a close leaves equity and profit whole: until the figures count it, they k
   })
 
   // The close comes between the read of the figures and that of the positions.
-  let reads = 0
-  backend.routes['/dashboard'] = () =>
-    after100({ equity: 500, positionProfit: reads ? 50 : 80, closeProfitToday: reads ? 30 : 0 }, reads++ ? 1 : 2)
+  let isClosed = false
+  backend.routes['/dashboard'] = () => {
+    const figures = isClosed
+      ? after100({ equity: 500, positionProfit: 50, closeProfitToday: 30 }, 1)
+      : after100({ equity: 500, positionProfit: 80, closeProfitToday: 0 }, 2)
+    isClosed = true
+    return figures
+  }
   void loadDashboard(true)
   await later(1000)
   expect(figures()).toEqual(whole)
@@ -137,7 +142,8 @@ test('a poll for the positions does not drop a comparison in flight, whose older
   chooseKind('comparison')
   void loadDashboard(true)
   await later(300)
-  expect([positions.rows.value, positions.lines.value]).toMatchObject([[{ symbol: 'NEW' }], [{ recordId: '5' }]])
+  expect(positions.rows.value).toMatchObject([{ symbol: 'NEW' }])
+  expect(positions.lines.value).toMatchObject([{ recordId: '5' }])
 })
 
 test('a netting link turns to the page of its line; a link to an unknown unit only warns', async () => {
@@ -185,7 +191,8 @@ test.each<Record<string, string>>([{ nettingHistoryId: '9' }, { signalIds: '5', 
     const [located, ...polls] = backend
       .sent('/positions')
       .map((query) => Object.keys(location).some((key) => query[key]))
-    expect([located, new Set(polls)]).toEqual([true, new Set([false])])
+    expect(located).toBe(true)
+    expect(new Set(polls)).toEqual(new Set([false]))
 
     chooseKind('orders')
     chooseTab('logs')
@@ -231,7 +238,9 @@ test('a failed first load is reported once and heals by itself; a failed refresh
   await later(10_000)
   backend.routes['/overview'] = working
   await later(10_000)
-  expect([backend.toasts, !!dashboard.value, !!curve.curve.value]).toEqual([['加载期货账号失败'], true, true])
+  expect(backend.toasts).toEqual(['加载期货账号失败'])
+  expect(dashboard.value).toBeDefined()
+  expect(curve.curve.value).toBeDefined()
 
   backend.routes['/dashboard'] = () => ({ code: 1, message: '忙' })
   await refreshPage()
@@ -243,7 +252,7 @@ test('the log is read with its filters, and the last page asked for wins', async
   backend.routes['/logs'] = ({ page }) =>
     after(page === 2 ? 300 : 100, ok({ records: [{ eventType: page }], total: 41 }))
   chooseTab('logs')
-  Object.assign(view.search, { category: 'SIGNAL', startDate: '2026-01-05', endDate: '2026-01-06' })
+  view.filterLogs({ category: 'SIGNAL', startDate: '2026-01-05', endDate: '2026-01-06' })
   activity.turnTo('records', 2)
   activity.turnTo('records', 3)
   await later(400)

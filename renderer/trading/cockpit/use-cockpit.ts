@@ -9,7 +9,7 @@ import { useDashboard } from './overview/use-dashboard'
 import { useDifferences } from './positions/use-differences'
 import { useManualClose } from './positions/use-manual-close'
 import { usePositions } from './positions/use-positions'
-import { accountKey } from './units/unit-join'
+
 import { useUnits } from './units/use-units'
 
 const REFRESH_MS = 1000
@@ -50,7 +50,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   let isOpen = true
   onScopeDispose(() => {
     isOpen = false
-    unitId.value = null
+    units.selectUnit(null)
   })
 
   /** The silent reload of the slow poller, and after a command. */
@@ -67,36 +67,26 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   function showFirstView(): void {
     view.openTab('overview')
     view.openKind('positions')
-    curve.period.value = '1D'
+    curve.resetPeriod()
     contributionSide.value = 'positive'
     void loadDashboard()
   }
 
   function selectUnit(id: number): void {
     if (id === unitId.value) return
-    unitId.value = id
+    units.selectUnit(id)
     showFirstView()
   }
 
   function selectAccount(key: string): void {
     const before = unitId.value
-    units.selectedAccountKey.value = key
-    units.repairSelection()
+    units.selectAccount(key)
     if (unitId.value !== before) showFirstView()
-  }
-
-  /** Selects a unit together with its account. False when it is not listed. */
-  function revealUnit(id: number): boolean {
-    const unit = units.findUnit(id)
-    if (!unit) return false
-    unitId.value = id
-    units.selectedAccountKey.value = units.accountOf(unit)?.value ?? accountKey(unit.realAccountId ?? 0)
-    return true
   }
 
   function applyQueryEntry(): void {
     const { assetUnitId, activity: wanted } = entry.value
-    if (assetUnitId && !revealUnit(assetUnitId)) {
+    if (assetUnitId && !units.revealUnit(assetUnitId)) {
       toast.warning('未找到要处理的资产单元，请刷新后重试')
       return
     }
@@ -135,7 +125,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
 
   async function showCreatedUnit(id?: number): Promise<void> {
     await units.loadCockpit()
-    if (isOpen && id) revealUnit(id)
+    if (isOpen && id) units.revealUnit(id)
     await loadDashboard()
   }
 

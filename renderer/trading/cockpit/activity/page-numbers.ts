@@ -16,5 +16,7 @@ export const withGaps = (numbers: number[]): PagerEntry[] =>
   numbers.flatMap((number, at): PagerEntry[] => (at > 0 && number > numbers[at - 1] + 1 ? ['gap', number] : [number]))
 
 /** With an en dash, unlike the account page's range. */
-export const shownRange = (page: number, pageSize: number, total?: number) =>
-  total === undefined ? '—' : total ? `${(page - 1) * pageSize + 1}–${Math.min(page * pageSize, total)}` : '0–0'
+export function shownRange(page: number, pageSize: number, total?: number): string {
+  if (total === undefined) return '—'
+  return total ? `${(page - 1) * pageSize + 1}–${Math.min(page * pageSize, total)}` : '0–0'
+}

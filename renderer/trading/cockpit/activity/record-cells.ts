@@ -12,7 +12,8 @@ export const directionWord = (side?: string) => DIRECTION_WORDS[upper(side)] ?? 
 
 export function offsetWord(offset?: string): string {
   const code = upper(offset).replace(/[\s_-]/g, '')
-  return code === 'OPEN' ? '开' : code.startsWith('CLOSE') ? '平' : offset || '—'
+  if (code === 'OPEN') return '开'
+  return code.startsWith('CLOSE') ? '平' : offset || '—'
 }
 
 export function badgeTone(status?: string): BadgeTone {

@@ -10,8 +10,9 @@ import { listColumns, type Cell } from './list-columns'
 import * as cells from './record-cells'
 
 function sideCell({ side }: { side?: string }): Cell {
-  const isShortSide = ['SELL', 'SHORT'].includes(upper(side))
-  return { text: cells.directionWord(side), tone: side ? (isShortSide ? 'fall' : 'rise') : undefined }
+  const text = cells.directionWord(side)
+  if (!side) return { text }
+  return { text, tone: ['SELL', 'SHORT'].includes(upper(side)) ? 'fall' : 'rise' }
 }
 
 const orderDetailCell = (order: AssetUnitOrder): Cell => ({

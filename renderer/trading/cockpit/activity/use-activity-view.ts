@@ -1,4 +1,4 @@
-import { computed, reactive, ref, watch, type Ref } from 'vue'
+import { computed, reactive, readonly, ref, watch, type Ref } from 'vue'
 import type { ActivityFilters } from '@/renderer/trading/api/live-trading/activity-records'
 import type { LogCategory } from '@/renderer/trading/api/live-trading/records'
 import type { CockpitEntry } from '@/renderer/trading/shared/cockpit-entry'
@@ -14,6 +14,10 @@ const emptySearch = () => ({
   endDate: null as string | null,
   category: 'ALL' as LogCategory,
 })
+type Search = ReturnType<typeof emptySearch>
+export type LogFilter = Partial<Pick<Search, 'category' | 'startDate' | 'endDate'>>
+
+const FIRST_PAGES = { positions: 1, comparison: 1, records: 1 }
 
 /** The search for the comparison lines of a netting batch, or of some signals. */
 const noLocation = () => ({
@@ -29,12 +33,22 @@ export function useActivityView(unitId: Readonly<Ref<number | null>>) {
   const tab = ref<CockpitTab>('overview')
   const kind = ref<ActivityKind>('positions')
   const search = reactive(emptySearch())
-  const pages = reactive({ positions: 1, comparison: 1, records: 1 })
+  const pages = reactive({ ...FIRST_PAGES })
   const location = reactive(noLocation())
   const keyword = computed(() => search.text.trim())
 
-  const resetPages = () => Object.assign(pages, { positions: 1, comparison: 1, records: 1 })
-  const clearLocation = () => Object.assign(location, noLocation())
+  function resetPages(): void {
+    Object.assign(pages, FIRST_PAGES)
+  }
+
+  function turnTo(list: keyof typeof pages, page: number): void {
+    pages[list] = page
+  }
+
+  function clearLocation(): void {
+    Object.assign(location, noLocation())
+  }
+
   watch(
     unitId,
     () => {
@@ -69,6 +83,23 @@ export function useActivityView(unitId: Readonly<Ref<number | null>>) {
     }
   }
 
+  /** Without an id when the netting batch has no comparison line. */
+  function finishLocating(recordId: string): void {
+    location.pendingHistoryId = undefined
+    location.recordId = recordId
+    location.isDone = true
+  }
+
+  /** The symbol goes with the search text that showed it; left behind, it would filter unseen. */
+  function searchFor(text: string, symbol = ''): void {
+    search.text = text
+    search.symbol = symbol
+  }
+
+  function filterLogs(filter: LogFilter): void {
+    Object.assign(search, filter)
+  }
+
   function changeKind(wanted: ActivityKind): void {
     if (wanted !== kind.value) clearLocation()
     kind.value = wanted
@@ -86,17 +117,16 @@ export function useActivityView(unitId: Readonly<Ref<number | null>>) {
     if (wanted === 'overview') return
     if (wanted === 'logs') changeKind('logs')
     else if (kind.value === 'logs') changeKind('positions')
-    // The symbol goes with the search text that showed it; left behind, it would filter unseen.
     Object.assign(search, { ...emptySearch(), category: search.category })
-    Object.assign(pages, { positions: 1, records: 1 })
+    turnTo('positions', 1)
+    turnTo('records', 1)
   }
 
   function openComparisonAt(entry: CockpitEntry): void {
     tab.value = 'trading'
     openKind('comparison')
     if (entry.source !== 'netting-summary') {
-      search.symbol = entry.symbol
-      search.text = entry.symbol
+      searchFor(entry.symbol, entry.symbol)
     } else if (entry.nettingHistoryId) {
       location.pendingHistoryId = entry.nettingHistoryId
     } else if (entry.signalIds.length) {
@@ -106,17 +136,21 @@ export function useActivityView(unitId: Readonly<Ref<number | null>>) {
   }
 
   return {
-    tab,
-    kind,
-    search,
+    tab: readonly(tab),
+    kind: readonly(kind),
+    search: readonly(search),
     keyword,
-    pages,
-    location,
+    pages: readonly(pages),
+    location: readonly(location),
     locateNotice,
     activityFilters,
     locationFilters,
+    searchFor,
+    filterLogs,
     resetPages,
+    turnTo,
     clearLocation,
+    finishLocating,
     openKind,
     openTab,
     openComparisonAt,

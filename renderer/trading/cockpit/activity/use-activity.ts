@@ -1,13 +1,14 @@
-import { ref, watch, type Ref } from 'vue'
+import { readonly, ref, shallowReadonly, watch, type Ref } from 'vue'
 import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import { isHttpRequestError } from '@/renderer/shell/http'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { ActivityRows, PausedContract } from '@/renderer/trading/api/live-trading/activity-records'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { downloadInBrowser } from '@/renderer/utils/browser-download'
 import { useListState } from '@/renderer/utils/use-list-state'
 import type { Positions } from '../positions/use-positions'
-import type { ActivityView } from './use-activity-view'
+import type { ActivityKind, ActivityView } from './use-activity-view'
 
 const LOAD_FAILED = '加载记录失败'
 
@@ -16,12 +17,6 @@ type RecordKind = keyof RecordRows
 type RecordPage = { kind: RecordKind; rows: object[]; total: number; pageCount: number }
 
 export const pageSizeOf = (kind: RecordKind) => (kind === 'logs' ? 20 : 10)
-
-function saveTextFile(name: string, text: string): void {
-  const href = URL.createObjectURL(new Blob([text], { type: 'text/plain;charset=utf-8' }))
-  Object.assign(document.createElement('a'), { href, download: name }).click()
-  URL.revokeObjectURL(href)
-}
 
 /** Loads the open list of the trading and log tabs. */
 export function useActivity(unitId: Readonly<Ref<number | null>>, view: ActivityView, positions: Positions) {
@@ -40,7 +35,8 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
   }
 
   async function readRecords(id: number, kind: RecordKind, signal: AbortSignal): Promise<RecordPage> {
-    const [page, size] = [view.pages.records, pageSizeOf(kind)]
+    const page = view.pages.records
+    const size = pageSizeOf(kind)
     const response =
       kind === 'pausedContracts'
         ? await liveTradingApi.getPausedContracts(id, page, size, view.keyword.value, { signal })
@@ -50,27 +46,28 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     const pageCount = totalPages ?? Math.ceil(total / size)
     // Resuming the only contract of the last page leaves that page empty.
     if (!items.length && page > Math.max(1, pageCount)) {
-      view.pages.records = Math.max(1, pageCount)
+      view.turnTo('records', Math.max(1, pageCount))
       return readRecords(id, kind, signal)
     }
     return { kind, rows: items, total, pageCount }
   }
 
-  /** They are kept apart, because they are also polled. */
-  async function readPositions(withComparison: boolean): Promise<void> {
+  /** The positions are kept apart, because they are also polled: a read of them leaves the records as they are. */
+  async function readList(id: number, kind: ActivityKind, signal: AbortSignal): Promise<RecordPage | undefined> {
+    if (kind !== 'positions' && kind !== 'comparison') return readRecords(id, kind, signal)
+    const withComparison = kind === 'comparison'
     if (withComparison) positions.clearComparison()
     if (!(await positions.loadPositions(false, withComparison))) throw new Error('加载持仓失败')
+    return undefined
   }
 
   /** Resolves to false when it failed. */
   async function loadActivity(): Promise<boolean> {
-    const [id, kind] = [unitId.value, view.kind.value]
+    const id = unitId.value
+    const kind = view.kind.value
     if (id === null) return true
     const outcome = await reads.load(
-      async (signal) =>
-        kind === 'positions' || kind === 'comparison'
-          ? void (await readPositions(kind === 'comparison'))
-          : readRecords(id, kind, signal),
+      (signal) => readList(id, kind, signal),
       (page) => page ?? reads.data,
     )
     if (outcome === 'failed' && !isHttpRequestError(reads.error)) toast.error(reads.failure)
@@ -90,8 +87,8 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     try {
       const body = await liveTradingApi.downloadLogs(id, recordFilters())
       const text = typeof body === 'string' ? body : assertEnvelopeOk(body, '下载日志失败').data
-      if (typeof text === 'string' && text) saveTextFile(`live-trading-${id}-logs.txt`, text)
-      else toast.warning('暂无可下载日志')
+      if (typeof text !== 'string' || !text) return toast.warning('暂无可下载日志')
+      downloadInBrowser(new Blob([text], { type: 'text/plain;charset=utf-8' }), `live-trading-${id}-logs.txt`)
     } catch (error) {
       reportFailure(error, '下载日志失败')
     } finally {
@@ -100,8 +97,8 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
   }
 
   return {
-    reads,
-    isExporting,
+    reads: shallowReadonly(reads),
+    isExporting: readonly(isExporting),
     pageOf,
     clear: reads.clear,
     loadActivity,
@@ -111,7 +108,7 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
       void loadActivity()
     },
     turnTo(list: 'comparison' | 'records', page: number): void {
-      view.pages[list] = page
+      view.turnTo(list, page)
       void loadActivity()
     },
   }

@@ -82,7 +82,10 @@ describe('a start', () => {
   test('is not called failed by what the page knew before, when it is left during a read', async () => {
     backend.units[0].runtimeError = '昨天的错误'
     const { run, unit, leave } = await openCockpit()
-    backend.routes['/startTrade'] = () => (delete backend.units[0].runtimeError, ok())
+    backend.routes['/startTrade'] = () => {
+      delete backend.units[0].runtimeError
+      return ok()
+    }
     backend.routes['/assetUnits'] = () => after(100, ok(structuredClone(backend.units)))
     run.toggleUnitRun(unit())
     await later(50)
@@ -152,7 +155,10 @@ describe('a cash transfer', () => {
   test('whose response is lost is not called failed, and the cash is read again', async () => {
     const { cash, unit } = await openCockpit()
     cash.openCashTransfer(unit())
-    backend.routes['/cashTransfer'] = () => ((backend.units[0].availableCash = 800), noResponse())
+    backend.routes['/cashTransfer'] = () => {
+      backend.units[0].availableCash = 800
+      return noResponse()
+    }
     await cash.submitCashTransfer('DEPOSIT', '800')
     expect(backend.toasts).toEqual([expect.stringContaining('资金可能已划转')])
     expect({ availableCash: cash.unit.value?.availableCash, lostCount: cash.lostCount.value }).toEqual({
@@ -170,7 +176,8 @@ test('a refused deletion shows its checks and keeps the question open', async ()
   const { deletion, unit } = await openCockpit()
   deletion.requestDelete(unit())
   await deletion.confirmDelete()
-  expect([backend.toasts, !!deletion.unit.value]).toEqual([['有持仓；有委托'], true])
+  expect(backend.toasts).toEqual(['有持仓；有委托'])
+  expect(deletion.unit.value).toBeDefined()
 })
 
 test('a running unit switches only after a successful stop, and to a workflow by its own id', async () => {
@@ -184,7 +191,8 @@ test('a running unit switches only after a successful stop, and to a workflow by
   const { strategySwitch: dialog, unit } = await openCockpit()
   await dialog.openStrategySwitch(unit())
   await dialog.confirmStopFirst()
-  expect([!!dialog.stopFirst.value, !!dialog.unit.value]).toEqual([true, false])
+  expect(dialog.stopFirst.value).toBeDefined()
+  expect(dialog.unit.value).toBeUndefined()
 
   backend.routes['/stopTrade'] = () => ok()
   await dialog.confirmStopFirst()

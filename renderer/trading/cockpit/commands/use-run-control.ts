@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { shallowReadonly, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
@@ -70,7 +70,7 @@ export function useRunControl({ units, reload }: CommandNeeds) {
   }
 
   return {
-    stopQuestion,
+    stopQuestion: shallowReadonly(stopQuestion),
     isBusy,
     runStartStop,
     toggleUnitRun(unit: CockpitUnit): void {

@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { readonly, ref } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { isHttpRequestError } from '@/renderer/shell/http'
 import { codeOf, isEnvelope } from '@/renderer/trading/api/envelope'
@@ -77,7 +77,7 @@ export function useCashTransfer(needs: CommandNeeds) {
 
   return {
     unit: dialog.unit,
-    lostCount,
+    lostCount: readonly(lostCount),
     openCashTransfer: dialog.open,
     closeCashTransfer: dialog.close,
     submitCashTransfer,

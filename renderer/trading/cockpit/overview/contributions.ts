@@ -32,9 +32,14 @@ function addPosition(item: ReturnType<typeof emptyItem>, position: UnitPosition)
   item.marketValue += Math.abs(position.marketValue ?? 0)
   item.floatingPnl += position.positionPnl ?? 0
   item.profitContribution = item.realizedPnlToday + item.floatingPnl
-  const [isLong, isShort] = [item.longQuantity > 0, item.shortQuantity > 0]
-  item.direction = isLong === isShort ? 'MIXED' : isLong ? 'LONG' : 'SHORT'
-  item.directionText = isLong === isShort ? '多空' : isLong ? '多' : '空'
+  Object.assign(item, heldSide(item))
+}
+
+function heldSide({ longQuantity, shortQuantity }: ReturnType<typeof emptyItem>) {
+  const isLong = longQuantity > 0
+  const isShort = shortQuantity > 0
+  if (isLong === isShort) return { direction: 'MIXED', directionText: '多空' }
+  return isLong ? { direction: 'LONG', directionText: '多' } : { direction: 'SHORT', directionText: '空' }
 }
 
 /** Today's profit and the holdings by contract. Realised profit is only known from the dashboard's own items. */

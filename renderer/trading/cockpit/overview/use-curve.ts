@@ -1,4 +1,4 @@
-import { ref, shallowRef, watch, type Ref } from 'vue'
+import { readonly, ref, shallowReadonly, shallowRef, watch, type Ref } from 'vue'
 import { codeOf, isEnvelope } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { AssetUnitDashboard, CurvePeriod, EquityCurvePoint } from '@/renderer/trading/api/live-trading/records'
@@ -9,6 +9,7 @@ import { useLatest } from '@/renderer/utils/use-latest'
 import { steadyNow } from '@/renderer/utils/steady-now'
 import { appendRealtimeCurvePoint, updateMaxDrawdown } from './mark-to-market'
 
+const FIRST_PERIOD = '1D'
 /** The least time between two background loads, and between two live points. */
 const CURVE_GAP_MS = 60_000
 /** The same for the loads between two trading sessions. */
@@ -22,7 +23,7 @@ export interface ShownCurve {
 
 /** The selected unit's equity curve. */
 export function useCurve(unitId: Readonly<Ref<number | null>>) {
-  const period = ref<CurvePeriod>('1D')
+  const period = ref<CurvePeriod>(FIRST_PERIOD)
   const curve = shallowRef<ShownCurve>()
   const latest = useLatest()
   let loadedAt = 0
@@ -35,15 +36,14 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
   }
   watch(unitId, clear, { flush: 'sync' })
 
-  const isDueSince = (time: number) => isTradingSession(new Date()) && steadyNow() - time >= CURVE_GAP_MS
-
   /** A refusal leaves no curve; a failed request rejects. */
   async function reloadCurve(silent = false): Promise<void> {
-    const [id, wanted] = [unitId.value, period.value]
+    const id = unitId.value
+    const wanted = period.value
     if (id === null) return
-    const response = await (silent ? latest.refresh : latest)((signal) =>
-      liveTradingApi.getEquityCurve(id, { period: wanted }, { signal, ...(silent && POLL_LIMIT) }),
-    )
+    const read = (signal: AbortSignal) =>
+      liveTradingApi.getEquityCurve(id, { period: wanted }, { signal, ...(silent && POLL_LIMIT) })
+    const response = silent ? await latest.refresh(read) : await latest(read)
     if (response === undefined) return
     const points = isEnvelope(response) && codeOf(response) === 0 ? response.data?.points : undefined
     curve.value = points && { period: wanted, points }
@@ -63,18 +63,38 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
     }
   }
 
+  function isDueSince(time: number): boolean {
+    return isTradingSession(new Date()) && steadyNow() - time >= CURVE_GAP_MS
+  }
+
+  /** Whether the background load should read the curve, too. */
+  function isDue(): boolean {
+    if (!loadedAt || isDueSince(loadedAt)) return true
+    // Between two sessions the backend begins a new trading day, whose curve is another one.
+    return steadyNow() - loadedAt >= CLOSED_CURVE_GAP_MS
+  }
+
   /** Adds the live point when it is due, and returns the dashboard with the drawdown that follows from it. */
   function extend(dashboard: AssetUnitDashboard): AssetUnitDashboard {
     if (!curve.value || !isDueSince(livePointAt)) return dashboard
     livePointAt = steadyNow()
-    curve.value = { ...curve.value, points: appendRealtimeCurvePoint(curve.value.points, dashboard) }
-    return updateMaxDrawdown(dashboard, curve.value.points)
+    const points = appendRealtimeCurvePoint(curve.value.points, dashboard)
+    curve.value = { ...curve.value, points }
+    return updateMaxDrawdown(dashboard, points)
   }
 
-  /** Between two sessions the backend begins a new trading day, whose curve is another one. */
-  const isDue = () => !loadedAt || isDueSince(loadedAt) || steadyNow() - loadedAt >= CLOSED_CURVE_GAP_MS
-
-  return { period, curve, isDue, reloadCurve, changeCurvePeriod, extend }
+  return {
+    period: readonly(period),
+    curve: shallowReadonly(curve),
+    isDue,
+    reloadCurve,
+    changeCurvePeriod,
+    /** For another unit, whose curve is still to be loaded. */
+    resetPeriod(): void {
+      period.value = FIRST_PERIOD
+    },
+    extend,
+  }
 }
 
 export type Curve = ReturnType<typeof useCurve>

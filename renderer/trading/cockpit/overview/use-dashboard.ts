@@ -2,7 +2,7 @@ import { computed, shallowRef, watch } from 'vue'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { UnitPosition } from '@/renderer/trading/api/live-trading/activity-records'
-import type { AssetUnitDashboard } from '@/renderer/trading/api/live-trading/records'
+import type { AssetUnitDashboard, LiveTradingQuote } from '@/renderer/trading/api/live-trading/records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { useFreshness } from '@/renderer/trading/shared/use-freshness'
@@ -43,22 +43,29 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
     { flush: 'sync' },
   )
 
+  /** Resolves to nothing when the read is stale. */
+  function readFigures(id: number, silent: boolean): Promise<AssetUnitDashboard | undefined> {
+    const read = async (signal: AbortSignal) => {
+      const response = await liveTradingApi.getDashboard(id, { signal, ...(silent && POLL_LIMIT) })
+      return assertEnvelopeOk(response, LOAD_FAILED).data!
+    }
+    return figuresFreshness.track(loads.refresh(read))
+  }
+
   async function readSnapshot(id: number, silent: boolean, attempts = 3): Promise<void> {
-    const response = await figuresFreshness.track(
-      loads.refresh(async (signal) =>
-        assertEnvelopeOk(await liveTradingApi.getDashboard(id, { signal, ...(silent && POLL_LIMIT) }), LOAD_FAILED),
-      ),
-    )
-    if (!response) return
-    const figures = response.data!
+    const figures = await readFigures(id, silent)
+    if (!figures) return
     const own: Snapshot = { figures }
     snapshot.value = own
     const countedPositions = await positions.loadAllPositions(false)
     // Newer figures may have come meanwhile.
     if (!countedPositions || snapshot.value !== own) return
-    if (hasSameLots(figures, countedPositions)) snapshot.value = { figures, countedPositions }
+    if (hasSameLots(figures, countedPositions)) {
+      snapshot.value = { figures, countedPositions }
+      return
+    }
     // A trade came between the two reads.
-    else if (attempts > 1) await readSnapshot(id, silent, attempts - 1)
+    if (attempts > 1) await readSnapshot(id, silent, attempts - 1)
   }
 
   /** Resolves to false when it failed. */
@@ -66,7 +73,9 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
     const id = selectedUnitId.value
     if (id === null) return true
     try {
-      await Promise.all([readSnapshot(id, silent), (!silent || curve.isDue()) && curve.reloadCurve(silent)])
+      const reads = [readSnapshot(id, silent)]
+      if (!silent || curve.isDue()) reads.push(curve.reloadCurve(silent))
+      await Promise.all(reads)
       return true
     } catch (error) {
       if (!silent) reportFailure(error, LOAD_FAILED)
@@ -80,30 +89,36 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
     if (read && counted && lotsOf(read) !== lotsOf(counted)) void loadDashboard(true)
   })
 
-  async function applyRealtimeQuotes(): Promise<void> {
-    const symbols = quotedSymbols([...positions.rows.value, ...(snapshot.value?.countedPositions ?? [])])
-    if (!symbols.length) return quotesFreshness.clear()
-    const response = await quotesFreshness
-      .track(
-        quoteReads.refresh(async (signal) =>
-          assertEnvelopeOk(await liveTradingApi.getQuotes(symbols, { signal, ...POLL_LIMIT }), ''),
-        ),
-      )
-      // The next tick tries again.
-      .catch(() => undefined)
-    if (!response?.data) return
-    positions.revalue(response.data)
+  /** Resolves to nothing when the read is stale or has failed; the next tick tries again. */
+  async function readQuotes(symbols: string[]) {
+    const read = async (signal: AbortSignal) =>
+      assertEnvelopeOk(await liveTradingApi.getQuotes(symbols, { signal, ...POLL_LIMIT }), '')
+    const response = await quotesFreshness.track(quoteReads.refresh(read)).catch(() => undefined)
+    return response?.data
+  }
 
+  /** Marks the figures to market, by the positions that they count. */
+  function revalueFigures(quotes: LiveTradingQuote[]): void {
     if (!snapshot.value?.countedPositions) return
     const { figures } = snapshot.value
-    const countedPositions = revaluePositions(snapshot.value.countedPositions, response.data)
+    const countedPositions = revaluePositions(snapshot.value.countedPositions, quotes)
     // A figure that was not read, taken as 0, would falsify the unit's equity.
     if (figures.accountMetrics.equity === undefined) return
     if (countedPositions.some(({ positionPnl }) => positionPnl === undefined)) return
-    const updatedAt = revaluationTime(response.data, figures.updatedAt)
+    const updatedAt = revaluationTime(quotes, figures.updatedAt)
     const capital = units.selectedUnit.value?.allocatedCapital
     const revalued = revalueDashboard(figures, countedPositions, updatedAt, capital)
     snapshot.value = { figures: curve.extend(revalued), countedPositions }
+  }
+
+  async function applyRealtimeQuotes(): Promise<void> {
+    const countedPositions = snapshot.value?.countedPositions ?? []
+    const symbols = quotedSymbols([...positions.rows.value, ...countedPositions])
+    if (!symbols.length) return quotesFreshness.clear()
+    const quotes = await readQuotes(symbols)
+    if (!quotes) return
+    positions.revalue(quotes)
+    revalueFigures(quotes)
   }
 
   return {

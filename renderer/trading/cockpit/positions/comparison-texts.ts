@@ -2,6 +2,9 @@ import { numberOf, textOf } from '@/renderer/trading/api/fields'
 import type { PositionComparison as Line } from '@/renderer/trading/api/live-trading/activity-records'
 import { formatPrice, isShort, TOLERANCE, upper } from '../formats'
 
+const ORDER_VERBS: Partial<Record<string, string>> = { BUY: '买入', SELL: '卖出' }
+const OPENING_VERBS: Partial<Record<string, string>> = { BUY: '开多', SELL: '开空' }
+
 const isFlat = (quantity: number) => Math.abs(quantity) < TOLERANCE
 const size = (quantity: number) => formatPrice(Math.abs(quantity))
 const sideOf = (line: Line) => (isShort(line) ? '空' : '多')
@@ -43,7 +46,7 @@ function repairOf(line: Line) {
   return {
     quantity: line.pendingRepairQuantity ?? numberOf(action.quantity) ?? 0,
     side,
-    verb: side === 'BUY' ? '买入' : side === 'SELL' ? '卖出' : '补差',
+    verb: ORDER_VERBS[side] ?? '补差',
     closes: offset.startsWith('CLOSE'),
     opens: offset === 'OPEN',
   }
@@ -62,7 +65,7 @@ export function supplementActionText(line: Line): string {
     numberOf(line.supplementAction.quantity) ?? line.pendingRepairQuantity ?? line.unfinishedQuantity ?? 0
   if (quantity <= 0) return ''
   const { side, closes } = repairOf(line)
-  const verb = closes ? `平${sideOf(line)}` : side === 'BUY' ? '开多' : side === 'SELL' ? '开空' : '补差'
+  const verb = closes ? `平${sideOf(line)}` : (OPENING_VERBS[side] ?? '补差')
   return `${verb} ${size(quantity)} 手`
 }
 
@@ -71,7 +74,8 @@ function signalNote(line: Line, signalId: string): string {
   const paper = isFlat(filled) ? '空仓（0手）' : `净${sideOf(line)}${size(filled)}手`
   const broker = isPaperLine(line) ? paper : brokerText(line)
   const { quantity, verb, closes, opens } = repairOf(line)
-  const offset = closes ? '平仓' : opens ? '开仓' : ''
+  const openingWord = opens ? '开仓' : ''
+  const offset = closes ? '平仓' : openingWord
   const repair = quantity > TOLERANCE ? `${verb}${offset}${size(quantity)}手` : '无需补差'
   return `来源信号 #${signalId}。目标持仓：${strategyTargetText(line)}，柜台持仓：${broker}，待补操作：${repair}。`
 }

@@ -170,5 +170,6 @@ test('a resume that got no response keeps its id for that pause only', async () 
     await later(5)
   }
   const [first, retry, next] = backend.sent('/resume').map(({ requestId }) => requestId)
-  expect([retry === first, next === first]).toEqual([true, false])
+  expect(retry).toBe(first)
+  expect(next).not.toBe(first)
 })

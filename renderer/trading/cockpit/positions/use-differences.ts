@@ -1,4 +1,4 @@
-import { shallowRef, watch, type ShallowRef } from 'vue'
+import { shallowReadonly, shallowRef, watch, type ShallowRef } from 'vue'
 import type { ApiEnvelope } from '@/common/envelope'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { joinCheckMessages } from '@/renderer/trading/api/envelope'
@@ -21,7 +21,14 @@ export function useDifferences(units: Units, positions: Positions) {
   const supplementIds = createRequestIdMemo()
   const ignoreIds = createRequestIdMemo(() => `${Date.now()}-${Math.random().toString(36).slice(2, 8)}`)
 
-  watch(units.selectedUnitId, () => (supplementLine.value = ignoreLine.value = undefined), { flush: 'sync' })
+  watch(
+    units.selectedUnitId,
+    () => {
+      supplementLine.value = undefined
+      ignoreLine.value = undefined
+    },
+    { flush: 'sync' },
+  )
 
   const commandKey = (line: PositionComparison) =>
     rowCommandKey('difference', units.selectedUnitId.value, comparisonLineKey(line))
@@ -33,15 +40,16 @@ export function useDifferences(units: Units, positions: Positions) {
     command: (line: PositionComparison, unit: CockpitUnit) => Pick<Command<unknown>, 'send' | 'failed' | 'describe'>,
     textOfSuccess: (response: ApiEnvelope) => string,
   ): Promise<void> {
-    const [line, unit] = [question.value, units.selectedUnit.value]
+    const line = question.value
+    const unit = units.selectedUnit.value
     if (!line || !unit) return
     const key = comparisonLineKey(line)
     const response = await runCommand({
       ...command(line, unit),
       key: commandKey(line),
       async check() {
-        if (unit.assetUnitId !== units.selectedUnitId.value || !(await positions.loadPositions(true, true)))
-          return false
+        if (unit.assetUnitId !== units.selectedUnitId.value) return false
+        if (!(await positions.loadPositions(true, true))) return false
         return positions.lines.value.some((present) => comparisonLineKey(present) === key && !present[offered])
       },
     })
@@ -82,8 +90,8 @@ export function useDifferences(units: Units, positions: Positions) {
   }
 
   return {
-    supplementLine,
-    ignoreLine,
+    supplementLine: shallowReadonly(supplementLine),
+    ignoreLine: shallowReadonly(ignoreLine),
     commandKey,
     requestSupplement(line: PositionComparison): void {
       if (canSupplementLine(line) && !isBusy(commandKey(line))) supplementLine.value = { ...line }

@@ -1,4 +1,4 @@
-import { shallowRef, watch, type Ref } from 'vue'
+import { shallowReadonly, shallowRef, watch, type Ref } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { assertEnvelopeOk, joinCheckMessages } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
@@ -45,7 +45,8 @@ export function useManualClose({ unitId, positions, onFlat, onResumed }: ManualC
 
   /** The quantity to close comes from a fresh read, never from the listed row. */
   async function openClose(listed: UnitPosition): Promise<void> {
-    const [assetUnitId, key] = [unitId.value, positionKey(listed)]
+    const assetUnitId = unitId.value
+    const key = positionKey(listed)
     if (assetUnitId === null || isBusy(closeKey(assetUnitId, listed))) return
     try {
       const response = await freshReads(async (signal) =>
@@ -128,7 +129,7 @@ export function useManualClose({ unitId, positions, onFlat, onResumed }: ManualC
   }
 
   return {
-    closing,
+    closing: shallowReadonly(closing),
     openClose,
     cancelClose: () => (closing.value = undefined),
     submitClose,

@@ -51,13 +51,12 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     const { comparisonItems, comparisonLocation: found, comparisonPagination: paging, summary } = data
     lines.value = comparisonItems
     if (wasLocating && view.location.pendingHistoryId) {
-      const recordId = found.found === true ? (found.recordId ?? '') : ''
-      Object.assign(view.location, { pendingHistoryId: undefined, recordId, isDone: true })
+      view.finishLocating(found.found === true ? (found.recordId ?? '') : '')
     }
     const total = paging.total ?? summary.comparisonLineCount ?? comparisonItems.length
     const pageCount = Math.max(1, paging.totalPages ?? Math.ceil(total / POSITIONS_PAGE_SIZE))
     comparisonSize.value = { total, pageCount }
-    view.pages.comparison = Math.min(pageCount, Math.max(1, paging.page ?? view.pages.comparison))
+    view.turnTo('comparison', Math.min(pageCount, Math.max(1, paging.page ?? view.pages.comparison)))
   }
 
   /** Resolves to the positions read; to nothing when it was refused or the unit has changed. A failed request rejects. */
@@ -65,8 +64,10 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     const id = unitId.value
     const { signal } = unitReads
     if (id === null || signal.aborted) return undefined
-    const ownPositions = ++positionsGeneration
-    const ownComparison = withComparison ? ++comparisonGeneration : comparisonGeneration
+    positionsGeneration++
+    if (withComparison) comparisonGeneration++
+    const ownPositions = positionsGeneration
+    const ownComparison = comparisonGeneration
     const filters = { ...view.activityFilters(), ...(withComparison && view.locationFilters()) }
     const paging = { page: view.pages.comparison, pageSize: POSITIONS_PAGE_SIZE }
     const query = { ...filters, includeComparisonHistory: withComparison, ...paging }
@@ -111,7 +112,8 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
       rowsRead,
     ])
     if (signal.aborted) return undefined
-    return (all.value = assertEnvelopeOk(response, LOAD_FAILED).data!.directionItems)
+    all.value = assertEnvelopeOk(response, LOAD_FAILED).data!.directionItems
+    return all.value
   }
 
   return {
@@ -126,7 +128,8 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     /** Shows an unfiltered list that was read elsewhere. */
     showAll(positions: readonly UnitPosition[]): void {
       positionsGeneration++
-      rows.value = all.value = positions
+      all.value = positions
+      rows.value = positions
     },
     revalue(quotes: readonly LiveTradingQuote[]): void {
       rows.value = revaluePositions(rows.value, quotes)

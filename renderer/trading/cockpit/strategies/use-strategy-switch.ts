@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, readonly, ref, shallowReadonly, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import type { Fields } from '@/renderer/trading/api/fields'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
@@ -132,12 +132,12 @@ export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
   return {
     unit: dialog.unit,
     close: dialog.close,
-    stopFirst,
-    kind,
-    pickedKey,
+    stopFirst: shallowReadonly(stopFirst),
+    kind: readonly(kind),
+    pickedKey: readonly(pickedKey),
     options,
     picked,
-    isLoading,
+    isLoading: readonly(isLoading),
     isBoundVersionMissing,
     openStrategySwitch,
     confirmStopFirst,

@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, readonly, ref, shallowReadonly, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import type { RequestOptions } from '@/renderer/shell/http'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
@@ -11,6 +11,7 @@ import { useFreshness } from '@/renderer/trading/shared/use-freshness'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { useLatest } from '@/renderer/utils/use-latest'
 import {
+  accountKey,
   belongsTo,
   joinUnit,
   toAccountOptions,
@@ -62,6 +63,31 @@ export function useUnits() {
     records.value = fresh
   }
 
+  function accountOf(unit: AssetUnit): CockpitAccountOption | undefined {
+    const own = accounts.value.find(({ realAccountId }) => realAccountId === unit.realAccountId)
+    return own ?? accounts.value.find((account) => belongsTo(unit, account))
+  }
+
+  /** Null selects none. */
+  function selectUnit(id: number | null): void {
+    selectedUnitId.value = id
+  }
+
+  /** Selects a unit together with its account. False when it is not listed. */
+  function revealUnit(id: number): boolean {
+    const unit = findUnit(id)
+    if (!unit) return false
+    selectedUnitId.value = id
+    selectedAccountKey.value = accountOf(unit)?.value ?? accountKey(unit.realAccountId ?? 0)
+    return true
+  }
+
+  /** Selects an account with its first unit, unless the selected one is its own. */
+  function selectAccount(key: string): void {
+    selectedAccountKey.value = key
+    repairSelection()
+  }
+
   /** Falls back to the first account, and to the account's first unit. */
   function repairSelection(): void {
     if (!selectedAccount.value) selectedAccountKey.value = accounts.value[0]?.value ?? ''
@@ -99,7 +125,9 @@ export function useUnits() {
       failure.value = ''
       return true
     } catch (error) {
-      if (!silent) toast.error((failure.value = describeRequestError(error, LOAD_FAILED)))
+      if (silent) return false
+      failure.value = describeRequestError(error, LOAD_FAILED)
+      toast.error(failure.value)
       return false
     } finally {
       isLoading.value = false
@@ -132,24 +160,24 @@ export function useUnits() {
   }
 
   return {
-    accounts,
+    accounts: shallowReadonly(accounts),
     units,
     accountUnits,
-    selectedAccountKey,
+    selectedAccountKey: readonly(selectedAccountKey),
     selectedAccount,
-    selectedUnitId,
+    selectedUnitId: readonly(selectedUnitId),
     selectedUnit,
-    isLoading,
-    isLoaded,
-    failure,
+    isLoading: readonly(isLoading),
+    isLoaded: readonly(isLoaded),
+    failure: readonly(failure),
     warning,
     findUnit,
     /** The unit as it is listed now; the given record when it is no longer listed. */
     current: (unit: CockpitUnit) => findUnit(unit.assetUnitId) ?? unit,
-    accountOf: (unit: AssetUnit) =>
-      accounts.value.find(({ realAccountId }) => realAccountId === unit.realAccountId) ??
-      accounts.value.find((account) => belongsTo(unit, account)),
-    repairSelection,
+    accountOf,
+    selectUnit,
+    selectAccount,
+    revealUnit,
     loadCockpit,
     refreshUnitList,
     showTradeMode,
