@@ -26,19 +26,15 @@ function marksIn(doc: Text, ranges: [from: number, to: number][]): DecorationSet
   return Decoration.set(marks)
 }
 
-/** Marks the lines that only one of the two texts has. */
-export function markChangedLines(before: EditorView, after: EditorView): void {
+/** Marks the lines that only one of the two texts has, and returns where they first differ. */
+export function markChangedLines(before: EditorView, after: EditorView): Chunk | undefined {
   const [a, b] = [before.state.doc, after.state.doc]
   const chunks = Chunk.build(a, b, DIFF_LIMITS)
   const inA = chunks.map(({ fromA, toA }): [number, number] => [fromA, toA])
   const inB = chunks.map(({ fromB, toB }): [number, number] => [fromB, toB])
   before.dispatch({ effects: setChangedLines.of(marksIn(a, inA)) })
   after.dispatch({ effects: setChangedLines.of(marksIn(b, inB)) })
-}
-
-export function showFirstChange(view: EditorView): void {
-  const { value, from } = view.state.field(changedLines).iter()
-  if (value) view.dispatch({ effects: EditorView.scrollIntoView(from, { y: 'center' }) })
+  return chunks.at(0)
 }
 
 export const unmarkLines = (view: EditorView): void => view.dispatch({ effects: setChangedLines.of(Decoration.none) })

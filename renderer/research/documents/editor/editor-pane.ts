@@ -54,6 +54,9 @@ export function createEditorPane({ parent, text, language, readOnly, extensions,
   }
   void setLanguage(language)
 
+  const centre = (position: number) =>
+    EditorView.scrollIntoView(Math.min(position, view.state.doc.length), { y: 'center' })
+
   return {
     view,
     setLanguage,
@@ -69,9 +72,10 @@ export function createEditorPane({ parent, text, language, readOnly, extensions,
       const isWrapped = wrapping.get(view.state) === EditorView.lineWrapping
       view.dispatch({ effects: wrapping.reconfigure(isWrapped ? [] : EditorView.lineWrapping) })
     },
+    show: (position: number) => view.dispatch({ effects: centre(position) }),
     reveal(from: number, to = from): void {
       const [anchor, head] = [from, to].map((position) => Math.min(position, view.state.doc.length))
-      view.dispatch({ selection: { anchor, head }, effects: EditorView.scrollIntoView(anchor, { y: 'center' }) })
+      view.dispatch({ selection: { anchor, head }, effects: centre(anchor) })
       view.focus()
     },
     destroy(): void {

@@ -48,6 +48,13 @@ test('a comparison names its sides and marks the lines that differ, while the us
   expect(changed()).toEqual([])
 })
 
+test('both sides of a comparison open at the first difference, also where only one has a line there', async () => {
+  const { props } = showEditor(['new', ...Array(200).fill('same')].join('\n'))
+  Object.assign(props, { readOnly: true, original: [...Array(199).fill('same'), 'old'].join('\n') })
+  await expect.poll(() => document.querySelectorAll('.cm-changed-line').length).toBe(1)
+  expect([...document.querySelectorAll('.cm-scroller')].map(({ scrollTop }) => scrollTop)).toEqual([0, 0])
+})
+
 test('search counts, wraps and replaces, and a read-only editor only finds', async () => {
   const { props, content } = showEditor('ab Ab ab')
   await content.click()
