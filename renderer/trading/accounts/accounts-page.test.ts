@@ -135,7 +135,8 @@ describe('connecting', () => {
     expect(toasts()).toEqual([])
     await later(2000)
     await done
-    expect([toasts(), reads() - before]).toEqual([['账号连接超时，请稍后重试'], 89])
+    expect(toasts()).toEqual(['账号连接超时，请稍后重试'])
+    expect(reads() - before).toBe(89)
   })
 
   test('it tells how it ended although the page was left', async () => {
@@ -145,7 +146,8 @@ describe('connecting', () => {
     await later(1000)
     const before = reads()
     await later(10_000)
-    expect([toasts(), reads() - before]).toEqual([['账号连接已恢复'], 0])
+    expect(toasts()).toEqual(['账号连接已恢复'])
+    expect(reads()).toBe(before)
   })
 
   test('a request that is not accepted is not waited for', async () => {
@@ -194,7 +196,10 @@ describe('switching to the CLI', () => {
   test.each([{ code: 0 }, { code: 1, message: '该账号下仍有运行中的资金单元' }])(
     'the response %j for a previous login is ignored',
     async (response) => {
-      vi.mocked(httpPut).mockImplementation(async () => ((isSameLogin = false), response))
+      vi.mocked(httpPut).mockImplementation(async () => {
+        isSameLogin = false
+        return response
+      })
       await (await ask()).confirm()
       expect(toasts()).toEqual([])
     },

@@ -33,7 +33,8 @@ export async function probeCliEntry(signal: AbortSignal): Promise<CliEntryStatus
 
 function decisionOf({ cliEntryVisible, cliEntryStatus }: Permission): CliEntryStatus {
   if (cliEntryStatus === undefined) {
-    return cliEntryVisible === true ? 'allowed' : cliEntryVisible === false ? 'denied' : 'unavailable'
+    if (cliEntryVisible === true) return 'allowed'
+    return cliEntryVisible === false ? 'denied' : 'unavailable'
   }
   // A status that contradicts the flag is no decision.
   const isAllowed = cliEntryStatus === 'allowed'

@@ -77,7 +77,8 @@ export function profitRanking(product?: PartitionProduct): Bar[] {
 export function reconciliationBanner(record?: BrokerReconciliation) {
   const { context = {}, summary = {} } = record ?? {}
   const hasSnapshot = context.brokerSnapshotAvailable === true
-  const tone = summary.matched === true ? 'ok' : hasSnapshot ? 'warn' : 'idle'
+  const unmatchedTone = hasSnapshot ? 'warn' : 'idle'
+  const tone = summary.matched === true ? 'ok' : unmatchedTone
   const banner = (text: string) => ({ tone, mark: { ok: '✓', warn: '!', idle: 'i' }[tone], text }) as const
   if (!record) return banner('请选择账号并执行对账')
   if (!hasSnapshot) return banner('暂无柜台快照，请先在期货账号页连接并同步账号。')
@@ -90,6 +91,13 @@ export function reconciliationBanner(record?: BrokerReconciliation) {
 function metricText({ unit }: ReconciliationMetric, value: Value): string {
   if (unit === 'CNY') return formatMoney(value)
   return unit === 'RATIO' ? formatPercent(value).replace('+', '') : formatQuantity(value)
+}
+
+const MATCH_MARKS = { idle: '—', ok: '✓', danger: '!' }
+
+function matchTone({ matched }: ReconciliationMetric): keyof typeof MATCH_MARKS {
+  if (matched == null) return 'idle'
+  return matched ? 'ok' : 'danger'
 }
 
 export const METRIC_COLUMNS: TextColumn<ReconciliationMetric>[] = [
@@ -106,8 +114,8 @@ export const METRIC_COLUMNS: TextColumn<ReconciliationMetric>[] = [
     head: '一致',
     align: 'right',
     width: '12%',
-    text: ({ matched }) => (matched == null ? '—' : matched ? '✓' : '!'),
-    tag: ({ matched }) => (matched == null ? 'idle' : matched ? 'ok' : 'danger'),
+    text: (row) => MATCH_MARKS[matchTone(row)],
+    tag: matchTone,
   },
 ]
 

@@ -58,21 +58,22 @@ test('each figure shows its own field', () => {
     longDifference: 5,
     shortDifference: -6,
   }
-  expect([
-    figuresOf(accountFigures(summary)),
-    cellsOf(LEDGER_COLUMNS, unit),
-    figuresOf(productFigures(product)),
-    cellsOf(METRIC_COLUMNS, metric),
-    cellsOf(METRIC_COLUMNS, { metric: 'm', systemValue: -1234.5, difference: 2, unit: 'CNY', matched: false }),
-    cellsOf(POSITION_COLUMNS, position),
-  ]).toEqual([
+  expect(figuresOf(accountFigures(summary))).toBe(
     '资产单元数 1 | 内部分仓总权益 ¥1,235 | 可用资金 ¥3 | 占用保证金 ¥4 | 净敞口率 +5.00% | 准备金余额 ¥-6',
+  )
+  expect(cellsOf(LEDGER_COLUMNS, unit)).toBe(
     '资产单元 — | 权益 ¥1.00 | 可用 ¥2.00 | 占用保证金 ¥3.00 | 持仓盈亏 +4.00 | 平仓盈亏 -5.00 | 净值 6.0000',
+  )
+  expect(figuresOf(productFigures(product))).toBe(
     '产品权益 ¥1 | 产品净值 2.0000 | 当日收益 -3.00% | 累计收益 +4.00% | 资产单元数 5 | 策略数 6',
-    '项目 m | 系统内部分仓 10.00% | 柜台快照 20.00% | 差异 +1.23% | 一致 —',
-    '项目 m | 系统内部分仓 ¥-1,234.50 | 柜台快照 — | 差异 +¥2.00 | 一致 !',
+  )
+  expect(cellsOf(METRIC_COLUMNS, metric)).toBe('项目 m | 系统内部分仓 10.00% | 柜台快照 20.00% | 差异 +1.23% | 一致 —')
+  expect(
+    cellsOf(METRIC_COLUMNS, { metric: 'm', systemValue: -1234.5, difference: 2, unit: 'CNY', matched: false }),
+  ).toBe('项目 m | 系统内部分仓 ¥-1,234.50 | 柜台快照 — | 差异 +¥2.00 | 一致 !')
+  expect(cellsOf(POSITION_COLUMNS, position)).toBe(
     '合约 AU | 系统多/空 1 / 2 | 柜台多/空 3 / 4 | 多头差异 +5.00 | 空头差异 -6.00',
-  ])
+  )
 })
 
 test('the ranking is sized by the largest absolute profit', () => {
@@ -80,10 +81,8 @@ test('the ranking is sized by the largest absolute profit', () => {
     profitRanking({ productId: 1, assetUnits: profits.map((profit) => ({ assetUnitId: 1, profit })) }).map(
       ({ size }) => size,
     )
-  expect([sizes(-200, 1, 100), sizes(0, 0)]).toEqual([
-    [50, 2, 100],
-    [0, 0],
-  ])
+  expect(sizes(-200, 1, 100)).toEqual([50, 2, 100])
+  expect(sizes(0, 0)).toEqual([0, 0])
 })
 
 test.each([

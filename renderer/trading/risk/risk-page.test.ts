@@ -73,7 +73,10 @@ test('a toggle is sent once and changes the row only when it is accepted', async
   // Read before the change, and received after it.
   respond('/configurations', () => after(configurationEnabled ? 500 : 0, ok([{ ...account, configurationEnabled }])))
   void page.refresh()
-  respond('/configurationStatus', ({ enabled }) => ok((configurationEnabled = enabled === true)))
+  respond('/configurationStatus', ({ enabled }) => {
+    configurationEnabled = enabled === true
+    return ok(configurationEnabled)
+  })
   const isEnabled = () => page.configurations.rows.value[0]?.configurationEnabled
   await Promise.all([page.toggle(account), page.toggle(account)])
   expect(writes()).toEqual([
@@ -84,7 +87,8 @@ test('a toggle is sent once and changes the row only when it is accepted', async
   expect(isEnabled()).toBe(false)
   respond('/configurationStatus', () => refused())
   await page.toggle(page.configurations.rows.value[0]!)
-  expect([isEnabled(), toasts.at(-1)]).toEqual([false, 'error: 更新配置状态失败'])
+  expect(isEnabled()).toBe(false)
+  expect(toasts.at(-1)).toBe('error: 更新配置状态失败')
 })
 
 test('thresholds are edited as percents and sent as exact fractions', async () => {
@@ -109,7 +113,8 @@ test('thresholds are edited as percents and sent as exact fractions', async () =
   ])
   const body = { dailyLossLimit: 0.011, marginRatioLimit: 1, nearThresholdRatio: 0.7, enabled: true, operator: '7' }
   expect(writes()).toEqual([['/api/v1/riskAlerts/realAccounts/4/thresholds', body]])
-  expect([onSaved.mock.calls.length, reload.mock.calls.length]).toEqual([1, 1])
+  expect(onSaved).toHaveBeenCalledOnce()
+  expect(reload).toHaveBeenCalledOnce()
 })
 
 test('an emergency stop that hangs can be sent again after ten seconds; its late response closes no new question', async () => {

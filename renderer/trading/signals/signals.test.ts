@@ -131,7 +131,8 @@ test('the monitor dialog proposes one lot more than is held, and forgets the con
     useMonitorForm(() => undefined),
   )
   await open(1)
-  expect([knownContracts.value.map(({ key }) => key), form.target]).toEqual([['AG2608|SHFE'], '6'])
+  expect(knownContracts.value.map(({ key }) => key)).toEqual(['AG2608|SHFE'])
+  expect(form.target).toBe('6')
   form.direction = 'SHORT'
   expect({ actualPosition: actualPosition.value, title: tip.value.title }).toEqual({
     actualPosition: 2,

@@ -61,7 +61,8 @@ export const leavePage = () => scope.stop()
 beforeEach(() => {
   vi.useFakeTimers()
   vi.stubGlobal('document', { hidden: false })
-  requests.length = toasts.length = 0
+  requests.length = 0
+  toasts.length = 0
   state.routes.clear()
   scope = effectScope()
 })

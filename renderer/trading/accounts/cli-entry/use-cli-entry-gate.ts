@@ -53,7 +53,8 @@ function forgetRetries(): void {
 async function probe(): Promise<void> {
   if (users === 0 || !syncLogin() || probing) return
   const askedFor = loginKey
-  const own = (probing = new AbortController())
+  const own = new AbortController()
+  probing = own
   const status = await probeCliEntry(own.signal)
   if (probing !== own) return
   probing = undefined

@@ -47,8 +47,12 @@ test.each([
   ['another login', () => (isSameLogin = false)],
   ['another account', () => (selected.value = cliAccount(6))],
 ])('%s while the guide loads: nothing is copied or shown', async (_case, change) => {
-  const outcomes = [async () => (change(), '接入指引'), () => (change(), Promise.reject(new Error('不完整')))]
-  for (const read of outcomes) {
+  const outcomes = [() => Promise.resolve('接入指引'), () => Promise.reject(new Error('不完整'))]
+  for (const outcome of outcomes) {
+    const read = () => {
+      change()
+      return outcome()
+    }
     isSameLogin = true
     selected.value = cliAccount(5)
     expect(await copy(read)).toBe('idle')

@@ -19,7 +19,8 @@ const EMPTY = { positions: '暂无持仓', trades: '暂无 CLI 成交记录', or
 
 /** The text of an empty table. */
 export function emptyText({ kind, isLoading, isLoaded, isAvailable, isFiltered, hasError }: Shown): string {
-  if (!isLoaded) return isLoading ? '正在读取账号数据…' : hasError ? '暂时无法读取数据' : '等待查询'
+  if (!isLoaded && isLoading) return '正在读取账号数据…'
+  if (!isLoaded) return hasError ? '暂时无法读取数据' : '等待查询'
   if (kind === 'positions' && !isAvailable) return '尚未同步持仓'
   return isFiltered ? '没有符合筛选条件的记录' : EMPTY[kind]
 }

@@ -22,11 +22,14 @@ beforeEach(() => {
         const own = { realAccountId: query.realAccountId, accountCode: account.accountCode }
         requests.push({
           query,
-          respond: (page) => (resolve({ account: own, items: [], ...page }), settled()),
-          fail: (text) => (
-            reject(new Error(`Error invoking remote method 'live-cli:read': Error: ${text}`)),
-            settled()
-          ),
+          respond(page) {
+            resolve({ account: own, items: [], ...page })
+            return settled()
+          },
+          fail(text) {
+            reject(new Error(`Error invoking remote method 'live-cli:read': Error: ${text}`))
+            return settled()
+          },
         })
       }),
   })

@@ -50,5 +50,7 @@ test('an unconfirmed result is retried with the same request id until it changes
   )
 
   const [, first, second, third, fourth] = reconcile.mock.calls.map(([request]) => request.clientRequestId)
-  expect([second === first, third === first, fourth === third]).toEqual([true, false, true])
+  expect(second).toBe(first)
+  expect(third).not.toBe(first)
+  expect(fourth).toBe(third)
 })

@@ -78,7 +78,8 @@ export function useReconciliation(account: CliAccount, onReconciled: () => void)
     latest.abort()
     choose()
     items.value = []
-    isListed.value = isBusy.value = false
+    isBusy.value = false
+    isListed.value = false
     summary.value = ''
   })
 

@@ -6,6 +6,12 @@ import { formatDateTimeText, formatNetLots } from '@/renderer/ui/format'
 
 const targetOf = (participant: NettingParticipant) => numberOf(participant.targetNetQuantity) ?? 0
 
+function targetSide(participant: NettingParticipant): string {
+  const target = targetOf(participant)
+  if (target > 0) return '多'
+  return target < 0 ? '空' : '清仓'
+}
+
 /** The unit at which the cockpit can open for this participant. */
 export const locatedUnitId = ({ canLocate, locateAction }: NettingParticipant) =>
   (canLocate === true && numberOf(locateAction?.assetUnitId)) || undefined
@@ -17,7 +23,7 @@ export const participantColumns = (batch: NettingHistory, withLocate: boolean): 
   {
     head: '目标方向',
     width: '72px',
-    text: (row) => (targetOf(row) > 0 ? '多' : targetOf(row) < 0 ? '空' : '清仓'),
+    text: targetSide,
     tone: (row) => (targetOf(row) < 0 ? 'fall' : 'rise'),
   },
   { head: '目标手数', align: 'right', width: '80px', text: (row) => `${Math.abs(targetOf(row))} 手` },

@@ -42,7 +42,8 @@ test('each figure shows its own field', () => {
   expect(figuresOf(steps.map(({ label, value }) => ({ label, text: value })))).toBe(
     '最新目标净仓 T 净多 6 手 | 系统所属实际净仓 M 净空 4 手 | 目标未完成量 D = T − M +10 手 | 待执行净额 E -8 手 | 账号层净执行 卖出 8 手',
   )
-  expect([steps[0]?.note, steps[2]?.note]).toEqual(['+7 +0 -1 = +6', '6 − (-4)'])
+  expect(steps[0]?.note).toBe('+7 +0 -1 = +6')
+  expect(steps[2]?.note).toBe('6 − (-4)')
 })
 
 test.each([

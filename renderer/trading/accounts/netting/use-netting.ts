@@ -24,7 +24,14 @@ export function useNetting(accountId: Ref<number | null>, onOutdated: () => void
   const pages = reactive({ pending: 1, history: 1 })
   let shownPages = { ...pages }
   let failedPages = { ...pages }
-  watch(accountId, () => Object.assign(pages, (shownPages = { pending: 1, history: 1 })), { flush: 'sync' })
+  watch(
+    accountId,
+    () => {
+      shownPages = { pending: 1, history: 1 }
+      Object.assign(pages, shownPages)
+    },
+    { flush: 'sync' },
+  )
 
   const summary = useRecord((options) => {
     const query = {

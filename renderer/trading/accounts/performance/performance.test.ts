@@ -31,23 +31,25 @@ test('each figure shows its own field', () => {
     commission: 6,
   }
   const trade = { quantity: 1, floatingPnl: 2, realizedPnl: 3, netPnl: 4, commission: 5, slippageTicks: 0 }
-  expect([
-    figuresOf([...metricCards(metrics, account), ...riskReturnRows(metrics)]),
-    figuresOf(metricCards({}, account)),
-    cellsOf(UNIT_COLUMNS, { ...returns, workflowType: 'agent_flow' }),
-    summaryRow([{ mode: 'paper' }, { tradeMode: 'signal_only' }, {}], metrics).workflowName,
-    cellsOf(STAGE_COLUMNS, stage),
-    cellsOf(TRADE_COLUMNS.slice(3), { ...trade, status: 'HOLDING' }),
-    [trade, { ...trade, singleTradePnl: 7 }].map((row) => cellsOf(TRADE_COLUMNS.slice(6, 7), row)).join(),
-  ]).toEqual([
+  expect(figuresOf([...metricCards(metrics, account), ...riskReturnRows(metrics)])).toBe(
     '账户总权益 ¥1.00 | 今日盈亏 -¥2.00 | 历史最大回撤 -3.00% | 可用资金 ¥4.00 | 累计收益 +5.00% | 日夏普 6.00 | 历史胜率 +7.00%',
-    '账户总权益 ¥8.00 | 今日盈亏 — | 历史最大回撤 — | 可用资金 ¥9.00',
+  )
+  expect(figuresOf(metricCards({}, account))).toBe('账户总权益 ¥8.00 | 今日盈亏 — | 历史最大回撤 — | 可用资金 ¥9.00')
+  expect(cellsOf(UNIT_COLUMNS, { ...returns, workflowType: 'agent_flow' })).toBe(
     '来源 智能体 | 今日收益 -2.00 | 累计收益 +5.00% | 历史最大回撤 -3.00% | 日夏普 6.00 | 历史胜率 +7.00%',
+  )
+  expect(summaryRow([{ mode: 'paper' }, { tradeMode: 'signal_only' }, {}], metrics).workflowName).toBe(
     '3 单元 · 剔除仅信号后 1 单元计入',
+  )
+  expect(cellsOf(STAGE_COLUMNS, stage)).toBe(
     '区间 本周 | 盈亏 +1.00 | 收益率 +2.00% | 交易笔数 3 | 胜率 +4.00% | 最大回撤 -5.00% | 手续费 ¥6.00',
+  )
+  expect(cellsOf(TRADE_COLUMNS.slice(3), { ...trade, status: 'HOLDING' })).toBe(
     '手数 1 | 开仓 — | 平仓 持仓中 | 单笔盈亏 +2.00（浮） | 持仓时长 — | 手续费 ¥5.00 | 滑点 0跳 | 状态 持仓',
+  )
+  expect([trade, { ...trade, singleTradePnl: 7 }].map((row) => cellsOf(TRADE_COLUMNS.slice(6, 7), row)).join()).toBe(
     '单笔盈亏 +3.00,单笔盈亏 +7.00',
-  ])
+  )
   const contributions = [-200, 100, 1].map((netContribution) => ({ netContribution }))
   const sizes = [gainBars, contributionBars].map((bars) => bars(contributions).map(({ size }) => size))
   expect(sizes).toEqual([
@@ -94,7 +96,8 @@ test.each([
       metrics,
       contributionPriceTime: charts.value?.contributionPriceTime,
     }).toEqual({ takeRequests: reads, metrics: { todayProfit, winRate: 0.6 }, contributionPriceTime: charted })
-    expect([assetUnits.map((unit) => unit.todayProfit), assetUnits[0]?.winRate]).toEqual([unitProfits, 0.5])
+    expect(assetUnits.map((unit) => unit.todayProfit)).toEqual(unitProfits)
+    expect(assetUnits[0]?.winRate).toBe(0.5)
     expect(equityCurve).toBe(curve)
   },
 )

@@ -163,7 +163,10 @@ test.each([
 test('sorting goes by value, and empty cells stay last', async () => {
   respond(() => [{}, { price: 3500 }, { price: 400 }])
   const { sortBy, shownRows } = await openTable('order')
-  const pricesAfterPress = () => (sortBy('price'), shownRows.value.map(({ price }) => price.text).join(' '))
+  const pricesAfterPress = () => {
+    sortBy('price')
+    return shownRows.value.map(({ price }) => price.text).join(' ')
+  }
   expect([1, 2, 3].map(pricesAfterPress)).toEqual(['400.000 3500.000 --', '3500.000 400.000 --', '-- 3500.000 400.000'])
 })
 
@@ -201,9 +204,7 @@ test("another strategy gets neither the previous one's filters nor its late resp
     page: 1,
     pageSize: 200,
   })
-  expect([report.totalEquity.value, report.metrics.value[0].value, tables.shownRows.value[0].orderId.text]).toEqual([
-    '¥2.00',
-    '¥2.00',
-    '2',
-  ])
+  expect(report.totalEquity.value).toBe('¥2.00')
+  expect(report.metrics.value[0].value).toBe('¥2.00')
+  expect(tables.shownRows.value[0].orderId.text).toBe('2')
 })

@@ -21,7 +21,8 @@ test.each([
 })
 
 test('an invalid signal time is shown unchanged', () => {
-  expect([signalTime(null), signalTime('昨夜')]).toEqual(['--', '昨夜'])
+  expect(signalTime(null)).toBe('--')
+  expect(signalTime('昨夜')).toBe('昨夜')
   expect(signalTime('2026-01-05T00:02:06')).toBe('2026/1/5 00:02:06')
 })
 

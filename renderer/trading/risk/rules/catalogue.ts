@@ -85,7 +85,10 @@ export interface EditableRule extends RiskRule {
 const isMarketValue = (rule: RiskRule) => rule.ruleKey === 'SINGLE_SYMBOL_POSITION_MARKET_VALUE_LIMIT'
 
 /** How many stored units make one shown unit. */
-const scaleOf = (rule: RiskRule) => (rule.unit === 'RATIO' ? 0.01 : isMarketValue(rule) ? 10_000 : 1)
+function scaleOf(rule: RiskRule): number {
+  if (rule.unit === 'RATIO') return 0.01
+  return isMarketValue(rule) ? 10_000 : 1
+}
 
 const UNIT_TEXTS: Record<string, string> = { RATIO: '%', CNY: '元', COUNT_PER_DAY: '笔/日', LOT: '手', SECOND: '秒' }
 

@@ -33,7 +33,8 @@ async function openGlobalRules() {
 
 test('an empty global field is refused and restored, also by the toggle; a typed 0 is stored', async () => {
   const { frequencyRules, builtInRules, quantity, save, toggle } = await openGlobalRules()
-  expect([frequencyRules.value.map(({ text }) => text), builtInRules.value.length]).toEqual([['5', '300'], 1])
+  expect(frequencyRules.value.map(({ text }) => text)).toEqual(['5', '300'])
+  expect(builtInRules.value).toHaveLength(1)
   for (const commit of [save, toggle]) {
     quantity.text = ''
     await commit(quantity)
@@ -85,7 +86,9 @@ test.each([
   const { rules, save, texts } = await openUnitRules()
   takeRequests()
   await save(Object.assign(rules.value[index]!, { text }))
-  expect([sentValues(), takeRequests().at(-1), texts()]).toEqual([sent, 'rules', ['7', '50', '900']])
+  expect(sentValues()).toEqual(sent)
+  expect(takeRequests().at(-1)).toBe('rules')
+  expect(texts()).toEqual(['7', '50', '900'])
 })
 
 test('the unit dialog can be left during a save, whose failure is still reported, and shows the unit chosen last', async () => {

@@ -39,7 +39,9 @@ test('a command that hangs unlocks its dialog after ten seconds, stays busy for 
   expect({ isLocked: isLocked('stop 7'), said }).toEqual({ isLocked: true, said: [] })
   await later(1)
   stop({ send })
-  expect([isLocked('stop 7'), isBusy('stop 7'), isBusy('stop 8')]).toEqual([false, true, false])
+  expect(isLocked('stop 7')).toBe(false)
+  expect(isBusy('stop 7')).toBe(true)
+  expect(isBusy('stop 8')).toBe(false)
   expect({ said, callCount: send.mock.calls.length }).toEqual({
     said: ['info: 请求仍在处理，收到结果后会通知您'],
     callCount: 1,
@@ -98,5 +100,6 @@ test.each([
 ])('an accepted command whose state says %s has not succeeded', async (state, text) => {
   const ended = stop({ check: async () => state, late: { text: '启动状态确认超时' } })
   await later(32_000)
-  expect([said.at(-1), ended.mock.calls]).toEqual([text, [[undefined]]])
+  expect(said.at(-1)).toBe(text)
+  expect(ended.mock.calls).toEqual([[undefined]])
 })

@@ -21,12 +21,8 @@ test('the pointer picks the nearest time, the earlier one on a tie', () => {
 
 test('values span the frame, and equal ones lie flat', () => {
   const frame = { width: 800, height: 180, top: 25, bottom: 160, gridLines: [] }
-  expect([heightsOf([1, 3, 2], frame), heightsOf([2, 2], frame)]).toEqual([
-    [160, 25, 92.5],
-    [160, 160],
-  ])
-  expect([axisSteps([9, 0]), axisSteps([5, 5])]).toEqual([
-    [9, 6, 3, 0],
-    [5, 5, 5, 5],
-  ])
+  expect(heightsOf([1, 3, 2], frame)).toEqual([160, 25, 92.5])
+  expect(heightsOf([2, 2], frame)).toEqual([160, 160])
+  expect(axisSteps([9, 0])).toEqual([9, 6, 3, 0])
+  expect(axisSteps([5, 5])).toEqual([5, 5, 5, 5])
 })

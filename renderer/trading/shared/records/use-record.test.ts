@@ -35,5 +35,6 @@ test.each([
   [2, 9, '1 2 3 gap 9', '2 3'],
   [8, 9, '1 gap 7 8 9', '8 9'],
 ])('the page buttons on page %i of %i', (page, count, windowed, adjacent) => {
-  expect([windowedPages(page, count).join(' '), adjacentPages(page, count).join(' ')]).toEqual([windowed, adjacent])
+  expect(windowedPages(page, count).join(' ')).toBe(windowed)
+  expect(adjacentPages(page, count).join(' ')).toBe(adjacent)
 })

@@ -58,12 +58,20 @@ export function usePagedRecord<Page extends ListPage<unknown>>(
     const readPage = async (at: number) => assertEnvelopeOk(await request(at, { signal, ...options }), fallback).data
     let at = wanted
     let data = await readPage(at)
-    while (data && !data.rows.length && at > data.pageCount) data = await readPage((at = data.pageCount))
+    while (data && !data.rows.length && at > data.pageCount) {
+      at = data.pageCount
+      data = await readPage(at)
+    }
     return { at, data }
   }
 
+  function showPageNumber(number: number): void {
+    shownPage = number
+    page.value = number
+  }
+
   function show({ at, data }: { at: number; data?: Page }): Page | undefined {
-    page.value = shownPage = at
+    showPageNumber(at)
     return data
   }
 
@@ -90,7 +98,7 @@ export function usePagedRecord<Page extends ListPage<unknown>>(
     abort: reads.abort,
     clear: () => {
       reads.clear()
-      page.value = shownPage = 1
+      showPageNumber(1)
     },
   }
 }

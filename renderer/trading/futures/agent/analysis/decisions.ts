@@ -32,14 +32,18 @@ function fieldText(decision: AgentDecision, name: string): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
+function sideOfAction(word: string) {
+  if (word.includes('buy')) return { tone: 'is-buy', label: '买' }
+  if (word.includes('sell')) return { tone: 'is-sell', label: '卖' }
+  return { tone: 'is-neutral', label: undefined }
+}
+
 function badge(className: string, action: string): string {
-  const word = action.trim().toLowerCase()
-  const [tone, label] = word.includes('buy')
-    ? ['is-buy', '买']
-    : word.includes('sell')
-      ? ['is-sell', '卖']
-      : ['is-neutral', action.trim() || '-']
-  return element('span', `${className} ${tone}`, escapeHtml(ACTION_LABELS.get(word) ?? label))
+  const name = action.trim()
+  const word = name.toLowerCase()
+  const side = sideOfAction(word)
+  const label = ACTION_LABELS.get(word) ?? side.label ?? (name || '-')
+  return element('span', `${className} ${side.tone}`, escapeHtml(label))
 }
 
 function amountHtml(amount: string): string {

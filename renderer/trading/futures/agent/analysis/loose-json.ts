@@ -24,10 +24,10 @@ export const parseRelaxedJson = (text: string) => parseJson(text) ?? parseJson(n
 function parseLooseDecisionObject(text: string): Fields | undefined {
   const parsed = parseRelaxedJson(text)
   if (isRecord(parsed)) return parsed
-  const pairs = [...text.matchAll(LOOSE_PAIR)].map(([, , key, literal, number, doubleQuoted, singleQuoted]) => [
-    key,
-    literal ? parseJson(literal) : number ? Number(number) : (doubleQuoted ?? singleQuoted),
-  ])
+  const pairs = [...text.matchAll(LOOSE_PAIR)].map(([, , key, literal, number, doubleQuoted, singleQuoted]) => {
+    if (literal) return [key, parseJson(literal)]
+    return [key, number ? Number(number) : (doubleQuoted ?? singleQuoted)]
+  })
   return pairs.length > 0 ? Object.fromEntries(pairs) : undefined
 }
 

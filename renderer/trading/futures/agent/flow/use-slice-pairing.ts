@@ -18,9 +18,12 @@ export function useSlicePairing(
   const canUsePairInteraction = (card: FlowSliceItem) => linkedPairGroupKeySet.value.has(card.pairGroupKey)
   const canUsePairHover = (card: FlowSliceItem) => card.pairGroupKey !== ''
 
-  function clearSelectedPairGroup() {
-    activePairGroupKey.value = selectedPairGroupKey.value = ''
+  function selectPairGroup(key: string) {
+    selectedPairGroupKey.value = key
+    activePairGroupKey.value = key
   }
+
+  const clearSelectedPairGroup = () => selectPairGroup('')
 
   return {
     activePairGroupKey,
@@ -52,7 +55,7 @@ export function useSlicePairing(
     /** Selects the card's pair. A card without a partner clears the selection and gives false. */
     selectPairOf(card: FlowSliceItem): boolean {
       const isLinked = canUsePairInteraction(card)
-      activePairGroupKey.value = selectedPairGroupKey.value = isLinked ? card.pairGroupKey : ''
+      selectPairGroup(isLinked ? card.pairGroupKey : '')
       return isLinked
     },
     handleDocumentPointerDown({ target }: PointerEvent) {

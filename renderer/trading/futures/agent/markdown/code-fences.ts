@@ -49,7 +49,8 @@ export function fenceJsonAndArraysInMarkdownText(text: string): string {
     const value = end > 0 && !/^\[\s*\]$/.test(piece) ? parseJson(piece) : undefined
     if (value === undefined) continue
     result += text.slice(copied, start) + fencedBlock('json', JSON.stringify(value, null, 2))
-    copied = marks.lastIndex = end
+    copied = end
+    marks.lastIndex = end
   }
   return result + text.slice(copied)
 }

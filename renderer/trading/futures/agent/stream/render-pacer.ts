@@ -14,7 +14,8 @@ export function createRenderPacer() {
   function endPause() {
     clearTimeout(pause)
     const job = waiting
-    pause = waiting = undefined
+    pause = undefined
+    waiting = undefined
     return job
   }
 

@@ -29,7 +29,9 @@ export function createReply(context: AgentStreamContext, currentIndex: { value: 
     if (segment.messageIndex !== undefined) return segment.messageIndex
     const placeholder = messages.value[spareIndex ?? -1]?.type === 'assistant' ? spareIndex : undefined
     spareIndex = undefined
-    return (currentIndex.value = segment.messageIndex = placeholder ?? addMessage())
+    segment.messageIndex = placeholder ?? addMessage()
+    currentIndex.value = segment.messageIndex
+    return segment.messageIndex
   }
 
   function render(segment: AgentStreamSegment) {

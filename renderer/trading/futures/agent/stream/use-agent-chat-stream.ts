@@ -12,7 +12,8 @@ export function useAgentChatStream(context: AgentStreamContext) {
   async function sendMessage(text: string, currentIndex: { value: number }, turn: number, options: AgentChatOptions) {
     if (options.isFirmofferMode && !options.workflowLiveTradingId) throw new Error('Missing workflowLiveTradingId')
     const reply = createReply(context, currentIndex, turn)
-    const controller = (activeController.value = new AbortController())
+    const controller = new AbortController()
+    activeController.value = controller
     try {
       await streamAgentChat(text, options, controller.signal, (frame) => {
         const event = readAgentEvent(frame)

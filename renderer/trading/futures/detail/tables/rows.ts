@@ -29,7 +29,10 @@ const StrategyOrderStatus: Record<number, string> = {
 }
 
 const plain = (text: string): Cell => ({ text: text || MISSING })
-const named = (code: string, zero: string, one: string) => (code === '0' ? zero : code === '1' ? one : code)
+function named(code: string, zero: string, one: string): string {
+  if (code === '0') return zero
+  return code === '1' ? one : code
+}
 const orZero = (value: Figure) => (isFiniteNumber(value) ? value : 0)
 const price = (text: string) => plain(numberOf(text)?.toFixed(3) ?? text)
 

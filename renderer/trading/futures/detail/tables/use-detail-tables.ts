@@ -45,7 +45,14 @@ export function useDetailTables(
   }
 
   // Synchronous, so that a change of strategy loads once, and without the previous one's filters.
-  watch(shouldResetFilter, () => (statusFilter.value = platformFilter.value = NO_FILTER), { flush: 'sync' })
+  watch(
+    shouldResetFilter,
+    () => {
+      platformFilter.value = NO_FILTER
+      statusFilter.value = NO_FILTER
+    },
+    { flush: 'sync' },
+  )
   watch([() => strategy.value?.id, account, tab, statusFilter, platformFilter], load, { immediate: true })
 
   const sort = computed(() => sorts[tab.value])
