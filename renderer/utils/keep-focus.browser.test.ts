@@ -27,6 +27,15 @@ test('a control that its command disables gets the focus back, unless the user h
   expect(document.activeElement?.id).toBe('other')
 })
 
+test('behind a long command the focus waits on the row, and goes back to a control that is enabled again', async () => {
+  const find = show('<ul><li id="row"><button id="start">启动</button></li></ul>')
+  find('#start').focus()
+  find('#start').disabled = true
+  await focused().toBe('row')
+  find('#start').disabled = false
+  await focused().toBe('start')
+})
+
 test('without its row the focus goes to the next one, then to the heading, and never to another command', async () => {
   const row = (id: number) => `<li id="row-${id}"><button id="close-${id}">平仓</button></li>`
   const find = show(`<h2 id="heading">持仓</h2><ul>${row(1)}${row(2)}</ul><p><button id="stop">停止</button></p>`)
@@ -49,10 +58,11 @@ test('the focus stays in a popup, which would close without it', async () => {
 
 test('when a dialog closes whose opener has gone, the focus goes to where that was', async () => {
   const find = show(
-    '<ul><li id="row-1"><button id="delete">删除</button></li><li id="row-2"></li></ul><div><button id="yes">确定</button></div>',
+    `<ul><li id="row-1"><button id="delete">删除</button></li><li id="row-2"></li></ul>
+    <div role="dialog">${'<input>'.repeat(6)}</div>`,
   )
   find('#delete').focus()
-  find('#yes').focus()
+  for (const field of area.querySelectorAll('input')) field.focus()
   find('#row-1').remove()
   find('div').remove()
   await focused().toBe('row-2')

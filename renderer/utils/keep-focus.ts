@@ -10,6 +10,8 @@ export const LAYER = '[role="dialog"], [role="menu"], [role="listbox"], [popover
 const CHECK_MS = 100
 /** Pages place the focus themselves after some changes, and go first. */
 const GRACE_MS = 50
+/** Most commands end sooner. Behind a longer one the focus waits beside its control. */
+const PATIENCE_MS = 1000
 
 /** Where a control is, or was. Weak references, because most of it may have been removed from the page. */
 interface Place {
@@ -18,12 +20,16 @@ interface Place {
   rows: WeakRef<Element>[]
   /** Up to the popup or dialog that holds the control, if any. */
   ancestors: WeakRef<Element>[]
+  layer: WeakRef<Element> | undefined
 }
 
-/** Older places serve when a dialog closes whose opener has gone. */
+/** The last place on the page and in each popup or dialog, newest first: a dialog may close whose opener has gone. */
 const MEMORY = 5
 let places: Place[] = []
 let waiting: ReturnType<typeof setInterval> | undefined
+let lostAt = 0
+/** Has the focus until the control that was disabled can take it back. */
+let standIn: HTMLElement | undefined
 
 const refer = (elements: Element[]) => elements.map((element) => new WeakRef(element))
 
@@ -36,10 +42,12 @@ function placeOf(control: Element): Place {
     ancestors.push(element)
     if (element.matches(LAYER)) break
   }
+  const layer = control.closest(LAYER)
   return {
     control: new WeakRef(control),
     rows: refer([...siblings.slice(at), ...siblings.slice(0, at).reverse()]),
     ancestors: refer(ancestors),
+    layer: layer ? new WeakRef(layer) : undefined,
   }
 }
 
@@ -55,17 +63,18 @@ function nearestTo({ rows, ancestors }: Place): HTMLElement | undefined {
 }
 
 function restore(): void {
-  if (document.activeElement !== document.body) return stopWaiting()
+  const focused = document.activeElement
+  if (focused !== document.body && focused !== standIn) return stopWaiting()
   for (const place of places) {
     const control = place.control.deref()
-    if (isShown(control)) {
-      // A disabled control gets the focus back as soon as its command has ended.
-      if (!control.matches(':disabled')) control.focus({ preventScroll: true })
-      return
-    }
+    const isDisabled = isShown(control) && control.matches(':disabled')
+    if (isShown(control) && !isDisabled) return control.focus({ preventScroll: true })
+    if (isDisabled && performance.now() - lostAt < PATIENCE_MS) return
     const target = nearestTo(place)
     if (!target) continue
+    if (target === focused) return
     if (target.tabIndex < 0) target.tabIndex = -1
+    standIn = isDisabled ? target : undefined
     return target.focus({ preventScroll: true })
   }
   stopWaiting()
@@ -74,18 +83,25 @@ function restore(): void {
 function stopWaiting(): void {
   clearInterval(waiting)
   waiting = undefined
+  standIn = undefined
 }
 
 function onFocusIn({ target }: FocusEvent): void {
+  if (target === standIn) return
   stopWaiting()
-  if (target instanceof Element) places = [placeOf(target), ...places].slice(0, MEMORY)
+  if (!(target instanceof Element)) return
+  const place = placeOf(target)
+  const others = places.filter(({ layer }) => layer?.deref() !== place.layer?.deref())
+  places = [place, ...others].slice(0, MEMORY)
 }
 
 function onFocusOut({ target, relatedTarget }: FocusEvent): void {
-  if (relatedTarget || !(target instanceof HTMLElement) || document.activeElement !== document.body) return
+  if (target === standIn || relatedTarget || !(target instanceof HTMLElement)) return
+  if (document.activeElement !== document.body) return
   places[0] = placeOf(target)
   if (isPressing) return
   const wasDisabled = target.matches(':disabled')
+  lostAt = performance.now()
   setTimeout(() => {
     const isLost = wasDisabled || !isShown(target)
     if (isLost && document.activeElement === document.body) waiting ??= setInterval(restore, CHECK_MS)
