@@ -1,5 +1,5 @@
 import type { ResearchLocale, Translate } from '@/renderer/research/foundation/i18n'
-import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
+import { textForLocale, type TextTriple } from '@/renderer/research/foundation/messages/locale'
 import { ownEntry } from '@/renderer/utils/values'
 
 const TIME_ZONE_LABELS: Record<string, TextTriple> = {
@@ -25,7 +25,6 @@ const TIME_ZONE_LABELS: Record<string, TextTriple> = {
   'America/Vancouver': ['温哥华', '溫哥華', 'Vancouver'],
   'Etc/UTC': ['协调世界时', '協調世界時', 'Coordinated Universal Time'],
 }
-const LABEL_INDEX: Record<ResearchLocale, 0 | 1 | 2> = { 'zh-CN': 0, 'zh-TW': 1, en: 2 }
 
 const PREFERRED_TIME_ZONES = Object.keys(TIME_ZONE_LABELS)
 
@@ -45,9 +44,11 @@ const FALLBACK_TIME_ZONES = [
 ]
 
 export interface TimeZoneOption {
-  id: string
+  /** The zone's id. */
+  value: string
+  label: string
   city: string
-  offset: string
+  shownOffset: string
   searchText: string
 }
 
@@ -77,8 +78,10 @@ export function formatUtcOffset(zone: string, at = new Date(), t: Translate = (z
 const zoneGenericName = (zone: string, locale: ResearchLocale) =>
   zoneName(zone, locale, 'longGeneric', new Date()) || zone
 
-const timeZoneLabel = (zone: string, locale: ResearchLocale): string =>
-  ownEntry(TIME_ZONE_LABELS, zone)?.[LABEL_INDEX[locale]] ?? zoneGenericName(zone, locale)
+function timeZoneLabel(zone: string, locale: ResearchLocale): string {
+  const texts = ownEntry(TIME_ZONE_LABELS, zone)
+  return texts ? textForLocale(texts, locale) : zoneGenericName(zone, locale)
+}
 
 function timeZoneSearchText(zone: string, city: string, offset: string, locale: ResearchLocale): string {
   const cities = ownEntry(TIME_ZONE_LABELS, zone)?.join(' ') ?? city
@@ -86,18 +89,20 @@ function timeZoneSearchText(zone: string, city: string, offset: string, locale: 
   return [city, cities, zone.replaceAll('_', ' '), zone, ...offsets].join(' ').toLocaleLowerCase(locale)
 }
 
-export function timeZoneOption(id: string, locale: ResearchLocale, t: Translate): TimeZoneOption {
-  const city = timeZoneLabel(id, locale)
-  const offset = formatUtcOffset(id, new Date(), t)
-  return { id, city, offset, searchText: timeZoneSearchText(id, city, offset, locale) }
+export function timeZoneOption(zone: string, locale: ResearchLocale, t: Translate): TimeZoneOption {
+  const city = timeZoneLabel(zone, locale)
+  const offset = formatUtcOffset(zone, new Date(), t)
+  const shownOffset = locale === 'en' ? ` (${offset})` : `（${offset}）`
+  const searchText = timeZoneSearchText(zone, city, offset, locale)
+  return { value: zone, label: city + shownOffset, city, shownOffset, searchText }
 }
 
 /** Every zone and the chosen one: the preferred zones first, each group ordered by city. */
 export function timeZoneOptions(chosen: string, locale: ResearchLocale, t: Translate): TimeZoneOption[] {
   const collator = new Intl.Collator(locale)
-  const group = ({ id }: TimeZoneOption) => (PREFERRED_TIME_ZONES.includes(id) ? 0 : 1)
+  const group = ({ value }: TimeZoneOption) => (PREFERRED_TIME_ZONES.includes(value) ? 0 : 1)
   return [...new Set([...listTimeZones(), chosen])]
-    .filter((id) => id !== '')
-    .map((id) => timeZoneOption(id, locale, t))
+    .filter((zone) => zone !== '')
+    .map((zone) => timeZoneOption(zone, locale, t))
     .sort((a, b) => group(a) - group(b) || collator.compare(a.city, b.city))
 }

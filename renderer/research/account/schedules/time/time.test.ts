@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Translate } from '@/renderer/research/foundation/i18n'
-import { completeClockText, maskClockText } from './clock-text'
+import { completeClockText, maskClockText, stepClockTime } from './clock-text'
 import { formatUtcOffset, timeZoneOptions } from './time-zones'
 import { formatScheduleTime, toZonedLocalInput, zonedWallTimeToInstant } from './zoned-time'
 
@@ -41,7 +41,7 @@ test('offsets follow the date', () => {
 
 test('the options begin with the preferred zones, hold the chosen one and are found by city or offset', () => {
   const options = timeZoneOptions('Mars/Base', 'en', t)
-  const find = (query: string) => options.find(({ searchText }) => searchText.includes(query))?.id
+  const find = (query: string) => options.find(({ searchText }) => searchText.includes(query))?.value
   expect(options[0].city).toBe('Auckland')
   expect(options[20].city).toBe('Vancouver')
   expect(['0545', 'new york', '上海', 'utc+5:30', 'coordinated', 'mars'].map(find)).toEqual([
@@ -63,4 +63,9 @@ test.each([
   ['8:3', '8:3'],
 ])('the typed time %s reads %s', (typed, text) => {
   expect(completeClockText(maskClockText(typed))).toBe(text)
+})
+
+test('stepping a time goes round midnight', () => {
+  expect(stepClockTime('00:00', -1)).toBe('23:59')
+  expect(stepClockTime('23:30', 60)).toBe('00:30')
 })

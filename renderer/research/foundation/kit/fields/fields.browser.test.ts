@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { h, ref } from 'vue'
 import { DateInput, Dialog, Input, NumberInput, Select } from '..'
 import { renderInResearch } from '../testing/helpers'
+import SearchableSelect from './SearchableSelect.vue'
 
 const focusedDay = () => (document.activeElement as HTMLElement).dataset.calendarDate
 
@@ -44,6 +45,29 @@ test('an outside click closes only the calendar, not the surrounding dialog', as
   document.elementFromPoint(5, 5)!.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
   await expect.element(page.getByRole('grid')).not.toBeInTheDocument()
   expect(isOpen.value).toBe(true)
+})
+
+test('the arrow keys go round in a list with a search, and a press beside the dialog closes only that list', async () => {
+  const isOpen = ref(true)
+  const options = ['东京', '上海', '纽约'].map((label) => ({ value: label, label }))
+  const field = () =>
+    h(SearchableSelect, { 'aria-label': '城市', value: '', options, query: '', onQueryChange() {}, onValueChange() {} })
+  renderInResearch(
+    () => () => h(Dialog, { open: isOpen.value, 'onUpdate:open': (open: boolean) => (isOpen.value = open) }, field),
+  )
+  const highlighted = () => document.querySelector('[role="option"][data-highlighted]')?.textContent
+  await page.getByRole('combobox', { name: '城市' }).click()
+  await vi.waitFor(() => expect(highlighted()).toBe('东京'))
+  await userEvent.keyboard('{ArrowUp}')
+  await vi.waitFor(() => expect(highlighted()).toBe('纽约'))
+
+  const pressBeside = () =>
+    userEvent.click(document.querySelector('[data-ui="dialog-backdrop"]')!, { position: { x: 5, y: 5 } })
+  await pressBeside()
+  await vi.waitFor(() => expect(highlighted()).toBeUndefined())
+  expect(isOpen.value).toBe(true)
+  await pressBeside()
+  expect(isOpen.value).toBe(false)
 })
 
 test('a select distinguishes an empty option from no selection', async () => {
