@@ -68,3 +68,11 @@ test('a field in a row keeps its own arrow keys', async () => {
   expect(await press('{ArrowDown}')).toBe('name')
   expect(await press('{Tab}')).toBe('after')
 })
+
+test('Tab enters a list at what is open, not at a switch that is on', async () => {
+  const find = show(`<ul data-one-stop>
+    <li><button id="pinned">螺纹</button><button aria-pressed="true">置顶</button></li>
+    <li><button id="open" aria-current="true">原油</button><button aria-pressed="false">置顶</button></li></ul>`)
+  find('before').focus()
+  expect(await press('{Tab}')).toBe('open')
+})

@@ -10,7 +10,9 @@ import { arrowTarget, firstControl, firstRowControl, lastControl } from './arrow
 import { LAYER, ROW } from './keep-focus'
 
 const LIST = '[data-one-stop]'
-const SELECTED = '[aria-current]:not([aria-current="false"]), [aria-selected="true"], [aria-pressed="true"]'
+const SELECTED = '[aria-current]:not([aria-current="false"]), [aria-selected="true"]'
+/** Marks what is selected only in a list without the above: it may be a mere switch, such as that of a pinned row. */
+const PRESSED = '[aria-pressed="true"]'
 /** Others that need the arrow keys handle them before they get here. */
 const OWN_ARROWS = 'input:not([type="checkbox"], [type="button"]), select, textarea, [contenteditable], [role="slider"]'
 
@@ -19,16 +21,21 @@ function listOf(target: EventTarget | null): HTMLElement | null {
   return found?.matches(LIST) ? found : null
 }
 
+function selectedIn(list: Element): HTMLElement[] {
+  const selected = [...list.querySelectorAll<HTMLElement>(SELECTED)]
+  return selected.length > 0 ? selected : [...list.querySelectorAll<HTMLElement>(PRESSED)]
+}
+
 /** Where each list had the focus last, and what was selected in it then: another selection takes its place. */
 const places = new WeakMap<Element, { control: WeakRef<HTMLElement>; selected: WeakRef<Element> | undefined }>()
 
 function remember(list: HTMLElement, control: HTMLElement): void {
-  const selected = list.querySelector(SELECTED)
+  const [selected] = selectedIn(list)
   places.set(list, { control: new WeakRef(control), selected: selected ? new WeakRef(selected) : undefined })
 }
 
 function entryOf(list: HTMLElement): HTMLElement | undefined {
-  const selected = [...list.querySelectorAll<HTMLElement>(SELECTED)]
+  const selected = selectedIn(list)
   const last = places.get(list)
   const place = last?.selected?.deref() === selected[0] ? last?.control.deref() : undefined
   const rowOf = (control?: HTMLElement) => control?.closest<HTMLElement>(ROW)
