@@ -76,3 +76,12 @@ test('a popup that closes when the user clicks beside it leaves the focus there'
   await new Promise((resolve) => setTimeout(resolve, 300))
   expect(document.activeElement).toBe(document.body)
 })
+
+test('a control keeps the focus when a refresh sorts its row elsewhere', async () => {
+  const row = (id: number) => `<li id="row-${id}"><button id="close-${id}">平仓</button></li>`
+  const find = show(`<ul>${row(1)}${row(2)}</ul>`)
+  find('#close-2').focus()
+  find('ul').prepend(find('#row-2'))
+  await Promise.resolve()
+  expect(document.activeElement?.id).toBe('close-2')
+})

@@ -1,6 +1,6 @@
 /**
- * Keeps the keyboard's place on the page. A control that is disabled while its command runs, or whose row goes with it,
- * drops the focus to the document, from where Tab starts again at the window's first button.
+ * Keeps the keyboard's place on the page. A control that is disabled while its command runs, whose row goes with it or is
+ * sorted elsewhere drops the focus to the document, from where Tab starts again at the window's first button.
  */
 
 export const ROW = 'tr, li, article, [data-row], [role="row"], [role="listitem"], [role="option"], [role="treeitem"]'
@@ -99,7 +99,11 @@ function onFocusOut({ target, relatedTarget }: FocusEvent): void {
   if (target === standIn || relatedTarget || !(target instanceof HTMLElement)) return
   if (document.activeElement !== document.body) return
   places[0] = placeOf(target)
-  if (isPressing) return
+  if (isLeaving) return
+  // A row that a refresh has moved is back by then. Whoever is about to press Enter must not notice.
+  queueMicrotask(() => {
+    if (isShown(target) && document.activeElement === document.body) target.focus({ preventScroll: true })
+  })
   const wasDisabled = target.matches(':disabled')
   lostAt = performance.now()
   setTimeout(() => {
@@ -108,17 +112,21 @@ function onFocusOut({ target, relatedTarget }: FocusEvent): void {
   }, GRACE_MS)
 }
 
-/** True while a press of the pointer is handled: who clicks beside all controls has left them, also if a popup closes. */
-let isPressing = false
+/**
+ * True while a press of the pointer or of Tab is handled. Who clicks beside all controls has left them, also if a popup
+ * closes, and Tab may go on to the window's own buttons.
+ */
+let isLeaving = false
 
-function onPointerDown(): void {
+function onLeave(): void {
   stopWaiting()
-  isPressing = true
-  setTimeout(() => (isPressing = false))
+  isLeaving = true
+  setTimeout(() => (isLeaving = false))
 }
 
 export function keepFocus(): void {
   document.addEventListener('focusin', onFocusIn, true)
   document.addEventListener('focusout', onFocusOut, true)
-  document.addEventListener('pointerdown', onPointerDown, true)
+  document.addEventListener('pointerdown', onLeave, true)
+  document.addEventListener('keydown', ({ key }) => key === 'Tab' && onLeave(), true)
 }
