@@ -86,7 +86,7 @@ function candleStyles({ mutedForeground, border, fontFamily }: ChartPreferences)
 
 function addVolumePane(chart: Chart) {
   chart.createIndicator({ name: 'VOL', paneId: VOLUME_PANE })
-  chart.overrideYAxis({ paneId: VOLUME_PANE, gap: { top: 0.2, bottom: 0 }, scrollZoomEnabled: false })
+  chart.overrideYAxis({ paneId: VOLUME_PANE, gap: { top: 0.35, bottom: 0 }, scrollZoomEnabled: false })
   chart.setPaneOptions({ id: CANDLE_PANE, minHeight: 160 })
   chart.setPaneOptions({ id: VOLUME_PANE, minHeight: 78, height: 92 })
 }
