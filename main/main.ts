@@ -81,7 +81,9 @@ export async function startClient(dependencies: HostDependencies, terminal?: Dev
   stopInOrder(host, startupController, splash, backend)
   terminal?.onRoute((route) => openTypedRoute(host, route))
   shell.app.on('second-instance', () => showFirstLiveWindow(host))
-  shell.app.on('all-windows-closed', () => !state.isQuitting && shell.app.quit())
+  shell.app.on('all-windows-closed', () => {
+    if (!state.isQuitting) shell.app.quit()
+  })
 
   // The engine reads its switches when it starts.
   shell.app.setEngineSwitch('disable-features', 'AutofillServerCommunication')

@@ -9,7 +9,9 @@ test('a shared backtest is read without credentials: zoom, search, symbol, expor
   const { client, page } = await startJourney()
   const { token, revoke } = await shareDemoRun(client, 'strategy')
   const requests: Request[] = []
-  page.on('request', (request) => request.url().includes('/yune/api/public/') && requests.push(request))
+  page.on('request', (request) => {
+    if (request.url().includes('/yune/api/public/')) requests.push(request)
+  })
 
   await client.open(`/share/backtest/${token.slice(1)}`)
   await page.getByRole('heading', { name: '分享链接已失效' }).waitFor()

@@ -38,7 +38,9 @@ export async function startSetup(dependencies: HostDependencies): Promise<void> 
     backgroundColor: '#ffffff',
   })
   setupWindow.on('closed', () => shell.app.quit())
-  shell.app.on('activate', () => !setupWindow.isDestroyed() && setupWindow.focus())
+  shell.app.on('activate', () => {
+    if (!setupWindow.isDestroyed()) setupWindow.focus()
+  })
 
   const handlers = setupHandlers(host, setupWindow)
   shell.handleCalls(async (caller, channel, args) => {

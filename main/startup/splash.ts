@@ -102,7 +102,9 @@ export function createSplash(host: Host): Splash {
         if (!state.isQuitting) void giveUp('启动页面暂时无法打开，请退出后重试。')
       }
       const stopTimer = clock.after(LOAD_LIMIT_MS, () => fail('加载超时'))
-      window.on('closed', () => !settled && settle(false))
+      window.on('closed', () => {
+        if (!settled) settle(false)
+      })
       const show = () => {
         if (settled) return
         if (!isCurrent(window)) return settle(false)

@@ -36,7 +36,9 @@ export function createUpdateWindows(host: Host, deps: UpdateWindowDependencies) 
       state.pendingUpdate = undefined
       deps.onClosed()
     })
-    void loadAndShow(host, window, 'check-update').then((shown) => shown && state.isQuitting && window.hide())
+    void loadAndShow(host, window, 'check-update').then((shown) => {
+      if (shown && state.isQuitting) window.hide()
+    })
   }
 
   return {

@@ -30,5 +30,7 @@ async function openUninstallWindow(host: Host, slot: UninstallSlot, route: strin
   })
   // A progress page that fails to load must not end the uninstall that the user has confirmed.
   if (!(await loadAndShow(host, window, route)) || slot !== 'uninstallProgressWindow') return
-  window.on('closed', () => state.isQuitting && host.shell.app.exit(0))
+  window.on('closed', () => {
+    if (state.isQuitting) host.shell.app.exit(0)
+  })
 }

@@ -50,14 +50,15 @@ function entryOf(list: HTMLElement): HTMLElement | undefined {
 let scrolled: [Element, left: number, top: number][] | undefined
 let isLeaving = false
 
-function onTab({ shiftKey }: KeyboardEvent): void {
+function onTab(event: KeyboardEvent): void {
+  if (event.key !== 'Tab' || hasModifier(event)) return
   const list = listOf(document.activeElement)
   if (list) {
     // From the list's last control, or its first, the browser goes on to what follows the list.
     isLeaving = true
     // A row may show more controls once it has the focus.
     for (let attempt = 0; attempt < 3; attempt += 1) {
-      const edge = shiftKey ? firstControl(list) : lastControl(list)
+      const edge = event.shiftKey ? firstControl(list) : lastControl(list)
       if (edge === document.activeElement) break
       edge?.focus({ preventScroll: true })
     }
@@ -70,6 +71,10 @@ function onTab({ shiftKey }: KeyboardEvent): void {
     }
   }
   setTimeout(() => (scrolled = undefined))
+}
+
+function onFocusIn(event: FocusEvent): void {
+  if (isLeaving) event.stopImmediatePropagation()
 }
 
 function onFocus(event: FocusEvent): void {
@@ -116,8 +121,8 @@ const hasModifier = ({ ctrlKey, altKey, metaKey, isComposing }: KeyboardEvent) =
   ctrlKey || altKey || metaKey || isComposing
 
 export function makeListsOneStop(): void {
-  window.addEventListener('keydown', (event) => event.key === 'Tab' && !hasModifier(event) && onTab(event), true)
+  window.addEventListener('keydown', onTab, true)
   window.addEventListener('keydown', onKeyDown)
   window.addEventListener('focus', onFocus, true)
-  window.addEventListener('focusin', (event) => isLeaving && event.stopImmediatePropagation(), true)
+  window.addEventListener('focusin', onFocusIn, true)
 }

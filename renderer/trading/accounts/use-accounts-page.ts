@@ -32,7 +32,9 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
   )
   const isOpen = (tab: AccountTab) =>
     activeTab.value === tab && selectedAccount.value !== undefined && !isDirectCli(selectedAccount.value)
-  const netting = useNetting(selectedAccountId, () => isOpen('netting') && void loadActiveTab())
+  const netting = useNetting(selectedAccountId, () => {
+    if (isOpen('netting')) void loadActiveTab()
+  })
   const selfTrades = useSelfTrades(selectedAccountId)
   const performance = usePerformance(selectedAccountId, () => isOpen('performance'))
   const latestLoad = useLatest()

@@ -77,7 +77,10 @@ export class StompSession {
       .split(',')
       .map((ms) => Number(ms) && Math.max(+ms, HEARTBEAT_MS))
     if (ours) this.timers.push(setInterval(() => this.write('\n'), ours))
-    if (theirs) this.timers.push(setInterval(() => Date.now() - this.lastHeard > 3 * theirs && this.drop(), theirs))
+    const dropWhenSilent = () => {
+      if (Date.now() - this.lastHeard > 3 * theirs) this.drop()
+    }
+    if (theirs) this.timers.push(setInterval(dropWhenSilent, theirs))
   }
 
   private send(command: string, headers: Headers, body = ''): void {

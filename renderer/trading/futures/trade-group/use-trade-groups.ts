@@ -77,7 +77,9 @@ export function useTradeGroups(onDecided: () => unknown) {
   }
 
   void load()
-  usePoller(() => submitAction.value || load({ isPoll: true }), TRADE_GROUP_POLL_INTERVAL_MS).start()
+  usePoller(async () => {
+    if (!submitAction.value) await load({ isPoll: true })
+  }, TRADE_GROUP_POLL_INTERVAL_MS).start()
 
   return {
     groups,
@@ -89,7 +91,11 @@ export function useTradeGroups(onDecided: () => unknown) {
     decide,
     prev: () => (position.value = Math.max(0, index.value - 1)),
     next: () => (position.value = Math.min(index.value + 1, groups.value.length - 1)),
-    leave: () => current.value && unlock(keyOf(current.value)),
-    expire: () => current.value && drop(current.value),
+    leave(): void {
+      if (current.value) unlock(keyOf(current.value))
+    },
+    async expire(): Promise<void> {
+      if (current.value) await drop(current.value)
+    },
   }
 }
