@@ -4,6 +4,14 @@ import vue from 'eslint-plugin-vue'
 import tseslint from 'typescript-eslint'
 import { importRules, TEST_CODE } from './tools/import-rules.js'
 
+/** Short cuts that save a line and cost the reader a second look. */
+const shortCuts = [
+  ['ObjectExpression > SpreadElement > ObjectExpression', 'Write the properties themselves.'],
+  [':not(ExpressionStatement, ForStatement, ArrowFunctionExpression) > AssignmentExpression', 'Assign in a statement.'],
+  [':matches(LogicalExpression, ConditionalExpression, ArrayExpression) > UpdateExpression', 'Count in a statement.'],
+  ['CallExpression[callee.name="expect"] > ArrayExpression[elements.length>1]', 'Name the values: expect({ a, b }).'],
+].map(([selector, message]) => ({ selector, message }))
+
 const typesFrom = (files, project) => ({ files, languageOptions: { parserOptions: { project } } })
 
 export default tseslint.config(
@@ -22,6 +30,9 @@ export default tseslint.config(
     rules: {
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
       '@typescript-eslint/no-explicit-any': 'error',
+      'no-nested-ternary': 'error',
+      'no-sequences': 'error',
+      'no-restricted-syntax': ['error', ...shortCuts],
       'vue/multi-word-component-names': 'off',
       // Prettier owns the layout.
       ...Object.fromEntries(
