@@ -55,6 +55,8 @@ export function useVirtualList({ entries, viewport, place, onRowsResized, list }
   })
 
   function measureWindow(): void {
+    // The size observer reports after this frame's callbacks what has already moved the rows.
+    readHeights()
     frame = 0
     if (isStale) layout.value++
     isStale = false
@@ -100,9 +102,13 @@ export function useVirtualList({ entries, viewport, place, onRowsResized, list }
     ),
   )
 
-  function measureRows(): void {
+  function readHeights(): void {
     const visible = [...elements.values()].filter(({ dataset }) => dataset.virtualVisible === 'true')
     take(visible.map((element) => ({ element, height: element.getBoundingClientRect().height })))
+  }
+
+  function measureRows(): void {
+    readHeights()
     requestWindow()
   }
 
