@@ -50,7 +50,6 @@ await withClient({ loggedIn: true }, async (client) => {
   await button(page, '回测-期货双均线择时').click()
   await button(page, '收起导航栏').click()
   await button(page, /展开详情$/).click()
-  await button(page, '跳到最新消息').click()
   await chartDrawn(page)
   await save('research')
 
