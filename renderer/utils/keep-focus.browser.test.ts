@@ -85,3 +85,14 @@ test('a control keeps the focus when a refresh sorts its row elsewhere', async (
   await Promise.resolve()
   expect(document.activeElement?.id).toBe('close-2')
 })
+
+test('the focus goes back to the page when the overlay that had it has gone', async () => {
+  const find = show('<button id="connect">连接</button>')
+  const overlay = document.createElement('div')
+  overlay.innerHTML = '<button>急停</button>'
+  document.body.append(overlay)
+  find('#connect').focus()
+  overlay.querySelector('button')!.focus()
+  overlay.remove()
+  await focused().toBe('connect')
+})

@@ -20,7 +20,8 @@ interface Place {
   rows: WeakRef<Element>[]
   /** Up to the popup or dialog that holds the control, if any. */
   ancestors: WeakRef<Element>[]
-  layer: WeakRef<Element> | undefined
+  /** A popup or dialog, or else the child of the body: the page itself or the loading overlay. */
+  layer: WeakRef<Element>
 }
 
 /** The last place on the page and in each popup or dialog, newest first: a dialog may close whose opener has gone. */
@@ -42,12 +43,11 @@ function placeOf(control: Element): Place {
     ancestors.push(element)
     if (element.matches(LAYER)) break
   }
-  const layer = control.closest(LAYER)
   return {
     control: new WeakRef(control),
     rows: refer([...siblings.slice(at), ...siblings.slice(0, at).reverse()]),
     ancestors: refer(ancestors),
-    layer: layer ? new WeakRef(layer) : undefined,
+    layer: new WeakRef(control.closest(LAYER) ?? ancestors.at(-1) ?? control),
   }
 }
 
@@ -91,7 +91,7 @@ function onFocusIn({ target }: FocusEvent): void {
   stopWaiting()
   if (!(target instanceof Element)) return
   const place = placeOf(target)
-  const others = places.filter(({ layer }) => layer?.deref() !== place.layer?.deref())
+  const others = places.filter(({ layer }) => layer.deref() !== place.layer.deref())
   places = [place, ...others].slice(0, MEMORY)
 }
 
