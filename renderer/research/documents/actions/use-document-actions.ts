@@ -106,17 +106,20 @@ export function useDocumentActions(
     })
   }
 
-  /** True when the version was saved. */
-  async function saveRunAsVersion(run: ResearchRun, name: string, description: string): Promise<boolean> {
-    let isSaved = false
+  /** `onSaved` also runs when a failed attempt is repeated from the document. */
+  async function saveRunAsVersion(
+    run: ResearchRun,
+    name: string,
+    description: string,
+    onSaved: () => void,
+  ): Promise<void> {
     await state.perform('version', async () => {
       const version = { run_id: runIdOf(run) ?? '', name: name.trim(), description }
       await withRequestId(['version', version.run_id, name, description], (id) =>
         api.createVersion(content.assetId, { ...version, request_id: id }),
       )
-      isSaved = state.isAlive
+      if (state.isAlive) onSaved()
     })
-    return isSaved
   }
 
   const restore = createRestore({
