@@ -139,9 +139,19 @@ test('edits survive a conflict, an outage and an uncertain restore', async () =>
   await page.getByText('核心指标').first().waitFor()
   await waitUntilSaved(page)
 
-  const restores = recordRequests(page, 'POST', '/restore')
-  await client.setFaults('site', [{ path: `${API}/factors/${MOMENTUM}/versions/`, status: 503, times: 1 }])
+  // A save that takes long is left to itself. Its failure shows on the document, which repeats it.
+  const versions = `${API}/factors/${MOMENTUM}/versions`
+  await client.setFaults('site', [{ path: versions, method: 'POST', delayMs: 1000, status: 503, times: 1 }])
+  await button(page, '保存为版本').click()
+  await page.getByLabel('版本名称').fill('第二次才存上')
+  await button(page, '保存版本').click()
+  await page.keyboard.press('Escape')
   await page.getByRole('tab', { name: '版本历史' }).click()
+  await button(failure, '重试').click()
+  await page.getByText('第二次才存上').waitFor()
+
+  const restores = recordRequests(page, 'POST', '/restore')
+  await client.setFaults('site', [{ path: `${versions}/`, status: 503, times: 1 }])
   await button(page, /^回退至 V1/).click()
   await page.getByText(/上次恢复结果尚未确认/).waitFor()
   expect(await button(page, /^回退至 V2/).isDisabled()).toBe(true)
