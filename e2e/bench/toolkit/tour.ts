@@ -61,14 +61,20 @@ const DETAILS: Record<string, Pick<Stop, 'arrive' | 'use'>> = {
       await page.getByText('分析结果').last().waitFor()
       await page.getByRole('img', { name: '收益图表' }).locator('canvas').waitFor()
     },
-    // The reply never ends, so the page is left with an open stream.
-    use: (page) => askAgent(page, '挂起'),
+    // The reply never ends, so the page is left with an open stream. That of the last visit still runs.
+    async use(page) {
+      const pause = button(page, '暂停')
+      if (await pause.isVisible()) await pause.click()
+      await askAgent(page, '挂起')
+    },
   },
   '/chat': {
     async arrive(page) {
       // The route alone would show the conversation that was open last.
       await button(page, '新增会话').click()
       await page.getByText('今天想一起完成什么？').waitFor()
+      // The new conversation takes the focus when it is ready.
+      await page.locator('.cm-editor.cm-focused').waitFor()
     },
     use: (page) => tryDialog(page, /^通知中心/),
   },
