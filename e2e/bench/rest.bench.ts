@@ -50,8 +50,8 @@ await withClient({ loggedIn: true }, async (client) => {
 
   for (const stop of [...trading, ...research]) {
     const page = await goTo(client, stop)
-    await page.mouse.move(600, 4)
-    await page.evaluate('document.activeElement.blur()')
+    // Beside all controls, as a focused text field has a blinking cursor.
+    await page.mouse.click(600, 4)
     await sleep(SETTLE_MS)
 
     const moving = MOVING[stop.name]
