@@ -46,14 +46,14 @@ function onClick(event: MouseEvent): void {
   }
 }
 
-/** What had the focus when the key went down. */
-let heldOn: EventTarget | null = null
+/** What had the focus when the key went down. Held weakly, since it may have left the page with a whole panel. */
+let heldOn: WeakRef<EventTarget> | undefined
 
 function onKeyDown(event: KeyboardEvent): void {
   const { key, target } = event
-  if (!event.repeat) heldOn = target
+  if (!event.repeat) heldOn = target ? new WeakRef(target) : undefined
   else if (key === 'Enter' || key === 'Escape' || key === ' ') {
-    if (target !== heldOn || !takesRepeats(key, target)) drop(event)
+    if (target !== heldOn?.deref() || !takesRepeats(key, target)) drop(event)
   }
 }
 

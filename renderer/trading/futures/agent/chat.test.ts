@@ -35,7 +35,7 @@ function openChat() {
       /** The reply stays open. */
       async ask(text: string, events: (object | string)[] = []) {
         input.value = text
-        void sending.send()
+        sending.send()
         const frames = events.map((event) => `data: ${typeof event === 'string' ? event : JSON.stringify(event)}\n\n`)
         // Byte by byte, so that every character is split.
         for (const byte of new TextEncoder().encode(frames.join(''))) body.enqueue(Uint8Array.of(byte))
@@ -159,7 +159,7 @@ test('a reply runs on while its panel is away, and the next panel can stop it', 
 
   const first = openPanel()
   first.inputMessage.value = '问'
-  void first.send()
+  first.send()
   await pass()
   arrive('甲')
   await pass()

@@ -39,7 +39,7 @@ export function useChatSending(
     activeAbortController.value?.abort()
   }
 
-  async function send() {
+  async function sendInput() {
     if (isSending.value) return pauseResponse()
     const text = inputMessage.value.trim()
     if (!text) return
@@ -64,5 +64,10 @@ export function useChatSending(
     scrollToBottom()
   }
 
-  return { isSending, send, pauseResponse }
+  return {
+    isSending,
+    /** Gives no promise: Vue keeps a component in memory until its event handler's promise settles. */
+    send: () => void sendInput(),
+    pauseResponse,
+  }
 }
