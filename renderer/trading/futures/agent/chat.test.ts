@@ -133,12 +133,13 @@ test('the cards of a step are linked across the columns by one colour', async ()
 test('a stop keeps all the text that has arrived, and a refusal says why', async () => {
   const chat = openChat()
   const long = '长'.repeat(2000)
-  await chat.ask('一', [long, '尾'])
+  await chat.ask('一', [long, '尾', log('步骤')])
   chat.pauseResponse()
   await pass(1000)
+  expect(chat.shown()).toEqual(['1一', `1${long}尾已手动停止`, '1步骤'])
   vi.mocked(fetch).mockResolvedValueOnce(new Response('<html>', { status: 502 }))
   await chat.ask('二')
-  await vi.waitFor(() => expect(chat.shown()).toEqual(['1一', `1${long}尾已手动停止`, '2二', '2发送失败: HTTP 502']))
+  await vi.waitFor(() => expect(chat.shown().slice(3)).toEqual(['2二', '2发送失败: HTTP 502']))
 })
 
 test('a reply runs on while its panel is away, and the next panel can stop it', async () => {

@@ -43,8 +43,6 @@ export function useChatSending(
     if (isSending.value) return pauseResponse()
     const text = inputMessage.value.trim()
     if (!text) return
-    // A stopped or failed reply leaves its loading marks behind.
-    for (const message of messages.value) message.loading &&= false
     const turn = (messages.value.at(-1)?.turnIndex ?? 0) + 1
     store.addUserMessage(text, turn)
     const placeholder = store.addAssistantMessage(turn)
@@ -57,7 +55,9 @@ export function useChatSending(
     } catch (error) {
       const wasStopped = isUserPaused || (error instanceof DOMException && error.name === 'AbortError')
       const outcome = wasStopped ? stoppedFields(messages.value[placeholder].content) : failedFields(error)
-      updateMessage(placeholder, { ...outcome, loading: false, wasInterrupted: true })
+      updateMessage(placeholder, { ...outcome, wasInterrupted: true })
+      // The steps that it broke off would look as if the agent still worked on them.
+      for (const message of messages.value) message.loading &&= false
     }
     isSending.value = false
     await nextTick()

@@ -76,6 +76,26 @@ test('the oldest lines are pushed out only while nobody reads them, and leave no
   expect(lines.value).toHaveLength(1020)
 })
 
+test('after more new lines than one read brings, the log starts anew rather than with a gap', async () => {
+  newest = 300
+  await pass(5000)
+  expect(shownIds()).toEqual(range(300, 251))
+  await page.log.loadMore()
+  expect(shownIds()).toEqual(range(300, 231))
+})
+
+test('a log that cannot be read is not shown as empty', async () => {
+  const { log } = page
+  readLog.mockRejectedValue(new Error('服务异常'))
+  page.select(2)
+  expect(log.reads.loading).toBe(true)
+  await pass()
+  expect(log.reads).toMatchObject({ loading: false, failure: '服务异常' })
+  readLog.mockResolvedValue(logOf([]))
+  await pass(5000)
+  expect(log.reads).toMatchObject({ loading: false, failure: '' })
+})
+
 test('a search shows only its results, even with a poll in flight', async () => {
   let respondTail = (_response: object) => {}
   readLog.mockImplementationOnce(() => new Promise((resolve) => (respondTail = resolve as never)))

@@ -1,10 +1,11 @@
-import { ref, shallowRef, type Ref } from 'vue'
+import { ref, shallowRef, toRef, type Ref } from 'vue'
 import type { RequestOptions } from '@/renderer/shell/http'
 import { useLatest } from '@/renderer/utils/use-latest'
+import { useListState } from '@/renderer/utils/use-list-state'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { firmofferApi, type FirmofferLogQuery } from '@/renderer/trading/api/futures-api'
 import type { LogLine, StrategyId } from '@/renderer/trading/api/futures-records'
-import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 
@@ -29,13 +30,12 @@ async function requestLines(query: FirmofferLogQuery, options: RequestOptions): 
 
 /** The log of the selected live strategy, newest first, growing at both ends. */
 export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
-  const lines = shallowRef<LogLine[]>([])
+  const reads = useListState<LogLine[]>([], (error) => describeRequestError(error, FAILURE))
   const filter = shallowRef<LogFilter>({})
   /** Toggled to make the views reset their filter controls. */
   const shouldResetFilter = ref(false)
   /** The list is scrolled away from its newest lines. */
   const isReadingOlder = ref(false)
-  const latestPage = useLatest()
   const latestTail = useLatest()
   let hasMore = true
 
@@ -45,15 +45,16 @@ export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
     const productStrategyId = strategyId.value
     if (productStrategyId === null) return
     const query = { productStrategyId, lastId, count: STRATEGY_LOG_PAGE_SIZE, ...activeFilter() }
-    try {
-      const page = await latestPage((signal) => requestLines(query, { signal }))
-      // The line that this page follows may have been pushed out meanwhile.
-      if (!page || (lastId !== null && lastId !== lines.value.at(-1)?.id)) return
-      lines.value = lastId === null ? page : [...lines.value, ...page]
-      hasMore = page.length === STRATEGY_LOG_PAGE_SIZE
-    } catch (error) {
-      reportFailure(error, FAILURE)
-    }
+    const outcome = await reads.load(
+      (signal) => requestLines(query, { signal }),
+      (page) => {
+        // The line that this page follows may have been pushed out meanwhile.
+        if (lastId !== null && lastId !== reads.data.at(-1)?.id) return reads.data
+        hasMore = page.length === STRATEGY_LOG_PAGE_SIZE
+        return lastId === null ? page : [...reads.data, ...page]
+      },
+    )
+    if (outcome === 'failed') reportFailure(reads.error, FAILURE)
   }
 
   async function readTail() {
@@ -62,26 +63,31 @@ export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
     const query = { productStrategyId, count: LOG_TAIL_COUNT }
     // A failure is retried by the next poll.
     const newest = await latestTail((signal) => requestLines(query, { signal, ...POLL_LIMIT })).catch(() => undefined)
-    if (!newest?.length) return
-    if (lines.value.length === 0) hasMore = newest.length === LOG_TAIL_COUNT
-    const largest = Math.max(0, ...lines.value.map(({ id }) => Number(id)))
-    const all = [...newest.filter(({ id }) => Number(id) > largest), ...lines.value]
+    if (!newest) return
+    const shown = reads.data
+    if (shown.length === 0) hasMore = newest.length === LOG_TAIL_COUNT
+    const largest = Math.max(0, ...shown.map(({ id }) => Number(id)))
+    const added = newest.filter(({ id }) => Number(id) > largest)
+    // After a burst or a pause there may be more new lines than one read brings, so those in between would be missing.
+    const startsAnew = shown.length > 0 && added.length === LOG_TAIL_COUNT
+    if (startsAnew && isReadingOlder.value) return
+    const all = startsAnew ? added : [...added, ...shown]
     const hasTooMany = all.length > MOST_LINES && !isReadingOlder.value
-    hasMore ||= hasTooMany
-    lines.value = hasTooMany ? all.slice(0, MOST_LINES) : all
+    hasMore ||= startsAnew || hasTooMany
+    reads.show(hasTooMany ? all.slice(0, MOST_LINES) : all)
   }
   usePoller(readTail, LOG_TAIL_POLL_INTERVAL_MS).start()
 
   /** Requests in flight for the previous strategy or filter become stale. */
   function empty() {
-    latestPage.abort()
+    reads.clear()
     latestTail.abort()
-    lines.value = []
     hasMore = true
   }
 
   return {
-    lines,
+    lines: toRef(reads, 'data'),
+    reads,
     shouldResetFilter,
     isReadingOlder,
     /** Call when the selected strategy changes. */
@@ -92,7 +98,7 @@ export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
     },
     reload: () => read(null),
     async loadMore() {
-      if (hasMore) await read(lines.value.at(-1)?.id ?? null)
+      if (hasMore) await read(reads.data.at(-1)?.id ?? null)
     },
     async search(change: LogFilter) {
       empty()
