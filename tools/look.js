@@ -11,6 +11,10 @@ import { runningClient } from './running-client.js'
 /** @typedef {import('playwright-core').Page} Page */
 /** @typedef {import('../main/desktop/chromium').OpenWindow} OpenWindow */
 
+/** What a user presses, by role: the splash's buttons are links, and a choice may be a tab or an option. */
+const PRESSED = /** @type {const} */ (['button', 'link', 'tab', 'option', 'radio', 'combobox', 'menuitem'])
+const TYPED = /** @type {const} */ (['textbox', 'spinbutton'])
+
 const { values, positionals } = parseArgs({
   allowPositionals: true,
   options: {
@@ -45,25 +49,35 @@ async function openWindows() {
   return found
 }
 
+/**
+ * A control with this name, or else one whose name contains it; first in the dialog that covers a page.
+ * @param {readonly (typeof PRESSED | typeof TYPED)[number][]} roles
+ * @param {string} name
+ */
+async function find(roles, name) {
+  for (const place of windows.flatMap(({ page }) => [page.getByRole('dialog').last(), page])) {
+    for (const exact of [true, false]) {
+      for (const role of roles) {
+        const control = place.getByRole(role, { name, exact }).filter({ visible: true }).first()
+        if (await control.isVisible()) return control
+      }
+    }
+  }
+  return fail(`No open window has a ${roles === TYPED ? 'field' : 'button'} "${name}".`)
+}
+
 /** @param {string} name */
 async function press(name) {
-  for (const { page } of windows) {
-    const button = page.getByRole('button', { name, exact: true }).first()
-    if (await button.isVisible()) return button.click()
-  }
-  fail(`No open window has a button "${name}".`)
+  const control = await find(PRESSED, name)
+  await control.click({ timeout: 5000 }).catch(() => fail(`"${name}" is disabled or covered by something else.`))
 }
 
 /** @param {string} entry the field's name, "=" and the text */
 async function type(entry) {
   const [name, ...text] = entry.split('=')
-  for (const { page } of windows) {
-    const field = page.getByRole('textbox', { name, exact: true }).first()
-    if (!(await field.isVisible())) continue
-    await field.fill(text.join('='))
-    return field.press('Enter')
-  }
-  fail(`No open window has a field "${name}".`)
+  const field = await find(TYPED, name)
+  await field.fill(text.join('='))
+  await field.press('Enter')
 }
 
 async function logIn() {
