@@ -247,6 +247,25 @@ test('a failed first load is reported once and heals by itself; a failed refresh
   expect(backend.toasts.at(-1)).toBe('忙')
 })
 
+test("the first page of orders follows the strategy's trading; a later page and a search stay", async () => {
+  const { activity, view, chooseTab, chooseKind } = await openCockpit()
+  let total = 20
+  backend.routes['/orders'] = () => ok({ items: [{ id: 1 }], total })
+  chooseTab('trading')
+  chooseKind('orders')
+  await later()
+  total = 21
+  await later(10_000)
+  expect(activity.pageOf('orders').total).toBe(21)
+  backend.requests = []
+  view.searchFor('CU')
+  await later(10_000)
+  view.searchFor('')
+  activity.turnTo('records', 2)
+  await later(10_000)
+  expect(backend.sent('/orders')).toMatchObject([{ page: 2 }])
+})
+
 test('the log is read with its filters, and the last page asked for wins', async () => {
   const { activity, view, chooseTab } = await openCockpit()
   backend.routes['/logs'] = ({ page }) =>

@@ -56,7 +56,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   /** The silent reload of the slow poller, and after a command. */
   async function reload(): Promise<void> {
     if (isOpen) await units.loadCockpit(true)
-    await loadDashboard(true)
+    await Promise.all([loadDashboard(true), activity.pollRecords()])
   }
 
   // A unit that is selected for the user, as after a deletion, keeps the open list.

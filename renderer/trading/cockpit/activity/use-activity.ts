@@ -1,9 +1,10 @@
 import { readonly, ref, shallowReadonly, watch, type Ref } from 'vue'
 import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
-import { isHttpRequestError } from '@/renderer/shell/http'
+import { isHttpRequestError, type RequestOptions } from '@/renderer/shell/http'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { ActivityRows, PausedContract } from '@/renderer/trading/api/live-trading/activity-records'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { downloadInBrowser } from '@/renderer/utils/browser-download'
 import { useListState } from '@/renderer/utils/use-list-state'
@@ -34,20 +35,26 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     return { ...view.activityFilters(), ...(view.kind.value === 'logs' && category !== 'ALL' && { category }) }
   }
 
-  async function readRecords(id: number, kind: RecordKind, signal: AbortSignal): Promise<RecordPage> {
+  async function readRecords(
+    id: number,
+    kind: RecordKind,
+    signal: AbortSignal,
+    limit?: RequestOptions,
+  ): Promise<RecordPage> {
+    const options = { signal, ...limit }
     const page = view.pages.records
     const size = pageSizeOf(kind)
     const response =
       kind === 'pausedContracts'
-        ? await liveTradingApi.getPausedContracts(id, page, size, view.keyword.value, { signal })
-        : await liveTradingApi.getActivity(id, kind, page, size, recordFilters(), { signal })
+        ? await liveTradingApi.getPausedContracts(id, page, size, view.keyword.value, options)
+        : await liveTradingApi.getActivity(id, kind, page, size, recordFilters(), options)
     signal.throwIfAborted()
     const { items, total, totalPages } = assertEnvelopeOk(response, LOAD_FAILED).data!
     const pageCount = totalPages ?? Math.ceil(total / size)
     // Resuming the only contract of the last page leaves that page empty.
     if (!items.length && page > Math.max(1, pageCount)) {
       view.turnTo('records', Math.max(1, pageCount))
-      return readRecords(id, kind, signal)
+      return readRecords(id, kind, signal, limit)
     }
     return { kind, rows: items, total, pageCount }
   }
@@ -72,6 +79,20 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     )
     if (outcome === 'failed' && !isHttpRequestError(reads.error)) toast.error(reads.failure)
     return outcome !== 'failed'
+  }
+
+  /** Follows what the strategy does. A later page and a search, which may be half typed, stay as they are. */
+  async function pollRecords(): Promise<void> {
+    const id = unitId.value
+    const kind = view.kind.value
+    if (id === null || view.tab.value !== 'trading' || view.pages.records > 1) return
+    // The rows of the other lists have buttons, or are read like a text: they must not move.
+    if (kind !== 'orders' && kind !== 'trades' && kind !== 'signals') return
+    if (Object.values(recordFilters()).some(Boolean)) return
+    await reads.refresh(
+      (signal) => readRecords(id, kind, signal, POLL_LIMIT),
+      (page) => page,
+    )
   }
 
   /** Without a total until the list has been read. */
@@ -102,6 +123,7 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     pageOf,
     clear: reads.clear,
     loadActivity,
+    pollRecords,
     exportUnitLogs,
     runSearch(): void {
       view.resetPages()

@@ -118,6 +118,20 @@ describe('a manual close', () => {
     expect(backend.toasts.slice(1)).toEqual(warnings)
   })
 
+  test('names and closes what the strategy holds by the time it is confirmed', async () => {
+    const { manualClose, positions } = await openCockpit()
+    await manualClose.openClose(positions.rows.value[0])
+    backend.routes['/positions'] = () => ok([{ ...COPPER, quantity: 4 }])
+    await later(10_000)
+    expect(manualClose.closing.value?.position.quantity).toBe(4)
+    backend.routes['/positions'] = () => ok([NICKEL])
+    await later(10_000)
+    expect({ closing: manualClose.closing.value, toasts: backend.toasts }).toEqual({
+      closing: undefined,
+      toasts: ['该方向已无可平持仓'],
+    })
+  })
+
   test('of a position that is flat by now opens no dialog', async () => {
     const { manualClose, positions } = await openCockpit()
     backend.routes['/positions'] = () => ok([{ ...COPPER, quantity: 0 }])

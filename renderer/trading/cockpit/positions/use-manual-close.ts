@@ -43,6 +43,14 @@ export function useManualClose({ unitId, positions, onFlat, onResumed }: ManualC
     { flush: 'sync' },
   )
 
+  // The strategy may trade while the user reads the question: it always names what is held, and that is what is closed.
+  watch(positions.all, (read) => {
+    if (!closing.value || !read) return
+    const position = findHeld(read, positionKey(closing.value.position))
+    closing.value = position && { ...closing.value, position }
+    if (!position) toast.warning('该方向已无可平持仓')
+  })
+
   /** The quantity to close comes from a fresh read, never from the listed row. */
   async function openClose(listed: UnitPosition): Promise<void> {
     const assetUnitId = unitId.value
