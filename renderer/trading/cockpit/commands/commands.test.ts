@@ -166,6 +166,22 @@ describe('a cash transfer', () => {
       lostCount: 1,
     })
   })
+
+  test('that ends beside the dialog of another unit names its own, and leaves the amount typed there', async () => {
+    backend.units[0].assetUnitName = '沪铜'
+    const { cash, unit, selectUnit } = await openCockpit()
+    for (const outcome of [() => ok(), noResponse]) {
+      selectUnit(1)
+      backend.routes['/cashTransfer'] = () => after(100, undefined).then(outcome)
+      cash.openCashTransfer(unit())
+      void cash.submitCashTransfer('DEPOSIT', '800')
+      selectUnit(2)
+      cash.openCashTransfer(unit())
+      await later(100)
+    }
+    expect(backend.toasts).toEqual(['沪铜：入金完成', expect.stringMatching(/^沪铜：未收到入金结果/)])
+    expect(cash.lostCount.value).toBe(0)
+  })
 })
 
 test('a refused deletion shows its checks and keeps the question open', async () => {

@@ -2,7 +2,7 @@ import { shallowReadonly, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
-import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { isUnitBusy, isUnitRunning, unitCommandKey, type RunAction } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
@@ -16,10 +16,12 @@ export function useRunControl({ units, reload }: CommandNeeds) {
   const readUnit = async (id: number) => ((await units.loadCockpit(true)) ? units.findUnit(id) : undefined)
 
   /** An accepted start may still fail: only the unit's state confirms it. */
-  function start({ assetUnitId, runtimeError: earlierError }: CockpitUnit, productStrategyId: StrategyId) {
+  function start(started: CockpitUnit, productStrategyId: StrategyId) {
+    const { assetUnitId, runtimeError: earlierError } = started
     return runCommand({
       key: unitCommandKey('start', assetUnitId),
       failed: '策略启动失败',
+      subject: () => units.nameUnlessSelected(started),
       send: () => liveTradingApi.startStrategy(productStrategyId, getUserId()),
       async check(isAccepted) {
         const unit = await readUnit(assetUnitId)
@@ -33,10 +35,12 @@ export function useRunControl({ units, reload }: CommandNeeds) {
     })
   }
 
-  function stop({ assetUnitId }: CockpitUnit, productStrategyId: StrategyId) {
+  function stop(stopped: CockpitUnit, productStrategyId: StrategyId) {
+    const { assetUnitId } = stopped
     return runCommand({
       key: unitCommandKey('stop', assetUnitId),
       failed: '策略停止失败',
+      subject: () => units.nameUnlessSelected(stopped),
       send: () => liveTradingApi.stopStrategy(productStrategyId, getUserId()),
       async check() {
         const unit = await readUnit(assetUnitId)
@@ -61,7 +65,8 @@ export function useRunControl({ units, reload }: CommandNeeds) {
     }
     const response = await (action === 'start' ? start : stop)(unit, productStrategyId)
     if (!response) return false
-    toast.success(action === 'start' ? response.message || '策略已启动' : '已提交停止请求，请等待策略停止')
+    const done = action === 'start' ? response.message || '策略已启动' : '已提交停止请求，请等待策略停止'
+    toast.success(withSubject({ subject: () => units.nameUnlessSelected(unit) }, done))
     return true
   }
 

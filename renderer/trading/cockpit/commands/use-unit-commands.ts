@@ -64,7 +64,8 @@ export function useCashTransfer(needs: CommandNeeds) {
     await dialog.send(unit, {
       send: () =>
         liveTradingApi.transferCash(unit.assetUnitId, body).catch((error) => {
-          if (isHttpRequestError(error) && error.outcome === 'unknown') lostCount.value += 1
+          const isOpen = dialog.unit.value?.assetUnitId === unit.assetUnitId
+          if (isOpen && isHttpRequestError(error) && error.outcome === 'unknown') lostCount.value += 1
           throw error
         }),
       done: `${word}完成`,

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { joinCheckMessages } from '@/renderer/trading/api/envelope'
-import { runCommand, type Command } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, withSubject, type Command } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { unitCommandKey, type UnitAction } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
@@ -23,16 +23,19 @@ export function useUnitDialog({ units, reload }: CommandNeeds, action: UnitActio
   const unit = computed(() => held.value && units.current(held.value))
   const close = () => (held.value = undefined)
 
-  async function send({ assetUnitId }: CockpitUnit, { done, isDone, ...command }: UnitCommand): Promise<void> {
+  async function send(sent: CockpitUnit, { done, isDone, ...command }: UnitCommand): Promise<void> {
+    const { assetUnitId } = sent
     const opened = held.value
+    const subject = () => units.nameUnlessSelected(sent)
     const response = await runCommand({
       ...command,
+      subject,
       key: unitCommandKey(action, assetUnitId),
       describe: joinCheckMessages,
       check: isDone && (async () => (await units.loadCockpit(true)) && isDone(units.findUnit(assetUnitId))),
     })
     if (response) {
-      toast.success(response.message || done)
+      toast.success(withSubject({ subject }, response.message || done))
       if (held.value === opened) close()
     }
     await reload()

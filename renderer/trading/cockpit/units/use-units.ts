@@ -48,6 +48,8 @@ export function useUnits() {
     return account ? units.value.filter((unit) => belongsTo(unit, account)) : []
   })
   const findUnit = (id: number | null) => units.value.find(({ assetUnitId }) => assetUnitId === id)
+  /** The unit as it is listed now; the given record when it is no longer listed. */
+  const current = (unit: CockpitUnit) => findUnit(unit.assetUnitId) ?? unit
   const selectedUnit = computed(() => findUnit(selectedUnitId.value))
 
   const { warning, track } = useFreshness()
@@ -66,6 +68,11 @@ export function useUnits() {
   function accountOf(unit: AssetUnit): CockpitAccountOption | undefined {
     const own = accounts.value.find(({ realAccountId }) => realAccountId === unit.realAccountId)
     return own ?? accounts.value.find((account) => belongsTo(unit, account))
+  }
+
+  /** For messages about a unit that is not the one on the screen. */
+  function nameUnlessSelected(unit: CockpitUnit): string | undefined {
+    return unit.assetUnitId === selectedUnitId.value ? undefined : current(unit).assetUnitName
   }
 
   /** Null selects none. */
@@ -172,8 +179,8 @@ export function useUnits() {
     failure: readonly(failure),
     warning,
     findUnit,
-    /** The unit as it is listed now; the given record when it is no longer listed. */
-    current: (unit: CockpitUnit) => findUnit(unit.assetUnitId) ?? unit,
+    current,
+    nameUnlessSelected,
     accountOf,
     selectUnit,
     selectAccount,

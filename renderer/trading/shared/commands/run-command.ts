@@ -20,6 +20,8 @@ export interface Command<Data> {
   send: () => Promise<ApiEnvelope<Data>>
   /** Ends in "失败"; its beginning names the command in the other messages. */
   failed: string
+  /** The record's name when another one is on the screen: a message must not seem to speak of that. */
+  subject?: () => string | undefined
   /** For a refusal without a message of its own. */
   refused?: string
   /** The codes of success. */
@@ -33,6 +35,11 @@ export interface Command<Data> {
   refresh?: () => Promise<unknown>
   describe?: (error: unknown, fallback: string) => string
   report?: (text: string) => void
+}
+
+export function withSubject({ subject }: Pick<Command<unknown>, 'subject'>, text: string): string {
+  const name = subject?.()
+  return name ? `${name}：${text}` : text
 }
 
 /** The window's commands under way. They belong to their records: a command outlives its dialog and its page. */
@@ -58,15 +65,15 @@ export async function runCommand<Data>(command: Command<Data>): Promise<ApiEnvel
   const lock = setTimeout(() => {
     if (!isLocked(key)) return
     unlock(key)
-    toast.info('请求仍在处理，收到结果后会通知您')
+    toast.info(withSubject(command, '请求仍在处理，收到结果后会通知您'))
   }, LOCK_MS)
   try {
     const response = await answered(command)
     if (response && !command.late) return response
-    if (response && command.late?.accepted) toast.success(command.late.accepted)
+    if (response && command.late?.accepted) toast.success(withSubject(command, command.late.accepted))
     return await confirmed(command, response)
   } catch (error) {
-    report(describe(error, failed))
+    report(withSubject(command, describe(error, failed)))
     return undefined
   } finally {
     clearTimeout(lock)
@@ -104,13 +111,14 @@ async function confirmed<Data>(command: Command<Data>, response?: ApiEnvelope<Da
   const name = failed.replace(/失败.*$/, '')
   unlock(key)
   if (!response) {
-    toast.warning(lost ?? `${name}结果未知，${check ? '正在核对实际状态' : '请核对实际状态后再操作'}`)
+    const unknown = `${name}结果未知，${check ? '正在核对实际状态' : '请核对实际状态后再操作'}`
+    toast.warning(withSubject(command, lost ?? unknown))
     if (!check) return undefined
   }
   const outcome = await until(() => check!(!!response), response && late?.afterMs)
   if (typeof outcome === 'string') throw new Error(outcome)
   if (outcome) return response ?? { code: 0 }
-  toast.warning(response ? late!.text : `${name}结果仍未确认，请核对实际状态后再操作`)
+  toast.warning(withSubject(command, response ? late!.text : `${name}结果仍未确认，请核对实际状态后再操作`))
   return undefined
 }
 
