@@ -3,7 +3,7 @@ import { toast } from '@/renderer/ui/overlays/toast'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { codeOf } from '@/renderer/trading/api/envelope'
-import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { accountCommandKey, isConnected, type ConnectionAction } from './account-state'
 import type { AccountsPage } from './use-accounts-page'
 
@@ -24,8 +24,13 @@ export function useConnectionActions({ selectedAccountId, ...page }: AccountsPag
     return accounts?.find((account) => account.realAccountId === realAccountId)
   }
 
-  const connect = (realAccountId: number) =>
+  /** Every card has these buttons, so several accounts may be connecting at once. */
+  const nameUnlessSelected = ({ realAccountId, accountName }: RealAccount) =>
+    realAccountId === selectedAccountId.value ? undefined : accountName
+
+  const connect = (realAccountId: number, subject: () => string | undefined) =>
     runCommand({
+      subject,
       key: accountCommandKey('connect', realAccountId),
       failed: '恢复连接失败',
       send: () => requestConnection(realAccountId),
@@ -38,8 +43,9 @@ export function useConnectionActions({ selectedAccountId, ...page }: AccountsPag
       late: { text: '账号连接超时，请稍后重试', afterMs: 90_000 },
     })
 
-  const disconnect = (realAccountId: number) =>
+  const disconnect = (realAccountId: number, subject: () => string | undefined) =>
     runCommand({
+      subject,
       key: accountCommandKey('disconnect', realAccountId),
       failed: '断开失败',
       send: () => accountOverviewApi.disconnect(realAccountId),
@@ -55,13 +61,14 @@ export function useConnectionActions({ selectedAccountId, ...page }: AccountsPag
     const { action, account } = question.value
     const { realAccountId } = account
     question.value = undefined
-    const response = await (action === 'connect' ? connect : disconnect)(realAccountId)
+    const subject = () => nameUnlessSelected(account)
+    const response = await (action === 'connect' ? connect : disconnect)(realAccountId, subject)
     if (!response) return
     if (realAccountId === selectedAccountId.value) {
       page.clearTabData()
       await page.loadActiveTab()
     }
-    toast.success(action === 'connect' ? '账号连接已恢复' : '账号已断开')
+    toast.success(withSubject({ subject }, action === 'connect' ? '账号连接已恢复' : '账号已断开'))
   }
 
   return { question, confirm }
