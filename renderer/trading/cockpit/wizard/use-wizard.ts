@@ -7,7 +7,7 @@ import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { firmofferOptionsCache } from '@/renderer/trading/shared/options-cache'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import type { AssetUnit } from '@/renderer/trading/api/live-trading/records'
-import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { loadResearchVersions, VERSIONS_FAILED } from '../strategies/research-versions'
 import { offeredWorkflows, wizardOption, type OfferedKind } from '../strategies/strategy-options'
@@ -108,7 +108,9 @@ export function useWizard(needs: WizardNeeds) {
     const request = createRequest(form.value, getUserId())
     const knownIds = needs.knownUnits.map(({ assetUnitId }) => assetUnitId)
     let foundId: number | undefined
+    const subject = () => (isOpen ? undefined : request.assetUnitName)
     const response = await runCommand({
+      subject,
       key: commandKey.value,
       failed: '创建资金单元失败',
       refused: '创建失败',
@@ -128,7 +130,7 @@ export function useWizard(needs: WizardNeeds) {
       },
     })
     if (!response) return
-    toast.success(response.message || '资金单元已创建')
+    toast.success(withSubject({ subject }, response.message || '资金单元已创建'))
     needs.onCreated(isOpen ? (createdUnitId(response.data) ?? foundId) : undefined)
   }
 
