@@ -18,8 +18,6 @@ interface DownloadFaults {
   ignoreRange?: boolean
   /** Sends the caller through this many redirects first. */
   redirects?: number
-  /** URL that downloads are sent to instead. */
-  redirectTo?: string
 }
 
 /** Object storage: serves the files below a folder, with ranges, as a download server on the Internet does. */
@@ -35,7 +33,6 @@ export async function createStorageService(folder: string | undefined): Promise<
   service.get('/*', async (request, reply) => {
     const url = new URL(request.url, 'http://storage')
     const hop = Number(url.searchParams.get('hop') ?? 0)
-    if (faults.redirectTo) return reply.redirect(faults.redirectTo)
     if (hop < (faults.redirects ?? 0)) return reply.redirect(`${url.pathname}?hop=${hop + 1}`)
 
     const path = folder && fileBelow(folder, url.pathname)

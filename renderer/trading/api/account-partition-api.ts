@@ -38,6 +38,7 @@ export const accountPartitionApi = {
   getBrokerReconciliation: (realAccountId: number, params?: object, options?: RequestOptions) =>
     readData(httpGet(`${viewsOf(realAccountId)}/brokerReconciliation`, params, options), readBrokerReconciliation),
 
+  /** @public */
   getBrokerReconciliationLive: (realAccountId: number, options?: RequestOptions) =>
     readData(
       httpGet(`${viewsOf(realAccountId)}/brokerReconciliation/live`, undefined, options),
@@ -66,6 +67,7 @@ export const accountPartitionApi = {
     reason: string,
   ) => httpPost(`${batchOf(realAccountId, historyId)}/ignore`, { requestId, operator, reason }),
 
+  /** @public */
   verifyIssue,
   /** Acknowledging an issue uses the verify endpoint. */
   acknowledgeIssue: verifyIssue,

@@ -144,6 +144,7 @@ export const liveTradingApi = {
     body: { adjustmentType: CashAdjustmentType; amount: number; operator: string; reason: string },
   ) => httpPost(`${unitOf(assetUnitId)}/cashTransfer`, body),
 
+  /** @public */
   stopAll: (realAccountId: number, userId: string) =>
     httpPost(
       `${LIVE_TRADING}/realAccounts/${realAccountId}/stopAll`,
@@ -163,6 +164,7 @@ export const liveTradingApi = {
   deleteAssetUnit: (assetUnitId: number, operator: string, reason = '用户删除') =>
     httpDelete(`${UNIT_RECORDS}/${assetUnitId}?${new URLSearchParams({ operator, reason }).toString()}`),
 
+  /** @public */
   closeAll: (assetUnitId: number, userId: string) =>
     httpPost(
       `${unitOf(assetUnitId)}/closeAll`,

@@ -55,6 +55,7 @@ export class WorkspaceTreeReconciler {
 
   constructor(private options: WorkspaceTreeReconcilerOptions) {}
 
+  /** @public */
   updateOptions(options: Partial<WorkspaceTreeReconcilerOptions>): void {
     this.options = { ...this.options, ...options }
     if (!this.active()) return
@@ -109,6 +110,7 @@ export class WorkspaceTreeReconciler {
     }
   }
 
+  /** @public */
   setExecuting(executing: boolean): void {
     if (this.disposed || executing === this.executing) return
     this.executing = executing
@@ -125,6 +127,7 @@ export class WorkspaceTreeReconciler {
     this.reloads.drain()
   }
 
+  /** @public */
   resumeChecks(): void {
     if (!this.active()) return
     this.ensurePoller()

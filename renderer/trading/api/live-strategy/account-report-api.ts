@@ -65,12 +65,14 @@ export const accountReportApi = {
   getAccountPositionData: (account: string, options?: RequestOptions) =>
     readData(httpGet('/api/v1/accounts/getAccountPositionData', { account }, options), unwrapItems<AccountPositionRow>),
 
+  /** @public */
   getVelkoProductMinuteResultImg: (account: string, options?: RequestOptions) =>
     readData(
       httpGet(`${REPORTS}/getVelkoProductMinuteResultImg`, { account }, options),
       unwrapItems<AccountEquityPoint>,
     ),
 
+  /** @public */
   getVelkoProductDailyResultImg: (account: string, options?: RequestOptions) =>
     readData(
       httpGet(`${REPORTS}/getVelkoProductDailyResultImg`, { account }, options),

@@ -57,6 +57,7 @@ export const riskAlertsApi = {
   listAssetUnits: (realAccountId: number, options?: RequestOptions) =>
     readData(httpGet(`${accountUrl(realAccountId)}/assetUnits`, undefined, options), readConfigurations),
 
+  /** @public */
   listEvents: (realAccountId: number, page = 1, pageSize = 50, options?: RequestOptions) =>
     readData(
       httpGet(`${accountUrl(realAccountId)}/events`, { handlingStatus: 'ALL', page, pageSize }, options),
@@ -84,6 +85,7 @@ export const riskAlertsApi = {
   setAccountConfigurationStatus: (realAccountId: number, enabled: boolean, operator: string) =>
     httpPut(`${accountUrl(realAccountId)}/configurationStatus`, { enabled, operator }),
 
+  /** @public */
   setCircuitBreak: (assetUnitId: number, enabled: boolean, operator: string, reason: string) =>
     httpPost(
       `${unitUrl(assetUnitId)}/circuitBreak`,
@@ -91,6 +93,7 @@ export const riskAlertsApi = {
       { showLoading: enabled ? '触发熔断中…' : '解除熔断中…' },
     ),
 
+  /** @public */
   handleEvent: (riskEventId: number, handlingStatus: RiskHandlingStatus, operator: string, note?: string) =>
     httpPut(
       `${RISK}/events/${riskEventId}/handling`,

@@ -63,6 +63,7 @@ export const signalMonitorApi = {
   confirmSignal: (signalId: number, body: SignalDecision) =>
     httpPost(`${SIGNALS}/${signalId}/confirm`, body, { showLoading: '确认信号中…' }),
 
+  /** @public */
   rejectSignal: (signalId: number, body: SignalDecision) =>
     httpPost(`${SIGNALS}/${signalId}/reject`, body, { showLoading: '拒绝信号中…' }),
 
@@ -77,6 +78,7 @@ export const signalMonitorApi = {
   createMonitorItem: (body: NewMonitorItem) =>
     httpPost(`${MONITOR}/monitorItems`, body, { showLoading: '新增监控项中…' }),
 
+  /** @public */
   deleteMonitorItem: (id: number) =>
     httpDelete(`${MONITOR}/monitorItems/${id}`, undefined, { showLoading: '删除监控项中…' }),
 }
