@@ -112,6 +112,25 @@ test('a move asks about an unsaved draft, and skipping a conflict goes on with t
   })
 })
 
+test('a draft whose file was deleted elsewhere is saved by creating the file again', async () => {
+  const { operations, api, disk, open, files, saves } = await start()
+  await open('b.py')
+  saves.editFileDraft('b.py', 'typed')
+  disk.delete('b.py')
+  await settle(2000)
+  api.operate.mockImplementation(async ({ request_id, path, content = '' }) => {
+    disk.set(path, content)
+    return { request_id, status: 'completed' }
+  })
+  operations.beginFileOperation('create_file', [], '')
+  operations.setName('b.py')
+  void operations.runFileOperation()
+  await settle()
+  expect(files.get('b.py')).toMatchObject({ draft: 'typed', conflict: { content: '' } })
+  await saves.saveFileDocument('b.py', true)
+  expect(disk.get('b.py')).toBe('typed')
+})
+
 test('an unfinished copy can be deleted but not moved', async () => {
   const { operations, sent, marks, directories } = await start()
   marks.set('dir', { incomplete: true, operation_status: 'conflict' })

@@ -129,7 +129,9 @@ export function useFileOperation({
     while (operation.index < operation.requests.length) {
       const request = operation.requests[operation.index]
       const { action, path, target_path } = request
-      if (!(await confirmPath(path)) || lifetime.aborted) return false
+      // A draft whose file has gone can only be saved once the file is there again.
+      const mayGoOn = isCreate(operation.kind) || (await confirmPath(path))
+      if (!mayGoOn || lifetime.aborted) return false
       const isCompleted = await send(operation, request)
       if (isCompleted) {
         operation.index++
