@@ -1,8 +1,10 @@
+import './check-node.js'
 import './load-env.js'
 import { spawnSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { readBuildInfo, root } from './build-info.js'
 import { buildStale } from './build.js'
+import { installPackages } from './set-up.js'
 
 const BUILDER = ['--yes', 'electron-builder@26.18.1', '--publish', 'never']
 /** Without these a build falls back to the simulator's loopback URLs. */
@@ -15,6 +17,7 @@ if (missing.length > 0) {
   process.exit(1)
 }
 
+await installPackages()
 const args = process.argv.slice(2)
 // The settings are part of a package, and no source file shows that they changed.
 await buildStale(['client', 'pages'], true)

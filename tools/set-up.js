@@ -14,7 +14,7 @@ export async function setUp() {
 /** Holds the lock file's hash once all its packages are in place. An install that was cut off leaves none. */
 const installedMark = join(root, 'node_modules/.corvane-installed')
 
-async function installPackages() {
+export async function installPackages() {
   const lockFile = readFileSync(join(root, 'package-lock.json'))
   const wanted = createHash('sha256').update(lockFile).digest('hex')
   if (existsSync(installedMark) && readFileSync(installedMark, 'utf8') === wanted) return
