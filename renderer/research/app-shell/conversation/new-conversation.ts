@@ -19,6 +19,9 @@ export interface NewConversationOptions {
   onLeave?(): void
 }
 
+const isUnsent = ({ composerSessionId, draft, uploadDrafts, failedSnapshots }: ConversationSession) =>
+  composerSessionId === null && (draft.trim() !== '' || uploadDrafts.length > 0 || failedSnapshots.length > 0)
+
 /** Starts a new conversation from any page. Further calls are ignored while one awaits confirmation. */
 export function createNewConversation(options: NewConversationOptions): () => Promise<void> {
   const { conversation, page, currentPage, switchPage, mayLeave, onLeave } = options
@@ -26,11 +29,15 @@ export function createNewConversation(options: NewConversationOptions): () => Pr
 
   async function start(): Promise<void> {
     const { scopeKey } = page
+    // A new conversation that was left for another page is gone on with.
+    const isReturning = currentPage() !== 'chat' && isUnsent(conversation)
     const isAllowed = currentPage() === 'chat' ? await mayLeave() : await switchPage('chat')
     if (!isAllowed || currentPage() !== 'chat' || page.scopeKey !== scopeKey) return
-    page.composerRemounts++
-    onLeave?.()
-    await conversation.newSession()
+    if (!isReturning) {
+      page.composerRemounts++
+      onLeave?.()
+      await conversation.newSession()
+    }
     await nextTick()
     page.composer?.focus()
   }

@@ -1,23 +1,29 @@
 import { expect, test } from 'vitest'
-import { nextTick, shallowReactive, shallowRef } from 'vue'
+import { effectScope, nextTick, shallowReactive, shallowRef } from 'vue'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { createConversationPlace } from '@/renderer/research/conversation-view/scrolling/conversation-place'
 import { useConversationPage } from './use-conversation-page'
 
-test('sending shows the end; returning to a conversation that still sends restores its place', async () => {
+function openPage(part: Partial<ConversationSession>) {
   const shown: Partial<ConversationSession> = {
     composerSessionId: null,
     draftId: 'd',
     busyAction: '',
     snapshots: [],
     queue: { messages: [], paused: false, active_run_id: null },
+    ...part,
   }
   const conversation = shallowReactive(shown)
   const user = shallowRef({ id: 1 })
-  const page = useConversationPage({
-    conversation: conversation as ConversationSession,
-    userId: () => user.value.id,
-  })
+  const scope = effectScope()
+  const options = { conversation: conversation as ConversationSession, userId: () => user.value.id }
+  const page = scope.run(() => useConversationPage(options))!
+  const show = (composerSessionId: string) => Object.assign(conversation, { composerSessionId })
+  return { conversation, user, page, show, close: () => scope.stop() }
+}
+
+test('sending shows the end; returning to a conversation that still sends restores its place', async () => {
+  const { conversation, user, page } = openPage({})
   Object.assign(conversation, { composerSessionId: 's', busyAction: 'send' })
   page.place = Object.assign(createConversationPlace(), { anchor: { places: [], scrollTop: 5 } })
   await nextTick()
@@ -31,4 +37,22 @@ test('sending shows the end; returning to a conversation that still sends restor
     await nextTick()
   }
   expect(page.place.anchor).toBeNull()
+})
+
+test('an edit waits in its conversation, also while the page is closed, until it is sent', () => {
+  const message = { id: 'm', role: 'user', content: 'old' } as const
+  const first = openPage({ composerSessionId: 's' })
+  Object.assign(first.page, { editing: message, editText: 'new' })
+  first.show('other')
+  expect(first.page.editing).toBeNull()
+  first.show('s')
+  expect(first.page.editText).toBe('new')
+  first.close()
+
+  const later = openPage({ edit: () => new Promise(() => {}) })
+  later.show('s')
+  expect(later.page).toMatchObject({ editing: message, editText: 'new' })
+  void later.page.submitMessageEdit()
+  for (const id of ['other', 's']) later.show(id)
+  expect(later.page.editing).toBeNull()
 })

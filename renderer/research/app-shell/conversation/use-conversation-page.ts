@@ -1,4 +1,4 @@
-import { shallowReactive, watch } from 'vue'
+import { onScopeDispose, shallowReactive, watch } from 'vue'
 import type { ComposerHandle } from '@/renderer/research/composer/contract'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import type { ConversationMessage, QueuedMessage } from '@/renderer/research/foundation/records/sessions'
@@ -17,6 +17,16 @@ export interface ConversationPageOptions {
 }
 
 const SENDING: readonly (BusyAction | '')[] = ['send', 'resend', 'retry', 'answer']
+
+interface MessageEdit {
+  editing: ConversationMessage | null
+  editText: string
+}
+
+const NO_EDIT: MessageEdit = { editing: null, editText: '' }
+
+/** Edits that were left open, by user and conversation. */
+const leftEdits = new Map<string, MessageEdit>()
 
 export type ConversationPageState = ReturnType<typeof useConversationPage>
 
@@ -38,8 +48,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     place: createConversationPlace(),
     /** Incremented to remount the composer. */
     composerRemounts: 0,
-    editing: null as ConversationMessage | null,
-    editText: '',
+    ...NO_EDIT,
     retryingRunId: '',
     get outgoing() {
       return outgoing.value
@@ -66,11 +75,25 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     }
   }
 
-  function endEdit(): void {
-    page.editing = null
-    page.editText = ''
+  let sentEdit: ConversationMessage | null = null
+
+  const endEdit = () => void Object.assign(page, NO_EDIT)
+
+  /** An edit waits in its conversation. One that is being sent is kept with its request. */
+  function leaveEdit(scopeKey: string): void {
+    const { editing, editText } = page
+    if (editing && editing !== sentEdit) leftEdits.set(scopeKey, { editing, editText })
   }
-  watch(() => page.scopeKey, endEdit, { flush: 'sync' })
+  watch(
+    () => page.scopeKey,
+    (scopeKey, scopeBefore) => {
+      leaveEdit(scopeBefore)
+      Object.assign(page, leftEdits.get(scopeKey) ?? NO_EDIT)
+      leftEdits.delete(scopeKey)
+    },
+    { flush: 'sync' },
+  )
+  onScopeDispose(() => leaveEdit(page.scopeKey))
   // Opening a conversation shows its end, even if it is the one already shown.
   watch([() => page.scopeKey, () => page.composerRemounts], () => (page.place = createConversationPlace()), {
     flush: 'sync',
@@ -118,7 +141,11 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
 
   async function submitMessageEdit(): Promise<void> {
     const { editing, editText } = page
-    if (editing && (await conversation.edit(editing, editText)) && page.editing === editing) endEdit()
+    if (!editing) return
+    sentEdit = editing
+    const isSent = await conversation.edit(editing, editText)
+    if (sentEdit === editing) sentEdit = null
+    if (isSent && page.editing === editing) endEdit()
   }
 
   const resendMessageOf = (run: ConversationRun): ConversationMessage | undefined =>

@@ -16,8 +16,9 @@ const ask = (id: string, multi_select = false): UserInputQuestion => ({
   multi_select,
   options,
 })
+let testNumber = 0
 const request = (part: Partial<UserInputRequest> = {}): UserInputRequest => ({
-  id: 'i1',
+  id: `i${testNumber}`,
   session_id: 's1',
   run_id: 'r1',
   version: 1,
@@ -30,11 +31,17 @@ const onSubmit = vi.fn<(...sent: [UserInputRequest, unknown, string]) => Promise
 const current = shallowRef(request())
 let scope: EffectScope
 let card: ReturnType<typeof useUserInputForm>
-beforeEach(() => {
-  onSubmit.mockReset()
-  current.value = request()
+
+function openCard(): void {
   scope = effectScope()
   card = scope.run(() => useUserInputForm({ request: () => current.value, isParentBusy: () => false, onSubmit }))!
+}
+
+beforeEach(() => {
+  onSubmit.mockReset()
+  testNumber++
+  current.value = request()
+  openCard()
 })
 afterEach(() => scope.stop())
 
@@ -89,6 +96,21 @@ test('resent answers keep their request id; changed ones get a new one', async (
   const [firstId, retryId, changedId] = onSubmit.mock.calls.map(([, , id]) => id)
   expect(retryId).toBe(firstId)
   expect(changedId).not.toBe(firstId)
+})
+
+test('answers that were left come back with their card, and are sent under the same request id', async () => {
+  onSubmit.mockRejectedValue(new Error('断了'))
+  card.choose('a')
+  card.write('隔夜不持仓')
+  card.goOn()
+  await settled()
+  scope.stop()
+  openCard()
+  expect({ at: card.form.at, text: card.answer.value.text }).toEqual({ at: 1, text: '隔夜不持仓' })
+  card.goOn()
+  await settled()
+  const [first, second] = onSubmit.mock.calls
+  expect(second).toEqual(first)
 })
 
 test('a skipped question is sent as such', async () => {

@@ -31,6 +31,18 @@ const emptyForm = () => ({
   error: null as FormError | null,
 })
 
+interface SentAnswers {
+  payload: string
+  requestId: string
+}
+
+type UnsentAnswers = Pick<ReturnType<typeof emptyForm>, 'at' | 'answers'>
+
+/** By request and version: a question's card goes whenever the user looks at another page or conversation. */
+const unsent = new Map<string, { form: UnsentAnswers; sent: SentAnswers | null }>()
+
+const keyOf = ({ id, version }: UserInputRequest) => `${id}:${version}`
+
 function errorOf(error: unknown, otherwise: 'submit' | 'cancel'): FormError {
   if (error instanceof ApiError && error.status === 409) return { kind: 'conflict' }
   const text = resolveErrorMessage(error, '')
@@ -41,7 +53,7 @@ function errorOf(error: unknown, otherwise: 'submit' | 'cancel'): FormError {
 export function useUserInputForm({ request, isParentBusy, onSubmit, onCancel }: UserInputFormOptions) {
   const form = shallowReactive(emptyForm())
   /** Resent answers keep their request id, so that the service can deduplicate them. */
-  let sent: { payload: string; requestId: string } | null = null
+  let sent: SentAnswers | null = null
   /** Detects stale responses for an earlier request. */
   let generation = 0
 
@@ -56,11 +68,17 @@ export function useUserInputForm({ request, isParentBusy, onSubmit, onCancel }: 
 
   function reset(): void {
     generation++
-    sent = null
-    Object.assign(form, emptyForm())
+    const left = unsent.get(keyOf(request()))
+    sent = left?.sent ?? null
+    Object.assign(form, emptyForm(), left?.form)
   }
-  watch(() => `${request().id}:${request().version}`, reset, { flush: 'sync' })
-  onScopeDispose(() => generation++)
+  watch(() => keyOf(request()), reset, { flush: 'sync', immediate: true })
+
+  onScopeDispose(() => {
+    generation++
+    const { at, answers } = form
+    if (request().status === 'pending') unsent.set(keyOf(request()), { form: { at, answers }, sent })
+  })
 
   function change(next: WorkingAnswer): void {
     const { id } = question.value!

@@ -33,17 +33,28 @@ test.each([
   expect(queueItem(message, within)).toMatchObject(item)
 })
 
+const unsent: MessageSnapshot = {
+  request_id: 'q',
+  text: 't',
+  model_id: 'm',
+  created_at: '',
+  delivery_mode: 'queue',
+  status: 'uncertain',
+}
+const situation = { hasDraft: false, sending: false, draftStart: false, currentRunId: 'r1' }
+
+test('the first message of a conversation can be corrected once it is known to be refused', () => {
+  const atStart = { ...situation, draftStart: true }
+  expect(recoveryOf(unsent, atStart)).toMatchObject({ restore: '首发待确认', canRestore: false })
+  expect(recoveryOf({ ...unsent, status: 'failed' }, atStart)).toMatchObject({
+    restore: '恢复到输入框',
+    canRestore: true,
+    restoreHint: undefined,
+  })
+})
+
 test('an unsent steering message cannot go to a run that has ended', () => {
-  const snapshot: MessageSnapshot = {
-    request_id: 'q',
-    text: 't',
-    model_id: 'm',
-    created_at: '',
-    target_run_id: 'r1',
-    delivery_mode: 'steer',
-    status: 'uncertain',
-  }
-  const situation = { hasDraft: false, sending: false, draftStart: false, currentRunId: 'r1' }
+  const snapshot: MessageSnapshot = { ...unsent, target_run_id: 'r1', delivery_mode: 'steer' }
   expect(recoveryOf(snapshot, situation)).toMatchObject({ retry: '重试原发送', canRetry: true, canRestore: true })
   expect(recoveryOf(snapshot, { ...situation, currentRunId: 'r2' })).toMatchObject({
     retry: '目标运行已结束',

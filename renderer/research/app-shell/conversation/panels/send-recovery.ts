@@ -16,15 +16,17 @@ export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituati
   const { hasDraft, sending, draftStart, currentRunId } = situation
   const { delivery_mode, target_run_id } = snapshot
   const isTargetGone = delivery_mode === 'steer' && (!target_run_id || target_run_id !== currentRunId)
+  /** The service may have started the conversation with it. One that was refused can be corrected. */
+  const isStartUnconfirmed = draftStart && snapshot.status !== 'failed'
 
   function restoreLabel(): string {
-    if (draftStart) return t('首发待确认', '首則訊息待確認', 'First message unconfirmed')
+    if (isStartUnconfirmed) return t('首发待确认', '首則訊息待確認', 'First message unconfirmed')
     if (isTargetGone) return t('恢复原文另发', '恢復原文另行傳送', 'Restore to send again')
     return t('恢复到输入框', '恢復至輸入框', 'Restore to composer')
   }
 
   function restoreHint(): string | undefined {
-    if (draftStart) {
+    if (isStartUnconfirmed) {
       return t(
         '首发状态未确认，请重试原发送或新建会话另发',
         '首則訊息狀態未確認，請重試原傳送或新增對話另行傳送',
@@ -58,7 +60,7 @@ export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituati
       : t('重试原发送', '重試原傳送', 'Retry sending'),
     canRetry: !sending && !isTargetGone,
     restore: restoreLabel(),
-    canRestore: !hasDraft && !sending && !draftStart,
+    canRestore: !hasDraft && !sending && !isStartUnconfirmed,
     restoreHint: restoreHint(),
   }
 }
