@@ -266,6 +266,18 @@ test("the first page of orders follows the strategy's trading; a later page and 
   expect(backend.sent('/orders')).toMatchObject([{ page: 2 }])
 })
 
+test('another search finds the positions that the last one left out', async () => {
+  const { activity, positions, view, chooseTab } = await openCockpit()
+  chooseTab('trading')
+  view.searchFor('CU')
+  activity.runSearch()
+  await later()
+  expect(positions.rows.value).toHaveLength(1)
+  view.searchFor('N')
+  await later()
+  expect(positions.rows.value).toHaveLength(2)
+})
+
 test('the log is read with its filters, and the last page asked for wins', async () => {
   const { activity, view, chooseTab } = await openCockpit()
   backend.routes['/logs'] = ({ page }) =>

@@ -24,6 +24,8 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
   const rows = shallowRef<readonly UnitPosition[]>([])
   /** All positions as they were last read, whatever the rows are filtered by. */
   const all = shallowRef<readonly UnitPosition[]>()
+  /** A search has left out some of them. */
+  let isNarrowed = false
   const readCount = ref(0)
   const lines = shallowRef<readonly PositionComparison[]>([])
   const comparisonSize = shallowRef({ total: 0, pageCount: 1 })
@@ -46,6 +48,22 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     { flush: 'sync' },
   )
   onScopeDispose(() => unitReads.abort())
+
+  function showAll(positions: readonly UnitPosition[]): void {
+    positionsGeneration++
+    isNarrowed = false
+    all.value = positions
+    rows.value = positions
+  }
+
+  // The list narrows while the user types. Rows that an earlier search left out must not look as if they were not held.
+  watch(
+    view.keyword,
+    () => {
+      if (isNarrowed && all.value) showAll(all.value)
+    },
+    { flush: 'sync' },
+  )
 
   function showComparison(data: UnitPositionsView, wasLocating: boolean): void {
     const { comparisonItems, comparisonLocation: found, comparisonPagination: paging, summary } = data
@@ -87,7 +105,8 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
 
     if (ownPositions === positionsGeneration) {
       rows.value = data.directionItems
-      if (!hasFilter(filters)) all.value = data.directionItems
+      isNarrowed = hasFilter(filters)
+      if (!isNarrowed) all.value = data.directionItems
       readCount.value++
     }
     if (data.comparisonHistoryLoaded && ownComparison === comparisonGeneration) {
@@ -126,11 +145,7 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     loadAllPositions,
     reloadPositions,
     /** Shows an unfiltered list that was read elsewhere. */
-    showAll(positions: readonly UnitPosition[]): void {
-      positionsGeneration++
-      all.value = positions
-      rows.value = positions
-    },
+    showAll,
     revalue(quotes: readonly LiveTradingQuote[]): void {
       rows.value = revaluePositions(rows.value, quotes)
     },
