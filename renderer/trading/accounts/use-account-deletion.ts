@@ -5,7 +5,7 @@ import { useLatest } from '@/renderer/utils/use-latest'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi, type AccountDeletePrecheck } from '@/renderer/trading/api/account-overview-api'
 import { assertEnvelopeOk, joinPrecheckMessages } from '@/renderer/trading/api/envelope'
-import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { accountCommandKey } from './account-state'
 import type { AccountsPage } from './use-accounts-page'
 
@@ -29,9 +29,11 @@ export function useAccountDeletion(page: AccountsPage) {
   async function confirmDelete(): Promise<void> {
     const asked = question.value
     if (asked?.precheck.canDelete !== true) return
-    const { realAccountId } = asked.account
+    const { realAccountId, accountName } = asked.account
+    const subject = () => (question.value === asked ? undefined : accountName)
     const confirmsPositions = !!asked.precheck.requiresPositionConfirmation
     const response = await runCommand({
+      subject,
       key: accountCommandKey('delete', realAccountId),
       failed: '删除期货账号失败',
       describe: joinPrecheckMessages,
@@ -43,8 +45,8 @@ export function useAccountDeletion(page: AccountsPage) {
       },
     })
     if (response) {
+      toast.success(withSubject({ subject }, response.message || '期货账号已删除'))
       if (question.value === asked) question.value = undefined
-      toast.success(response.message || '期货账号已删除')
     }
     await page.refresh()
   }

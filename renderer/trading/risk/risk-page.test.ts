@@ -93,9 +93,8 @@ test('a toggle is sent once and changes the row only when it is accepted', async
 
 test('thresholds are edited as percents and sent as exact fractions', async () => {
   const [onSaved, reload] = [vi.fn(), vi.fn(async () => undefined)]
-  const { form, save } = useThresholdForm(
-    { ...account, dailyLossLimit: 0.07, nearThresholdRatio: -0.7 },
-    { onSaved, reload },
+  const { form, save } = onPage(() =>
+    useThresholdForm({ ...account, dailyLossLimit: 0.07, nearThresholdRatio: -0.7 }, { onSaved, reload }),
   )
   expect({ loss: form.loss, margin: form.margin }).toEqual({ loss: '7', margin: '60' })
   for (const [loss, margin] of [

@@ -1,10 +1,10 @@
-import { reactive } from 'vue'
+import { onScopeDispose, reactive } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
-import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { configurationKey, isAccountScope, scopeIdOf } from './risk-texts'
+import { configurationKey, isAccountScope, scopeIdOf, scopeName } from './risk-texts'
 import { exact, fieldText } from './scaling'
 
 const isPercent = (text: string) => Number(text) > 0 && Number(text) <= 100
@@ -26,6 +26,9 @@ export function useThresholdForm(row: RiskConfiguration, needs: FormNeeds) {
   }
   const form = reactive({ ...stored })
   const commandKey = `thresholds of ${stored.scopeKey}`
+  let isOpen = true
+  onScopeDispose(() => (isOpen = false))
+  const subject = () => (isOpen ? undefined : scopeName(row))
 
   /** A new configuration offers one scope: its own. */
   const chooseScope = () => Object.assign(form, stored, { enabled: true })
@@ -43,6 +46,7 @@ export function useThresholdForm(row: RiskConfiguration, needs: FormNeeds) {
     const near = Math.abs(row.nearThresholdRatio ?? 0.8)
     const values = [toRatio(form.loss), toRatio(form.margin), near, form.enabled] as const
     const response = await runCommand({
+      subject,
       key: commandKey,
       failed: '保存风控配置失败',
       refused: '保存失败',
@@ -50,7 +54,7 @@ export function useThresholdForm(row: RiskConfiguration, needs: FormNeeds) {
       refresh: needs.reload,
     })
     if (!response) return
-    toast.success(row.isNew ? '风控配置已新增' : '风控配置已保存')
+    toast.success(withSubject({ subject }, row.isNew ? '风控配置已新增' : '风控配置已保存'))
     needs.onSaved()
   }
 

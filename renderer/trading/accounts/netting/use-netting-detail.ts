@@ -4,7 +4,7 @@ import { accountPartitionApi as api } from '@/renderer/trading/api/account-parti
 import type { NettingHistory, NettingHistoryDetail } from '@/renderer/trading/api/accounting-records'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { isBusy, runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { useLatest } from '@/renderer/utils/use-latest'
@@ -53,9 +53,11 @@ export function useNettingDetail(accountId: number, decisionIds: Netting['decisi
   async function decideNetting(action: NettingDecision): Promise<void> {
     const decided = opened.value
     if (!decided || decisionInFlight.value) return
-    const { historyId } = decided.batch
+    const { historyId, symbol } = decided.batch
+    const subject = () => (opened.value === decided ? undefined : symbol)
     const { send, reason, done, failed } = DECISIONS[action]
     const response = await runCommand({
+      subject,
       key: keyOf(action, decided.batch),
       failed,
       send: () =>
@@ -68,8 +70,8 @@ export function useNettingDetail(accountId: number, decisionIds: Netting['decisi
       },
     })
     if (!response) return
+    toast.success(withSubject({ subject }, done))
     if (opened.value === decided) opened.value = undefined
-    toast.success(done)
     onDecided()
   }
 

@@ -5,7 +5,7 @@ import { joinCheckMessages } from '@/renderer/trading/api/envelope'
 import { numberOf, textOf } from '@/renderer/trading/api/fields'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { PositionComparison } from '@/renderer/trading/api/live-trading/activity-records'
-import { isBusy, runCommand, type Command } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, runCommand, withSubject, type Command } from '@/renderer/trading/shared/commands/run-command'
 import { announceNettingChange } from '@/renderer/trading/shared/netting-event'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { createRequestIdMemo } from '@/renderer/utils/request-id'
@@ -44,8 +44,10 @@ export function useDifferences(units: Units, positions: Positions) {
     const unit = units.selectedUnit.value
     if (!line || !unit) return
     const key = comparisonLineKey(line)
+    const subject = () => (question.value === line ? undefined : line.symbol)
     const response = await runCommand({
       ...command(line, unit),
+      subject,
       key: commandKey(line),
       async check() {
         if (unit.assetUnitId !== units.selectedUnitId.value) return false
@@ -54,7 +56,7 @@ export function useDifferences(units: Units, positions: Positions) {
       },
     })
     if (response) {
-      toast.success(textOfSuccess(response))
+      toast.success(withSubject({ subject }, textOfSuccess(response)))
       positions.withdrawActions(line)
       announceNettingChange(unit.realAccountId)
       if (question.value === line) question.value = undefined

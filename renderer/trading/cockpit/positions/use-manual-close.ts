@@ -5,7 +5,7 @@ import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { PausedContract, UnitPosition } from '@/renderer/trading/api/live-trading/activity-records'
 import type { AfterCloseAction } from '@/renderer/trading/api/live-trading/records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { isBusy, runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { createRequestIdMemo } from '@/renderer/utils/request-id'
 import { useLatest } from '@/renderer/utils/use-latest'
@@ -90,8 +90,10 @@ export function useManualClose({ unitId, positions, onFlat, onResumed }: ManualC
     const { symbol, exchange, direction: positionSide, quantity = 0, targetVersion } = position
     const body = { operator: getUserId(), symbol, exchange, positionSide, quantity, afterClose, targetVersion }
     closing.value = undefined
+    const subject = () => (closing.value || assetUnitId !== unitId.value ? symbol : undefined)
     let isConfirmedByState = false
     const response = await runCommand({
+      subject,
       key: closeKey(assetUnitId, position),
       failed: '平仓提交失败',
       describe: joinCheckMessages,
@@ -113,7 +115,7 @@ export function useManualClose({ unitId, positions, onFlat, onResumed }: ManualC
     })
     if (response) await onFlat()
     else void positions.reloadPositions()
-    if (response && isConfirmedByState) toast.success('该方向已平仓')
+    if (response && isConfirmedByState) toast.success(withSubject({ subject }, '该方向已平仓'))
   }
 
   async function resumeContract(contract: PausedContract): Promise<void> {

@@ -100,7 +100,7 @@ test('the unit dialog can be left during a save, whose failure is still reported
   expect({ unitId: unitId.value, rules: rules.value, toasts }).toEqual({
     unitId: undefined,
     rules: [],
-    toasts: ['error: 规则已锁定'],
+    toasts: ['error: 资金单元 1：规则已锁定'],
   })
 
   respond('/2/rules', () => after(100, ok([rule('ACCOUNT_MARGIN_RATIO_LIMIT', 'RATIO', 0.2)])))

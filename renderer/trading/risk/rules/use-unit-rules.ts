@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
-import { isBusy, isLocked, runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, isLocked, runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { useBusy } from '@/renderer/trading/shared/records/use-busy'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
@@ -65,7 +65,9 @@ export function useUnitRules() {
       return load()
     }
     const id = unitId.value
+    const subject = () => (id === unitId.value ? undefined : units.value.find((unit) => unit.id === id)?.name)
     const response = await runCommand({
+      subject,
       key: keyOf(rule),
       failed: '保存资金单元规则失败',
       refused: '保存失败',
@@ -73,7 +75,7 @@ export function useUnitRules() {
       // Also after a lost response: the rules show whether this one was saved.
       refresh: async () => id === unitId.value && load(),
     })
-    if (response) toast.success(`${describeRule(rule).label}已保存`)
+    if (response) toast.success(withSubject({ subject }, `${describeRule(rule).label}已保存`))
   }
 
   async function toggle(rule: EditableRule): Promise<void> {
