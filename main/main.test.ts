@@ -217,9 +217,14 @@ test('a login found invalid while the main window loads leads to the login windo
     if (url.includes('#/account-overview')) await new Promise((loaded) => setTimeout(loaded, 100))
     return loadPage(window, url)
   }
-  await shell.call(shell.at('login'), 'login-success')
+  // The login form stays busy for as long as this call runs.
+  const onEnd = vi.fn()
+  void shell.call(shell.at('login'), 'login-success').then(onEnd)
+  await wait(50)
+  expect(onEnd).not.toHaveBeenCalled()
   void shell.call(shell.at('account-overview'), 'logout')
   await wait(200)
+  expect(onEnd).toHaveBeenCalled()
   expect(shell.visible()).toEqual(['splash'])
   await wait(1000)
   expect(shell.visible()).toEqual(['login'])

@@ -22,8 +22,8 @@ export function startupHandlers(state: ClientState, deps: StartupHandlerDependen
   return {
     'launch-app': () => deps.runStartupFlow('start'),
     'retry-download': () => deps.install.retryDownload(),
-    'login-success': () => {
-      if (controller.phase === 'ready') mainWindows.createMainWindow()
+    'login-success': async () => {
+      if (controller.phase === 'ready') await mainWindows.createMainWindow()
     },
     logout: () => deps.signOut(),
     'set-login-window-mode': (_caller, route) => {

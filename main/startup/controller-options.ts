@@ -34,7 +34,7 @@ export function startupOptions(
       if (state.isQuitting) return
       state.pendingUpdate = undefined
       const signedIn = !state.devMode && Boolean(readSavedAuthToken()?.token)
-      if (signedIn) mainWindows.createMainWindow()
+      if (signedIn) void mainWindows.createMainWindow()
       else loginWindows.openLoginWindow('login')
       updates.startPeriodicVersionCheck()
       logStartup(signedIn ? '继续免登录流程' : '进入登录页面')

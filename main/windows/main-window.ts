@@ -7,7 +7,8 @@ import type { ShowWindowWhenReady } from './show-when-ready'
 import type { TitleBar } from './title-bar'
 
 export interface MainWindows {
-  createMainWindow(): void
+  /** Ends once the window is shown or has failed to open. */
+  createMainWindow(): Promise<void>
   /** Closes the main window without asking. */
   closeMainWindow(): void
   /** The user's choice in the close dialog. */
@@ -27,7 +28,7 @@ export function createMainWindows(
     shell.app.quit()
   }
 
-  function createMainWindow(): void {
+  async function createMainWindow(): Promise<void> {
     if (state.isQuitting) return
     if (state.mainWindow) {
       showFirstLiveWindow(host)
@@ -49,7 +50,7 @@ export function createMainWindows(
     })
     state.mainWindow = window
     followWindow(window)
-    void showWindowWhenReady(window, initialRoute(host), {
+    await showWindowWhenReady(window, initialRoute(host), {
       retry: createMainWindow,
       onShown() {
         if (state.loginWindow === login) state.loginWindow = undefined

@@ -34,6 +34,7 @@ export async function saveLogin(token: string): Promise<void> {
   await setAuthToken({ token, userId: localStorage.getItem(STORAGE_KEYS.userId) ?? undefined })
 }
 
+/** Ends with this window, which closes when the main window shows. Until then the form stays busy: nobody logs in twice. */
 export async function openMainWindow(): Promise<void> {
   // The main process reports it if the window fails to open.
   await globalThis.desktopApi?.loginSuccess().catch(() => undefined)
