@@ -49,6 +49,16 @@ test('without its row the focus goes to the next one, then to the heading, and n
   await focused().toBe('heading')
 })
 
+test('a page that is opened from another one gets the focus once it has loaded, not the menu beside it', async () => {
+  const find = show('<nav><h2>会话</h2></nav><main><article><button id="open">打开</button></article></main>')
+  find('#open').focus()
+  find('main').innerHTML = '<div hidden><h1>因子库</h1></div>加载中'
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(document.activeElement).toBe(document.body)
+  find('main').insertAdjacentHTML('beforeend', '<h1 id="name">动量因子</h1>')
+  await focused().toBe('name')
+})
+
 test('the focus stays in a popup, which would close without it', async () => {
   const find = show('<h2>资产</h2><div id="popup" role="dialog"><button id="clear">清空</button><input /></div>')
   find('#clear').focus()

@@ -4,6 +4,7 @@
  */
 
 export const ROW = 'tr, li, article, [data-row], [role="row"], [role="listitem"], [role="option"], [role="treeitem"]'
+const PAGE = 'main'
 const HEADING = 'h1, h2, h3, h4, [role="heading"]'
 /** A focus that leaves one of these closes it. */
 export const LAYER = '[role="dialog"], [role="menu"], [role="listbox"], [popover]'
@@ -55,11 +56,17 @@ const isShown = (element: Element | null | undefined): element is HTMLElement =>
   element instanceof HTMLElement && element.isConnected && element.checkVisibility()
 const shown = (references: WeakRef<Element>[]) => references.map((reference) => reference.deref()).filter(isShown)
 
-/** Never another control: whoever presses Enter once more must not start what has just been stopped. */
+/**
+ * Never another control: whoever presses Enter once more must not start what has just been stopped. And never out of the
+ * page: the window's menus lie beside it.
+ */
 function nearestTo({ rows, ancestors }: Place): HTMLElement | undefined {
-  const around = shown(ancestors)
-  const headings = () => around.map((ancestor) => ancestor.querySelector(HEADING))
-  return shown(rows)[0] ?? headings().find(isShown) ?? around.find((ancestor) => ancestor.matches(LAYER))
+  const all = shown(ancestors)
+  const page = all.findIndex((ancestor) => ancestor.matches(PAGE))
+  const around = page < 0 ? all : all.slice(0, page + 1)
+  // A page that has been left may still be there, hidden.
+  const headings = () => around.map((ancestor) => [...ancestor.querySelectorAll(HEADING)].find(isShown))
+  return shown(rows)[0] ?? headings().find(isShown) ?? around.find((ancestor) => ancestor.matches(`${PAGE}, ${LAYER}`))
 }
 
 function restore(): void {
@@ -72,7 +79,8 @@ function restore(): void {
     if (isDisabled && performance.now() - lostAt < PATIENCE_MS) return
     const target = nearestTo(place)
     if (!target) continue
-    if (target === focused) return
+    // A page that has just been opened shows its heading once it has loaded.
+    if (target === focused || (target.matches(PAGE) && performance.now() - lostAt < PATIENCE_MS)) return
     if (target.tabIndex < 0) target.tabIndex = -1
     standIn = isDisabled ? target : undefined
     return target.focus({ preventScroll: true })
