@@ -22,7 +22,9 @@ type UnitBody = { assetUnitId: number; count?: number; scope?: Difference['scope
 export function controlRoutes(service: FastifyInstance, world: World): void {
   const commands: { path: string; body: unknown }[] = []
   service.addHook('preHandler', async ({ method, url, body }) => {
-    if (method !== 'GET' && !url.startsWith('/simulator/')) commands.push({ path: url.split('?')[0], body })
+    // The client repeats its login every half minute, whatever the user does.
+    if (url.startsWith('/simulator/') || url.endsWith('/cli-session')) return
+    if (method !== 'GET') commands.push({ path: url.split('?')[0], body })
   })
   /** Everything that the client has asked this backend to change, each as often as it arrived. */
   service.get('/simulator/commands', async () => commands)
