@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
 import type { DesktopApi } from '@/common/bridge'
 import { confirmDialog } from '@/renderer/ui/overlays/confirm'
@@ -25,7 +25,7 @@ test('the close dialog is topmost, resets each time and replies even when the ch
   ask()
   await page.getByText('完全关闭并停止后端服务').click()
   await remember.click()
-  await page.getByRole('button', { name: '取消' }).click()
+  await userEvent.keyboard('{Escape}')
   await page.getByRole('button', { name: '保留' }).click()
   expect(await asked).toBe(false)
   ask()

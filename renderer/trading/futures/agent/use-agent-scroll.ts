@@ -1,4 +1,4 @@
-import { useEventListener } from '@vueuse/core'
+import { useResizeObserver } from '@vueuse/core'
 import { nextTick, onScopeDispose, ref, type Ref } from 'vue'
 import type { ExecutionBoxItem } from './flow/flow-items'
 
@@ -35,7 +35,8 @@ export function useAgentScroll(chatContentRef: Column, rightContentRef: Column) 
     cancelAnimationFrame(frame)
     if (framesLeft > 0) frame = requestAnimationFrame(() => scrollToBottom(force, framesLeft - 1))
   }
-  useEventListener('resize', () => scrollToBottom())
+  // The text box grows with the question, and the panel can be dragged.
+  useResizeObserver([chatContentRef, rightContentRef], () => scrollToBottom())
   onScopeDispose(() => cancelAnimationFrame(frame))
 
   return {

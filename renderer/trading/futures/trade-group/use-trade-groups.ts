@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { firmofferApi } from '@/renderer/trading/api/futures-api'
@@ -62,16 +63,20 @@ export function useTradeGroups(onDecided: () => unknown) {
     const submit = action === 'confirm' ? firmofferApi.confirmTradeGroup : firmofferApi.rejectTradeGroup
     const decision = { userId: getUserId(), deviceInfo: { source: 'desktop_client' } } as const
     lastAction.value = action
+    let isGone = false
     const response = await runCommand({
       key: keyOf(group),
       failed: action === 'confirm' ? '交易组确认失败' : '交易组拒绝失败',
       send: () => submit(group.tradeGroupId, decision),
       async check() {
         const { data } = await firmofferApi.listAwaitingTradeGroups(POLL_LIMIT)
-        return data !== undefined && !data.some(({ tradeGroupId }) => tradeGroupId === group.tradeGroupId)
+        isGone = data !== undefined && !data.some(({ tradeGroupId }) => tradeGroupId === group.tradeGroupId)
+        return isGone
       },
     })
     if (!response) return load()
+    // Without a response it may as well have expired.
+    if (isGone) toast.info('交易组已不在待确认列表，请在实盘日志中核对')
     onDecided()
     await drop(group)
   }
