@@ -63,6 +63,9 @@ test.each([
   expect(onMenuClick).not.toHaveBeenCalled()
 
   rightClick(page.getByTitle('股指账户').element())
+  await expect.element(entry(name)).toBeVisible()
+  // A second press must not turn it into the menu of the empty area.
+  rightClick(page.getByRole('menu').element())
   await entry(name).click()
   expect(onMenuClick).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ text: name }), items[1])
 })
