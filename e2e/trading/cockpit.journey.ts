@@ -185,6 +185,11 @@ test('malformed responses leave the page standing', async () => {
   await client.open('/live-trading?assetUnitId=3006')
   await selected().getByRole('heading', { name: '豆菜粕价差' }).waitFor()
   const data3007 = '/api/v1/liveTrading/assetUnits/3007/'
+  // Figures that cannot be read are no empty unit.
+  await client.setFaults('backend', [{ path: '/api/v1/liveTrading/assetUnits/3008/', status: 500 }])
+  await press('查看', card('玉米淀粉套利'))
+  await see(/— 个持仓品种$/, selected())
+  expect(await selected().getByText(/^暂无/).count()).toBe(0)
   await client.setFaults('backend', [
     { path: `${data3007}orders`, status: 500 },
     { path: data3007, body: { code: 0, data: { items: [null, { symbol: {} }], accountMetrics: null, points: 3 } } },

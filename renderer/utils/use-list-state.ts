@@ -13,6 +13,9 @@ export interface ReadState {
   retry(): unknown
 }
 
+/** For the first read of data whose failures are said elsewhere. */
+export const FIRST_READ: ReadState = { loading: true, failure: '', retry: () => undefined }
+
 export type ReadOutcome = 'loaded' | 'failed' | 'stale'
 
 /**

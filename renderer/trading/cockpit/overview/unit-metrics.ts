@@ -32,8 +32,9 @@ export interface Metric {
   note?: string
 }
 
+/** Undefined until the figures have been read: a unit must not seem to hold nothing. */
 export const holdingSymbolCount = (dashboard?: AssetUnitDashboard) =>
-  dashboard?.accountMetrics.holdingSymbolCount ?? dashboard?.positionDistribution.items.length ?? 0
+  dashboard?.accountMetrics.holdingSymbolCount ?? dashboard?.positionDistribution.items.length
 
 export const totalContractCount = (dashboard?: AssetUnitDashboard) =>
   dashboard?.accountMetrics.holdingContractCount ?? dashboard?.positionDistribution.totalQuantity ?? 0

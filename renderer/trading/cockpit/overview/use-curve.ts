@@ -1,4 +1,4 @@
-import { readonly, ref, shallowReadonly, shallowRef, watch, type Ref } from 'vue'
+import { computed, readonly, ref, shallowReadonly, shallowRef, watch, type Ref } from 'vue'
 import { codeOf, isEnvelope } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { AssetUnitDashboard, CurvePeriod, EquityCurvePoint } from '@/renderer/trading/api/live-trading/records'
@@ -26,13 +26,14 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
   const period = ref<CurvePeriod>(FIRST_PERIOD)
   const curve = shallowRef<ShownCurve>()
   const latest = useLatest()
-  let loadedAt = 0
+  /** 0 until the backend has responded. */
+  const loadedAt = ref(0)
   let livePointAt = 0
 
   function clear(): void {
     latest.abort()
     curve.value = undefined
-    loadedAt = 0
+    loadedAt.value = 0
   }
   watch(unitId, clear, { flush: 'sync' })
 
@@ -47,7 +48,7 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
     if (response === undefined) return
     const points = isEnvelope(response) && codeOf(response) === 0 ? response.data?.points : undefined
     curve.value = points && { period: wanted, points }
-    loadedAt = steadyNow()
+    loadedAt.value = steadyNow()
     livePointAt = 0
   }
 
@@ -69,9 +70,9 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
 
   /** Whether the background load should read the curve, too. */
   function isDue(): boolean {
-    if (!loadedAt || isDueSince(loadedAt)) return true
+    if (!loadedAt.value || isDueSince(loadedAt.value)) return true
     // Between two sessions the backend begins a new trading day, whose curve is another one.
-    return steadyNow() - loadedAt >= CLOSED_CURVE_GAP_MS
+    return steadyNow() - loadedAt.value >= CLOSED_CURVE_GAP_MS
   }
 
   /** Adds the live point when it is due, and returns the dashboard with the drawdown that follows from it. */
@@ -86,6 +87,7 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
   return {
     period: readonly(period),
     curve: shallowReadonly(curve),
+    isRead: computed(() => loadedAt.value > 0),
     isDue,
     reloadCurve,
     changeCurvePeriod,
