@@ -150,11 +150,18 @@ test('the intraday view fits the day and centres both axes on the previous close
   expect(percent.getRange().displayTo).toBeCloseTo((price.getRange().to / 47.3 - 1) * 100)
   expect(price.getTicks().map(({ text }) => text)).toContain('47.30')
 
+  // A minute that rises on a losing day does not make the day's loss look like a gain.
+  const lastBar = props.bars.at(-1)!
+  props.bars = [...props.bars.slice(0, -1), { ...lastBar, open: 46.1, close: 46.2 }]
+  await frames()
+  expect(chart.getStyles().candle.priceMark.last).toMatchObject({ upColor: '#5BD0A0', downColor: '#5BD0A0' })
+
   props.previousClose = null
   await frames()
   expect(chart.getYAxes({ paneId: 'candle_pane' })).toHaveLength(1)
   expect(chart.getIndicators().map(({ name }) => name)).toEqual(['YUNE_INTRADAY_VWAP', 'YUNE_VOLUME_HANDS'])
   expect(chart.getStyles().candle.area.lineColor).toBe('#4C9AFF')
+  expect(chart.getStyles().candle.priceMark.last).toMatchObject({ upColor: '#E06A82', downColor: '#5BD0A0' })
 })
 
 test('a chart that fails to start is replaced by a message', async () => {

@@ -102,3 +102,10 @@ export function applyChartTheme(chart: Chart, host: HTMLElement, domestic: boole
     },
   })
 }
+
+/** Colours the last price by its change since the previous close, not since the start of its minute. */
+export function colorDayChange(chart: Chart, domestic: boolean, change: number): void {
+  const { up, down } = domestic ? DOMESTIC_COLORS : OVERSEAS_COLORS
+  const color = [down, AXIS_COLOR, up][Math.sign(change) + 1]
+  chart.setStyles({ candle: { priceMark: { last: { upColor: color, downColor: color, noChangeColor: color } } } })
+}

@@ -8,12 +8,13 @@ import {
   registerChartTextsZhTw,
 } from '../../foundation/charts/candle-chart'
 import { CANDLE_PANE, clearOfLastPrice } from '../../foundation/charts/price-labels'
+import { isPositive, sortedBars } from '../bars/bar-lists'
 import { formatCompact, instrumentTimeZone } from '../formats'
 import { createChartCommands } from './chart-commands'
 import { chartPeriodOf, pricePrecisionOf, type ChartAction, type ChartInputs } from './chart-inputs'
 import { candleLegend, formatBarTime } from './chart-legend'
 import { fitWholeDay, layoutIndicatorPanes, placeVolumeSwitch } from './chart-panes'
-import { applyChartTheme, themeRootOf } from './chart-theme'
+import { applyChartTheme, colorDayChange, themeRootOf } from './chart-theme'
 import { applyChartIndicators } from './indicators/apply-indicators'
 import { registerMarketIndicators } from './indicators/templates'
 import { useChartBars, type ChartBarEvents } from './use-chart-bars'
@@ -118,8 +119,19 @@ export function createMarketChart(host: HTMLElement, inputs: ChartInputs, events
     if (isIntraday && !hasUserZoomed) fitWholeDay(chart, host)
   }
 
-  const applyTheme = () => applyChartTheme(chart, host, inputs.domestic)
-  applyTheme()
+  /** The sign of the change since the previous close, where the view shows that. */
+  const dayChange = () => {
+    const { bars, previousClose } = inputs
+    if (!isIntraday || !isPositive(previousClose)) return undefined
+    const last = sortedBars(bars).at(-1)
+    return last && Math.sign(last.close - previousClose)
+  }
+  const applyTheme = () => {
+    applyChartTheme(chart, host, inputs.domestic)
+    const change = dayChange()
+    if (change !== undefined) colorDayChange(chart, inputs.domestic, change)
+  }
+  watch(dayChange, applyTheme, { immediate: true })
   useMutationObserver(themeRootOf(host), applyTheme, { attributeFilter: ['data-theme'] })
 
   const indicatorInputs = () =>
