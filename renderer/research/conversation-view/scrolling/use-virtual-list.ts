@@ -112,7 +112,7 @@ export function useVirtualList({ entries, viewport, place, onRowsResized, list }
     requestWindow()
   }
 
-  /** Ref callback for each row element. */
+  /** The directive of each row element. */
   const vRow = {
     mounted(element: HTMLElement) {
       elements.set(idOf(element), element)

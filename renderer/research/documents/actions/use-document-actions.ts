@@ -118,7 +118,10 @@ export function useDocumentActions(
       await withRequestId(['version', version.run_id, name, description], (id) =>
         api.createVersion(content.assetId, { ...version, request_id: id }),
       )
-      if (state.isAlive) onSaved()
+      if (!state.isAlive) return
+      onSaved()
+      // The host's lists count the versions.
+      if (store.asset) props.onDocumentChanged?.(store.asset)
     })
   }
 
