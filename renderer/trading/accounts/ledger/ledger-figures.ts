@@ -2,12 +2,12 @@ import { formatMoney, formatPercent } from '@/renderer/ui/format'
 import type { PartitionOverview } from '@/renderer/trading/api/accounting-records'
 
 /** The totals of the account's capital units. */
-export function ledgerFigures({ summary = {}, assetUnits = [] }: PartitionOverview) {
+export function ledgerFigures({ summary = {}, assetUnits }: PartitionOverview) {
   const { unitReservedCash, reservedCash, availableCash, reserveBalance } = summary
   return [
     {
       label: '资产单元数',
-      text: String(summary.assetUnitCount ?? assetUnits.length),
+      text: String(summary.assetUnitCount ?? assetUnits?.length ?? '—'),
       help: '该真实账号下挂载的资产单元总数（含已停止）。',
     },
     {
