@@ -46,8 +46,6 @@ export async function deliver(
     await showArrival(sessionId, submission, snapshot)
   } catch (error) {
     keepFailed(error, place, snapshot)
-    const shown = conversationShowing(conversationId)
-    if (shown) shown.core.state.error = errorText(error)
     if (throwsUnauthorized && error instanceof UnauthorizedError) throw error
   } finally {
     for (const release of releases) release()

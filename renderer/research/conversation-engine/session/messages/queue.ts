@@ -84,8 +84,6 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     if (!place || snapshot.status === 'sending') return
     if (place.draftId) releaseDraftStart(place.userId, place.draftId, snapshot.request_id)
     state.snapshots = state.snapshots.filter(({ request_id }) => request_id !== snapshot.request_id)
-    // Its failure was said beside it.
-    if (state.error === snapshot.error) state.error = ''
   }
 
   return {

@@ -86,9 +86,12 @@ describe('a message', () => {
     service.on(SEND, answer)
     session.draft = 'buy?'
     await session.submit()
-    expect({ unsent: unsent(session), error: session.error }).toEqual({
+    const [{ error }] = session.snapshots
+    // Said beside the message alone, so that it cannot be taken for another action's failure.
+    expect({ unsent: unsent(session), error, notice: session.error }).toEqual({
       unsent: [`buy? ${status}`],
-      error: session.snapshots[0].error,
+      error: expect.stringMatching(/./),
+      notice: '',
     })
     const { session: later } = await mount('a')
     expect(unsent(later)).toEqual([`buy? ${status}`])
@@ -278,7 +281,7 @@ describe('the first message of a new conversation', () => {
     await later.restoreDraft()
     later.draft = 'two'
     await later.submit()
-    expect({ unsent: unsent(later), error: later.error }).toEqual({
+    expect({ unsent: unsent(later), error: later.snapshots[1].error }).toEqual({
       unsent: ['one uncertain', 'two uncertain'],
       error: '这个草稿已在另一窗口提交，请从会话列表查看。',
     })
