@@ -10,7 +10,10 @@ vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 const read = vi.spyOn(firmofferApi, 'listAwaitingTradeGroups')
 const confirm = vi.spyOn(firmofferApi, 'confirmTradeGroup')
 const waiting = (...ids: string[]) =>
-  read.mockResolvedValue({ code: 0, data: ids.map((tradeGroupId) => ({ tradeGroupId })) as never })
+  read.mockResolvedValue({
+    code: 0,
+    data: ids.map((tradeGroupId) => ({ tradeGroupId, productStrategyName: `策略 ${tradeGroupId}` })) as never,
+  })
 
 const onDecided = vi.fn()
 let scope: EffectScope
@@ -68,11 +71,12 @@ test('a decision is sent once; if it is refused, the group stays and the reason 
   expect({ shown: shown(), callCount: onDecided.mock.calls.length }).toEqual({ shown: 'b', callCount: 1 })
 })
 
-test('after a lost response the user learns that the group is gone, not that it was confirmed', async () => {
+test('after a lost response the user learns whose group is gone, not that it was confirmed', async () => {
   confirm.mockResolvedValueOnce(undefined as never)
   waiting('b')
   await trades.decide('confirm')
-  expect(toast.info).toHaveBeenCalledExactlyOnceWith('交易组已不在待确认列表，请在实盘日志中核对')
+  expect(toast.info).toHaveBeenCalledExactlyOnceWith('策略 a：交易组已不在待确认列表，请在实盘日志中核对')
+  expect(toast.warning).toHaveBeenCalledExactlyOnceWith('策略 a：交易组确认结果未知，正在核对实际状态')
   expect(shown()).toBe('b')
 })
 

@@ -7,7 +7,7 @@ import { firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { TradeGroup } from '@/renderer/trading/api/futures-records'
 import { isEnvelope } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { isBusy, isLocked, runCommand, unlock } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, isLocked, runCommand, unlock, withSubject } from '@/renderer/trading/shared/commands/run-command'
 
 const TRADE_GROUP_POLL_INTERVAL_MS = 3000
 
@@ -63,8 +63,11 @@ export function useTradeGroups(onDecided: () => unknown) {
     const submit = action === 'confirm' ? firmofferApi.confirmTradeGroup : firmofferApi.rejectTradeGroup
     const decision = { userId: getUserId(), deviceInfo: { source: 'desktop_client' } } as const
     lastAction.value = action
+    const isShown = () => isLocked(keyOf(group)) && current.value?.tradeGroupId === group.tradeGroupId
+    const subject = () => (isShown() ? undefined : group.productStrategyName)
     let isGone = false
     const response = await runCommand({
+      subject,
       key: keyOf(group),
       failed: action === 'confirm' ? '交易组确认失败' : '交易组拒绝失败',
       send: () => submit(group.tradeGroupId, decision),
@@ -76,7 +79,7 @@ export function useTradeGroups(onDecided: () => unknown) {
     })
     if (!response) return load()
     // Without a response it may as well have expired.
-    if (isGone) toast.info('交易组已不在待确认列表，请在实盘日志中核对')
+    if (isGone) toast.info(withSubject({ subject }, '交易组已不在待确认列表，请在实盘日志中核对'))
     onDecided()
     await drop(group)
   }
