@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { effectScope, nextTick, shallowReactive, shallowRef } from 'vue'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { createConversationPlace } from '@/renderer/research/conversation-view/scrolling/conversation-place'
@@ -39,7 +39,7 @@ test('sending shows the end; returning to a conversation that still sends restor
   expect(page.place.anchor).toBeNull()
 })
 
-test('an edit waits in its conversation, also while the page is closed, until it is sent', () => {
+test('an edit waits in its conversation, also while the page is closed, until it is sent', async () => {
   const message = { id: 'm', role: 'user', content: 'old' } as const
   const first = openPage({ composerSessionId: 's' })
   Object.assign(first.page, { editing: message, editText: 'new' })
@@ -49,10 +49,13 @@ test('an edit waits in its conversation, also while the page is closed, until it
   expect(first.page.editText).toBe('new')
   first.close()
 
-  const later = openPage({ edit: () => new Promise(() => {}) })
+  // The service takes its time, and a second press changes nothing.
+  const edit = vi.fn(async () => false).mockReturnValueOnce(new Promise(() => {}))
+  const later = openPage({ edit })
   later.show('s')
   expect(later.page).toMatchObject({ editing: message, editText: 'new' })
   void later.page.submitMessageEdit()
+  await later.page.submitMessageEdit()
   for (const id of ['other', 's']) later.show(id)
   expect(later.page.editing).toBeNull()
 })

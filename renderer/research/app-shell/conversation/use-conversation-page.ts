@@ -141,7 +141,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
 
   async function submitMessageEdit(): Promise<void> {
     const { editing, editText } = page
-    if (!editing) return
+    if (!editing || editing === sentEdit) return
     sentEdit = editing
     const isSent = await conversation.edit(editing, editText)
     if (sentEdit === editing) sentEdit = null

@@ -55,6 +55,17 @@ describe('a copy', () => {
     expect(log).toEqual(['to /chat/copy'])
   })
 
+  test.each([
+    ['a', 'in its progress alone', false],
+    ['b', 'also beside the conversation on the screen', true],
+  ])('of %s that fails says so %s', async (source, _, isSaidHere) => {
+    const { session } = await mount()
+    service.on(`POST /sessions/${source}/operations`, new Refusal(409))
+    expect(await session.operation('clone', undefined, source)).toBe(false)
+    expect(session.operationProgress).toMatchObject({ state: 'failed', error: expect.stringMatching(/./) })
+    expect(session.error !== '').toBe(isSaidHere)
+  })
+
   test('is followed to completion without affecting another open conversation', async () => {
     const { session, log } = await mount()
     await session.operation('clone')

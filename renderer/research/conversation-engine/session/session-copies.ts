@@ -96,7 +96,10 @@ export function createSessionCopies(
         throw error
       }
     }
-    return busyActions.runBusyAction(kind, start, { full: false })
+    const isAccepted = await busyActions.runBusyAction(kind, start, { full: false })
+    // The source shows the operation's progress, and with it why it failed.
+    if (!isAccepted && state.composerSessionId === sourceSessionId) state.error = ''
+    return isAccepted
   }
 
   async function finish(copy: EndedCopy): Promise<void> {

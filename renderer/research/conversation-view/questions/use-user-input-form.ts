@@ -56,6 +56,8 @@ export function useUserInputForm({ request, isParentBusy, onSubmit, onCancel }: 
   let sent: SentAnswers | null = null
   /** Detects stale responses for an earlier request. */
   let generation = 0
+  /** Answered or cancelled, so that nothing is left to keep. */
+  let isOver = false
 
   const question = computed(() => request().questions.at(form.at))
   const answerOf = (id: string | undefined) => (id !== undefined && form.answers[id]) || EMPTY_ANSWER
@@ -68,6 +70,7 @@ export function useUserInputForm({ request, isParentBusy, onSubmit, onCancel }: 
 
   function reset(): void {
     generation++
+    isOver = false
     const left = unsent.get(keyOf(request()))
     sent = left?.sent ?? null
     Object.assign(form, emptyForm(), left?.form)
@@ -77,7 +80,7 @@ export function useUserInputForm({ request, isParentBusy, onSubmit, onCancel }: 
   onScopeDispose(() => {
     generation++
     const { at, answers } = form
-    if (request().status === 'pending') unsent.set(keyOf(request()), { form: { at, answers }, sent })
+    if (request().status === 'pending' && !isOver) unsent.set(keyOf(request()), { form: { at, answers }, sent })
   })
 
   function change(next: WorkingAnswer): void {
@@ -128,10 +131,13 @@ export function useUserInputForm({ request, isParentBusy, onSubmit, onCancel }: 
 
   async function run(flag: 'submitting' | 'cancelling', action: () => Promise<unknown>): Promise<void> {
     const started = generation
+    const key = keyOf(request())
     form[flag] = true
     form.error = null
     try {
       await action()
+      unsent.delete(key)
+      if (generation === started) isOver = true
     } catch (error) {
       if (generation === started) form.error = errorOf(error, flag === 'submitting' ? 'submit' : 'cancel')
     }
