@@ -276,6 +276,12 @@ test('another search finds the positions that the last one left out', async () =
   view.searchFor('N')
   await later()
   expect(positions.rows.value).toHaveLength(2)
+  // The field is emptied before the search has a response.
+  view.searchFor('CU')
+  activity.runSearch()
+  view.searchFor('')
+  await later()
+  expect(positions.rows.value).toHaveLength(2)
 })
 
 test('the log is read with its filters, and the last page asked for wins', async () => {

@@ -40,7 +40,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   const differences = useDifferences(units, positions)
   const reloadPaused = () => view.kind.value === 'pausedContracts' && activity.loadActivity()
   const manualClose = useManualClose({
-    unitId,
+    units,
     positions,
     onFlat: reloadPaused,
     onResumed: reloadPaused,

@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
-import { backend, COPPER, later, NICKEL, noResponse, ok, openCockpit } from '../testing/fake-cockpit'
+import { after, backend, COPPER, later, NICKEL, noResponse, ok, openCockpit } from '../testing/fake-cockpit'
 
 vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
@@ -130,6 +130,34 @@ describe('a manual close', () => {
       closing: undefined,
       toasts: ['该方向已无可平持仓'],
     })
+  })
+
+  test('keeps to the fresh position when an older read comes late', async () => {
+    const { activity, manualClose, positions, view } = await openCockpit()
+    view.searchFor('CU')
+    activity.runSearch()
+    await later()
+    backend.routes['/positions'] = ({ keyword }) => after(keyword ? 0 : 500, ok([{ ...COPPER, quantity: 6 }]))
+    await later(10_000)
+    backend.routes['/positions'] = () => ok([{ ...COPPER, quantity: 4 }])
+    await manualClose.openClose(positions.rows.value[0])
+    await later(500)
+    expect(manualClose.closing.value?.position.quantity).toBe(4)
+  })
+
+  test('that fails after another one was submitted, or beside another unit, says which it was', async () => {
+    backend.units[0].assetUnitName = '沪铜'
+    const { manualClose, positions, selectUnit } = await openCockpit()
+    const [copper, nickel] = positions.rows.value
+    backend.routes['/close'] = ({ symbol }) => after(symbol === 'CU' ? 100 : 200, { code: 1, message: '已拒绝' })
+    for (const position of [copper, nickel]) {
+      await manualClose.openClose(position)
+      void manualClose.submitClose('CONTINUE')
+    }
+    await later(150)
+    selectUnit(2)
+    await later(100)
+    expect(backend.toasts).toEqual(['CU：已拒绝', '沪铜 NI：已拒绝'])
   })
 
   test('of a position that is flat by now opens no dialog', async () => {

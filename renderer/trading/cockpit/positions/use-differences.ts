@@ -44,7 +44,7 @@ export function useDifferences(units: Units, positions: Positions) {
     const unit = units.selectedUnit.value
     if (!line || !unit) return
     const key = comparisonLineKey(line)
-    const subject = () => (question.value === line ? undefined : line.symbol)
+    const subject = () => (question.value === line ? undefined : units.nameContract(unit, line.symbol))
     const response = await runCommand({
       ...command(line, unit),
       subject,

@@ -1,4 +1,4 @@
-import { shallowReadonly, shallowRef, watch, type Ref } from 'vue'
+import { shallowReadonly, shallowRef, watch } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { assertEnvelopeOk, joinCheckMessages } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
@@ -9,6 +9,7 @@ import { isBusy, runCommand, withSubject } from '@/renderer/trading/shared/comma
 import { toast } from '@/renderer/ui/overlays/toast'
 import { createRequestIdMemo } from '@/renderer/utils/request-id'
 import { useLatest } from '@/renderer/utils/use-latest'
+import type { Units } from '../units/use-units'
 import { positionKey, rowCommandKey } from './comparison-rules'
 import type { Positions } from './use-positions'
 
@@ -16,15 +17,18 @@ const findHeld = (positions: readonly UnitPosition[], key: string) =>
   positions.find((position) => positionKey(position) === key && (position.quantity ?? 0) > 0)
 
 interface ManualCloseNeeds {
-  unitId: Readonly<Ref<number | null>>
+  units: Units
   positions: Positions
   onFlat: () => unknown
   onResumed: () => unknown
 }
 
 /** Closing one direction of a contract by hand, and resuming a contract that such a close has paused. */
-export function useManualClose({ unitId, positions, onFlat, onResumed }: ManualCloseNeeds) {
+export function useManualClose({ units, positions, onFlat, onResumed }: ManualCloseNeeds) {
+  const { selectedUnitId: unitId } = units
   const closing = shallowRef<{ assetUnitId: number; position: UnitPosition }>()
+  /** The close that a message without a name speaks of. */
+  let lastSubmitted: UnitPosition | undefined
   const freshReads = useLatest()
   const closeIds = createRequestIdMemo()
   const resumeIds = createRequestIdMemo(() => String(Date.now()))
@@ -90,7 +94,12 @@ export function useManualClose({ unitId, positions, onFlat, onResumed }: ManualC
     const { symbol, exchange, direction: positionSide, quantity = 0, targetVersion } = position
     const body = { operator: getUserId(), symbol, exchange, positionSide, quantity, afterClose, targetVersion }
     closing.value = undefined
-    const subject = () => (closing.value || assetUnitId !== unitId.value ? symbol : undefined)
+    lastSubmitted = position
+    const unit = units.findUnit(assetUnitId)
+    function subject(): string | undefined {
+      const isLatest = !closing.value && lastSubmitted === position && assetUnitId === unitId.value
+      return isLatest ? undefined : units.nameContract(unit, symbol)
+    }
     let isConfirmedByState = false
     const response = await runCommand({
       subject,

@@ -56,14 +56,12 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     rows.value = positions
   }
 
-  // The list narrows while the user types. Rows that an earlier search left out must not look as if they were not held.
-  watch(
-    view.keyword,
-    () => {
-      if (isNarrowed && all.value) showAll(all.value)
-    },
-    { flush: 'sync' },
-  )
+  /** Rows that an earlier search left out must not look as if they were not held. */
+  function widen(): void {
+    if (isNarrowed && all.value) showAll(all.value)
+  }
+  // The list narrows while the user types.
+  watch(view.keyword, widen, { flush: 'sync' })
 
   function showComparison(data: UnitPositionsView, wasLocating: boolean): void {
     const { comparisonItems, comparisonLocation: found, comparisonPagination: paging, summary } = data
@@ -108,6 +106,7 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
       isNarrowed = hasFilter(filters)
       if (!isNarrowed) all.value = data.directionItems
       readCount.value++
+      if (filters.keyword !== view.activityFilters().keyword) widen()
     }
     if (data.comparisonHistoryLoaded && ownComparison === comparisonGeneration) {
       showComparison(data, !!filters.nettingHistoryId)
@@ -125,14 +124,16 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     const id = unitId.value
     const { signal } = unitReads
     const rowsRead = loadPositions(true, withComparison)
+    const ownPositions = positionsGeneration
     if (id === null || !hasFilter(view.activityFilters())) return rowsRead
     const [response] = await Promise.all([
       liveTradingApi.getPositions(id, undefined, { signal, ...POLL_LIMIT }),
       rowsRead,
     ])
     if (signal.aborted) return undefined
-    all.value = assertEnvelopeOk(response, LOAD_FAILED).data!.directionItems
-    return all.value
+    const { directionItems } = assertEnvelopeOk(response, LOAD_FAILED).data!
+    if (ownPositions === positionsGeneration) all.value = directionItems
+    return directionItems
   }
 
   return {

@@ -75,6 +75,11 @@ export function useUnits() {
     return unit.assetUnitId === selectedUnitId.value ? undefined : current(unit).assetUnitName
   }
 
+  /** The same for a contract: two units may hold it. */
+  function nameContract(unit: CockpitUnit | undefined, symbol?: string): string {
+    return [unit && nameUnlessSelected(unit), symbol].filter(Boolean).join(' ')
+  }
+
   /** Null selects none. */
   function selectUnit(id: number | null): void {
     selectedUnitId.value = id
@@ -181,6 +186,7 @@ export function useUnits() {
     findUnit,
     current,
     nameUnlessSelected,
+    nameContract,
     accountOf,
     selectUnit,
     selectAccount,
