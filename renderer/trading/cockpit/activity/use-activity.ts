@@ -86,7 +86,7 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     const id = unitId.value
     const kind = view.kind.value
     if (id === null || view.tab.value !== 'trading' || view.pages.records > 1) return
-    // The rows of the other lists have buttons, or are read like a text: they must not move.
+    // The rows of the other lists have commands, or are read like a text: they must not move.
     if (kind !== 'orders' && kind !== 'trades' && kind !== 'signals') return
     if (Object.values(recordFilters()).some(Boolean)) return
     await reads.refresh(

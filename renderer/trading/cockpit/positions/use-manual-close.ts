@@ -131,7 +131,10 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
     const assetUnitId = unitId.value
     if (assetUnitId === null) return
     const body = { operator: getUserId(), symbol: contract.symbol ?? '', exchange: contract.exchange ?? '' }
+    const unit = units.findUnit(assetUnitId)
+    const subject = () => (assetUnitId === unitId.value ? undefined : units.nameContract(unit, contract.symbol))
     const response = await runCommand({
+      subject,
       key: resumeKey(assetUnitId, contract),
       failed: '恢复执行失败',
       describe: joinCheckMessages,
@@ -143,7 +146,7 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
           }),
         ),
     })
-    if (response) toast.success('已恢复，将按最新目标重新计算')
+    if (response) toast.success(withSubject({ subject }, '已恢复，将按最新目标重新计算'))
     await Promise.all([positions.reloadPositions(), onResumed()])
   }
 
