@@ -140,13 +140,14 @@ describe('connecting', () => {
   })
 
   test('it tells how it ended although the page was left', async () => {
+    listed = [{ id: 1, accountName: '主力账户' }]
     await connect()
     scope.stop()
     listed = [{ id: 1, connectionStatus: 'CONNECTED' }]
     await later(1000)
     const before = reads()
     await later(10_000)
-    expect(toasts()).toEqual(['账号连接已恢复'])
+    expect(toasts()).toEqual(['主力账户：账号连接已恢复'])
     expect(reads()).toBe(before)
   })
 

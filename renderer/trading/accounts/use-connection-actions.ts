@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { onScopeDispose, shallowRef } from 'vue'
 import { toast } from '@/renderer/ui/overlays/toast'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
@@ -18,15 +18,17 @@ async function requestConnection(realAccountId: number) {
 /** Connects and disconnects accounts after confirmation. */
 export function useConnectionActions({ selectedAccountId, ...page }: AccountsPage) {
   const question = shallowRef<{ action: ConnectionAction; account: RealAccount }>()
+  let isLeft = false
+  onScopeDispose(() => (isLeft = true))
 
   async function readAccount(realAccountId: number): Promise<RealAccount | undefined> {
     const accounts = await page.loadAccounts()
     return accounts?.find((account) => account.realAccountId === realAccountId)
   }
 
-  /** Every card has these buttons, so several accounts may be connecting at once. */
+  /** Every card has these buttons, so several accounts may be connecting at once; the page may be left meanwhile. */
   const nameUnlessSelected = ({ realAccountId, accountName }: RealAccount) =>
-    realAccountId === selectedAccountId.value ? undefined : accountName
+    !isLeft && realAccountId === selectedAccountId.value ? undefined : accountName
 
   const connect = (realAccountId: number, subject: () => string | undefined) =>
     runCommand({
