@@ -142,6 +142,14 @@ test('a stop keeps all the text that has arrived, and a refusal says why', async
   await vi.waitFor(() => expect(chat.shown().slice(3)).toEqual(['2二', '2发送失败: HTTP 502']))
 })
 
+test('a reply that breaks off keeps its text and ends with the reason, so that it does not look complete', async () => {
+  const chat = openChat()
+  await chat.ask('问', [log('步骤'), { analysis: '卖出' }])
+  body.error(new TypeError('network error'))
+  await pass()
+  expect(chat.shown()).toEqual(['1问', '1步骤', '1卖出', '1发送失败: 与智能体服务的连接失败或已中断'])
+})
+
 test('a reply runs on while its panel is away, and the next panel can stop it', async () => {
   const openPanel = () => {
     const panel = effectScope()

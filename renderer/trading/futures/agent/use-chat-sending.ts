@@ -54,8 +54,11 @@ export function useChatSending(
       await sendMessage(text, { value: placeholder }, turn, { ...target(), token: getToken(), uid: getUserId() })
     } catch (error) {
       const wasStopped = isUserPaused || (error instanceof DOMException && error.name === 'AbortError')
-      const outcome = wasStopped ? stoppedFields(messages.value[placeholder].content) : failedFields(error)
-      updateMessage(placeholder, { ...outcome, wasInterrupted: true })
+      const { content } = messages.value[placeholder]
+      const outcome = wasStopped ? stoppedFields(content) : failedFields(error)
+      // A failure follows what has arrived, whose last part would look complete.
+      const index = wasStopped || !content ? placeholder : store.addAssistantMessage(turn)
+      updateMessage(index, { ...outcome, wasInterrupted: true })
       // The steps that it broke off would look as if the agent still worked on them.
       for (const message of messages.value) message.loading &&= false
     }
