@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { reportHidden } from '@/main/desktop/page-expressions'
-import { countFrames, report, withClient } from './toolkit'
+import { countFrames, liveObjects, report, withClient } from './toolkit'
 import { goTo, prepareTour } from './toolkit/tour'
 
 const SETTLE_MS = 2500
@@ -32,6 +32,9 @@ const NOTE_CHANGES = `(() => {
 })()`
 
 async function framesAtRest(page: Page, seconds: number) {
+  // Freeing the layers of a page that was left takes a frame; a garbage collection during the watch would show it here.
+  await liveObjects(page)
+  await sleep(500)
   const notes = await page.evaluateHandle<{ stop(): string[] }>(NOTE_CHANGES)
   const { drawn, onMainThread } = await countFrames(page, () => sleep(seconds * 1000))
   const changes = await notes.evaluate(({ stop }) => stop())
