@@ -100,8 +100,9 @@ test('the next page is requested once per list length', async () => {
   const props = show({ sessions: sessions(60), hasMore: true })
   const list = document.querySelector('.session-list .viewport')!
   for (const top of [9999, 0, 9999]) {
+    const scrolled = new Promise((resolve) => list.addEventListener('scroll', resolve, { once: true }))
     list.scrollTop = top
-    await new Promise((resolve) => setTimeout(resolve, 50))
+    await scrolled
   }
   expect(props.onMore).toHaveBeenCalledTimes(1)
   props.sessions = sessions(90)

@@ -28,8 +28,10 @@ export function useListLoading(
 
   function onScroll(): void {
     measure()
-    const { scrollHeight, clientHeight, scrollTop } = viewport.value!
-    if (!props.reads.failure && scrollHeight - clientHeight - scrollTop <= NEAR_END_PX) ask()
+    const box = viewport.value
+    // The event of a last movement can come after the list has gone.
+    if (!box || props.reads.failure) return
+    if (box.scrollHeight - box.clientHeight - box.scrollTop <= NEAR_END_PX) ask()
   }
 
   function fill(): void {
