@@ -8,7 +8,8 @@ import FilePreview from './FilePreview.vue'
 afterEach(() => void vi.restoreAllMocks())
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
-const shows = (text: string) => expect.element(page.getByText(text, { exact: true })).toBeVisible()
+/** The grid says some of them to screen readers first. */
+const shows = (text: string) => expect.element(page.getByText(text, { exact: true }).last()).toBeVisible()
 const refusal = (code: string) => Object.assign(new Error(), { status: 422, code })
 const rowsFrom = (offset: number, width: number) =>
   Array.from({ length: 100 }, (_, row) => Array.from({ length: width }, (_, cell) => `r${offset + row}c${cell}`))
