@@ -9,7 +9,12 @@ import { settle } from './page-audit'
 const MOST_BEFORE_CONTENT = 20
 const MOST_STOPS = 60
 
-const WHERE = `(() => {
+/** Past the window's last control, the browser takes the focus and hands it back to the first one a moment later. */
+const WHERE = `(async () => {
+  const end = performance.now() + 2000
+  while (document.activeElement === document.body && performance.now() < end) {
+    await new Promise((resolve) => setTimeout(resolve, 10))
+  }
   const focused = document.activeElement
   if (focused === document.body) return 'nowhere'
   return focused.closest('main') ? 'content' : focused.textContent.trim() === '投资研究' ? 'start' : 'frame'
