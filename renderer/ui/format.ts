@@ -18,10 +18,10 @@ function grouped(value: number, least: number, most = least): string {
   return formatter.format(value)
 }
 
-/** Shared by most formats: "—" for a missing or non-numeric value. */
+/** Shared by most formats: "—" for a missing or non-numeric value, and no sign where only zeros are left of it. */
 function shown(value: Value, write: (value: number) => string): string {
   const number = isMissing(value) ? NaN : Number(value)
-  return Number.isFinite(number) ? write(number) : '—'
+  return Number.isFinite(number) ? write(number).replace(/^[+-]?(¥?)-?(?=[0.]+%?$)/, '$1') : '—'
 }
 
 const plus = (value: number) => (value > 0 ? '+' : '')

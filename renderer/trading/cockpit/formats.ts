@@ -5,14 +5,11 @@ export const TOLERANCE = 1e-9
 
 export const upper = (text?: string) => (text ?? '').toUpperCase()
 
-/** Revaluation leaves rounding dust, which must not show as a green "-0.00". */
-const toCents = (value?: number) => (value !== undefined && Math.abs(value) < 0.005 ? 0 : value)
-
-/** A gain or loss: +1,234.50 and its colour. */
-export const profitFigure = (value?: number) => ({
-  text: formatSignedAmount(toCents(value)),
-  tone: profitTone(toCents(value)),
-})
+/** A gain or loss: +1,234.50 and its colour. Revaluation leaves rounding dust, which must not colour a "0.00". */
+export function profitFigure(value?: number) {
+  const text = formatSignedAmount(value)
+  return { text, tone: profitTone(text) }
+}
 
 /** Grouped, with at most four decimals. */
 export const formatPrice = (value?: number) => formatCliNumber(value, 4)
