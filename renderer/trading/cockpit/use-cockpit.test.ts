@@ -222,6 +222,23 @@ test('the curve is polled once a minute, the quick pollers rest while hidden, an
   expect(backend.requests).toEqual([])
 })
 
+test('a new performance cycle has its own curve, and no drawdown from the net asset value before it', async () => {
+  const curveAt = (nav: number) => ok([{ equity: 500, nav }])
+  const figuresAt = (netAssetValue: number) =>
+    ok({ accountMetrics: { equity: 500, positionProfit: 80, netAssetValue } })
+  backend.routes['/dashboard'] = () => figuresAt(2)
+  backend.routes['/equityCurve'] = () => curveAt(2)
+  const { mode, unit, dashboard, curve } = await openCockpit()
+  await later(55_000)
+  backend.routes['/dashboard'] = () => figuresAt(1)
+  backend.routes['/equityCurve'] = () => after(3000, curveAt(1))
+  void mode.changeTradeMode(unit(), 'signal_only')
+  // The next live point is due.
+  await later(7000)
+  expect(dashboard.value!.performance.maxDrawdown ?? 0).toBe(0)
+  expect(curve.curve.value?.points).toMatchObject([{ nav: 1 }, { nav: 1, realtime: true }])
+})
+
 test('before the opening the curve is read now and then, as a new trading day has another one', async () => {
   vi.setSystemTime(new Date('2026-12-28T06:00:00+08:00'))
   await openCockpit()

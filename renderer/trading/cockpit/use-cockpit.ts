@@ -53,10 +53,15 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
     units.selectUnit(null)
   })
 
-  /** The silent reload of the slow poller, and after a command. */
-  async function reload(): Promise<void> {
+  async function pollAll(): Promise<void> {
     if (isOpen) await units.loadCockpit(true)
     await Promise.all([loadDashboard(true), activity.pollRecords()])
+  }
+
+  /** After a command. A transfer moves the equity, and automatic orders begin a new net asset value. */
+  async function reload(): Promise<void> {
+    curve.expire()
+    await pollAll()
   }
 
   // A unit that is selected for the user, as after a deletion, keeps the open list.
@@ -108,7 +113,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   const pollers = [
     usePoller(units.refreshUnitList, REFRESH_MS, { pauseWhileHidden: true }),
     usePoller(applyRealtimeQuotes, REFRESH_MS, { pauseWhileHidden: true }),
-    usePoller(reload, RELOAD_MS),
+    usePoller(pollAll, RELOAD_MS),
   ]
 
   async function enter(): Promise<void> {

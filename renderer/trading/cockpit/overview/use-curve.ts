@@ -75,9 +75,15 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
     return steadyNow() - loadedAt.value >= CLOSED_CURVE_GAP_MS
   }
 
+  /** After a command that may begin another curve. The old one stays on show until the next load, as it is. */
+  function expire(): void {
+    latest.abort()
+    loadedAt.value = 0
+  }
+
   /** Adds the live point when it is due, and returns the dashboard with the drawdown that follows from it. */
   function extend(dashboard: AssetUnitDashboard): AssetUnitDashboard {
-    if (!curve.value || !isDueSince(livePointAt)) return dashboard
+    if (!curve.value || !loadedAt.value || !isDueSince(livePointAt)) return dashboard
     livePointAt = steadyNow()
     const points = appendRealtimeCurvePoint(curve.value.points, dashboard)
     curve.value = { ...curve.value, points }
@@ -89,6 +95,7 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
     curve: shallowReadonly(curve),
     isRead: computed(() => loadedAt.value > 0),
     isDue,
+    expire,
     reloadCurve,
     changeCurvePeriod,
     /** For another unit, whose curve is still to be loaded. */
