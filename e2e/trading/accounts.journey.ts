@@ -55,7 +55,7 @@ test('the outcome of an unknown order is recorded, after a first try without a r
     { path: '/api/v1/cli/accounts/5/reconciliations', method: 'POST', times: 1, hangUp: true },
   ])
   await press('保存核验结果', form)
-  await page.getByText('核验服务响应未确认').waitFor()
+  await form.getByText('核验服务响应未确认').waitFor()
   await press('保存核验结果', form)
   await page.getByText('历史待核验 4 笔').waitFor()
 })
