@@ -57,6 +57,28 @@ test('a refused global toggle rolls back and keeps the typed value', async () =>
   })
 })
 
+test('a slow global change is neither overtaken by the next one nor hidden by opening the dialog again', async () => {
+  const { frequencyRules, quantity, save, toggle, open, close } = await openGlobalRules()
+  const stored: unknown[] = []
+  respond('/MAX_ORDER_QUANTITY', async ({ ruleValue, enabled }) => {
+    await after(ruleValue === 12 ? 100 : 0, undefined)
+    stored.push([ruleValue, enabled])
+    return ok(null)
+  })
+  quantity.text = '12'
+  void save(quantity)
+  quantity.text = '50'
+  void toggle(quantity)
+  close()
+  await open()
+  await later(200)
+  expect(frequencyRules.value[1]).toMatchObject({ text: '50', enabled: false })
+  expect(stored).toEqual([
+    [12, true],
+    [50, false],
+  ])
+})
+
 async function openUnitRules() {
   respond('/configurations', () =>
     ok([{ objectName: '无编号' }, { assetUnitId: 1 }, { scopeId: '2' }, { objectId: 3 }]),

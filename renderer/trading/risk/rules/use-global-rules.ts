@@ -25,6 +25,9 @@ export function useGlobalRules() {
   const isOpen = ref(false)
   const frequencyRules = ref<EditableRule[]>([])
   const builtInRules = ref<RiskRule[]>([])
+  /** Each rule's last change, which may still be under way. */
+  const changes = new Map<string, Promise<unknown>>()
+  let changeCount = 0
 
   async function open(): Promise<void> {
     if (!(await reported(stored.load(), '加载全局规则失败'))) return
@@ -32,6 +35,15 @@ export function useGlobalRules() {
     frequencyRules.value = editableRules(rules, FREQUENCY_RULE_KEYS)
     builtInRules.value = builtInRulesOf([...builtIn, ...rules])
     isOpen.value = true
+  }
+
+  /** Sends the changes of one rule one after another: the backend must end with the last one. */
+  function send(ruleKey: string, value: number, enabled: boolean) {
+    const change = Promise.resolve(changes.get(ruleKey))
+      .catch(() => undefined)
+      .then(() => riskAlertsApi.updateGlobalRule(ruleKey, value, enabled, getUserId()))
+    changes.set(ruleKey, change)
+    return change
   }
 
   async function save(rule: EditableRule): Promise<boolean> {
@@ -45,21 +57,23 @@ export function useGlobalRules() {
       return false
     }
     const { ruleKey, enabled } = rule
+    const change = send(ruleKey, value, enabled)
     const isSaved = await runCommand({
-      // Another value may follow before the response to this one.
-      key: `global rule ${ruleKey} ${value} ${enabled}`,
+      // Another change may follow before the response to this one.
+      key: `global rule change ${++changeCount}`,
       failed: '保存全局规则失败',
       refused: '保存失败',
-      send: () => riskAlertsApi.updateGlobalRule(ruleKey, value, enabled, getUserId()),
+      send: () => change,
       async check() {
         const { rules } = assertEnvelopeOk(await riskAlertsApi.listGlobalRules(POLL_LIMIT), '').data!
         return rules.some((each) => each.ruleKey === ruleKey && each.ruleValue === value && each.enabled === enabled)
       },
     })
     if (!isSaved) return false
-    const isUntouched = storedValue(rule) === value
-    rule.ruleValue = value
-    if (isUntouched) rule.text = shownValue(rule)
+    // Opened again meanwhile, the dialog may show the rule from before.
+    const shown = frequencyRules.value.find((each) => each.ruleKey === ruleKey) ?? rule
+    shown.ruleValue = value
+    if (changes.get(ruleKey) === change) Object.assign(shown, { enabled, text: shownValue(shown) })
     toast.success('全局规则已保存')
     return true
   }
