@@ -116,6 +116,20 @@ test('thresholds are edited as percents and sent as exact fractions', async () =
   expect(reload).toHaveBeenCalledOnce()
 })
 
+test('the thresholds, which are sent with the old status, do not undo a change of status under way', async () => {
+  const page = onPage(useRiskPage)
+  respond('/configurations', () => ok([account]))
+  respond('/thresholds', () => after(100, ok(null)))
+  await page.load()
+  const { save } = onPage(() => useThresholdForm(account, { onSaved: vi.fn(), reload: page.reloadThresholds }))
+  void save()
+  await page.toggle(account)
+  expect(page.isChanging(account)).toBe(true)
+  await later(100)
+  expect(writes()).toHaveLength(1)
+  expect(page.isChanging(account)).toBe(false)
+})
+
 test('an emergency stop that hangs can be sent again after ten seconds; its late response closes no new question', async () => {
   const page = onPage(useRiskPage)
   respond('/stopAll', () => after(20_000, ok(null)))

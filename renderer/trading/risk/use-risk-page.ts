@@ -9,6 +9,7 @@ import { reported } from '@/renderer/trading/shared/report-failure'
 import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { configurationKey, emergencySentence, isAccountScope, scopeIdOf } from './risk-texts'
+import { changeKey } from './use-threshold-form'
 
 /** The counters, thresholds and events of all accounts, and the emergency stop. Nothing here polls. */
 export function useRiskPage() {
@@ -37,8 +38,6 @@ export function useRiskPage() {
     if (await load()) toast.success('风控数据已刷新')
   }
 
-  const toggleKey = (row: RiskConfiguration) => `status of ${configurationKey(row)}`
-
   async function toggle(row: RiskConfiguration): Promise<void> {
     const configurationEnabled = !row.configurationEnabled
     const send = isAccountScope(row)
@@ -46,7 +45,7 @@ export function useRiskPage() {
       : riskAlertsApi.setConfigurationStatus
     const isSame = (other: RiskConfiguration) => configurationKey(other) === configurationKey(row)
     const response = await runCommand({
-      key: toggleKey(row),
+      key: changeKey(row),
       failed: '更新风控配置状态失败',
       refused: '更新配置状态失败',
       send: () => send(scopeIdOf(row), configurationEnabled, getUserId()),
@@ -98,7 +97,7 @@ export function useRiskPage() {
     reloadThresholds: () => loadAll(overview.load(), configurations.load()),
     turnConfigurations: (page: number) => reported(configurations.load(page), '加载风控配置失败'),
     turnEvents: (page: number) => reported(events.load(page), '加载风控事件失败'),
-    isToggling: (row: RiskConfiguration) => isBusy(toggleKey(row)),
+    isChanging: (row: RiskConfiguration) => isBusy(changeKey(row)),
     toggle,
     runningCount: computed(() => currentOverview.value?.runningStrategyCount),
     stopSentence: computed(() => emergencySentence(currentOverview.value, configurations.rows.value)),

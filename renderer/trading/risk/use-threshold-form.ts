@@ -10,6 +10,12 @@ import { exact, fieldText } from './scaling'
 const isPercent = (text: string) => Number(text) > 0 && Number(text) <= 100
 const toRatio = (text: string) => exact(Number(text) / 100)
 
+/**
+ * The command key of everything that changes a configuration: its thresholds are sent together with its status, so the
+ * one must not undo the other.
+ */
+export const changeKey = (row: RiskConfiguration) => `risk configuration ${configurationKey(row)}`
+
 interface FormNeeds {
   /** Reads the page's list again, also after a lost response: it shows whether the thresholds were saved. */
   reload: () => Promise<unknown>
@@ -25,7 +31,7 @@ export function useThresholdForm(row: RiskConfiguration, needs: FormNeeds) {
     enabled: Boolean(row.configurationEnabled),
   }
   const form = reactive({ ...stored })
-  const commandKey = `thresholds of ${stored.scopeKey}`
+  const commandKey = changeKey(row)
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
   const subject = () => (isOpen ? undefined : scopeName(row))
