@@ -46,6 +46,21 @@ test('a tightened rule intercepts an order; limits and thresholds are stored as 
     .getByText('当前使用系统默认值')
     .waitFor({ state: 'detached' })
   expect(await dialog.getByRole('spinbutton', { name: '单合约净持仓市值上限' }).inputValue()).toBe('60')
+
+  // While a limit is being typed, another one is saved and all are read again.
+  await client.setFaults('backend', [{ path: '/api/v1/riskAlerts/assetUnits', method: 'PUT', delayMs: 500, times: 1 }])
+  await dialog.getByRole('spinbutton', { name: '资金单元单日止损线' }).fill('6')
+  const largestLoss = dialog.getByRole('spinbutton', { name: '单资产单元日内最大亏损额' })
+  await largestLoss.fill('3')
+  await page.getByText('资金单元单日止损线已保存').waitFor()
+  await page.keyboard.type('00000')
+  await page.keyboard.press('Enter')
+  await page.getByText('单资产单元日内最大亏损额已保存').waitFor()
+  // Scrolling over the field leaves the limit alone.
+  await largestLoss.click()
+  await page.mouse.wheel(0, 100)
+  expect(await largestLoss.inputValue()).toBe('300000')
+  expect(await client.commands('/ACCOUNT_DAILY_LOSS_AMOUNT_LIMIT')).toMatchObject([{ ruleValue: 300_000 }])
   await page.keyboard.press('Escape')
 
   const account = page.getByRole('row').filter({ hasText: '88120037' })

@@ -27,6 +27,8 @@ export function useUnitRules() {
   const isSaving = (rule: EditableRule) => isBusy(keyOf(rule))
   const hasLock = computed(() => rules.value.some((rule) => isLocked(keyOf(rule))))
   const [isLoading, whileLoading] = useBusy()
+  /** The rules on show are still another unit's. Only then may a read disable the fields: that commits a half-typed value. */
+  const [isChoosing, whileChoosing] = useBusy()
 
   const candidates = useRecord(
     (options) => riskAlertsApi.listConfigurations(1, 200, '', options, 'ASSET_UNIT'),
@@ -46,7 +48,7 @@ export function useUnitRules() {
   async function choose(id: number): Promise<void> {
     if (id === unitId.value) return
     unitId.value = id
-    await load()
+    await whileChoosing(load)
   }
 
   async function open(): Promise<void> {
@@ -90,5 +92,5 @@ export function useUnitRules() {
     rules.value = []
   }
 
-  return { units, unitId, rules, isSaving, hasLock, isLoading, open, choose, save, toggle, close }
+  return { units, unitId, rules, isSaving, hasLock, isLoading, isChoosing, open, choose, save, toggle, close }
 }
