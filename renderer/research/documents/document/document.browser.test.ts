@@ -64,9 +64,12 @@ test("an ETF strategy's shown benchmark is written by the run start, whose retry
 })
 
 test('the binding editor follows the working copy, whatever a poll brings', async () => {
-  const factors = ['f1', 'f2'].map((id) => ({ id, title: `因子 ${id}`, market: 'stock' }) as ResearchAsset)
-  vi.spyOn(factorsApi, 'listPage').mockResolvedValue({ factors })
-  vi.spyOn(factorsApi, 'get').mockRejectedValue(failure(404))
+  const [f1, deleted] = ['f1', 'f2'].map((id) => ({ id, title: `因子 ${id}`, market: 'stock' }) as ResearchAsset)
+  vi.spyOn(factorsApi, 'listPage').mockResolvedValue({ factors: [f1] })
+  vi.spyOn(factorsApi, 'get').mockImplementation(async (_id, includesDeleted) => {
+    if (!includesDeleted) throw failure(404)
+    return deleted
+  })
   vi.spyOn(strategiesApi, 'factorVersions').mockResolvedValue({ versions: [] })
   vi.spyOn(strategiesApi, 'factorVersion').mockRejectedValue(failure(404))
   const service = showStrategy({ factor_binding: { factor_id: 'f1', factor_version_id: 'v1' } })

@@ -76,7 +76,8 @@ export function useFactorBinding(
   const selectedFactor = useSelectedOption(
     () => factorId.value,
     () => factors.options,
-    (id) => factorsApi.get(id).then((factor) => ({ value: assetIdOf(factor), label: factor.title })),
+    // A deleted factor stays bound, and keeps its name.
+    (id) => factorsApi.get(id, true).then((factor) => ({ value: assetIdOf(factor), label: factor.title })),
   )
   const selectedVersion = useSelectedOption(
     () => versionId.value,

@@ -1,7 +1,7 @@
 import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { signInIdentityKey } from '@/renderer/research/foundation/sign-in-identity'
-import { cloneJson, errorText } from '@/renderer/research/results/records/readers'
+import { cloneJson, errorText, isActiveRunStatus } from '@/renderer/research/results/records/readers'
 import { runApiFor, type RunKind } from './run-api'
 
 interface Selection {
@@ -40,6 +40,10 @@ export function useRunActions(selection: Selection, shown: ShownRun, content: Re
     },
   )
 
+  const isRunActive = () => isActiveRunStatus(shown.run.value?.status)
+  // Once the run has ended, it no longer matters that a stop seemed to fail.
+  watch(isRunActive, () => (actionError.value = ''))
+
   async function cancelSelectedRun(): Promise<void> {
     const { kind, selectedRunId: runId } = selection
     if (!shown.run.value || !runId || cancelling.value) return
@@ -48,7 +52,7 @@ export function useRunActions(selection: Selection, shown: ShownRun, content: Re
     try {
       shown.merge(await runApiFor(kind).cancel(runId))
     } catch (error) {
-      if (runId === selection.selectedRunId) actionError.value = errorText(error)
+      if (runId === selection.selectedRunId && isRunActive()) actionError.value = errorText(error)
     } finally {
       if (runId === selection.selectedRunId) cancelling.value = false
     }

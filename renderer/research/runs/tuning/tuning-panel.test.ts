@@ -92,11 +92,11 @@ it('re-reads once per reset, and never goes back to an older state', async () =>
 })
 
 it('applies a candidate once, and retries with the same request id', async () => {
-  const { apply, rows, error, host, applies, details, canApplyCandidate } = await openPanel()
+  const { apply, rows, actionError, host, applies, details, canApplyCandidate } = await openPanel()
   void apply(rows.value[0])
   void apply(rows.value[0])
   await applies[0].reject(new Error('网络异常'))
-  expect({ applyCount: applies.length, error: error.value, calls: host.onAssetUpdated.mock.calls }).toEqual({
+  expect({ applyCount: applies.length, error: actionError.value, calls: host.onAssetUpdated.mock.calls }).toEqual({
     applyCount: 1,
     error: '网络异常',
     calls: [],
@@ -112,6 +112,23 @@ it('applies a candidate once, and retries with the same request id', async () =>
   expect(host.onAssetUpdated).toHaveBeenCalledOnce()
   await details[1].resolve({ ...BATCH, apply: { status: 'applied' } })
   expect(canApplyCandidate(rows.value[0])).toBe(false)
+})
+
+it('says that a stop has failed for as long as the batch runs', async () => {
+  const running = { ...BATCH, status: 'running' }
+  const { cancel, actionError, send } = await openPanel(running)
+  const stops = pendingCalls<TuningTask>()
+  vi.spyOn(factorsApi, 'cancelTuning').mockImplementation(stops.request)
+  void cancel()
+  await stops.calls[0].reject(new Error('网络异常'))
+  send(running, { source_seq: 4 })
+  await settle()
+  expect(actionError.value).toBe('网络异常')
+
+  void cancel()
+  send({ ...BATCH, status: 'cancelled' }, { source_seq: 5 })
+  await stops.calls[1].reject(new Error('网络异常'))
+  expect(actionError.value).toBe('')
 })
 
 it('reruns with the same request id after a failure, and with a new one after a success', async () => {

@@ -2,6 +2,7 @@ import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { errorText } from '@/renderer/research/results/records/readers'
 import { isRowApplicable, type CandidateRow } from './candidate-rows'
+import { isActiveTuning } from './records/snapshots'
 import { tuningApiFor } from './tuning-api'
 import type { TuningBatches, TuningHost } from './use-tuning-batches'
 
@@ -14,10 +15,13 @@ interface ActionHost extends TuningHost {
 
 /** Start, stop, rerun and apply; one at a time. */
 export function useTuningActions(host: ActionHost, batches: TuningBatches, rows: Readonly<Ref<CandidateRow[]>>) {
-  const { assetId, task, selectedTaskId, error } = batches
+  const { assetId, task, selectedTaskId } = batches
   const api = () => tuningApiFor(host.kind)
   /** "start", "cancel", "rerun", or the id of the candidate that is being applied. */
   const busyAction = ref('')
+  /** Unlike a failed read, it stays when the batch's events go on. */
+  const actionError = ref('')
+  watch([selectedTaskId, () => isActiveTuning(task.value)], () => (actionError.value = ''))
 
   /** Aborted when the panel turns to another asset or goes away. */
   let ownership = new AbortController()
@@ -25,6 +29,7 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
     ownership.abort()
     ownership = new AbortController()
     busyAction.value = ''
+    actionError.value = ''
   })
   onScopeDispose(() => ownership.abort())
 
@@ -39,10 +44,11 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
   async function whileBusy(name: string, action: (signal: AbortSignal) => unknown): Promise<void> {
     const { signal } = ownership
     busyAction.value = name
+    actionError.value = ''
     try {
       await action(signal)
     } catch (failure) {
-      if (!signal.aborted) error.value = errorText(failure)
+      if (!signal.aborted) actionError.value = errorText(failure)
     } finally {
       if (!signal.aborted) busyAction.value = ''
     }
@@ -53,7 +59,6 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
     action: (taskId: string, signal: AbortSignal) => Promise<unknown>,
   ): Promise<void> {
     if (!task.value || busyAction.value || host.readOnly) return
-    error.value = ''
     await whileBusy(name, async (signal) => {
       await action(selectedTaskId.value, signal)
       if (!signal.aborted) await batches.follow()
@@ -65,7 +70,15 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
   const canApplyCandidate = (row: CandidateRow) =>
     isFree.value && !!task.value && isRowApplicable(host.kind, task.value, rows.value, row)
 
-  const cancel = () => runTuningAction('cancel', (taskId) => api().cancelTuning(taskId))
+  const cancel = () =>
+    runTuningAction('cancel', async (taskId) => {
+      try {
+        await api().cancelTuning(taskId)
+      } catch (failure) {
+        // The batch may have ended before the response failed.
+        if (isActiveTuning(task.value)) throw failure
+      }
+    })
 
   const rerun = () =>
     runTuningAction('rerun', async (taskId, signal) => {
@@ -92,5 +105,5 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
     if (canStart.value) await whileBusy('start', () => host.onTune?.(assetId.value))
   }
 
-  return { busyAction, canStart, canApplyCandidate, cancel, rerun, apply, startTuning }
+  return { busyAction, actionError, canStart, canApplyCandidate, cancel, rerun, apply, startTuning }
 }

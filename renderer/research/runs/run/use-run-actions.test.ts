@@ -1,0 +1,28 @@
+import { expect, it, vi } from 'vitest'
+import { effectScope, ref, shallowRef } from 'vue'
+import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
+import type { FactorAnalysis } from '@/renderer/research/foundation/records/runs'
+import { pendingCalls, settle } from '../testing/helpers'
+import { useRunActions } from './use-run-actions'
+
+it('says that a stop has failed only while the run goes on', async () => {
+  const cancels = pendingCalls<FactorAnalysis>()
+  vi.spyOn(factorsApi, 'cancel').mockImplementation(cancels.request)
+  const run = shallowRef<FactorAnalysis>({ id: 'r', status: 'running' })
+  const { cancelSelectedRun, actionError } = effectScope().run(() =>
+    useRunActions(
+      { kind: 'factor', selectedRunId: 'r', active: true },
+      { run, loading: ref(false), merge() {} },
+      ref(null),
+    ),
+  )!
+  void cancelSelectedRun()
+  await cancels.calls[0].reject(new Error('网络异常'))
+  expect(actionError.value).toBe('网络异常')
+
+  void cancelSelectedRun()
+  run.value = { id: 'r', status: 'cancelled' }
+  await settle()
+  await cancels.calls[1].reject(new Error('网络异常'))
+  expect(actionError.value).toBe('')
+})
