@@ -31,11 +31,15 @@ test('reports one range per pause, and keeps the window while data arrives', asy
 })
 
 test('says why there is no curve', async () => {
-  const props = shallowReactive({ run: sampleBacktest(), data: {}, loading: true })
+  const props = shallowReactive({ run: sampleBacktest(), data: {}, loading: true, error: '' })
   renderInResearch(() => () => h(StrategyEquityChart, { ...props }))
   await expect.element(page.getByRole('status', { name: '策略回测正在生成净值曲线' })).toBeVisible()
   props.run = { ...props.run, status: 'failed' }
   await expect.element(page.getByText('正在加载净值数据…')).toBeVisible()
   props.loading = false
-  await expect.element(page.getByText('暂无可绘制的净值数据')).toBeVisible()
+  const nothingToDraw = page.getByText('暂无可绘制的净值数据')
+  await expect.element(nothingToDraw).toBeVisible()
+  props.error = 'HTTP 500'
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await expect.element(nothingToDraw).not.toBeInTheDocument()
 })
