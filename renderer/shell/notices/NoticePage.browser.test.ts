@@ -1,3 +1,4 @@
+import { AxiosError, type AxiosResponse } from 'axios'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
@@ -104,4 +105,8 @@ test('a stale response never replaces a newer one, and a failed request keeps th
     unreadTotal: 4,
     failure: '加载通知失败',
   })
+
+  getNoticeList.mockRejectedValueOnce(new AxiosError('', '', undefined, undefined, { status: 401 } as AxiosResponse))
+  await notices.getNoticeData({ skipAuthLogout: true })
+  expect(notices.reads.failure).toBe('登录已失效，请重新登录后查看通知')
 })

@@ -1,16 +1,22 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { useListState } from '@/renderer/utils/use-list-state'
-import type { RequestOptions } from '../http'
+import { isHttpRequestError, type RequestOptions } from '../http'
 import { noticeApi, type NoticeList } from './notice-api'
 import { normalizeNoticeList } from './notice-list'
 
 export const ALL_NOTICES = -1
 const NO_NOTICES: NoticeList['page'] = { records: [], total: 0 }
 
+/** The badge's read signs nobody out, so its page must say what a retry cannot mend. */
+function reasonOf(error: unknown): string {
+  const isSignedOut = isHttpRequestError(error) && error.response?.status === 401
+  return isSignedOut ? '登录已失效，请重新登录后查看通知' : '加载通知失败'
+}
+
 /** The notice list; the side menu's badge reads it on every page. */
 export const useNoticeState = defineStore('noticeState', () => {
-  const reads = useListState(NO_NOTICES, () => '加载通知失败')
+  const reads = useListState(NO_NOTICES, reasonOf)
   const unreadTotal = ref(0)
   const currentPage = ref(1)
   const pageSize = ref(10)
