@@ -8,6 +8,9 @@ export const FutureAccountStatus = {
 
 export const FirmofferStatus = { RUNFAILED: -1, STOPPED: 0, RUNNING: 1, PENDINGSTART: 2 } as const
 
+/** The other states are not at rest: a strategy whose broker is unreachable still runs. */
+export const isAtRest = (status: number | null): boolean => status === 0 || status === -1
+
 type ListAction = 'start' | 'stop' | 'connect' | 'disconnect' | 'fill' | 'delete'
 
 /** Names a command on an account or a live strategy, or on all of them. */

@@ -3,13 +3,13 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { ALL, futureAccountApi } from '@/renderer/trading/api/futures-api'
-import type { FutureAccount } from '@/renderer/trading/api/futures-records'
-import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { playDisconnectSound } from '../disconnect-sound'
-import { FutureAccountStatus, listCommandKey } from '../status'
+import { FutureAccountStatus, isAtRest, listCommandKey } from '../status'
 import type { ListItem } from '../list/list-menu'
+import { useSubject } from '../use-subject'
 import { useAccountLog } from './use-account-log'
 
 const POLL_MS = 30_000
@@ -26,6 +26,7 @@ export function useFutureAccounts() {
   )
   const selectedId = ref<string | null>(null)
   const log = useAccountLog(selectedId)
+  const subjectOf = useSubject(items, selectedId)
 
   function select(accountId: string | null) {
     if (accountId === selectedId.value) return
@@ -55,18 +56,20 @@ export function useFutureAccounts() {
   async function changeConnection(accountId: string | typeof ALL, isWanted: boolean): Promise<void> {
     const name = isWanted ? '连接期货账号' : '断开期货账号'
     const send = isWanted ? futureAccountApi.connectFutureAccount : futureAccountApi.disconnectFutureAccount
+    const named = { subject: () => subjectOf(accountId) }
     const response = await runCommand({
+      ...named,
       key: listCommandKey(isWanted ? 'connect' : 'disconnect', accountId),
       failed: `${name}失败!`,
       send: () => send({ accountId, modifyUser: getUserId() }),
       async check() {
         if (!(await list.poll())) return false
         const concerned = accounts.value.filter((account) => accountId === ALL || account.accountId === accountId)
-        const isConnected = ({ status }: FutureAccount) => status === FutureAccountStatus.CONNECTED
-        return concerned.length > 0 && concerned.every((account) => isConnected(account) === isWanted)
+        const isDone = isWanted ? (status: number | null) => status === FutureAccountStatus.CONNECTED : isAtRest
+        return concerned.length > 0 && concerned.every(({ status }) => isDone(status))
       },
     })
-    if (response) toast.success(response.message || `${name}成功!`)
+    if (response) toast.success(withSubject(named, response.message || `${name}成功!`))
     await load()
   }
 

@@ -6,7 +6,9 @@ import { ALL, firmofferApi } from '@/renderer/trading/api/futures-api'
 import { useStrategies } from './use-strategies'
 import { useStrategyRuns } from './use-strategy-runs'
 
-vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({
+  toast: { error: vi.fn(), success: vi.fn(), warning: vi.fn(), info: vi.fn() },
+}))
 vi.mock('@/renderer/ui/overlays/confirm', () => ({ confirmDialog: vi.fn() }))
 vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 vi.mock('../disconnect-sound', () => ({ playDisconnectSound: vi.fn() }))
@@ -14,6 +16,7 @@ vi.mock('../disconnect-sound', () => ({ playDisconnectSound: vi.fn() }))
 const readList = vi.spyOn(firmofferApi, 'getFirmofferList')
 const readLog = vi.spyOn(firmofferApi, 'getFirmofferLogInfo')
 const startFirmoffer = vi.spyOn(firmofferApi, 'startFirmoffer')
+const stopFirmoffer = vi.spyOn(firmofferApi, 'stopFirmoffer')
 
 const strategies = [{ id: 1 }, { id: 2 }] as never
 let newest: number
@@ -126,7 +129,7 @@ test('a strategy that has left the list stays selected; an empty list selects no
 })
 
 test('a changed workflow starts only after the user has agreed', async () => {
-  const { start } = useStrategyRuns(async () => undefined)
+  const { start } = useStrategyRuns(page)
   startFirmoffer.mockResolvedValue({ code: 4102 })
   vi.mocked(confirmDialog).mockResolvedValueOnce(false)
   await start(ALL)
@@ -134,9 +137,30 @@ test('a changed workflow starts only after the user has agreed', async () => {
 
   startFirmoffer.mockResolvedValueOnce({ code: 4102 }).mockResolvedValueOnce({ code: 0 })
   vi.mocked(confirmDialog).mockResolvedValueOnce(true)
+  page.select(2)
   await start(2)
   const agreed = { productStrategyId: 2, modifyUser: '7', confirmWorkflowDrift: true }
   expect(startFirmoffer).toHaveBeenLastCalledWith(agreed)
   expect(toast.success).toHaveBeenCalledExactlyOnceWith('启动实盘成功!')
   expect(toast.error).not.toHaveBeenCalled()
+})
+
+test('a question about a strategy that is not on the screen names it', async () => {
+  readList.mockResolvedValue({ code: 0, data: [{ id: 1 }, { id: 2, name: '对冲一号' }] as never })
+  await page.load()
+  startFirmoffer.mockResolvedValue({ code: 4102 })
+  await useStrategyRuns(page).start(2)
+  expect(vi.mocked(confirmDialog).mock.lastCall?.[0].message).toMatch(/^对冲一号：检测到该实盘/)
+})
+
+test.each([
+  [0, 1],
+  [3, 0],
+])('after a lost response, a strategy in state %i counts as stopped %i times', async (status, times) => {
+  readList.mockResolvedValue({ code: 0, data: [{ id: 1, status }] as never })
+  stopFirmoffer.mockRejectedValue(Object.assign(new Error(), { isAxiosError: true, outcome: 'unknown' }))
+  const stopping = useStrategyRuns(page).stop(1)
+  await pass(40_000)
+  await stopping
+  expect(toast.success).toHaveBeenCalledTimes(times)
 })

@@ -7,6 +7,7 @@ import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import type { ListItem } from '../list/list-menu'
+import { useSubject } from '../use-subject'
 import { useStrategyLog } from './use-strategy-log'
 
 const POLL_MS = 30_000
@@ -22,6 +23,7 @@ export function useStrategies() {
     strategies.value.map(({ id, name, status, accountName }): ListItem => ({ id, name, status, accountName })),
   )
   const log = useStrategyLog(selectedId)
+  const subjectOf = useSubject(items, selectedId)
 
   function select(id: StrategyId | null) {
     selectedId.value = id
@@ -55,5 +57,5 @@ export function useStrategies() {
   void load()
   usePoller(list.poll, POLL_MS).start()
 
-  return { reads: list.reads, items, selectedId, selected, log, select, selectFirst, load, reload, refresh }
+  return { reads: list.reads, items, selectedId, selected, log, subjectOf, select, selectFirst, load, reload, refresh }
 }

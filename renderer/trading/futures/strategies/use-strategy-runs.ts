@@ -5,9 +5,10 @@ import { ALL, WORKFLOW_DRIFT_CODE, firmofferApi } from '@/renderer/trading/api/f
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { assertEnvelopeOk, codeOf } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { playDisconnectSound } from '../disconnect-sound'
-import { FirmofferStatus, listCommandKey } from '../status'
+import { FirmofferStatus, isAtRest, listCommandKey } from '../status'
+import type { useStrategies } from './use-strategies'
 
 type Target = StrategyId | typeof ALL
 
@@ -18,47 +19,58 @@ const DRIFT_QUESTION = {
   cancelText: '暂不启动',
 }
 
-async function areAll(target: Target, isRunning: boolean): Promise<boolean> {
+async function areAll(target: Target, isWanted: (status: number | null) => boolean): Promise<boolean> {
   const { data = [] } = assertEnvelopeOk(await firmofferApi.getFirmofferList(getUserId(), POLL_LIMIT), '')
   const concerned = data.filter(({ id }) => target === ALL || String(id) === String(target))
-  return concerned.length > 0 && concerned.every(({ status }) => (status === FirmofferStatus.RUNNING) === isRunning)
+  return concerned.length > 0 && concerned.every(({ status }) => isWanted(status))
 }
 
+type Needs = Pick<ReturnType<typeof useStrategies>, 'reload' | 'subjectOf'>
+
 /** Starts and stops live strategies, and calls `reload` afterwards. */
-export function useStrategyRuns(reload: () => Promise<void>) {
+export function useStrategyRuns({ reload, subjectOf }: Needs) {
   async function start(productStrategyId: Target, confirmed: { confirmWorkflowDrift?: true } = {}): Promise<void> {
+    const named = { subject: () => subjectOf(productStrategyId) }
     const response = await runCommand({
+      ...named,
       key: listCommandKey('start', productStrategyId),
       failed: '启动实盘失败!',
       codes: [0, WORKFLOW_DRIFT_CODE],
       send: () => firmofferApi.startFirmoffer({ productStrategyId, modifyUser: getUserId(), ...confirmed }),
-      check: () => areAll(productStrategyId, true),
+      check: () => areAll(productStrategyId, (status) => status === FirmofferStatus.RUNNING),
     })
     void reload()
     if (!response) return
-    if (codeOf(response) !== WORKFLOW_DRIFT_CODE) return toast.success(response.message || '启动实盘成功!')
-    if (await confirmDialog(DRIFT_QUESTION)) await start(productStrategyId, { confirmWorkflowDrift: true })
+    if (codeOf(response) !== WORKFLOW_DRIFT_CODE) {
+      return toast.success(withSubject(named, response.message || '启动实盘成功!'))
+    }
+    const question = { ...DRIFT_QUESTION, message: withSubject(named, DRIFT_QUESTION.message) }
+    if (await confirmDialog(question)) await start(productStrategyId, { confirmWorkflowDrift: true })
   }
 
   async function stop(productStrategyId: Target): Promise<void> {
     void playDisconnectSound('firmoffer')
+    const named = { subject: () => subjectOf(productStrategyId) }
     const response = await runCommand({
+      ...named,
       key: listCommandKey('stop', productStrategyId),
       failed: '结束实盘失败!',
       send: () => firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() }),
-      check: () => areAll(productStrategyId, false),
+      check: () => areAll(productStrategyId, isAtRest),
     })
-    if (response) toast.success(response.message || '结束实盘成功!')
+    if (response) toast.success(withSubject(named, response.message || '结束实盘成功!'))
     void reload()
   }
 
   async function fillFactor(productStrategyId: StrategyId): Promise<void> {
+    const named = { subject: () => subjectOf(productStrategyId) }
     const response = await runCommand({
+      ...named,
       key: listCommandKey('fill', productStrategyId),
       failed: '回补数据任务提交失败',
       send: () => firmofferApi.fillFactorData(productStrategyId, getUserId()),
     })
-    if (response) toast.success(response.message || '回补数据任务提交成功')
+    if (response) toast.success(withSubject(named, response.message || '回补数据任务提交成功'))
   }
 
   return { start, stop, fillFactor }
