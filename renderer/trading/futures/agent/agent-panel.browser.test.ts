@@ -37,3 +37,20 @@ test('as a dialog it keeps its conversation while hidden, and can show every ste
   await rerender({ visible: true })
   await expect.element(dialog.getByText('维持仓位')).toBeVisible()
 })
+
+test('while the agent replies, the input keeps the focus, and another Enter does not stop the reply', async () => {
+  let signal: AbortSignal | null | undefined
+  vi.spyOn(window, 'fetch').mockImplementation((_url, request) => {
+    signal = request?.signal
+    return new Promise(() => {})
+  })
+  render(AgentAssistantPanel, { props: { visible: true }, global: { stubs: { transition: false } } })
+  const input = page.getByRole('textbox', { name: '向助手提问' })
+  await input.click()
+  await userEvent.keyboard('甲{Enter}')
+  await expect.element(page.getByRole('button', { name: '暂停' })).toBeVisible()
+  await userEvent.keyboard('乙{Enter}')
+  expect(document.activeElement).toBe(input.element())
+  await expect.element(input).toHaveValue('')
+  expect(signal?.aborted).toBe(false)
+})
