@@ -38,5 +38,5 @@ test('the form can be cancelled while a save hangs, and a late failure is still 
   await page.getByRole('button', { name: '取消' }).click()
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   respond({ code: 1, message: '柜台繁忙' })
-  await vi.waitFor(() => expect(toast.error).toHaveBeenCalledExactlyOnceWith('柜台繁忙'))
+  await vi.waitFor(() => expect(toast.error).toHaveBeenCalledExactlyOnceWith('主力：柜台繁忙'))
 })
