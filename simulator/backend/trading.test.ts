@@ -33,6 +33,11 @@ describe.each(['2026-01-05T00:03:00', '2026-01-07T14:32:00', '2026-03-01T22:10:0
     const [report] = (await read('accounts/accountReport/getVelkoProductAccountListByAccount?account=88120037')).items
     expect(report).toMatchObject({ totalValue: metrics.accountTotalEquity, winRate: metrics.winRate })
     expect(equityCurve.points.at(-1).equity).toBeCloseTo(metrics.accountTotalEquity, 1)
+    const held: { holdingPnl: number }[] = await read('accounts/getAccountPositionData?account=88120037')
+    expect(report.positionProfit).toBeCloseTo(
+      total(held, ({ holdingPnl }) => holdingPnl),
+      1,
+    )
   })
 
   test('has signals to confirm, a difference to repair and another to ignore', async () => {

@@ -3,6 +3,7 @@ import { ok, paged } from '../responses'
 import { accountFigures } from '../world/money'
 import { accountBook, dailySnapshots, equityCurve, statistics } from '../world/performance'
 import type { Order } from '../world/records'
+import { sumOf } from '../world/positions'
 import { dayText, timeText } from '../world/time'
 import type { World } from '../world/world'
 
@@ -43,7 +44,8 @@ export function reportRoutes(service: FastifyInstance, world: World): void {
       shortMarketValue: -figures.shortValue,
       availableFunds: figures.availableCash,
       addNet: performance.latestNav,
-      positionProfit: figures.positionProfit,
+      // Since the opening, as in the list of positions.
+      positionProfit: sumOf(figures.positions, ({ floatingProfit }) => floatingProfit),
       closeProfit: figures.closeProfit,
       maxDrawdown: Math.abs(performance.maxDrawdown),
       winRate: performance.winRate,
