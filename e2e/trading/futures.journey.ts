@@ -9,8 +9,8 @@ let page: Page
 beforeEach(async () => {
   ;({ client, page } = await startJourney())
   await page.getByRole('button', { name: '账户管理' }).waitFor()
-  // Otherwise the demo agent's own trade groups would interrupt the test.
-  await client.control('backend', 'world', { units: [{ id: 3005, tradeMode: 'auto_approved' }] })
+  // Otherwise the agents' own trade groups would interrupt the test.
+  await client.control('backend', 'world', { autoSignals: false, units: [{ id: 3005, tradeMode: 'auto_approved' }] })
 })
 
 const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
