@@ -7,7 +7,12 @@ const RING_COLOURS = 8
 
 export const itemKey = (item: ContributionItem, index: number) => item.symbol || item.varietyName || String(index)
 
-export const itemName = (item: ContributionItem) => item.varietyName || item.symbol || '—'
+/** The variety, or the contract when another one of that variety is listed, too. */
+export function itemName(item: ContributionItem, items: readonly ContributionItem[]): string {
+  const { symbol, varietyName } = item
+  const isShared = items.some((other) => other.symbol !== symbol && other.varietyName === varietyName)
+  return (isShared && symbol) || varietyName || symbol || '—'
+}
 
 export const itemColour = (index: number) => `var(--ring-${(index % RING_COLOURS) + 1})`
 
@@ -29,7 +34,7 @@ export function ringSlices(items: readonly ContributionItem[]): RingSlice[] {
     end += length
     return {
       key: itemKey(item, index),
-      label: `${itemName(item)}，占比 ${formatPercent(item.quantityRatio)}`,
+      label: `${itemName(item, items)}，占比 ${formatPercent(item.quantityRatio)}`,
       start,
       length,
     }
