@@ -68,11 +68,13 @@ test('the focus stays in a popup, which would close without it', async () => {
 
 test('when a dialog closes whose opener has gone, the focus goes to where that was', async () => {
   const find = show(
-    `<ul><li id="row-1"><button id="delete">删除</button></li><li id="row-2"></li></ul>
-    <div role="dialog">${'<input>'.repeat(6)}</div>`,
+    `<h2>资产</h2><ul><li id="row-1"><button id="delete">删除</button></li><li id="row-2"></li></ul>
+    <div role="dialog" tabindex="-1">${'<input>'.repeat(6)}</div>`,
   )
   find('#delete').focus()
   for (const field of area.querySelectorAll('input')) field.focus()
+  // As by a second click on a button that the first one has disabled.
+  find('div').focus()
   find('#row-1').remove()
   find('div').remove()
   await focused().toBe('row-2')

@@ -40,15 +40,17 @@ function placeOf(control: Element): Place {
   const siblings = [...(row?.parentElement?.children ?? [])].filter((element) => element.matches(ROW))
   const at = row ? siblings.indexOf(row) : 0
   const ancestors: Element[] = []
-  for (let element = control.parentElement; element && element !== document.body; element = element.parentElement) {
+  const popup = control.closest(LAYER)
+  let element = control === popup ? null : control.parentElement
+  for (; element && element !== document.body; element = element.parentElement) {
     ancestors.push(element)
-    if (element.matches(LAYER)) break
+    if (element === popup) break
   }
   return {
     control: new WeakRef(control),
     rows: refer([...siblings.slice(at), ...siblings.slice(0, at).reverse()]),
     ancestors: refer(ancestors),
-    layer: new WeakRef(control.closest(LAYER) ?? ancestors.at(-1) ?? control),
+    layer: new WeakRef(popup ?? ancestors.at(-1) ?? control),
   }
 }
 
