@@ -209,6 +209,15 @@ test('create, rename, drag, copy, upload, download and delete', async () => {
   await choose(row('notes'), '下载为 ZIP')
   await downloadedFile(client, /^notes\.zip$/)
 
+  await button('新建文件').click()
+  await name('diary.md')
+  await button('编辑 Markdown', panel()).click()
+  await dialog().locator('.cm-focused').waitFor()
+  await page.keyboard.type('# Carry')
+  await button('关闭', dialog()).last().click()
+  await panel().getByRole('heading', { name: 'Carry' }).waitFor()
+  await panel().getByText('已保存 diary.md').waitFor()
+
   await control('workspace', { operations: ['pending'] })
   await choose(row('notes'), '删除')
   await button('确认删除', dialog()).click()
