@@ -19,10 +19,14 @@ export function usePageActions() {
   // The time makes the key unique, so that a repeated notice is shown again.
   const notify = (key: string, notice: Notice) => void feedback.notify({ ...notice, eventKey: `${key}:${Date.now()}` })
 
+  /** Errors stay until they are closed, and would pass for the outcome of what the user does next. */
+  const clearNotices = () => feedback.clear()
+
   /** Ignored while another action runs. A failure that the action does not handle becomes an error notice. */
   async function perform(key: string, action: (isCurrent: () => boolean) => Promise<void>): Promise<void> {
     if (isBusy.value) return
     const isCurrent = noteSignIn()
+    clearNotices()
     isBusy.value = true
     try {
       await action(isCurrent)
@@ -33,5 +37,5 @@ export function usePageActions() {
     }
   }
 
-  return reactive({ isBusy, notify, perform })
+  return reactive({ isBusy, notify, clearNotices, perform })
 }

@@ -53,6 +53,7 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
   /** The state is reset here and not on closing, so that the dialog keeps its content while it fades out. */
   function open(schedule?: Schedule): void {
     if (!schedule && isCreating.value) return
+    actions.clearNotices()
     if (!schedule) clientRequestId = randomUuid()
     edited.value = schedule
     form.value = schedule ? scheduleToForm(schedule) : newScheduleForm()
