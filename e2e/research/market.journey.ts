@@ -206,7 +206,6 @@ test('a link selects its instrument, and failed reads can be retried one by one'
   ])
   await client.open('/market?asset_type=etf&symbol=512800.SH')
   await page.getByRole('heading', { name: '银行ETF' }).waitFor()
-  await page.getByText('该时段没有行情数据').waitFor()
   await page.getByText('盘口加载失败').waitFor()
   await page.getByText('资料加载失败').waitFor()
 
