@@ -103,6 +103,12 @@ export class Conversation {
     return this.turns.at(-1)?.messages.find(({ role, delivery_mode }) => role === 'user' && delivery_mode !== 'steer')
   }
 
+  /** The search covers the title and all messages. */
+  mentions(words: string): boolean {
+    const messages = this.turns.flatMap((turn) => turn.messages.map(({ content }) => content))
+    return [this.title, ...messages].some((text) => text.toLowerCase().includes(words.toLowerCase()))
+  }
+
   enqueue(question: Question, delivery_mode: 'queue' | 'steer'): void {
     const fixed = { status: 'pending', error_code: null, source: null } as const
     const created_at = new Date().toISOString()

@@ -16,7 +16,7 @@ export function registerSessionRoutes(api: FastifyInstance, storeOf: StoreOf): v
 
   api.get('/sessions', async (request) => {
     const { limit = '30', cursor = '0', q = '' } = request.query as Record<string, string | undefined>
-    const found = storeOf(request).all.filter(({ title }) => title.toLowerCase().includes(q.toLowerCase()))
+    const found = storeOf(request).all.filter((conversation) => conversation.mentions(q))
     const others = found.filter(({ pinned }) => !pinned)
     const end = Number(cursor) + Number(limit)
     const hasMore = end < others.length

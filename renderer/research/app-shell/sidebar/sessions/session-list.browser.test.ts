@@ -86,6 +86,21 @@ test('a row menu works by keyboard and runs one action at a time', async () => {
   expect(onPin).toHaveBeenCalledExactlyOnceWith('s2', true)
 })
 
+test('a new title that could not be saved is offered again', async () => {
+  show({ onRename: vi.fn().mockRejectedValue(new Error('网络中断')) })
+  const openPrompt = async () => {
+    await row('会话 1').click({ button: 'right' })
+    await item('重命名').click()
+  }
+  const title = page.getByRole('dialog').getByRole('textbox')
+  await openPrompt()
+  await title.fill('新名字')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('网络中断')
+  await openPrompt()
+  await expect.element(title).toHaveValue('新名字')
+})
+
 test('the search submits its text, and Escape clears it', async () => {
   const { onSearch } = show()
   await button('展开会话搜索').click()

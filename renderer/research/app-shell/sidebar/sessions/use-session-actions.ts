@@ -14,6 +14,8 @@ export function useSessionActions(
   const { t } = useI18n()
   const dialogs = useDialogs()
   const state = reactive({ busyId: '', dialogOpen: false })
+  /** New titles that could not be saved, by session: the next prompt offers them again. */
+  const unsavedTitles = new Map<string, string>()
   let isMounted = true
 
   onUnmounted(() => {
@@ -51,12 +53,18 @@ export function useSessionActions(
     const entered = await withDialogOpen(() =>
       dialogs.prompt({
         title: t('重命名会话', '重新命名對話', 'Rename conversation'),
-        defaultValue: title,
+        defaultValue: unsavedTitles.get(id) ?? title,
         confirmLabel: t('保存', '儲存', 'Save'),
       }),
     )
+    unsavedTitles.delete(id)
     const next = entered?.trim()
-    if (next) await run(id, () => props.onRename(id, next))
+    if (!next) return
+    await run(id, async () => {
+      unsavedTitles.set(id, next)
+      await props.onRename(id, next)
+      unsavedTitles.delete(id)
+    })
   }
 
   function deletion(sessions: readonly ResearchSession[], isBatch: boolean) {
