@@ -107,6 +107,19 @@ describe('a message', () => {
     })
   })
 
+  test('that is sent again later counts the time of its run from then', async () => {
+    const { session } = await mount('a')
+    service.on(SEND, new Refusal(503))
+    session.draft = 'buy?'
+    await session.submit()
+    await settle(60_000)
+    const resentAt = Date.now()
+    serve('a', { last_seq: 0 })
+    service.on(SEND, { run_id: 'r2' })
+    await session.submit('queue', session.snapshots[0])
+    expect(Date.parse(session.runs.get('r2')!.created_at!)).toBeGreaterThanOrEqual(resentAt)
+  })
+
   test.each([
     ['confirmed', 'b', { run_id: 'r2' }, []],
     ['confirmed', 'a', { run_id: 'r2' }, []],

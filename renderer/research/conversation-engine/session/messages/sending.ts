@@ -44,8 +44,9 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
       state.error = refusal
       return
     }
+    // The time is that of this attempt: the run is placed and its duration counted by it.
     const snapshot: MessageSnapshot = again
-      ? { ...again, status: 'sending', error: undefined }
+      ? { ...again, status: 'sending', error: undefined, created_at: new Date().toISOString() }
       : newSnapshot(text, mode, options)
     const { preserveDraft, researchRepair: throwsUnauthorized } = options
     await deliver(core, snapshot, { isNew: !again, preserveDraft, throwsUnauthorized })
