@@ -4,8 +4,13 @@ import { normalizeRun } from '@/renderer/research/conversation-engine/runs/norma
 import ConversationTimeline from './ConversationTimeline.vue'
 
 test('a compaction that was not needed says so', async () => {
-  const outcome = { command: 'compact', command_outcome: 'skipped', notice_code: 'context_too_short' }
-  const run = normalizeRun({ id: 'r1', status: 'completed', ...outcome })
+  const run = normalizeRun({
+    id: 'r1',
+    status: 'completed',
+    command: 'compact',
+    command_outcome: 'skipped',
+    notice_code: 'context_too_short',
+  })
   const screen = await render(ConversationTimeline, {
     props: {
       run,

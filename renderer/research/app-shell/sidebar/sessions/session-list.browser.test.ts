@@ -87,7 +87,7 @@ test('a row menu works by keyboard and runs one action at a time', async () => {
 })
 
 test('a new title that could not be saved is offered again', async () => {
-  show({ onRename: vi.fn().mockRejectedValue(new Error('网络中断')) })
+  show({ onRename: vi.fn().mockRejectedValueOnce(new Error('网络中断')) })
   const openPrompt = async () => {
     await row('会话 1').click({ button: 'right' })
     await item('重命名').click()
@@ -99,6 +99,8 @@ test('a new title that could not be saved is offered again', async () => {
   await expect.element(page.getByRole('alert')).toHaveTextContent('网络中断')
   await openPrompt()
   await expect.element(title).toHaveValue('新名字')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
 test('the search submits its text, and Escape clears it', async () => {

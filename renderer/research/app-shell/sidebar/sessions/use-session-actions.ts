@@ -27,6 +27,7 @@ export function useSessionActions(
     if (state.busyId) return
     state.busyId = id
     const notices = feedback.forScope(feedback.scopeKey)
+    notices.clear()
     try {
       await action()
     } catch (error) {
