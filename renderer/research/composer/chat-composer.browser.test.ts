@@ -178,6 +178,16 @@ test('Enter on a skill sends it at once; Tab takes the example prompt', async ()
   expect(props.value).toBe(sent[0])
 })
 
+test('a command picked by Enter leaves no text behind', async () => {
+  const onCommand = vi.fn()
+  const { props } = mount({ hasSession: true, onCommand })
+  await editor.click()
+  await userEvent.keyboard('/com')
+  await expect.element(page.getByRole('option', { name: /压缩上下文/ })).toBeVisible()
+  await userEvent.keyboard('{Enter}next')
+  expect({ commands: onCommand.mock.calls, value: props.value }).toEqual({ commands: [['/compact']], value: 'next' })
+})
+
 test('the model, the effort and the threshold reach the configuration; a failed save shows the saved value again', async () => {
   const compaction = { uses_default: true, threshold_percent: 80, default_threshold_percent: 80 }
   const onConfig = vi.fn(async ({ compaction }: Partial<UserConfig>) => {

@@ -21,8 +21,11 @@ export function useComposerMenu(
     commands: (query) => (props.editMode ? [] : matchingCommands(query, draft.isAvailable)),
   })
 
+  /** Commands are offered only while the text is one slash word. Left there, it would begin the next message. */
   function pickCommand(field: ReferenceEditor, command: SlashCommand, key?: PickKey): void {
-    if (key === 'Tab') return field.replace(0, field.read().text.length, command === '/compact' ? '/compact ' : command)
+    const { length } = field.read().text
+    if (key === 'Tab') return field.replace(0, length, command === '/compact' ? '/compact ' : command)
+    field.replace(0, length, '')
     props.onCommand?.(command)
     field.focus()
   }
