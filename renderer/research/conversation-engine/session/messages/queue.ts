@@ -1,4 +1,6 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { ApiError } from '@/renderer/research/foundation/errors/api-error'
+import { errorCodeOf } from '@/renderer/research/foundation/errors/resolve'
 import type { MessageSnapshot } from '../../drafts/composer-draft'
 import { releaseDraftStart } from '../../drafts/composer-store'
 import type { QueuedMessage } from '@/renderer/research/foundation/records/sessions'
@@ -8,6 +10,11 @@ import { isRefused, type SessionCore } from '../core'
 import { composerPlace } from './composer'
 import { changeComposer, type ComposerContent } from './composer-changes'
 import type { ModelConfig } from './model-config'
+
+/** The run has ended by itself, or by a stop whose response was lost. */
+function ifNothingRuns(error: unknown): void {
+  if (!(error instanceof ApiError) || errorCodeOf(error.payload) !== 'session_no_active_run') throw error
+}
 
 /** Queued messages, and unsent ones awaiting the user's decision. */
 export function createQueue(core: SessionCore, busyActions: BusyActions, modelConfig: ModelConfig) {
@@ -23,7 +30,7 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     const isCurrent = core.capture()
     const request = { runId: null }
     state.stopRequest = request
-    const isAccepted = await busyActions.runBusyAction('stop', () => sessionsApi.abort(session.id))
+    const isAccepted = await busyActions.runBusyAction('stop', () => sessionsApi.abort(session.id).catch(ifNothingRuns))
     if (isCurrent() && state.stopRequest === request) {
       // The stopping state now lasts until that run has ended.
       const runId = session.active_run_id

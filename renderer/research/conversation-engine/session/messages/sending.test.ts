@@ -428,6 +428,12 @@ test('a stop lasts until its run has ended', async () => {
   expect(session.stopping).toBe(false)
 })
 
+test('a stop succeeds when nothing runs any more', async () => {
+  const { session } = await mount('a')
+  service.on('POST /sessions/a/abort', new Refusal(409, { error_code: 'session_no_active_run' }))
+  expect({ isStopped: await session.stop(), error: session.error }).toEqual({ isStopped: true, error: '' })
+})
+
 test('a steering message appears once in the conversation', async () => {
   serve('a', { last_seq: 0 })
   const { session } = await mount('a')
