@@ -9,7 +9,6 @@ import { applySavedTheme } from './shell/theme'
 import { keepFocus } from './utils/keep-focus'
 import { makeListsOneStop } from './utils/list-stops'
 import { guardPresses } from './utils/press-guard'
-import { guardNumbers } from './utils/wheel-guard'
 
 async function restoreLogin(): Promise<void> {
   if (await restoreAuthTokenToLocalStorage()) void reportTelemetrySession()
@@ -18,7 +17,6 @@ async function restoreLogin(): Promise<void> {
 
 async function bootstrapApp(): Promise<void> {
   guardPresses()
-  guardNumbers()
   keepFocus()
   makeListsOneStop()
   loadAnalyticsScript()
