@@ -79,6 +79,19 @@ test('a slow global change is neither overtaken by the next one nor hidden by op
   ])
 })
 
+test('a global change that hangs keeps the next one back for ten seconds only', async () => {
+  const { quantity, save } = await openGlobalRules()
+  respond('/MAX_ORDER_QUANTITY', ({ ruleValue }) => (ruleValue === 12 ? new Promise(() => undefined) : ok(null)))
+  quantity.text = '12'
+  void save(quantity)
+  quantity.text = '1'
+  void save(quantity)
+  await later(9000)
+  expect(sentValues()).toEqual([12])
+  await later(1000)
+  expect(sentValues()).toEqual([12, 1])
+})
+
 async function openUnitRules() {
   respond('/configurations', () =>
     ok([{ objectName: '无编号' }, { assetUnitId: 1 }, { scopeId: '2' }, { objectId: 3 }]),

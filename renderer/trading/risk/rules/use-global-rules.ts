@@ -8,6 +8,7 @@ import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import {
   builtInRulesOf,
   editableRules,
@@ -37,11 +38,16 @@ export function useGlobalRules() {
     isOpen.value = true
   }
 
-  /** Sends the changes of one rule one after another: the backend must end with the last one. */
+  /**
+   * Sends the changes of one rule one after another: the backend must end with the last one. One that hangs must not
+   * keep a new limit from being set, though.
+   */
   function send(ruleKey: string, value: number, enabled: boolean) {
-    const change = Promise.resolve(changes.get(ruleKey))
-      .catch(() => undefined)
-      .then(() => riskAlertsApi.updateGlobalRule(ruleKey, value, enabled, getUserId()))
+    const earlier = Promise.resolve(changes.get(ruleKey)).catch(() => undefined)
+    const timeUp = new Promise((resolve) => setTimeout(resolve, LOCK_MS))
+    const change = Promise.race([earlier, timeUp]).then(() =>
+      riskAlertsApi.updateGlobalRule(ruleKey, value, enabled, getUserId()),
+    )
     changes.set(ruleKey, change)
     return change
   }
