@@ -1,7 +1,7 @@
 /** A message in one line, without the URLs of its references. */
 export function shorten(text: string, length = 40): string {
   const line = text
-    .replace(/\[((?:\\.|[^\]])*)\]\([^)]*\)/g, (_, label: string) => label.replace(/\\(.)/g, '$1'))
+    .replace(/\[((?:\\.|[^\]\\])*)\]\([^)]*\)/g, (_, label: string) => label.replace(/\\(.)/g, '$1'))
     .replace(/\s+/g, ' ')
     .trim()
   return [...line].length > length ? `${[...line].slice(0, length).join('')}…` : line
