@@ -4,6 +4,7 @@ import { basename, join, relative } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { parseArgs } from 'node:util'
 import { dist, root, writeBuildInfo } from './build-info.js'
+import { inTurn } from './claim.js'
 import { licenseTexts } from './licenses.js'
 
 const BACKEND_VERSION = '1.0.0'
@@ -22,7 +23,12 @@ const TARGETS = {
 /** @typedef {keyof typeof TARGETS} Target */
 
 /** Builds the targets whose sources have changed. */
-export async function buildStale(names = /** @type {Target[]} */ (Object.keys(TARGETS)), fresh = false) {
+export function buildStale(names = /** @type {Target[]} */ (Object.keys(TARGETS)), fresh = false) {
+  return inTurn(`build in ${dist}`, () => build(names, fresh))
+}
+
+/** @type {(names: Target[], fresh: boolean) => Promise<void>} */
+async function build(names, fresh) {
   const stampFile = join(dist, 'stamps.json')
   const stale = names.filter((name) => fresh || readJson(stampFile)[name] !== stampOf(TARGETS[name].from))
   if (stale.length > 0) writeBuildInfo()

@@ -56,14 +56,14 @@ async function isBackendOf(home, port) {
 }
 
 /** @param {number} port */
-export async function isFree(port) {
+async function isFree(port) {
   const probe = await tryListen(port)
   if (probe) await new Promise((closed) => probe.close(closed))
   return Boolean(probe)
 }
 
 /** @type {(port: number) => Promise<import('node:net').Server | undefined>} */
-export function tryListen(port) {
+function tryListen(port) {
   return new Promise((resolve) => {
     const server = createServer().once('error', () => resolve(undefined))
     server.listen(port, '127.0.0.1', () => resolve(server))

@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { root } from './build-info.js'
+import { inTurn } from './claim.js'
 import { findChromium } from './find-chromium.js'
 
 /** Installs what this machine still lacks to build and run the client. */
@@ -14,7 +15,9 @@ export async function setUp() {
 /** Holds the lock file's hash once all its packages are in place. An install that was cut off leaves none. */
 const installedMark = join(root, 'node_modules/.corvane-installed')
 
-export async function installPackages() {
+export const installPackages = () => inTurn(`packages in ${root}`, installMissing)
+
+async function installMissing() {
   const lockFile = readFileSync(join(root, 'package-lock.json'))
   const wanted = createHash('sha256').update(lockFile).digest('hex')
   if (existsSync(installedMark) && readFileSync(installedMark, 'utf8') === wanted) return

@@ -1,7 +1,7 @@
 import './check-node.js'
 import './load-env.js'
-import { claimBuild } from './build-claim.js'
-import { homeFolder, root } from './build-info.js'
+import { homeFolder } from './build-info.js'
+import { claim } from './claim.js'
 import { findTakenPort, freePorts } from './free-ports.js'
 import { runningClient } from './running-client.js'
 import { setUp } from './set-up.js'
@@ -11,13 +11,9 @@ const args = process.argv.slice(2)
 const hasFlag = (/** @type {string} */ name) => args.includes(name)
 const headless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
 
-if (await runningClient()) {
+// Held until this process ends: the client may still be building or starting.
+if (!(await claim(`client in ${homeFolder()}`)) || (await runningClient())) {
   console.error(`Corvane runs already in ${homeFolder()}. For a second one, set CORVANE_HOME and add --free-ports.`)
-  process.exit(1)
-}
-const endBuild = await claimBuild(root)
-if (!endBuild) {
-  console.error('Another "npm start" still builds the client in this folder. Try again when its window is open.')
   process.exit(1)
 }
 await setUp()
@@ -33,7 +29,6 @@ Object.assign(process.env, {
   ...(hasFlag('--free-ports') && (await freePorts())),
 })
 await buildStale(hasFlag('--dev') ? ['client', 'simulator'] : undefined)
-endBuild()
 
 const { portsFrom } = await loadSimulator()
 const takenPort = await findTakenPort(portsFrom(process.env), homeFolder())
