@@ -131,6 +131,17 @@ it('says that a stop has failed for as long as the batch runs', async () => {
   expect(actionError.value).toBe('')
 })
 
+it('says that a stop has failed whose batch is no longer selected', async () => {
+  const { cancel, actionError, select, details } = await openPanel({ ...BATCH, status: 'running' })
+  const stops = pendingCalls<TuningTask>()
+  vi.spyOn(factorsApi, 'cancelTuning').mockImplementation(stops.request)
+  void cancel()
+  select('t2')
+  await details[1].resolve({ ...BATCH, id: 't2' })
+  await stops.calls[0].reject(new Error('网络异常'))
+  expect(actionError.value).toBe('网络异常')
+})
+
 it('reruns with the same request id after a failure, and with a new one after a success', async () => {
   const { rerun, reruns, select, details, busyAction } = await openPanel()
   void rerun()

@@ -75,8 +75,8 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
       try {
         await api().cancelTuning(taskId)
       } catch (failure) {
-        // The batch may have ended before the response failed.
-        if (isActiveTuning(task.value)) throw failure
+        // The batch may have ended before the response failed. Of one that has been left, that is not known.
+        if (taskId !== selectedTaskId.value || isActiveTuning(task.value)) throw failure
       }
     })
 
