@@ -16,6 +16,7 @@ async function openDocument(run: ResearchRun = {}) {
   const send = vi
     .spyOn(factorsApi, 'restoreAnalysis')
     .mockResolvedValue({ factor: { ...service.asset, code: 'old', source_revision: 2 } })
+  const sendVersion = vi.spyOn(factorsApi, 'restoreVersion')
   const scope = effectScope()
   onTestFinished(() => scope.stop())
   const { store, state } = scope.run(() => ({ store: useAssetEditor('factor', () => 'a1'), state: useActionState() }))!
@@ -27,7 +28,7 @@ async function openDocument(run: ResearchRun = {}) {
     saveDocument: store.save,
     onRestored: vi.fn(),
   })
-  return { service, send, store, state, restore }
+  return { service, send, sendVersion, store, state, restore }
 }
 
 test('an uncertain restore admits only the same request, and an unsaved name survives it', async () => {
@@ -46,6 +47,26 @@ test('an uncertain restore admits only the same request, and an unsaved name sur
     pendingRestore: null,
   })
 })
+
+test.each(['run', 'version'] as const)(
+  'a restored %s that a poll shows before the response is done',
+  async (target) => {
+    const { service, send, sendVersion, store, state, restore } = await openDocument()
+    const land = async () => {
+      service.writeSource('old')
+      await store.sync()
+      return { factor: service.asset }
+    }
+    send.mockImplementation(land)
+    sendVersion.mockImplementation(async () => (await land()).factor)
+    await restore(target, 'r1')
+    expect({ error: state.error, pendingRestore: state.pendingRestore, code: store.code }).toEqual({
+      error: '',
+      pendingRestore: null,
+      code: 'old',
+    })
+  },
+)
 
 test('a 409 ends the restore and brings the newer source', async () => {
   const { service, send, store, state, restore } = await openDocument()

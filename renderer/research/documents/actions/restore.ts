@@ -58,9 +58,11 @@ export function createRestore({ content, state, selectedRun, saveDocument, onRes
   async function send({ target, id, request }: PendingRestore): Promise<void> {
     const restored = await (target === 'run' ? api.restoreRun : api.restoreVersion)(content.assetId, id, request)
     if (!state.isAlive) return
-    const hasMoved =
-      store.sourceRevision !== request.expected_source_revision ||
-      store.configRevision !== request.expected_config_revision
+    const isUnmoved =
+      store.sourceRevision === request.expected_source_revision &&
+      store.configRevision === request.expected_config_revision
+    // A poll may have brought the restored asset before this response. After a version, the asset is read again anyway.
+    const hasMoved = target === 'run' && !isUnmoved && !(restored && hasSameRevisions(store, restored))
     if (hasMoved || store.saving || store.hasPendingSource) {
       throw new ApiError('当前资产在恢复过程中已更新，请刷新后重试。', 409, undefined)
     }
