@@ -19,6 +19,8 @@ export interface MessageIntent {
   text: string
   requestId: string
   config: SendConfig
+  /** The service has definitely not carried it out, so it stands for its text only. */
+  isRefused?: boolean
 }
 
 const PREFIX = 'yune-next.message-intent.v1:'
@@ -30,7 +32,7 @@ type Resent = Pick<MessageIntent, 'sessionId' | 'mode' | 'messageId'>
 const keyOf = (userId: string, { sessionId, mode, messageId }: Resent) =>
   `${userPrefix(userId)}${encodeURIComponent(sessionId)}:${mode}:${encodeURIComponent(messageId)}`
 
-/** The same text reuses the request id and options of the first attempt. */
+/** The same text reuses the request id and options of the first attempt, unless that was refused. */
 export function messageIntentFor(
   userId: string,
   sessionId: string,
@@ -42,7 +44,7 @@ export function messageIntentFor(
   const place = { mode, sessionId, messageId }
   const key = keyOf(userId, place)
   const held = readMessageIntent(userId, place)
-  if (held?.text === text) return held
+  if (held?.text === text && !held.isRefused) return held
   windowStore.writeJson(key, { ...place, text, requestId: randomUuid(), config })
   // Read it back, so that the caller gets a copy.
   return windowStore.readJson(key) as MessageIntent
@@ -61,6 +63,11 @@ export function clearMessageIntent(userId: string, intent: MessageIntent): void 
   const held = readMessageIntent(userId, intent)
   // A newer text has replaced it and is still pending.
   if (!held || held.requestId === intent.requestId) windowStore.remove(keyOf(userId, intent))
+}
+
+export function markIntentRefused(userId: string, intent: MessageIntent): void {
+  const held = readMessageIntent(userId, intent)
+  if (held?.requestId === intent.requestId) windowStore.writeJson(keyOf(userId, intent), { ...held, isRefused: true })
 }
 
 export const clearUserMessageIntents = (userId: string): void => windowStore.removeAll(userPrefix(userId))

@@ -1,10 +1,16 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import { clearMessageIntent, messageIntentFor, readMessageIntent, type SendConfig } from '../../drafts/message-intents'
+import {
+  clearMessageIntent,
+  markIntentRefused,
+  messageIntentFor,
+  readMessageIntent,
+  type SendConfig,
+} from '../../drafts/message-intents'
 import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
 import { collectReferences } from '../../references/message-references'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../../references/reference-lists'
 import type { BusyActions } from '../busy-actions'
-import type { SessionCore } from '../core'
+import { isRefused, type SessionCore } from '../core'
 import { conversationShowing, type ShownConversation } from '../on-screen'
 import type { ModelConfig } from './model-config'
 import { sentence } from '../../sentences'
@@ -30,7 +36,10 @@ export function createResending(core: SessionCore, busyActions: BusyActions, mod
     let target: string | undefined
     const isDone = await busyActions.runBusyAction(mode, async () => {
       const { messageId, requestId, config } = intent
-      const result = await sessionsApi[mode](session.id, messageId, text, requestId, config)
+      const result = await sessionsApi[mode](session.id, messageId, text, requestId, config).catch((error: unknown) => {
+        if (isRefused(error)) markIntentRefused(userId, intent)
+        throw error
+      })
       clearMessageIntent(userId, intent)
       const shown = conversationShowing(session.id)
       target = result?.target_session_id

@@ -466,6 +466,17 @@ describe('sending an earlier message again', () => {
     expect(service.isFollowed('r2')).toBe(true)
   })
 
+  test('takes the model chosen since when the first attempt was refused', async () => {
+    const { session } = await mount('a')
+    service.on(RESEND, new Refusal(402))
+    expect(await session.edit(message, 'new')).toBe(false)
+    expect(session.unsentEdit(message)).toBe('new')
+    session.config = { model_id: 'm2' }
+    service.on(RESEND, { run_id: 'r2' })
+    expect(await session.edit(message, 'new')).toBe(true)
+    expect(service.last(RESEND)?.body).toMatchObject({ text: 'new', model_id: 'm2' })
+  })
+
   test('that fails after the page was left says so on the next one, and keeps the new text', async () => {
     const { session, leave } = await mount('a')
     service.on(RESEND, new Refusal(500))
