@@ -50,7 +50,7 @@ test('a task is previewed, created, run, paused, edited against a conflict and d
   await button(page, '创建任务').click()
   expect(await errors()).toEqual(['请填写任务名称。', '请填写发给 AI 的任务提示词。'])
 
-  await form.getByLabel('任务名称').fill(' 纽约早报 ')
+  await form.getByLabel('任务名称').fill(' 纽约快报 ')
   await form.getByLabel('定时发送内容').fill('汇总今天的新闻')
   await choose(page, '重复规则', '工作日（周一至周五）')
   await form.getByLabel('重复时间').click()
@@ -79,10 +79,12 @@ test('a task is previewed, created, run, paused, edited against a conflict and d
   await loseNextResponse(client)
   await button(page, '创建任务').click()
   await form.getByText('定时任务请求失败，请稍后重试。').waitFor()
+  // The first request is repeated as it was, and what was typed since follows as a change.
+  await form.getByLabel('任务名称').fill('纽约早报')
   await button(page, '创建任务').dblclick()
   await page.getByText('任务已保存').waitFor()
   await page.getByRole('tab', { name: '任务列表 4' }).waitFor()
-  const sent = { title: '纽约早报', cron: '31 9 * * 0-4', timezone: 'America/New_York', providers: ['feishu'] }
+  const sent = { title: '纽约快报', cron: '31 9 * * 0-4', timezone: 'America/New_York', providers: ['feishu'] }
   expect(creations).toEqual([expect.objectContaining(sent), creations[0]])
   const task = row(page, '纽约早报')
   expect(await task.textContent()).toMatch(/飞书 · 可投递.*工作日 09:31 · America\/New_York.*下次执行：.* 09:31/)
@@ -105,7 +107,7 @@ test('a task is previewed, created, run, paused, edited against a conflict and d
   await page.getByText('任务已被其他操作更新，列表已刷新，请重试。').waitFor()
   await button(task, '暂停').dblclick({ delay: 60 })
   await task.getByText('已暂停').waitFor()
-  expect(toggles).toEqual([1, 2].map((expected_version) => ({ enabled: false, expected_version })))
+  expect(toggles).toEqual([2, 3].map((expected_version) => ({ enabled: false, expected_version })))
 
   await button(task, '编辑').click()
   await form.getByLabel('任务名称').fill('纽约晨报')

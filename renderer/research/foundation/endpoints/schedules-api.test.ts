@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { embedModeState } from '@/renderer/shell/embed-mode'
+import type { ScheduleInput } from '../records/schedules'
 import { sendJson, startServer, stubPage } from '../testing/helpers'
 import { schedulesApi } from './schedules-api'
 
@@ -19,6 +20,16 @@ afterEach(() => {
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
 })
+
+const INPUT: ScheduleInput = {
+  title: 'new',
+  prompt: 'p',
+  kind: 'date',
+  timezone: 'Asia/Shanghai',
+  model_id: null,
+  providers: ['feishu'],
+  run_at: '2099-01-02T04:30:00.000Z',
+}
 
 test.each<[string, () => Promise<unknown>]>([
   ['PATCH /schedules/a%2Fb {"enabled":false}', () => schedulesApi.setEnabled('a/b', false)],
@@ -42,6 +53,19 @@ test.each<[string, typeof respond, object]>([
 ])('%s is a ScheduleApiError', async (_name, handler, expected) => {
   respond = handler
   await expect(schedulesApi.list()).rejects.toMatchObject({ name: 'ScheduleApiError', ...expected })
+})
+
+test.each<[string, () => Promise<unknown>, object[]]>([
+  ['change', () => schedulesApi.update('s', INPUT, 1), [{ ...INPUT, id: 's', run_at: '2099-01-02T12:30:00+08:00' }]],
+  ['pause', () => schedulesApi.setEnabled('s', false, 1), [{ id: 's', enabled: false }]],
+  ['deletion', () => schedulesApi.remove('s'), []],
+])('a %s without a response fails only if the list lacks it', async (_name, send, schedules) => {
+  let listed: object[] = schedules
+  respond = ({ method }, response) =>
+    method === 'GET' ? sendJson(response, 200, { schedules: listed }) : sendJson(response, 502, {})
+  await send()
+  listed = [{ ...INPUT, id: 's', title: 'old', enabled: true }]
+  await expect(send()).rejects.toMatchObject({ status: 502 })
 })
 
 test('a request that never ends fails with the timeout message', async () => {

@@ -8,7 +8,9 @@ import type {
   ScheduleOccurrence,
   ScheduleRunResult,
 } from '../records/schedules'
+import { invalidResponseError } from '../requests/core'
 import { jsonRequest, type RequestOptions } from '../requests/request-variants'
+import { confirmWrite, isGone } from './confirm-write'
 import { DELETE, patch, path, post, put, query } from './endpoint-helpers'
 import { anyRecord, reader } from './readers/reader'
 import { expectLists, expectRecord, optionalRecord, recordList } from './responses'
@@ -30,7 +32,6 @@ class ScheduleApiError extends ApiError {
 
 export const isVersionConflict = (error: unknown): boolean => error instanceof ScheduleApiError && error.status === 409
 
-/** Every write is safe to retry. */
 async function scheduleRequest(url: string, options: RequestOptions = {}): Promise<unknown> {
   try {
     return await jsonRequest(url, options, TEXTS)
@@ -63,6 +64,26 @@ const readOccurrence = reader<ScheduleOccurrence>({
 
 const readDelivery = reader<OccurrenceDelivery>({ scalars: 'run_id session_id' })
 
+/** True when the service holds the schedule as it was sent. It may write the same moment in another way. */
+const isAsSent = (schedule: Schedule, input: ScheduleInput): boolean =>
+  Object.entries(input).every(([name, sent]) => {
+    const held = schedule[name as keyof Schedule] ?? null
+    return JSON.stringify(held) === JSON.stringify(sent) || (name === 'run_at' && isSameMoment(held, sent))
+  })
+
+const isSameMoment = (a: unknown, b: unknown) => Date.parse(String(a)) === Date.parse(String(b))
+
+async function findSchedule(isWanted: (schedule: Schedule) => boolean): Promise<Schedule | undefined> {
+  const { schedules } = await schedulesApi.list()
+  return schedules.find(isWanted)
+}
+
+/** Changes made without a request id: a repetition would conflict with the first attempt if that was carried out. */
+const change = (id: string, request: RequestOptions, isDone: (schedule: Schedule) => boolean) =>
+  confirmWrite<unknown>(scheduleRequest(path`/schedules/${id}`, request), () =>
+    findSchedule((schedule) => schedule.id === id && isDone(schedule)),
+  )
+
 export const schedulesApi = {
   channels: (signal?: AbortSignal) =>
     expectLists<{ channels: ChannelTarget[] }>(scheduleRequest('/channel-targets', { signal }), {
@@ -83,13 +104,26 @@ export const schedulesApi = {
 
   create: (input: ScheduleInput & { client_request_id: string }) => scheduleRequest('/schedules', post(input)),
 
-  update: (id: string, input: ScheduleInput & { expected_version?: number }) =>
-    scheduleRequest(path`/schedules/${id}`, put(input)),
+  /** The schedule that was created from this input. */
+  async created(input: ScheduleInput): Promise<Schedule> {
+    const schedule = await findSchedule((listed) => isAsSent(listed, input))
+    if (!schedule) throw invalidResponseError()
+    return schedule
+  },
+
+  update: (id: string, input: ScheduleInput, version?: number) =>
+    change(id, put({ ...input, expected_version: version }), (schedule) => isAsSent(schedule, input)),
 
   setEnabled: (id: string, enabled: boolean, version?: number) =>
-    scheduleRequest(path`/schedules/${id}`, patch({ enabled, expected_version: version ?? undefined })),
+    change(id, patch({ enabled, expected_version: version }), (schedule) => schedule.enabled === enabled),
 
-  remove: (id: string) => scheduleRequest(path`/schedules/${id}`, DELETE),
+  /** Succeeds also when the schedule is gone already. */
+  async remove(id: string): Promise<void> {
+    const isRemoved = async () => ((await findSchedule((schedule) => schedule.id === id)) ? undefined : true)
+    await confirmWrite<unknown>(scheduleRequest(path`/schedules/${id}`, DELETE), isRemoved).catch((error: unknown) => {
+      if (!isGone(error)) throw error
+    })
+  },
 
   async runNow(id: string, requestId: string): Promise<ScheduleRunResult> {
     const request = scheduleRequest(path`/schedules/${id}/runs`, post({ request_id: requestId }))

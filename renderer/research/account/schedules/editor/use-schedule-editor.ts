@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef, toRef, watch } from 'vue'
-import { isVersionConflict, schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
+import { schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
+import { isUncertain } from '@/renderer/research/foundation/errors/api-error'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs } from '@/renderer/research/foundation/kit'
@@ -31,7 +32,10 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
   const formError = toRef(preview, 'failure')
   /** The same for every attempt from one form, so that a retry cannot create the task twice. */
   let clientRequestId = ''
-  let hadConflict = false
+  /** A creation that may have been carried out without a response. Its request id stands for this content alone. */
+  let unconfirmed: ScheduleInput | undefined
+  /** After a failed save the listed tasks may be outdated, and every further edit would conflict with them. */
+  let isListOutdated = false
   let openedForm = form.value
   let isAsking = false
 
@@ -62,7 +66,8 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
     formError.value = ''
     touched.clear()
     isSubmitted.value = false
-    hadConflict = false
+    unconfirmed = undefined
+    isListOutdated = false
     isOpen.value = true
   }
 
@@ -70,8 +75,7 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
     if (isSaving.value) return
     preview.abort()
     isOpen.value = false
-    // With the stale version still listed, every further edit would conflict again.
-    if (hadConflict) void reloadList()
+    if (isListOutdated) void reloadList()
   }
 
   /** A click beside the dialog or Escape must not drop a long prompt. */
@@ -124,10 +128,26 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
     )
   }
 
-  const send = (body: ScheduleInput) =>
-    edited.value
-      ? schedulesApi.update(edited.value.id, { ...body, expected_version: edited.value.version })
-      : schedulesApi.create({ ...body, client_request_id: clientRequestId })
+  async function create(body: ScheduleInput): Promise<void> {
+    const first = unconfirmed ?? body
+    unconfirmed = first
+    try {
+      await schedulesApi.create({ ...first, client_request_id: clientRequestId })
+    } catch (error) {
+      if (isUncertain(error)) throw error
+      unconfirmed = undefined
+      if (first === body) throw error
+      // It was never carried out, and the form says something else by now.
+      return create(body)
+    }
+    if (JSON.stringify(first) === JSON.stringify(body)) return
+    edited.value = await schedulesApi.created(first)
+    await update(edited.value, body)
+  }
+
+  const update = ({ id, version }: Schedule, body: ScheduleInput) => schedulesApi.update(id, body, version)
+
+  const send = (body: ScheduleInput) => (edited.value ? update(edited.value, body) : create(body))
 
   const saveSchedule = () =>
     actions.perform('save', async (isCurrent) => {
@@ -137,7 +157,7 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
       try {
         await send(body)
       } catch (error) {
-        hadConflict ||= isVersionConflict(error)
+        isListOutdated = true
         if (isCurrent()) formError.value = resolveErrorMessage(error)
         return
       } finally {
