@@ -160,6 +160,20 @@ describe('connecting', () => {
   })
 })
 
+test('a disconnection whose response was lost is not called done while the account connects again', async () => {
+  vi.mocked(httpPost).mockResolvedValue('<html>' as never)
+  await page.refresh()
+  const actions = scope.run(() => useConnectionActions(page))!
+  actions.question.value = { action: 'disconnect', account: page.accounts.value[0] }
+  listed = [{ id: 1, connectionStatus: 'SYNCING' }]
+  void actions.confirm()
+  await later(3000)
+  expect(toast.success).not.toHaveBeenCalled()
+  listed = [{ id: 1, connectionStatus: 'DISCONNECTED' }]
+  await later(1000)
+  expect(toast.success).toHaveBeenCalledWith('账号已断开')
+})
+
 describe('switching to the CLI', () => {
   const flat = { id: 1, accountCode: '8001', cliRuntimeStateKnown: true }
   let isSameLogin = true

@@ -4,7 +4,7 @@ import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { codeOf } from '@/renderer/trading/api/envelope'
 import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
-import { accountCommandKey, isConnected, type ConnectionAction } from './account-state'
+import { accountCommandKey, isConnected, isConnecting, type ConnectionAction } from './account-state'
 import type { AccountsPage } from './use-accounts-page'
 
 async function requestConnection(realAccountId: number) {
@@ -53,7 +53,7 @@ export function useConnectionActions({ selectedAccountId, ...page }: AccountsPag
       send: () => accountOverviewApi.disconnect(realAccountId),
       async check() {
         const account = await readAccount(realAccountId)
-        return account !== undefined && !isConnected(account)
+        return account !== undefined && !isConnected(account) && !isConnecting(account)
       },
       refresh: page.readAccounts,
     })

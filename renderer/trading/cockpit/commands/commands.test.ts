@@ -68,16 +68,31 @@ describe('a start', () => {
     expect({ requests: backend.requests, toasts: backend.toasts }).toEqual({ requests: [], toasts: ['策略已启动'] })
   })
 
-  test('that hangs does not keep the running unit from being stopped', async () => {
-    backend.routes['/startTrade'] = () => new Promise(() => undefined)
-    const { run, unit } = await openCockpit()
-    run.toggleUnitRun(unit())
-    backend.units[0].runtimeStatus = 'RUNNING'
-    await later(2000)
-    run.toggleUnitRun(unit())
-    await run.confirmStop()
-    expect(backend.sent('/stopTrade')).toHaveLength(1)
-  })
+  test.each([
+    ['never comes', new Promise(() => undefined)],
+    ['says yes', ok()],
+    ['says no', { code: 1 }],
+  ])(
+    'whose response %s does not keep the running unit from being stopped, and is over then',
+    async (_case, response) => {
+      let respond = (_response: unknown) => {}
+      backend.routes['/startTrade'] = () => new Promise((resolve) => (respond = resolve))
+      const { run, unit } = await openCockpit()
+      run.toggleUnitRun(unit())
+      backend.units[0].runtimeStatus = 'RUNNING'
+      await later(2000)
+      run.toggleUnitRun(unit())
+      backend.units[0].runtimeStatus = 'STOPPED'
+      await run.confirmStop()
+      expect({ sent: backend.sent('/stopTrade').length, isBusy: run.isBusy(unit()) }).toEqual({
+        sent: 1,
+        isBusy: false,
+      })
+      respond(response)
+      await later(60_000)
+      expect(backend.toasts).toEqual(['已提交停止请求，请等待策略停止'])
+    },
+  )
 
   test('is not called failed by what the page knew before, when it is left during a read', async () => {
     backend.units[0].runtimeError = '昨天的错误'
@@ -106,6 +121,17 @@ describe('a start', () => {
     await later(1000)
     expect(backend.toasts.slice(1)).toEqual(['策略已启动'])
   })
+})
+
+test('a stop whose response was lost is not called done while the backend starts the unit again', async () => {
+  backend.units[0].runtimeStatus = 'RUNNING'
+  backend.routes['/stopTrade'] = noResponse
+  const { run, unit } = await openCockpit()
+  run.toggleUnitRun(unit())
+  void run.confirmStop()
+  backend.units[0].runtimeStatus = 'STARTING'
+  await later(3000)
+  expect(backend.toasts).toEqual(['策略停止结果未知，正在核对实际状态'])
 })
 
 test('signals-only applies at once, even when the reload fails; automatic orders ask first', async () => {

@@ -39,12 +39,14 @@ export function useRunControl({ units, reload }: CommandNeeds) {
     const { assetUnitId } = stopped
     return runCommand({
       key: unitCommandKey('stop', assetUnitId),
+      undoes: unitCommandKey('start', assetUnitId),
       failed: '策略停止失败',
       subject: () => units.nameUnlessSelected(stopped),
       send: () => liveTradingApi.stopStrategy(productStrategyId, getUserId()),
       async check() {
         const unit = await readUnit(assetUnitId)
-        return unit !== undefined && !isUnitRunning(unit)
+        // A backend that has just restarted may start the unit again.
+        return unit !== undefined && !isUnitRunning(unit) && unit.runtimeStatus !== 'STARTING'
       },
       refresh: reload,
     })

@@ -54,6 +54,7 @@ export function useStrategyRuns({ reload, subjectOf }: Needs) {
     const response = await runCommand({
       ...named,
       key: listCommandKey('stop', productStrategyId),
+      undoes: listCommandKey('start', productStrategyId),
       failed: '结束实盘失败!',
       send: () => firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() }),
       check: () => areAll(productStrategyId, isAtRest),

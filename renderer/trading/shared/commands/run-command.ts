@@ -17,6 +17,8 @@ type Check = (isAccepted: boolean) => Promise<boolean | string>
 export interface Command<Data> {
   /** The command and its record, such as "stop 3001". Until it has ended, it is not sent again for that record. */
   key: string
+  /** The key of the command that this one undoes, as a stop does a start. It is over once this one has succeeded. */
+  undoes?: string
   send: () => Promise<ApiEnvelope<Data>>
   /** Ends in "失败"; its beginning names the command in the other messages. */
   failed: string
@@ -42,8 +44,10 @@ export function withSubject({ subject }: Pick<Command<unknown>, 'subject'>, text
   return name ? `${name}：${text}` : text
 }
 
+class Undone extends Error {}
+
 /** The window's commands under way. They belong to their records: a command outlives its dialog and its page. */
-export const commandsUnderWay = shallowReactive(new Map<string, { isLocked: boolean }>())
+export const commandsUnderWay = shallowReactive(new Map<string, { isLocked: boolean; undo: () => void }>())
 
 /** The controls of this command wait for its end. */
 export const isBusy = (key: string) => commandsUnderWay.has(key)
@@ -56,30 +60,37 @@ export const isLocked = (key: string) => commandsUnderWay.get(key)?.isLocked ===
 
 /**
  * Sends a command once and reports its failure. Resolves to the response of success, or to `{ code: 0 }` when the
- * response was lost but the state shows success; to nothing when the command failed, is not confirmed or was not sent.
+ * response was lost but the state shows success; to nothing when the command failed, is not confirmed, was undone or was
+ * not sent.
  */
 export async function runCommand<Data>(command: Command<Data>): Promise<ApiEnvelope<Data> | undefined> {
-  const { key, failed, describe = describeRequestError, report = toast.error } = command
+  const { key, failed, undoes = '', describe = describeRequestError, report = toast.error } = command
+  let { refresh } = command
   if (isBusy(key)) return undefined
-  commandsUnderWay.set(key, { isLocked: true })
+  let undo = () => {}
+  const undone = new Promise<never>((_resolve, reject) => (undo = () => reject(new Undone())))
+  commandsUnderWay.set(key, { isLocked: true, undo })
   const lock = setTimeout(() => {
     if (!isLocked(key)) return
     unlock(key)
     toast.info(withSubject(command, '请求仍在处理，收到结果后会通知您'))
   }, LOCK_MS)
   try {
-    const response = await answered(command)
-    if (response && !command.late) return response
+    const response = await Promise.race([answered(command), undone])
     if (response && command.late?.accepted) toast.success(withSubject(command, command.late.accepted))
-    return await confirmed(command, response)
+    const success = response && !command.late ? response : await confirmed(command, undone, response)
+    if (success) commandsUnderWay.get(undoes)?.undo()
+    return success
   } catch (error) {
-    report(withSubject(command, describe(error, failed)))
+    // The command that undid this one reads the data.
+    if (error instanceof Undone) refresh = undefined
+    else report(withSubject(command, describe(error, failed)))
     return undefined
   } finally {
     clearTimeout(lock)
     unlock(key)
     // A refresh that hangs must not keep the record busy for good.
-    await Promise.race([command.refresh?.().catch(console.error), wait(FOLLOW_UP_MS)])
+    await Promise.race([refresh?.().catch(console.error), wait(FOLLOW_UP_MS)])
     commandsUnderWay.delete(key)
   }
 }
@@ -87,7 +98,8 @@ export async function runCommand<Data>(command: Command<Data>): Promise<ApiEnvel
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 export function unlock(key: string): void {
-  if (isBusy(key)) commandsUnderWay.set(key, { isLocked: false })
+  const underWay = commandsUnderWay.get(key)
+  if (underWay) commandsUnderWay.set(key, { ...underWay, isLocked: false })
 }
 
 /** The response of success. Nothing when it was lost or is unreadable: the command may have been carried out. */
@@ -106,7 +118,7 @@ async function answered<Data>({
   }
 }
 
-async function confirmed<Data>(command: Command<Data>, response?: ApiEnvelope<Data>) {
+async function confirmed<Data>(command: Command<Data>, undone: Promise<never>, response?: ApiEnvelope<Data>) {
   const { key, failed, check, late, lost } = command
   const name = failed.replace(/失败.*$/, '')
   unlock(key)
@@ -115,7 +127,7 @@ async function confirmed<Data>(command: Command<Data>, response?: ApiEnvelope<Da
     toast.warning(withSubject(command, lost ?? unknown))
     if (!check) return undefined
   }
-  const outcome = await until(() => check!(!!response), response && late?.afterMs)
+  const outcome = await Promise.race([until(() => check!(!!response), response && late?.afterMs), undone])
   if (typeof outcome === 'string') throw new Error(outcome)
   if (outcome) return response ?? { code: 0 }
   toast.warning(withSubject(command, response ? late!.text : `${name}结果仍未确认，请核对实际状态后再操作`))
