@@ -130,6 +130,19 @@ describe('trading', () => {
     expect(await equity()).toBe(before)
   })
 
+  test('an edit without a trade mode keeps the one that the cockpit has set', async () => {
+    const stopped = async () =>
+      (await read('strategies/list')).find(
+        ({ workflowType, status }: Record<string, unknown>) => workflowType === '工作流' && status === 0,
+      )
+    const { id, strategyId, accountId } = await stopped()
+    await call('POST', `strategies/${id}/trade-mode`, { tradeMode: 'signal_only' })
+    expect(await call('PUT', 'strategies/update', { id, accountId, strategyId, name: '新名称' })).toMatchObject({
+      code: 0,
+    })
+    expect(await stopped()).toMatchObject({ id, name: '新名称', tradeMode: 'signal_only' })
+  })
+
   test('a transfer moves cash but not the NAV, and cannot overdraw', async () => {
     const transfer = (adjustmentType: string, amount: number) =>
       call('POST', `${UNIT}/cashTransfer`, { adjustmentType, amount })

@@ -26,7 +26,7 @@ export interface StrategyForm {
 export function createStrategy(world: World, form: StrategyForm): Unit {
   const account = world.accountByCode(form.accountId)
   const workflow = world.workflow(form.strategyId)
-  const tradeMode = validTradeMode(form)
+  const tradeMode = validTradeMode(form, 'auto_approved')
   const capital = cents(Math.max(0, Math.min(NEW_UNIT_CAPITAL, account.cash)))
   return addUnit(world, account, { name: form.name.trim(), workflow, tradeMode, capital })
 }
@@ -37,7 +37,7 @@ export function updateStrategy(world: World, unit: Unit, form: StrategyForm): vo
   const { equity, cumulativeProfit, positions } = unitFigures(world.state, unit)
   if (account.id !== unit.accountId && positions.length > 0) throw new Refusal('该实盘仍有持仓，不能更换期货账号')
   const workflow = world.workflow(form.strategyId)
-  unit.tradeMode = validTradeMode(form)
+  unit.tradeMode = validTradeMode(form, unit.tradeMode)
   if (account.id !== unit.accountId) {
     const former = world.account(unit.accountId)
     former.cash = cents(former.cash + equity)
@@ -55,10 +55,10 @@ export function updateStrategy(world: World, unit: Unit, form: StrategyForm): vo
   world.logUnit(unit, 'LIFECYCLE', '实盘设置已保存')
 }
 
-function validTradeMode({ tradeMode, riskAcknowledged, name }: StrategyForm): Unit['tradeMode'] {
+function validTradeMode({ tradeMode, riskAcknowledged, name }: StrategyForm, present: Unit['tradeMode']) {
   if (!name?.trim()) throw new Refusal('请输入实盘名称')
   if (tradeMode === 'auto_approved' && !riskAcknowledged) throw new Refusal('请先确认风险提示')
-  return tradeMode ?? 'auto_approved'
+  return tradeMode ?? present
 }
 
 export function deleteStrategy(world: World, unit: Unit): void {
