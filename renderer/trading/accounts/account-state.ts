@@ -1,4 +1,5 @@
 import type { RealAccount } from '@/renderer/trading/api/real-account'
+import { isBusy } from '@/renderer/trading/shared/commands/run-command'
 
 export type ConnectionAction = 'connect' | 'disconnect'
 export const ACCOUNT_ACTIONS = ['connect', 'disconnect', 'delete', 'mode of'] as const
@@ -14,4 +15,8 @@ export const isConnecting = (account: RealAccount) =>
 
 export const nameOf = (account: RealAccount) => account.accountName || '期货账号'
 export const titleOf = (account: RealAccount) => `${nameOf(account)} · ${account.accountCode}`
+/** A connected account can be disconnected, also while its connection still waits for a response. */
+export const runs = (account: RealAccount, action: AccountAction) =>
+  isBusy(accountCommandKey(action, account.realAccountId)) && !(action === 'connect' && isConnected(account))
+
 export const modeLabel = (isCli: boolean) => (isCli ? '实盘客户端 CLI' : '资金单元')

@@ -3,6 +3,7 @@ import { effectScope, type EffectScope } from 'vue'
 import { httpGet, httpPost, httpPut } from '@/renderer/shell/http'
 import { commandsUnderWay, isBusy } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { runs } from './account-state'
 import { useAccessMode } from './use-access-mode'
 import { useAccountsPage } from './use-accounts-page'
 import { useConnectionActions } from './use-connection-actions'
@@ -149,6 +150,22 @@ describe('connecting', () => {
     await later(10_000)
     expect(toasts()).toEqual(['主力账户：账号连接已恢复'])
     expect(reads()).toBe(before)
+  })
+
+  test('a response that never comes does not keep the connected account from being disconnected', async () => {
+    vi.mocked(httpPost).mockReturnValueOnce(new Promise(() => undefined))
+    const { actions } = await connect()
+    listed = [{ id: 1, connectionStatus: 'CONNECTED' }]
+    await page.refresh()
+    const [account] = page.accounts.value
+    expect(runs(account, 'connect')).toBe(false)
+    actions.question.value = { action: 'disconnect', account }
+    listed = [{ id: 1 }]
+    await actions.confirm()
+    expect({ toasts: toasts(), runs: runs(page.accounts.value[0], 'connect') }).toEqual({
+      toasts: ['账号已断开'],
+      runs: false,
+    })
   })
 
   test('a request that is not accepted is not waited for', async () => {

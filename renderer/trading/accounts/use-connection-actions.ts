@@ -49,6 +49,7 @@ export function useConnectionActions({ selectedAccountId, ...page }: AccountsPag
     runCommand({
       subject,
       key: accountCommandKey('disconnect', realAccountId),
+      undoes: accountCommandKey('connect', realAccountId),
       failed: '断开失败',
       send: () => accountOverviewApi.disconnect(realAccountId),
       async check() {
