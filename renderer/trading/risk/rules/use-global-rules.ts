@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import type { RiskRule } from '@/renderer/trading/api/risk/records'
@@ -53,7 +53,7 @@ export function useGlobalRules() {
   }
 
   async function save(rule: EditableRule): Promise<boolean> {
-    // Escape takes the focus from a half-typed field, which the browser reports as a commit.
+    // Escape or leaving the page takes the focus from a half-typed field, which the browser reports as a commit.
     if (!isOpen.value) return false
     const value = storedValue(rule)
     if (value === undefined) {
@@ -91,5 +91,8 @@ export function useGlobalRules() {
     if (!(await save(rule)) && rule.enabled === enabled) rule.enabled = !enabled
   }
 
-  return { isOpen, frequencyRules, builtInRules, open, close: () => (isOpen.value = false), save, toggle }
+  const close = () => (isOpen.value = false)
+  onScopeDispose(close)
+
+  return { isOpen, frequencyRules, builtInRules, open, close, save, toggle }
 }

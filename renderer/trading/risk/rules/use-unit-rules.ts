@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
@@ -91,6 +91,8 @@ export function useUnitRules() {
     unitId.value = undefined
     rules.value = []
   }
+  // The dialog goes away after its page, and takes the focus from a half-typed field.
+  onScopeDispose(close)
 
   return { units, unitId, rules, isSaving, hasLock, isLoading, isChoosing, open, choose, save, toggle, close }
 }
