@@ -21,8 +21,9 @@ export const depositBlocked = ({ direction, account }: CashTransfer) =>
 
 export function checkCashTransfer(transfer: CashTransfer, text: string): { amount: number } | { warning: string } {
   if (depositBlocked(transfer)) return { warning: '请先到账户管理连接期货账号，连接并同步柜台资金后再入金' }
-  const digits = text.replaceAll(',', '').trim()
-  const amount = /^\d+(\.\d{1,2})?$/.test(digits) ? Number(digits) : NaN
+  // A comma before one or two digits is a slip of the decimal point: 5000,00 must not become 500000.
+  const isAmount = /^\d+(,\d{3,})*(\.\d{1,2})?$/.test(text.trim())
+  const amount = isAmount ? Number(text.replaceAll(',', '')) : NaN
   if (!Number.isFinite(amount) || amount <= 0) return { warning: '请输入正确的正数金额，最多保留两位小数' }
   const limit = cashTransferLimit(transfer)
   if (limit === undefined || amount <= limit) return { amount }

@@ -150,7 +150,7 @@ test('signals-only applies at once, even when the reload fails; automatic orders
 
 describe('a cash transfer', () => {
   test.each([
-    ...['100.555', '0', '-5', '1e2', '１００', '1，00'].map(
+    ...['100.555', '0', '-5', '1e2', '1,50', '１００', '1，00'].map(
       (text) => ['DEPOSIT', text, '请输入正确的正数金额，最多保留两位小数'] as const,
     ),
     ['DEPOSIT', '900.01', '入金金额不能超过当前可用上限 ¥900.00'] as const,
