@@ -56,10 +56,7 @@ export function useMonitorForm(onAdded: () => unknown) {
       : { symbol: upper(form.symbol.trim()), exchange: upper(form.exchange.trim()) },
   )
 
-  const commandKey = computed(() => {
-    const { symbol, exchange } = contract.value
-    return `monitor ${symbol} ${exchange} ${form.direction} of unit ${unitId.value}`
-  })
+  const commandKey = computed(() => `add monitor item to unit ${unitId.value}`)
 
   const actualPosition = computed(() => {
     const isHeld = (item: MonitorItem) =>

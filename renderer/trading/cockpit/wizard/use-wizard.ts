@@ -7,7 +7,7 @@ import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { firmofferOptionsCache } from '@/renderer/trading/shared/options-cache'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import type { AssetUnit } from '@/renderer/trading/api/live-trading/records'
-import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, useFormKey, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { loadResearchVersions, VERSIONS_FAILED } from '../strategies/research-versions'
 import { offeredWorkflows, wizardOption, type OfferedKind } from '../strategies/strategy-options'
@@ -55,7 +55,7 @@ export function useWizard(needs: WizardNeeds) {
     tradeMode: 'signal_only' as WizardForm['tradeMode'],
   })
   const problem = ref('')
-  const commandKey = computed(() => `create unit ${input.name.trim()}`)
+  const { commandKey, takeKey } = useFormKey(() => `create unit ${input.name.trim()}`)
 
   const accounts = choiceList(
     async () => assertEnvelopeOk(await accountOverviewApi.getAllocationOptions(), '加载期货账号失败').data ?? [],
@@ -111,7 +111,7 @@ export function useWizard(needs: WizardNeeds) {
     const subject = () => (isOpen ? undefined : request.assetUnitName)
     const response = await runCommand({
       subject,
-      key: commandKey.value,
+      key: takeKey(),
       failed: '创建资金单元失败',
       refused: '创建失败',
       send: () => liveTradingApi.createAssetUnitWithStrategy(request),

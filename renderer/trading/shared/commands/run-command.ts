@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue'
+import { computed, ref, shallowReactive } from 'vue'
 import type { ApiEnvelope } from '@/common/envelope'
 import { isHttpRequestError } from '@/renderer/shell/http'
 import { assertEnvelopeOk, describeRequestError, isEnvelope } from '@/renderer/trading/api/envelope'
@@ -57,6 +57,16 @@ export const isBusy = (key: string) => commandsUnderWay.has(key)
  * command that hangs must not keep the user from the emergency stop.
  */
 export const isLocked = (key: string) => commandsUnderWay.get(key)?.isLocked === true
+
+/**
+ * The key of a form whose fields name the record that it creates. While the form's own command is under way the key
+ * stays: a name that is edited meanwhile must not create a second record.
+ */
+export function useFormKey(fromFields: () => string) {
+  const sentKey = ref('')
+  const commandKey = computed(() => (isBusy(sentKey.value) ? sentKey.value : fromFields()))
+  return { commandKey, takeKey: () => (sentKey.value = commandKey.value) }
+}
 
 /**
  * Sends a command once and reports its failure. Resolves to the response of success, or to `{ code: 0 }` when the
