@@ -81,6 +81,15 @@ test('a failed load shows its message beside the accounts, and the selection sur
   expect(page.selectedId.value).toBe('B')
 })
 
+test('an account that was disconnected can be connected again, although the first connection got no response', async () => {
+  const connect = vi.spyOn(futureAccountApi, 'connectFutureAccount').mockReturnValue(new Promise(() => undefined))
+  vi.spyOn(futureAccountApi, 'disconnectFutureAccount').mockResolvedValue({ code: 0 })
+  void page.connect('A')
+  await page.disconnect('A')
+  void page.connect('A')
+  expect(connect).toHaveBeenCalledTimes(2)
+})
+
 test('polling stops when the page is left', async () => {
   scope.stop()
   vi.clearAllMocks()

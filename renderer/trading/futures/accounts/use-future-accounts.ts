@@ -60,6 +60,7 @@ export function useFutureAccounts() {
     const response = await runCommand({
       ...named,
       key: listCommandKey(isWanted ? 'connect' : 'disconnect', accountId),
+      undoes: isWanted ? undefined : listCommandKey('connect', accountId),
       failed: `${name}失败!`,
       send: () => send({ accountId, modifyUser: getUserId() }),
       async check() {
