@@ -142,8 +142,9 @@ test('the monitor dialog proposes one lot more than is held, and forgets the con
 
   respond('/monitorItems', ({ symbol }) => (symbol ? ok(null) : refused()))
   await open(2)
-  expect({ source: form.source, knownContracts: knownContracts.value }).toEqual({
+  expect({ source: form.source, target: form.target, knownContracts: knownContracts.value }).toEqual({
     source: 'manual',
+    target: '0',
     knownContracts: [],
   })
   for (const target of ['', '1.5', '3']) {

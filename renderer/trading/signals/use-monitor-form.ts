@@ -73,6 +73,8 @@ export function useMonitorForm(onAdded: () => unknown) {
   async function open(assetUnitId: number): Promise<void> {
     opening++
     unitId.value = assetUnitId
+    // The unit's contracts may be unreadable, and then nothing replaces a target that was meant for another one.
+    Object.assign(form, { symbol: '', exchange: '', target: '0' })
     try {
       if (!(await whileLoading(stored.load))) return
     } catch (error) {
@@ -112,10 +114,7 @@ export function useMonitorForm(onAdded: () => unknown) {
     })
     if (response) {
       toast.success(textOf(response.message) || '监控项已保存')
-      if (own === opening) {
-        close()
-        Object.assign(form, { symbol: '', exchange: '', target: '0' })
-      }
+      if (own === opening) close()
     }
     onAdded()
   }
