@@ -5,11 +5,13 @@ import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
+import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { readAssetPages } from '../shared/asset-pages'
 import { cardFigures } from './card-figures'
 import { selectionOf, selectionUrl } from './library-url'
 import { monotoneSparklinePath, sparklineOf } from './sparkline'
 import { useCreateForm } from './use-create-form'
+import { useLibraryList } from './use-library-list'
 
 test.each([
   [
@@ -115,4 +117,35 @@ test('a creation that hangs can be left; it is not sent again, and its outcome i
   settle.resolve(asset)
   await next
   expect(onCreated).toHaveBeenCalledWith(asset, false)
+})
+
+test('a failed deletion is said until the next action, or until a reload lacks the asset', async () => {
+  const { page } = stubPage()
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const factor = { id: 'f1', title: '动量' } as unknown as ResearchAsset
+  const listPage = vi.spyOn(factorsApi, 'listPage').mockResolvedValue({ factors: [factor] })
+  vi.spyOn(factorsApi, 'delete').mockRejectedValue(new ApiError('请求超时', 408, undefined))
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const list = scope.run(() =>
+    useLibraryList(
+      'factor',
+      () => 'u1',
+      () => false,
+    ),
+  )!
+  const reloaded = async () => {
+    const reads = listPage.mock.calls.length
+    page.dispatchEvent(new Event('focus'))
+    await vi.waitFor(() =>
+      expect({ reads: listPage.mock.calls.length, reading: list.reading }).toEqual({ reads: reads + 1, reading: null }),
+    )
+  }
+  await reloaded()
+  expect(await list.deleteAsset('f1')).toBe(false)
+  await reloaded()
+  expect(list.error).toBe('请求超时')
+  listPage.mockResolvedValue({ factors: [] })
+  await reloaded()
+  expect(list.error).toBe('')
 })

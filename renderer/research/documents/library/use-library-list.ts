@@ -18,7 +18,12 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
   const readKind = ref<'first' | 'more'>('first')
   const reading = computed(() => (reads.loading ? readKind.value : null))
   const deletingId = ref('')
-  const deletionFailure = ref('')
+  const failedDeletion = shallowRef<{ id: string; reason: string }>()
+  /** It outlasts the reloads that come by themselves, unless one shows that the asset has gone after all. */
+  const deletionFailure = computed(() => {
+    const isListed = items.value.some((asset) => assetIdOf(asset) === failedDeletion.value?.id)
+    return isListed ? failedDeletion.value?.reason : undefined
+  })
   let loadedPages = 0
   let areCountsStale = false
   let invalidated = false
@@ -32,7 +37,6 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
     const withCounts = !more && (!keepCounts || !counts.value || areCountsStale)
     areCountsStale ||= withCounts
     readKind.value = more ? 'more' : 'first'
-    deletionFailure.value = ''
     const range = more ? { cursor: nextCursor.value, pageCount: 1 } : { cursor: null, pageCount: loadedPages }
     const request = { kind, market: market.value, query: appliedQuery.value, withCounts, ...range }
     await reads.load(
@@ -54,6 +58,7 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
       const keepCounts = user === previousUser && query === previousQuery
       if (!keepCounts) counts.value = null
       reads.clear()
+      failedDeletion.value = undefined
       nextCursor.value = null
       loadedPages = 0
       void loadLibraryPages(false, keepCounts)
@@ -84,17 +89,25 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
 
   async function deleteAsset(id: string): Promise<boolean> {
     deletingId.value = id
+    failedDeletion.value = undefined
     try {
       await assetApiFor(kind).delete(id)
       items.value = items.value.filter((asset) => assetIdOf(asset) !== id)
       void loadLibraryPages()
       return true
     } catch (failure) {
-      deletionFailure.value = errorText(failure)
+      failedDeletion.value = { id, reason: errorText(failure) }
       return false
     } finally {
       deletingId.value = ''
     }
+  }
+
+  function retry(): Promise<void> {
+    if (!deletionFailure.value) return reads.retry()
+    // The list may be outdated.
+    failedDeletion.value = undefined
+    return loadLibraryPages()
   }
 
   function prepend(created: ResearchAsset): void {
@@ -116,8 +129,7 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
     counts,
     reading,
     error: computed(() => deletionFailure.value || reads.failure),
-    /** After a failed deletion the list may be outdated. */
-    retry: () => (deletionFailure.value ? loadLibraryPages() : reads.retry()),
+    retry,
     deletingId,
     reload: () => loadLibraryPages(),
     loadMore: () => loadLibraryPages(true),
