@@ -7,7 +7,8 @@ import type { SessionState } from '../state'
 const newSaves = () => ({
   chain: Promise.resolve(),
   pending: 0,
-  latest: 0,
+  /** The number of each part's last save. */
+  latest: { model: 0, compaction: 0 },
   hasFailed: false,
   lastSaved: { model_id: '' } as UserConfig,
 })
@@ -35,22 +36,27 @@ export function createModelConfig(core: SessionCore) {
     const own = saves
     if (own.pending === 0) own.lastSaved = state.config
     const next = withValidLevel({ ...state.config, ...patch })
-    const number = ++own.latest
+    const part = patch.compaction ? 'compaction' : 'model'
+    const number = ++own.latest[part]
     state.config = next
     own.hasFailed = false
 
-    const show = (fields: Partial<SessionState>) => {
-      const shown = conversationOnScreen()
-      if (shown && own === saves && number === own.latest) Object.assign(shown.core.state, fields)
+    /** Unless the user has changed the same part again. The other part may still be on its way. */
+    const show = (saved: Partial<UserConfig>, fields: Partial<SessionState> = {}) => {
+      const shown = conversationOnScreen()?.core.state
+      if (shown && own === saves && number === own.latest[part])
+        Object.assign(shown, { ...fields, config: { ...shown.config, ...saved } })
     }
     const save = async () => {
       if (!core.isTokenCurrent) return
       try {
-        own.lastSaved = { ...next, ...(await saveConfig(next, patch)) }
-        show({ config: own.lastSaved })
+        const saved = await saveConfig(next, patch)
+        own.lastSaved = { ...own.lastSaved, ...saved }
+        show(saved)
       } catch (error) {
-        if (number === own.latest) own.hasFailed = true
-        show({ config: own.lastSaved, error: errorText(error) })
+        if (number === own.latest[part]) own.hasFailed = true
+        const { model_id, thinking_level, compaction } = own.lastSaved
+        show(patch.compaction ? { compaction } : { model_id, thinking_level }, { error: errorText(error) })
         if (patch.compaction) throw new Error(errorText(error))
       }
     }
@@ -73,11 +79,15 @@ export function createModelConfig(core: SessionCore) {
   return { setConfig, configSaved }
 }
 
-async function saveConfig({ model_id, thinking_level }: UserConfig, { compaction }: Partial<UserConfig>) {
+/** Returns the part of the configuration that the service has now. */
+async function saveConfig(
+  { model_id, thinking_level }: UserConfig,
+  { compaction }: Partial<UserConfig>,
+): Promise<Partial<UserConfig>> {
   if (compaction) {
     const threshold = compaction.uses_default ? null : compaction.threshold_percent
     return { compaction: await sessionsApi.updateCompaction(threshold) }
   }
   await sessionsApi.updateUserConfig({ model_id, ...(thinking_level && { thinking_level }) })
-  return {}
+  return { model_id, thinking_level }
 }

@@ -263,6 +263,31 @@ describe('the model choice', () => {
     service.on('PUT /user/config/compaction', new Refusal(500))
     await expect(session.setConfig({ compaction })).rejects.toThrow('本次请求未完成')
   })
+
+  test.each([
+    ['PUT /user/config', { model_id: 'm1', threshold: 70 }],
+    ['PUT /user/config/compaction', { model_id: 'm2', threshold: 80 }],
+  ])('and the threshold are rolled back apart when only %s fails', async (failing, expected) => {
+    const { session } = await mount('a')
+    const compactionOf = (threshold_percent: number) => ({
+      threshold_percent,
+      uses_default: false,
+      default_threshold_percent: 80,
+    })
+    session.config = { ...config, compaction: compactionOf(80) }
+    service.on('PUT /user/config', {}).on('PUT /user/config/compaction', compactionOf(70))
+    service.on(failing, new Refusal(422))
+    await Promise.allSettled([
+      session.setConfig({ compaction: compactionOf(70) }),
+      session.setConfig({ model_id: 'm2' }),
+      session.setConfig({ compaction: compactionOf(70) }),
+    ])
+    const { model_id, compaction } = session.config
+    expect({ model_id, threshold: compaction?.threshold_percent, error: session.error }).toEqual({
+      ...expected,
+      error: expect.stringMatching(/./),
+    })
+  })
 })
 
 describe('the first message of a new conversation', () => {
