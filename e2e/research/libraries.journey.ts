@@ -135,7 +135,8 @@ test('edits survive a conflict, an outage and an uncertain restore', async () =>
   expect(await failure.count()).toBe(1)
   expect(await page.getByText('还没有因子分析结果').count()).toBe(0)
   await client.setFaults('site', [])
-  await button(failure, '重试').click()
+  // The document may have read them again by itself before this.
+  await button(failure, '重试').evaluateAll((buttons) => buttons.forEach((retry) => (retry as HTMLElement).click()))
   await page.getByText('核心指标').first().waitFor()
   await waitUntilSaved(page)
 

@@ -103,11 +103,11 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
     }
   }
 
-  function retry(): Promise<void> {
-    if (!deletionFailure.value) return reads.retry()
+  async function retry(): Promise<void> {
+    if (!deletionFailure.value) return void (await reads.retry())
     // The list may be outdated.
     failedDeletion.value = undefined
-    return loadLibraryPages()
+    await loadLibraryPages()
   }
 
   function prepend(created: ResearchAsset): void {
