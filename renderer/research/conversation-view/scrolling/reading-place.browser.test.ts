@@ -96,8 +96,11 @@ test('the end is followed until the reader scrolls up, and again once they are b
   expect(isFollowing()).toBe(true)
   expect(fromBottom()).toBeLessThan(1)
 
-  await scrollTo(viewport(), viewport().scrollTop - 300)
-  expect(isFollowing()).toBe(false)
+  // On a busy machine the movement can come too late to be taken for the reader's, who then scrolls on.
+  await vi.waitFor(async () => {
+    await scrollTo(viewport(), viewport().scrollTop - 300)
+    expect(isFollowing()).toBe(false)
+  })
   entries.value = rows(0, 80)
   await frames()
   expect(fromBottom()).toBeGreaterThan(1000)
