@@ -103,11 +103,14 @@ test('the page says since when its figures stand still, also when only one read 
   }
 })
 
-test('quotes make no equity out of figures that were not read', async () => {
-  backend.routes['/dashboard'] = () => ok(null)
+test.each([
+  [null, undefined],
+  [{ accountMetrics: { equity: 500 } }, 500],
+])('quotes make no equity out of figures that were not read: %j', async (figures, equity) => {
+  backend.routes['/dashboard'] = () => ok(figures)
   const { dashboard } = await openCockpit()
   await later(1000)
-  expect(dashboard.value?.accountMetrics.equity).toBeUndefined()
+  expect(dashboard.value?.accountMetrics.equity).toBe(equity)
 })
 
 test('quotes older than the curve put no live point before its last one', async () => {

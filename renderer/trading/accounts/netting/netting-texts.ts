@@ -41,10 +41,12 @@ export const unitText = (batch: NettingHistory) => batch.unitDisplay || batch.un
 export function positionText(batch: NettingHistory, side: 'target' | 'broker'): string {
   const ready = batch[`${side}PositionDisplay`] || batch[`${side}Display`]
   if (ready) return ready
-  const long = Math.abs(numberOf(batch[`${side}LongQuantity`]) ?? 0)
-  const short = Math.abs(numberOf(batch[`${side}ShortQuantity`]) ?? 0)
-  if (long && short) return `多头净${long}/空头净${short}`
-  const net = long - short || (numberOf(batch[`${side}NetQuantity`]) ?? 0)
+  const quantities = (['Long', 'Short', 'Net'] as const).map((kind) => numberOf(batch[`${side}${kind}Quantity`]))
+  // An unknown position must not read as a flat one.
+  if (quantities.every((quantity) => quantity === undefined)) return '—'
+  const [long, short, given] = quantities.map((quantity = 0) => quantity)
+  if (long && short) return `多头净${Math.abs(long)}/空头净${Math.abs(short)}`
+  const net = Math.abs(long) - Math.abs(short) || given
   return net === 0 ? '净仓0' : `${net > 0 ? '净多' : '净空'}${Math.abs(net)}`
 }
 

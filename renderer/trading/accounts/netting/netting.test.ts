@@ -59,7 +59,8 @@ test.each([
   [{ brokerLongQuantity: 3, brokerShortQuantity: -2 }, '多头净3/空头净2'],
   [{ brokerShortQuantity: 2, brokerNetQuantity: 5 }, '净空2'],
   [{ brokerNetQuantity: '4' }, '净多4'],
-  [{ targetNetQuantity: 4 }, '净仓0'],
+  [{ brokerNetQuantity: 0 }, '净仓0'],
+  [{ targetNetQuantity: 4 }, '—'],
 ])("the broker's position of %j", (fields, text) => expect(positionText(batchOf(fields), 'broker')).toBe(text))
 
 test.each([

@@ -80,6 +80,12 @@ test('the dashboard takes the change of the position profit, and only once', () 
   expect(revalueDashboard(revalued, positions, 'now', 100)).toEqual(revalued)
 })
 
+test('an unknown net asset value stays unknown', () => {
+  const dashboard = readDashboard({ accountMetrics: { equity: 490, positionProfit: 50 } })
+  const { accountMetrics } = revalueDashboard(dashboard, [{ symbol: 'CU', positionPnl: 60 }], 'now', 100)
+  expect(accountMetrics).toMatchObject({ equity: 500, performanceNetAssetValue: undefined })
+})
+
 test('the curve has one live point, which can only deepen the drawdown', () => {
   const dashboard = (maxDrawdown: number) =>
     readDashboard({

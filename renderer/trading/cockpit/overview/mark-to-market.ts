@@ -62,14 +62,13 @@ export function revalueDashboard(
   const [long, short] = [marketValueOf('LONG'), marketValueOf('SHORT')]
 
   const returnChange = shareOf(change, assetUnit.performanceBaseEquity)
-  const netAssetValue = (before.netAssetValue ?? 0) + shareOf(change, assetUnit.allocatedCapital ?? unitCapital)
+  const netAssetValue = plus(before.netAssetValue, shareOf(change, assetUnit.allocatedCapital ?? unitCapital))
   const navBefore =
     assetUnit.performanceNetAssetValue ??
     dashboard.performanceNetAssetValue ??
     before.performanceNetAssetValue ??
-    before.netAssetValue ??
-    0
-  const nav = navBefore + returnChange || netAssetValue
+    before.netAssetValue
+  const nav = plus(navBefore, returnChange) || netAssetValue
 
   const figures = {
     equity,

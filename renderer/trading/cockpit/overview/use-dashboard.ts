@@ -103,7 +103,8 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
     const { figures } = snapshot.value
     const countedPositions = revaluePositions(snapshot.value.countedPositions, quotes)
     // A figure that was not read, taken as 0, would falsify the unit's equity.
-    if (figures.accountMetrics.equity === undefined) return
+    const { equity, positionProfit } = figures.accountMetrics
+    if (equity === undefined || positionProfit === undefined) return
     if (countedPositions.some(({ positionPnl }) => positionPnl === undefined)) return
     const updatedAt = revaluationTime(quotes, figures.updatedAt)
     const capital = units.selectedUnit.value?.allocatedCapital

@@ -183,6 +183,11 @@ test.each([
   }).toEqual({ total: read, isCapped, shownRowCount: 10 })
 })
 
+test('refused orders are a failure, not an empty list', async () => {
+  vi.mocked(httpGet).mockResolvedValue({ code: 500, message: '柜台未连接' })
+  expect((await openTable('order')).reads.failure).toBe('柜台未连接')
+})
+
 test("another strategy gets neither the previous one's filters nor its late responses", async () => {
   respond(async ({ account, accountId }) => {
     const id = Number(String(account ?? accountId).slice(-1))

@@ -26,7 +26,7 @@ export async function readPositions(account: string, options: RequestOptions): P
   return { rows: data.map(positionRow), isCapped: false }
 }
 
-/** A refused page ends the reading; the rows before it are kept. */
+/** A refused page ends the reading; the rows before it are kept. Without any, an empty list would say "no orders". */
 async function readAllPages<Item>(
   readPage: (paging: { page: number; pageSize: number }) => Promise<ApiEnvelope<Item[]>>,
   toRow: (item: Item) => DetailRow,
@@ -35,6 +35,7 @@ async function readAllPages<Item>(
   const rows: DetailRow[] = []
   for (let page = 1; page <= MOST_PAGES; page++) {
     const response = await readPage({ page, pageSize: REQUEST_PAGE_SIZE })
+    if (page === 1) assertEnvelopeOk(response, failure, REPORT_OK_CODES)
     const isOk = isEnvelope(response) && REPORT_OK_CODES.includes(codeOf(response))
     if (!isOk) console.error(`${failure}:`, response)
     const items = (isOk && response.data) || []
