@@ -105,3 +105,20 @@ it('keeps the whole curve as the overview while a range is shown', async () => {
   await charts[1].resolve({ run_id: 'r' })
   expect(chart.state).toMatchObject({ data: window, overview: whole, loading: false })
 })
+
+it('follows a running backtest beyond the curve that was there when it was zoomed', async () => {
+  const { chart, charts, update } = await showBacktest()
+  const until = (to: string) => ({ run_id: 'r', extent: { from: '2024-01-02T00:00:00.000Z', to } })
+  const [early, late] = ['2024-02-01T00:00:00.000Z', '2024-03-01T00:00:00.000Z'].map(until)
+  await charts[0].resolve(early)
+  chart.changeRange({ from: '2024-01-05T00:00:00.000Z', to: '2024-01-09T00:00:00.000Z' })
+  await charts[1].resolve(late)
+  expect(chart.state.overview?.extent).toEqual(late.extent)
+
+  chart.changeRange(late.extent)
+  expect(chart.state.range).toEqual({})
+  await update({ status: 'succeeded' })
+  const final = until('2024-04-01T00:00:00.000Z')
+  await charts[3].resolve(final)
+  expect(chart.state).toMatchObject({ data: final, overview: final })
+})

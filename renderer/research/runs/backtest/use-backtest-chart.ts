@@ -1,6 +1,7 @@
 import { shallowReactive } from 'vue'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
 import type { BacktestChart, TimeRange } from '@/renderer/research/foundation/records/backtest-results'
+import { chartExtent, spanOfRange } from '@/renderer/research/results/equity/chart-record'
 import { errorText, jsonEqual } from '@/renderer/research/results/records/readers'
 import { useLatest } from '@/renderer/utils/use-latest'
 import type { ShownBacktest } from './use-result-section'
@@ -36,10 +37,24 @@ export function useBacktestChart(shown: ShownBacktest) {
       // Any section's new version re-reads the chart; the same curve again must not redraw it.
       if (!jsonEqual(chart, state.data)) state.data = chart
       if (!state.overview || (!from && !to)) state.overview = state.data
+      else followExtent(chart)
     } catch (error) {
       state.error = errorText(error)
     }
     state.loading = false
+  }
+
+  /** A running backtest outgrows the axis of its first curve while a part of it is shown. */
+  function followExtent({ extent, date_anchors }: BacktestChart): void {
+    if (!extent || jsonEqual(extent, state.overview?.extent)) return
+    state.overview = { ...state.overview, extent, date_anchors }
+  }
+
+  /** Zoomed out, the chart has to follow the run, which a range with a fixed end would not. */
+  function isWhole(range: TimeRange): boolean {
+    const [from, to] = spanOfRange(range)
+    const [first, last] = chartExtent(state.overview)
+    return from !== null && to !== null && from === first && to === last
   }
 
   function stop(): void {
@@ -56,7 +71,7 @@ export function useBacktestChart(shown: ShownBacktest) {
       Object.assign(state, { data: undefined, overview: undefined, range: {} })
     },
     changeRange(range: TimeRange): void {
-      state.range = range
+      state.range = isWhole(range) ? {} : range
       void loadBacktestChart()
     },
   }
