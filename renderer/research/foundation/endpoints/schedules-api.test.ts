@@ -75,6 +75,12 @@ test('a request that never ends fails with the timeout message', async () => {
   await expect(schedulesApi.remove('s')).rejects.toThrow('定时任务请求超时，请稍后重试。')
 })
 
+test('a task that is gone already counts as deleted', async () => {
+  respond = (_request, response) => sendJson(response, 404, { detail: 'schedule not found' })
+  await expect(schedulesApi.remove('s')).resolves.toBeUndefined()
+  await expect(schedulesApi.setEnabled('s', true)).rejects.toMatchObject({ status: 404 })
+})
+
 test('a 401 signs out', async () => {
   respond = (_request, response) => sendJson(response, 401, {})
   await expect(schedulesApi.list()).rejects.toMatchObject({ name: 'UnauthorizedError' })

@@ -1,5 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import { computed, onScopeDispose, ref } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
 import { isDomesticMarket } from '../api/records'
 import { mergeLiveBars } from '../bars/domestic-bars'
 import { domesticBaseline } from '../bars/domestic-series'
@@ -78,6 +78,14 @@ export function loadMarketData(choice: Omit<MarketSelection, 'signal'>) {
       market,
     )
   })
+
+  // Yesterday's price limits do not hold today, and the open interest changes from another base.
+  watch(
+    () => minutes.series.value?.trading_date ?? '',
+    (date, previous) => {
+      if (previous && date > previous) void details.readSnapshot()
+    },
+  )
 
   live.connectLiveFeed()
   void live.refreshCloseQuote()

@@ -4,7 +4,7 @@ import { marketApiFor } from '../api/market-api'
 import { isDomesticMarket, type MarketContext, type MarketFundamentals, type MarketSnapshot } from '../api/records'
 import { readErrorText, type MarketSelection } from './selection'
 
-/** The snapshot, the context and the fundamentals, each read once and failing on its own. */
+/** The snapshot, the context and the fundamentals, each read and failing on its own. */
 export function useInstrumentDetails({ market, instrument: { symbol }, signal }: MarketSelection) {
   const api = marketApiFor(market)
   const snapshot = shallowRef<MarketSnapshot>()
@@ -18,6 +18,7 @@ export function useInstrumentDetails({ market, instrument: { symbol }, signal }:
   async function readSnapshot(): Promise<void> {
     try {
       snapshot.value = await api.snapshot(market, symbol, signal)
+      snapshotError.value = ''
     } catch (error) {
       snapshotError.value = readErrorText(error)
     }
@@ -47,5 +48,15 @@ export function useInstrumentDetails({ market, instrument: { symbol }, signal }:
     if (!isDomesticMarket(market)) void readFundamentals()
   }
 
-  return { snapshot, snapshotError, context, contextError, contextLoading, fundamentals, read, readContext }
+  return {
+    snapshot,
+    snapshotError,
+    context,
+    contextError,
+    contextLoading,
+    fundamentals,
+    read,
+    readSnapshot,
+    readContext,
+  }
 }

@@ -68,6 +68,19 @@ test('a tick moves the bar and the snapshot, and turns stale after 15 s', async 
   expect({ close: data.bars.value.at(-1)?.close, stale: data.stale.value }).toEqual({ close: 12, stale: true })
 })
 
+test('a new trading day reads its own snapshot, once', async () => {
+  const { data } = await start('stock')
+  takeRequests()
+  feed().onQuote(quote(at('09:30:05', '2024-05-07'), 12))
+  await wait()
+  feed().onQuote(quote(at('09:30:08', '2024-05-07'), 13))
+  await wait()
+  expect({ requests: takeRequests(), price: data.snapshot.value?.last_price }).toEqual({
+    requests: ['snapshot'],
+    price: 13,
+  })
+})
+
 test('only a reconnect catches up; a hidden or closed page neither listens nor polls', async () => {
   await start('stock')
   takeRequests()
