@@ -128,17 +128,18 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
     )
   }
 
-  async function create(body: ScheduleInput): Promise<void> {
+  async function create(body: ScheduleInput, isCurrent: () => boolean): Promise<void> {
     const first = unconfirmed ?? body
     unconfirmed = first
     try {
       await schedulesApi.create({ ...first, client_request_id: clientRequestId })
     } catch (error) {
-      if (isUncertain(error)) throw error
+      // Another user may have signed in since, who must not get this task.
+      if (isUncertain(error) || !isCurrent()) throw error
       unconfirmed = undefined
       if (first === body) throw error
       // It was never carried out, and the form says something else by now.
-      return create(body)
+      return create(body, isCurrent)
     }
     if (JSON.stringify(first) === JSON.stringify(body)) return
     edited.value = await schedulesApi.created(first)
@@ -147,7 +148,8 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
 
   const update = ({ id, version }: Schedule, body: ScheduleInput) => schedulesApi.update(id, body, version)
 
-  const send = (body: ScheduleInput) => (edited.value ? update(edited.value, body) : create(body))
+  const send = (body: ScheduleInput, isCurrent: () => boolean) =>
+    edited.value ? update(edited.value, body) : create(body, isCurrent)
 
   const saveSchedule = () =>
     actions.perform('save', async (isCurrent) => {
@@ -155,7 +157,7 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
       if (!body) return
       isSaving.value = true
       try {
-        await send(body)
+        await send(body, isCurrent)
       } catch (error) {
         isListOutdated = true
         if (isCurrent()) formError.value = resolveErrorMessage(error)
