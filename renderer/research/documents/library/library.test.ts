@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import { capabilitiesState } from '@/renderer/research/foundation/capabilities'
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
@@ -143,6 +143,9 @@ test('a failed deletion is said until the next action, or until a reload lacks t
   }
   await reloaded()
   expect(await list.deleteAsset('f1')).toBe(false)
+  list.setMarket(list.markets.at(-1)!)
+  await nextTick()
+  await vi.waitFor(() => expect(list.reading).toBeNull())
   await reloaded()
   expect(list.error).toBe('请求超时')
   listPage.mockResolvedValue({ factors: [] })

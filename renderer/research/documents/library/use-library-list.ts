@@ -1,5 +1,5 @@
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
-import { computed, onScopeDispose, proxyRefs, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, proxyRefs, ref, shallowRef, toRef, watch } from 'vue'
 import type { MarketCounts, ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
 import { assetApiFor } from '../shared/asset-api'
@@ -58,7 +58,6 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
       const keepCounts = user === previousUser && query === previousQuery
       if (!keepCounts) counts.value = null
       reads.clear()
-      failedDeletion.value = undefined
       nextCursor.value = null
       loadedPages = 0
       void loadLibraryPages(false, keepCounts)
@@ -129,6 +128,8 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
     counts,
     reading,
     error: computed(() => deletionFailure.value || reads.failure),
+    /** Only this holds back further pages. */
+    readFailure: toRef(reads, 'failure'),
     retry,
     deletingId,
     reload: () => loadLibraryPages(),
