@@ -155,6 +155,25 @@ test('the monitor dialog proposes one lot more than is held, and forgets the con
   expect(writes()).toEqual([['/api/v1/signalMonitor/monitorItems', { ...body, remark: '信号监控页面新增监控项' }]])
 })
 
+test('a monitor item without a response is sent once, and keeps no other one from being added later', async () => {
+  respond('/monitorItems', ({ symbol }) => (symbol ? new Promise(() => undefined) : ok([])))
+  const { form, open, close, submit } = onPage(() => useMonitorForm(() => undefined))
+  const add = (symbol: string) => {
+    Object.assign(form, { symbol, target: '1' })
+    void submit()
+  }
+  await open(1)
+  add('rb2605')
+  add('rb2610')
+  close()
+  await open(1)
+  add('cu2605')
+  expect(writes()).toMatchObject([
+    [expect.anything(), { symbol: 'RB2605' }],
+    [expect.anything(), { symbol: 'CU2605' }],
+  ])
+})
+
 test('a confirmation without a response is never called done, also when its signal has moved to another page', async () => {
   respond('/pending', () => ok([{ signalId: 8 }]))
   const monitor = await openMonitor()

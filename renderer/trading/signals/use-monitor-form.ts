@@ -3,7 +3,7 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import { numberOf, textOf } from '@/renderer/trading/api/fields'
 import type { MonitorItem } from '@/renderer/trading/api/signals/records'
 import { signalMonitorApi } from '@/renderer/trading/api/signals/signal-monitor-api'
-import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, useFormKey } from '@/renderer/trading/shared/commands/run-command'
 import { useBusy } from '@/renderer/trading/shared/records/use-busy'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
@@ -56,7 +56,10 @@ export function useMonitorForm(onAdded: () => unknown) {
       : { symbol: upper(form.symbol.trim()), exchange: upper(form.exchange.trim()) },
   )
 
-  const commandKey = computed(() => `add monitor item to unit ${unitId.value}`)
+  const { commandKey, takeKey, forgetKey } = useFormKey(() => {
+    const { symbol, exchange } = contract.value
+    return `monitor ${symbol} ${exchange} ${form.direction} of unit ${unitId.value}`
+  })
 
   const actualPosition = computed(() => {
     const isHeld = (item: MonitorItem) =>
@@ -72,6 +75,7 @@ export function useMonitorForm(onAdded: () => unknown) {
 
   async function open(assetUnitId: number): Promise<void> {
     opening++
+    forgetKey()
     unitId.value = assetUnitId
     // The unit's contracts may be unreadable, and then nothing replaces a target that was meant for another one.
     Object.assign(form, { symbol: '', exchange: '', target: '0' })
@@ -108,7 +112,7 @@ export function useMonitorForm(onAdded: () => unknown) {
       remark: '信号监控页面新增监控项',
     }
     const response = await runCommand({
-      key: commandKey.value,
+      key: takeKey(),
       failed: '新增监控项失败',
       send: () => signalMonitorApi.createMonitorItem(body),
     })

@@ -7,7 +7,7 @@ import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { playDisconnectSound } from '../disconnect-sound'
-import { FutureAccountStatus, isAtRest, listCommandKey } from '../status'
+import { FutureAccountStatus, endedCommandKey, isAtRest, listCommandKey } from '../status'
 import type { ListItem } from '../list/list-menu'
 import { useSubject } from '../use-subject'
 import { useAccountLog } from './use-account-log'
@@ -60,7 +60,7 @@ export function useFutureAccounts() {
     const response = await runCommand({
       ...named,
       key: listCommandKey(isWanted ? 'connect' : 'disconnect', accountId),
-      undoes: isWanted ? undefined : listCommandKey('connect', accountId),
+      undoes: isWanted ? undefined : endedCommandKey('connect', accountId, items.value),
       failed: `${name}失败!`,
       send: () => send({ accountId, modifyUser: getUserId() }),
       async check() {

@@ -164,3 +164,20 @@ test.each([
   await stopping
   expect(toast.success).toHaveBeenCalledTimes(times)
 })
+
+test.each([
+  [0, ['结束实盘成功!', '启动实盘成功!']],
+  [1, ['结束实盘成功!']],
+])('a late start of a strategy that was stopped in state %i ends with %j', async (status, toasts) => {
+  readList.mockResolvedValue({ code: 0, data: [{ id: 1, status }] as never })
+  await page.load()
+  let respond = (_response: { code: number }) => {}
+  startFirmoffer.mockReturnValueOnce(new Promise((resolve) => (respond = resolve)))
+  stopFirmoffer.mockResolvedValue({ code: 0 })
+  const { start, stop } = useStrategyRuns(page)
+  void start(1)
+  await stop(1)
+  respond({ code: 0 })
+  await pass()
+  expect(vi.mocked(toast.success).mock.calls.flat()).toEqual(toasts)
+})

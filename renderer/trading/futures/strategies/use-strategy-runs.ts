@@ -7,7 +7,7 @@ import { assertEnvelopeOk, codeOf } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { playDisconnectSound } from '../disconnect-sound'
-import { FirmofferStatus, isAtRest, listCommandKey } from '../status'
+import { FirmofferStatus, endedCommandKey, isAtRest, listCommandKey } from '../status'
 import type { useStrategies } from './use-strategies'
 
 type Target = StrategyId | typeof ALL
@@ -25,10 +25,10 @@ async function areAll(target: Target, isWanted: (status: number | null) => boole
   return concerned.length > 0 && concerned.every(({ status }) => isWanted(status))
 }
 
-type Needs = Pick<ReturnType<typeof useStrategies>, 'reload' | 'subjectOf'>
+type Needs = Pick<ReturnType<typeof useStrategies>, 'items' | 'reload' | 'subjectOf'>
 
 /** Starts and stops live strategies, and calls `reload` afterwards. */
-export function useStrategyRuns({ reload, subjectOf }: Needs) {
+export function useStrategyRuns({ items, reload, subjectOf }: Needs) {
   async function start(productStrategyId: Target, confirmed: { confirmWorkflowDrift?: true } = {}): Promise<void> {
     const named = { subject: () => subjectOf(productStrategyId) }
     const response = await runCommand({
@@ -54,7 +54,7 @@ export function useStrategyRuns({ reload, subjectOf }: Needs) {
     const response = await runCommand({
       ...named,
       key: listCommandKey('stop', productStrategyId),
-      undoes: listCommandKey('start', productStrategyId),
+      undoes: endedCommandKey('start', productStrategyId, items.value),
       failed: '结束实盘失败!',
       send: () => firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() }),
       check: () => areAll(productStrategyId, isAtRest),

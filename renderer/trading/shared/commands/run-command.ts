@@ -60,12 +60,13 @@ export const isLocked = (key: string) => commandsUnderWay.get(key)?.isLocked ===
 
 /**
  * The key of a form whose fields name the record that it creates. While the form's own command is under way the key
- * stays: a name that is edited meanwhile must not create a second record.
+ * stays: a name that is edited meanwhile must not create a second record. A form that is opened again forgets the key: its
+ * next record is another one, and must not wait for a command that hangs.
  */
 export function useFormKey(fromFields: () => string) {
   const sentKey = ref('')
   const commandKey = computed(() => (isBusy(sentKey.value) ? sentKey.value : fromFields()))
-  return { commandKey, takeKey: () => (sentKey.value = commandKey.value) }
+  return { commandKey, takeKey: () => (sentKey.value = commandKey.value), forgetKey: () => (sentKey.value = '') }
 }
 
 /**
