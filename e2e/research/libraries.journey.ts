@@ -136,7 +136,7 @@ test('edits survive a conflict, an outage and an uncertain restore', async () =>
   expect(await page.getByText('还没有因子分析结果').count()).toBe(0)
   await client.setFaults('site', [])
   // The document may have read them again by itself before this.
-  await button(failure, '重试').evaluateAll((buttons) => buttons.forEach((retry) => (retry as HTMLElement).click()))
+  await button(failure, '重试').evaluateAll((buttons) => buttons.forEach((retry) => retry.click()))
   await page.getByText('核心指标').first().waitFor()
   await waitUntilSaved(page)
 
