@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { acquireOverlayScrollbars } from './shared-layer'
 
@@ -113,18 +113,26 @@ test('a wheel event over the bar of a table keeps scrolling the page', async () 
 })
 
 test('the bars hide while their boxes keep moving, but do not blink at a single jump', async () => {
+  // With the timers stopped the boxes never count as at rest, however slow the frames are.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const frameThat = async (isDone: () => boolean) => {
+    while (!isDone()) await new Promise(requestAnimationFrame)
+  }
   open(`<div id="notice"></div>${box('wide', 'width: 800px')}`)
-  await vi.waitFor(() => expect(trackOf('wide').hidden).toBe(false))
+  await frameThat(() => trackOf('wide')?.hidden === false)
+  vi.advanceTimersByTime(1000)
   const layer = find('.yune-scrollbar-layer')
-  await vi.waitFor(() => expect(layer.dataset.moving).toBeUndefined())
   const grow = async () => {
     const { top } = trackOf('wide').getBoundingClientRect()
     find('#notice').style.height = `${find('#notice').offsetHeight + 10}px`
-    await vi.waitFor(() => expect(trackOf('wide').getBoundingClientRect().top).toBe(top + 10), { interval: 5 })
+    await frameThat(() => trackOf('wide').getBoundingClientRect().top === top + 10)
     return layer.dataset.moving
   }
-  expect(await grow()).toBeUndefined()
-  await vi.waitFor(async () => expect(await grow()).toBe('true'), { interval: 1 })
+  const states = [await grow(), await grow(), await grow()]
+  expect(states).toEqual([undefined, undefined, 'true'])
+  vi.advanceTimersByTime(1000)
+  expect(layer.dataset.moving).toBeUndefined()
 })
 
 test('one layer is shared by all users, and leaves nothing behind', async () => {
