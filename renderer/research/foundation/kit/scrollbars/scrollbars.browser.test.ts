@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { SCROLLBAR_FADE_MS, SCROLLBAR_HIDE_MS } from './geometry'
 import { acquireOverlayScrollbars } from './shared-layer'
 
 let root: HTMLElement
@@ -24,6 +25,14 @@ const box = (id: string, inner: string, style = '') =>
   `<div id="${id}" style="width: 200px; height: 100px; overflow: auto; ${style}"><div style="${inner}">x</div></div>`
 const find = (selector: string) => root.querySelector<HTMLElement>(selector)!
 const trackOf = (id: string) => find(`[aria-controls="${id}"]`)
+/** Slow frames must not let a box come to rest, or its bar fade, before the test has seen it. */
+function stopTimers() {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+}
+async function frameThat(isDone: () => boolean) {
+  while (!isDone()) await new Promise(requestAnimationFrame)
+}
 const thumbs = () => [...root.querySelectorAll<HTMLElement>('.yune-scrollbar-thumb')]
 
 test('a box that scrolls sideways has its bar, and a cover of any kind hides it', async () => {
@@ -51,17 +60,15 @@ test('a box that scrolls sideways has its bar, and a cover of any kind hides it'
 })
 
 test('a list shows its bar while it scrolls and a little longer', async () => {
+  stopTimers()
   open(box('tall', 'height: 800px'))
-  // The fade is too short for a poll to be sure of seeing it.
-  const states: (string | undefined)[] = []
-  const observer = new MutationObserver(() => {
-    const state = thumbs()[0]?.dataset.visible
-    if (state !== states.at(-1)) states.push(state)
-  })
-  observer.observe(root, { subtree: true, childList: true, attributes: true })
+  const frameWith = (state: string | undefined) => frameThat(() => thumbs()[0]?.dataset.visible === state)
   find('#tall').scrollTop = 100
-  await vi.waitFor(() => expect(states.slice(-3)).toEqual(['true', 'false', undefined]), { timeout: 10_000 })
-  observer.disconnect()
+  await frameWith('true')
+  vi.advanceTimersByTime(SCROLLBAR_HIDE_MS)
+  await frameWith('false')
+  vi.advanceTimersByTime(SCROLLBAR_FADE_MS)
+  await frameWith(undefined)
   expect(find('#tall').hasAttribute('aria-controls')).toBe(false)
 })
 
@@ -113,12 +120,7 @@ test('a wheel event over the bar of a table keeps scrolling the page', async () 
 })
 
 test('the bars hide while their boxes keep moving, but do not blink at a single jump', async () => {
-  // With the timers stopped the boxes never count as at rest, however slow the frames are.
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
-  const frameThat = async (isDone: () => boolean) => {
-    while (!isDone()) await new Promise(requestAnimationFrame)
-  }
+  stopTimers()
   open(`<div id="notice"></div>${box('wide', 'width: 800px')}`)
   await frameThat(() => trackOf('wide')?.hidden === false)
   vi.advanceTimersByTime(1000)
