@@ -77,7 +77,7 @@ document.head.append(Object.assign(document.createElement('meta'), ${json(policy
 }
 
 export interface BuildInfo {
-  /** Local time of the build, "YYYY-MM-DD HH:MM:SS". */
+  /** When it was built, in China's time: "YYYY-MM-DD HH:MM:SS". */
   buildId: string
   updatesEnabled: boolean
 }
