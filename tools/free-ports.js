@@ -29,14 +29,14 @@ export async function freePorts() {
 }
 
 /**
- * The first of these ports that another program holds. A backend that an earlier run left in this home folder is none:
+ * The first of these ports that another program holds. A backend that an earlier run left in the folder `home` is none:
  * the client takes it over.
  * @param {Record<string, number>} ports
- * @param {string} home
+ * @param {string} [home]
  */
 export async function findTakenPort(ports, home) {
   for (const [name, port] of Object.entries(ports)) {
-    if (!(await isFree(port)) && !(name === 'backend' && (await isBackendOf(home, port)))) return port
+    if (!(await isFree(port)) && !(home && name === 'backend' && (await isBackendOf(home, port)))) return port
   }
   return undefined
 }

@@ -1,3 +1,4 @@
+import './check-node.js'
 import { join } from 'node:path'
 import { dist } from './build-info.js'
 import { setUp } from './set-up.js'

@@ -31,7 +31,8 @@ Object.assign(process.env, {
 await buildStale(hasFlag('--dev') ? ['client', 'simulator'] : undefined)
 
 const { portsFrom } = await loadSimulator()
-const takenPort = await findTakenPort(portsFrom(process.env), homeFolder())
+// In development the backend starts anew, here.
+const takenPort = await findTakenPort(portsFrom(process.env), hasFlag('--dev') ? undefined : homeFolder())
 if (takenPort) {
   console.error(`Another program uses port ${takenPort}. "npm start -- --free-ports" takes ports that are free.`)
   process.exit(1)
