@@ -59,7 +59,7 @@ export function useRiskPage() {
     if (!response) return
     const list = configurations.data.value!
     const rows = list.rows.map((each) => (isSame(each) ? { ...each, configurationEnabled } : each))
-    configurations.data.value = { ...list, rows }
+    configurations.show({ ...list, rows })
     toast.success(configurationEnabled ? '风控配置已启用' : '风控配置已停用')
     // A read from before the change would put the old state back; this one makes it stale.
     void loadAll(overview.load(), configurations.load())

@@ -123,9 +123,10 @@ export function useSignalMonitor() {
 
   /** The reload may fail or read another tab; a confirmed signal must not be offered again meanwhile. */
   function dropConfirmed(signalIds: number[]): void {
-    const { data, rows, abort } = lists.pending
+    const { data, rows, abort, show } = lists.pending
     abort()
-    data.value &&= { ...data.value, rows: rows.value.filter(({ signalId = 0 }) => !signalIds.includes(signalId)) }
+    const waiting = rows.value.filter(({ signalId = 0 }) => !signalIds.includes(signalId))
+    if (data.value) show({ ...data.value, rows: waiting })
   }
 
   function confirmOne(signalId: number) {

@@ -126,8 +126,8 @@ function selectionItems(model: WorkbenchModel, clickedPath: string): (ContextMen
 
 /** Selects the entry, unless it is part of the selection, and lists what can be done. Without an entry: the root. */
 export function prepareFileMenu(model: WorkbenchModel, entry?: WorkspaceEntry): ContextMenuEntry[] {
-  const { selection, selected, selectOnly } = model.tree
-  if (entry && selected().includes(entry.path)) selection.value = { ...selection.value, focusedPath: entry.path }
+  const { selected, selectOnly, focusSelected } = model.tree
+  if (entry && selected().includes(entry.path)) focusSelected(entry.path)
   else selectOnly(entry?.path ?? null)
   const items =
     entry && isUnfinishedEntry(entry) ? unfinishedItems(model, entry) : selectionItems(model, entry?.path ?? '')

@@ -28,7 +28,7 @@ function clipboardAction({ tree, operations }: WorkbenchModel, key: string): Act
   if (key === 'x') return () => operations.setWorkspaceClipboard(true)
   if (key === 'v') return () => operations.pasteWorkspaceClipboard()
   if (key.toLowerCase() !== 'a') return undefined
-  return () => (tree.selection.value = { ...tree.selection.value, selectedPaths: [...tree.visibleOrder.value] })
+  return () => tree.selectAll()
 }
 
 function commandAction(model: WorkbenchModel, event: KeyboardEvent, { openMenu }: ShortcutActions): Action {
@@ -59,11 +59,10 @@ function moveAction({ tree }: WorkbenchModel, event: KeyboardEvent): Action {
   const order = tree.visibleOrder.value
   const { focusedPath, selectedPaths } = tree.selection.value
   const at = order.indexOf(focusedPath ?? selectedPaths.at(-1) ?? '')
-  const show = (path: string) => (tree.revealed.value = { path, takesFocus: true })
   const goTo = (index: number) => () => {
     const path = order[Math.max(0, Math.min(order.length - 1, index))]
     tree.select(path, event)
-    show(path)
+    tree.showRow(path)
   }
   const steps = new Map([
     ['ArrowDown', at + 1],
@@ -80,7 +79,7 @@ function moveAction({ tree }: WorkbenchModel, event: KeyboardEvent): Action {
   if (tree.isExpanded(focusedPath)) return toggle
   return () => {
     tree.selectOnly(parentPath(focusedPath))
-    show(parentPath(focusedPath))
+    tree.showRow(parentPath(focusedPath))
   }
 }
 

@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, shallowReadonly, shallowRef } from 'vue'
 import type { LiveLayout } from '../layout/use-workbench-layout'
 import {
   isOfficialSkillPath,
@@ -99,6 +99,11 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
     layout.navigator_collapsed = { ...layout.navigator_collapsed, files: false }
   }
 
+  /** Scrolls to the row and gives it the keyboard. */
+  function showRow(path: string): void {
+    revealed.value = { path, takesFocus: true }
+  }
+
   /** Ends silently, with the ancestors found so far expanded, when the directory does not exist. */
   async function revealDirectory(path: string): Promise<void> {
     search.close()
@@ -109,13 +114,13 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
     }
     selectOnly(path)
     await directories.ensureDirectoryLoaded(path)
-    revealed.value = { path, takesFocus: true }
+    showRow(path)
   }
 
   return {
     search,
-    selection,
-    revealed,
+    selection: shallowReadonly(selection),
+    revealed: shallowReadonly(revealed),
     visibleOrder,
     entryOf,
     isDirectory,
@@ -136,5 +141,13 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
     select(path: string, modifiers: MouseEvent | KeyboardEvent): void {
       selection.value = applyTreeSelection(selection.value, path, visibleOrder.value, modifiers)
     },
+    selectAll(): void {
+      selection.value = { ...selection.value, selectedPaths: [...visibleOrder.value] }
+    },
+    /** Moves on to another row of the selection, which stays as it is. */
+    focusSelected(path: string): void {
+      selection.value = { ...selection.value, focusedPath: path }
+    },
+    showRow,
   }
 }

@@ -1,4 +1,4 @@
-import { computed, ref, toRef } from 'vue'
+import { computed, ref } from 'vue'
 import type { ApiEnvelope } from '@/common/envelope'
 import type { RequestOptions } from '@/renderer/shell/http'
 import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
@@ -31,7 +31,7 @@ export function useRecord<Data>(
   const show = (data: Data | undefined) => data
 
   return {
-    data: toRef(reads, 'data'),
+    data: computed(() => reads.data),
     reads,
     load: (text = refusal) => applied(reads, reads.load(read(text), show)),
     /** Never rejects: the next poll retries. */
@@ -86,7 +86,7 @@ export function usePagedRecord<Page extends ListPage<unknown>>(
   }
 
   return {
-    data: toRef(reads, 'data'),
+    data: computed(() => reads.data),
     reads,
     rows: computed<Page['rows']>(() => reads.data?.rows ?? []),
     /** Undefined until the list has been read. */
@@ -95,6 +95,7 @@ export function usePagedRecord<Page extends ListPage<unknown>>(
     pageCount: computed(() => reads.data?.pageCount ?? 1),
     load,
     poll: async () => (await reads.refresh(read(page.value, POLL_LIMIT), show)) === 'loaded',
+    show: reads.show,
     abort: reads.abort,
     clear: () => {
       reads.clear()
