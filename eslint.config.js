@@ -9,8 +9,17 @@ const shortCuts = [
   ['ObjectExpression > SpreadElement > ObjectExpression', 'Write the properties themselves.'],
   [':not(ExpressionStatement, ForStatement, ArrowFunctionExpression) > AssignmentExpression', 'Assign in a statement.'],
   [':matches(LogicalExpression, ConditionalExpression, ArrayExpression) > UpdateExpression', 'Count in a statement.'],
-  ['CallExpression[callee.name="expect"] > ArrayExpression[elements.length>1]', 'Name the values: expect({ a, b }).'],
+  [
+    ':matches([callee.name="expect"], [callee.object.name="expect"] > ArrowFunctionExpression) > ArrayExpression[elements.length>1]',
+    'Name the values: expect({ a, b }).',
+  ],
 ].map(([selector, message]) => ({ selector, message }))
+
+/** The core rule against them does not read templates. */
+const nestedChoice = {
+  selector: 'ConditionalExpression > ConditionalExpression',
+  message: 'Name the choice in the script.',
+}
 
 const typesFrom = (files, project) => ({ files, languageOptions: { parserOptions: { project } } })
 
@@ -33,6 +42,7 @@ export default tseslint.config(
       'no-nested-ternary': 'error',
       'no-sequences': 'error',
       'no-restricted-syntax': ['error', ...shortCuts],
+      'vue/no-restricted-syntax': ['error', ...shortCuts, nestedChoice],
       'vue/multi-word-component-names': 'off',
       // Prettier owns the layout.
       ...Object.fromEntries(

@@ -12,11 +12,19 @@ const TRACK_TIMERS = `{
     return id
   }
   globalThis.setTimeout = (run, ms, ...args) => {
-    const id = setTimeout(() => (timers.delete(id), run(...args)), ms)
+    const fire = () => {
+      timers.delete(id)
+      run(...args)
+    }
+    const id = setTimeout(fire, ms)
     return track(id, 'timeout', ms)
   }
   globalThis.setInterval = (run, ms, ...args) => track(setInterval(run, ms, ...args), 'interval', ms)
-  globalThis.clearTimeout = globalThis.clearInterval = (id) => (timers.delete(id), clearTimeout(id))
+  globalThis.clearTimeout = (id) => {
+    timers.delete(id)
+    clearTimeout(id)
+  }
+  globalThis.clearInterval = globalThis.clearTimeout
 }`
 
 const OBSERVERS = ['ResizeObserver', 'MutationObserver', 'IntersectionObserver']

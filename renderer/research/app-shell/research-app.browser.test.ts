@@ -132,14 +132,18 @@ test('the font size applies to the whole app, whichever window changes it', asyn
   await openApp('/chat')
   await vi.waitFor(() => expect(document.querySelector('.yune-next-root')).toBeTruthy())
   const { dataset, style } = document.querySelector<HTMLElement>('.yune-next-root')!
-  const shownSize = () => [dataset.fontSize, style.fontSize, style.getPropertyValue('--yune-font-scale')]
-  expect(shownSize()).toEqual(['large', '18px', '1.125'])
+  const shownSize = () => ({
+    name: dataset.fontSize,
+    text: style.fontSize,
+    scale: style.getPropertyValue('--yune-font-scale'),
+  })
+  expect(shownSize()).toEqual({ name: 'large', text: '18px', scale: '1.125' })
   const sidebarWidth = () =>
     document.querySelector<HTMLElement>('#app-sidebar')?.style.getPropertyValue('--sidebar-width')
   await expect.poll(sidebarWidth).toBe('216px')
   localStorage.setItem('yune-next.font-size', 'toString')
   window.dispatchEvent(new StorageEvent('storage', { key: 'yune-next.font-size' }))
-  expect(shownSize()).toEqual(['medium', '16px', '1'])
+  expect(shownSize()).toEqual({ name: 'medium', text: '16px', scale: '1' })
   await expect.poll(sidebarWidth).toBe('192px')
 })
 

@@ -9,7 +9,6 @@ import { useDashboard } from './overview/use-dashboard'
 import { useDifferences } from './positions/use-differences'
 import { useManualClose } from './positions/use-manual-close'
 import { usePositions } from './positions/use-positions'
-
 import { useUnits } from './units/use-units'
 
 const REFRESH_MS = 1000

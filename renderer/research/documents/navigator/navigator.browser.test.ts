@@ -25,7 +25,9 @@ test('the navigator reads only while expanded, draws a window of its rows, and c
   props.collapsed = false
   await expect.element(row(0)).toHaveTextContent('3 次分析 · 2 个版本')
   document.querySelector('.navigator-rows')!.scrollTop = 1040
-  await expect.poll(() => [rowTitles()[0], rowTitles().length]).toEqual(['样本 14', 22])
+  await expect
+    .poll(() => ({ first: rowTitles()[0], count: rowTitles().length }))
+    .toEqual({ first: '样本 14', count: 22 })
 
   await row(21).click()
   expect(props.onOpen).toHaveBeenCalledWith(expect.objectContaining({ kind: 'factor', factor_id: 'f21' }))

@@ -132,16 +132,16 @@ test('a change of period during the first load leaves no contributions out', asy
 
 test('of several periods the last one chosen counts; after a failure it is again that of the curve on the screen', async () => {
   const { period, overview, changePerformancePeriod } = await open('stages')
-  const shown = () => [overview.value?.equityCurve.period, period.value]
+  const periods = () => ({ curve: overview.value?.equityCurve.period, chosen: period.value })
   respond('/overview', (sent) => after(sent.period === '1W' ? 100 : 200, ok({})))
   void changePerformancePeriod('1W')
   void changePerformancePeriod('1M')
   await later(100)
-  expect(shown()).toEqual(['1D', '1M'])
+  expect(periods()).toEqual({ curve: '1D', chosen: '1M' })
   await later(100)
-  expect(shown()).toEqual(['1M', '1M'])
+  expect(periods()).toEqual({ curve: '1M', chosen: '1M' })
 
   respond('/overview', () => after(100, refused()))
   await Promise.all([changePerformancePeriod('3M'), changePerformancePeriod('1Y'), later(100)])
-  expect({ shown: shown(), toasts }).toEqual({ shown: ['1M', '1M'], toasts: ['error: 切换绩效周期失败'] })
+  expect({ ...periods(), toasts }).toEqual({ curve: '1M', chosen: '1M', toasts: ['error: 切换绩效周期失败'] })
 })

@@ -241,12 +241,20 @@ test("a question's status is tracked on the tool call that asked it", () => {
     { type: 'tool_start', tool_call_id: 'c1', name: 'ask' },
     { type: 'user_input_requested', user_input: { id: 'q1', tool_call_id: 'c1', status: 'pending', questions: [1] } },
   ])
-  const stateOf = (run: ConversationRun) => [run.timeline[0].status, run.timeline[0].detail?.status, run.stage?.code]
-  expect(stateOf(asked)).toEqual(['waiting_user_input', 'pending', 'waiting_user_input'])
+  const stateOf = ({ timeline, stage }: ConversationRun) => ({
+    toolCall: timeline[0].status,
+    question: timeline[0].detail?.status,
+    stage: stage?.code,
+  })
+  expect(stateOf(asked)).toEqual({ toolCall: 'waiting_user_input', question: 'pending', stage: 'waiting_user_input' })
   const then = (type: string) => stateOf(fold([{ type, user_input_id: 'q1' }], asked))
-  expect(then('user_input_answered')).toEqual(['answered', 'answered', 'waiting_user_input'])
-  expect(then('user_input_delivered')).toEqual(['completed', 'resumed', 'waiting_model'])
-  expect(then('user_input_cancelled')).toEqual(['cancelled', 'cancelled', undefined])
+  expect(then('user_input_answered')).toEqual({
+    toolCall: 'answered',
+    question: 'answered',
+    stage: 'waiting_user_input',
+  })
+  expect(then('user_input_delivered')).toEqual({ toolCall: 'completed', question: 'resumed', stage: 'waiting_model' })
+  expect(then('user_input_cancelled')).toEqual({ toolCall: 'cancelled', question: 'cancelled', stage: undefined })
 })
 
 test('an unnecessary compaction is not a failure, and failures show a catalog message', () => {
