@@ -66,7 +66,8 @@ export interface ProductStrategy {
   workflowName?: string
   workflowType: string
   workflowLiveTradingId: string
-  tradeMode?: TradeMode
+  /** The cockpit can also set a strategy to signals only. */
+  tradeMode?: TradeMode | 'signal_only'
   productId: number | string
   accountType?: number
   assetAccount?: string

@@ -37,6 +37,14 @@ test('automatic trading must be acknowledged again before it is saved', () => {
   expect(form.toBody()).not.toHaveProperty('riskAcknowledged')
 })
 
+test('saving a strategy that only shows signals does not make it trade', () => {
+  form.fill({ ...stored, tradeMode: 'signal_only' })
+  expect(form.validateForm()).toBe(true)
+  expect(form.toBody().tradeMode).toBeUndefined()
+  form.chooseTradeMode('confirm_required')
+  expect(form.toBody().tradeMode).toBe('confirm_required')
+})
+
 test('changing the kind resets the workflow and the trade mode', () => {
   form.fill(stored)
   form.chooseKind('factor')

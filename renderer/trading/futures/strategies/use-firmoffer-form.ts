@@ -20,7 +20,8 @@ const emptyFields = () => ({
   accountId: '',
   workflow: '' as Workflow['id'],
   name: '',
-  tradeMode: 'confirm_required' as TradeMode,
+  /** Undefined leaves a strategy in its present mode, which is not one of the two offered here. */
+  tradeMode: 'confirm_required' as TradeMode | undefined,
   riskAcknowledged: false,
   kind: 'agent' as WorkflowType,
 })
@@ -68,7 +69,9 @@ export function useFirmofferForm() {
     fields.accountId = String(detail.futureAccount ?? '')
     fields.workflow = detail.strategyId ?? ''
     fields.name = (detail.name?.trim() ? detail.name : detail.strategyName) ?? ''
-    if (fields.kind === 'agent' && detail.tradeMode === 'auto_approved') fields.tradeMode = 'auto_approved'
+    if (fields.kind !== 'agent') return
+    if (detail.tradeMode === 'signal_only') fields.tradeMode = undefined
+    else if (detail.tradeMode === 'auto_approved') fields.tradeMode = 'auto_approved'
   }
 
   function toBody(): FirmofferBody {
