@@ -4,7 +4,7 @@ import { path } from '@/renderer/research/foundation/endpoints/endpoint-helpers'
 import type { ToolImage, ToolImageMarker } from '@/renderer/research/foundation/records/tool-images'
 import { apiUrl } from '@/renderer/research/foundation/requests/api-url'
 import { authHeaders, readToken, safeFetch } from '@/renderer/research/foundation/requests/core'
-import { dropImage, keepImage, keptImage } from './kept-images'
+import { createKeptImages } from './kept-images'
 
 const NATIVE_IMAGE_ERROR_TEXTS: Record<ToolImageMarker['error_code'], string> = {
   native_image_invalid: '图片数据无效，无法展示。',
@@ -14,6 +14,8 @@ const NATIVE_IMAGE_ERROR_TEXTS: Record<ToolImageMarker['error_code'], string> = 
   native_image_limit_exceeded: '图片数量超出限制。',
 }
 const LOAD_FAILED = '图片加载失败'
+
+const keptImages = createKeptImages<Blob>(({ size }) => size)
 
 async function fetchImage(url: string, signal: AbortSignal): Promise<Blob> {
   const response = await safeFetch(url, { headers: authHeaders(), signal }, LOAD_FAILED)
@@ -47,7 +49,7 @@ export function useToolImage(image: () => ToolImage | undefined, runId: () => st
         return show({ error: NATIVE_IMAGE_ERROR_TEXTS[source.error_code] ?? '图片无法展示。' })
 
       address = apiUrl(path`/runs/${runId()}/images/${source.image_id}`)
-      const kept = keptImage(address)
+      const kept = keptImages.find(address)
       if (kept) return show({ url: URL.createObjectURL(kept) })
 
       const token = readToken()
@@ -55,7 +57,7 @@ export function useToolImage(image: () => ToolImage | undefined, runId: () => st
       try {
         const blob = await fetchImage(address, request.signal)
         if (!isCurrent()) return
-        keepImage(address, blob)
+        keptImages.keep(address, blob)
         show({ url: URL.createObjectURL(blob) })
       } catch (error) {
         if (isCurrent()) show({ error: resolveErrorMessage(error, LOAD_FAILED) })
@@ -68,7 +70,7 @@ export function useToolImage(image: () => ToolImage | undefined, runId: () => st
     state,
     retry: () => retries.value++,
     markBroken() {
-      dropImage(address)
+      keptImages.drop(address)
       show({ error: '图片无法读取或解码，请重试。' })
     },
   }

@@ -74,6 +74,20 @@ test('an image and the focus survive streaming, even when their paragraph change
   await expect.element(file).toHaveFocus()
 })
 
+test('a text that returns has its image at once, and the newer one when the file has changed', async () => {
+  servePreview(PNG)
+  const props = { content: '![图](artifacts/kept.png)', onOpenFile() {} }
+  const first = await render(MarkdownContent, { props })
+  await expect.element(first.getByRole('img', { name: '图' })).toHaveAttribute('src', PNG)
+  await first.unmount()
+
+  const newer = PNG.replace('png', 'webp')
+  servePreview(newer)
+  const second = await render(MarkdownContent, { props })
+  expect(second.container.querySelector('img')?.getAttribute('src')).toBe(PNG)
+  await expect.element(second.getByRole('img', { name: '图' })).toHaveAttribute('src', newer)
+})
+
 test.each([PNG.replace('png', 'gif'), 'data:image/png;base64,AAAA'])(
   'an unfit preview is not shown (%#)',
   async (data) => {

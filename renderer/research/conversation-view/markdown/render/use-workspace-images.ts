@@ -1,8 +1,13 @@
 import { nextTick, shallowReactive, shallowRef } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { readToken } from '@/renderer/research/foundation/requests/core'
+import { createKeptImages } from '../../images/kept-images'
 
 const IMAGE_DATA_URL = /^data:image\/(?:png|jpeg|webp);base64,[a-z0-9+/]+={0,2}$/i
+/** A text that is only scrolled past requests nothing, and the busy frame that creates it sends nothing. */
+const SETTLE_MS = 80
+
+const keptSources = createKeptImages<string>(({ length }) => length)
 
 export interface WorkspaceImage {
   isLoading: boolean
@@ -12,21 +17,26 @@ export interface WorkspaceImage {
 
 export type WorkspaceImages = ReturnType<typeof useWorkspaceImages>
 
-/** The workspace images of one text. Each is fetched once and kept for as long as the text shows it. */
+/**
+ * The workspace images of one text. Each is fetched once and kept for as long as the text shows it. A text that returns
+ * starts with the images it had; they are fetched again, as the files may have changed.
+ */
 export function useWorkspaceImages() {
   const held = new Map<string, { image: WorkspaceImage; request: AbortController; users: number }>()
   const enlarged = shallowRef<{ image: WorkspaceImage; alt: string } | null>(null)
 
   async function load(path: string, image: WorkspaceImage, signal: AbortSignal): Promise<void> {
     const token = readToken()
+    await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
+    if (signal.aborted) return
     // A failure shows as an image without a source.
     const preview = await workspaceApi.preview(path, 0, 1, undefined, signal).catch(() => undefined)
     if (signal.aborted || readToken() !== token) return
-    const src = preview?.type === 'image' ? preview.data_url : undefined
-    Object.assign(image, {
-      isLoading: false,
-      src: typeof src === 'string' && IMAGE_DATA_URL.test(src) ? src : undefined,
-    })
+    const url = preview?.type === 'image' ? preview.data_url : undefined
+    const src = typeof url === 'string' && IMAGE_DATA_URL.test(url) ? url : undefined
+    Object.assign(image, { isLoading: false, src })
+    if (src) keptSources.keep(path, src)
+    else keptSources.drop(path)
   }
 
   function closeIfEnlarged(image: WorkspaceImage): void {
@@ -36,7 +46,7 @@ export function useWorkspaceImages() {
   function acquire(path: string, authToken: string | null) {
     const key = `${path}\0${authToken}`
     const entry = held.get(key) ?? {
-      image: shallowReactive<WorkspaceImage>({ isLoading: true }),
+      image: shallowReactive<WorkspaceImage>({ isLoading: true, src: keptSources.find(path) }),
       request: new AbortController(),
       users: 0,
     }
