@@ -119,6 +119,8 @@ export const createSheetGrid = (
       // A column dragged out of the grid could not be brought back.
       suppressDragLeaveHidesColumns: true,
       animateRows: false,
+      // Transformed rows are painted one by one, in two layers each.
+      suppressRowTransform: true,
       enableCellTextSelection: true,
       ensureDomOrder: true,
       tooltipShowDelay: 350,
