@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import type { JourneyClient } from '../client'
-import { countMutations, frameCosts, frameTimes, mainThreadCost, report, withClient } from './toolkit'
+import { countMutations, frameCosts, frameTimes, mainThreadCost, median, report, withClient } from './toolkit'
 
 const WINDOW_MS = 3000
 /** One frame at 60 Hz lasts 16.7 ms; a longer interval means that a frame was dropped. */
@@ -107,8 +107,10 @@ await withClient({ loggedIn: true }, async (client) => {
   })`
   const { p95Ms } = await frameTimes(page, () => page.evaluate(scrollThrough))
   report('Scrolling 100 rich rounds: 95th percentile of frames', p95Ms, 'ms', { atMost: FRAME_MS })
-  const cost = await frameCosts(page, () => page.evaluate(scrollThrough))
-  report('Scrolling 100 rich rounds: main thread in the median frame', cost.medianMs, 'ms')
-  report('Scrolling 100 rich rounds: main thread, 95th percentile', cost.p95Ms, 'ms', { atMost: 16 })
-  report('  counting idle-time work with the next frame instead', cost.leadingP95Ms, 'ms')
+  const pass = () => frameCosts(page, () => page.evaluate(scrollThrough))
+  const passes = [await pass(), await pass(), await pass()]
+  const cost = (figure: 'medianMs' | 'p95Ms' | 'leadingP95Ms') => median(passes.map((each) => each[figure]))
+  report('Scrolling 100 rich rounds: main thread in the median frame', cost('medianMs'), 'ms')
+  report('Scrolling 100 rich rounds: main thread, 95th percentile', cost('p95Ms'), 'ms', { atMost: 16 })
+  report('  counting idle-time work with the next frame instead', cost('leadingP95Ms'), 'ms')
 })
