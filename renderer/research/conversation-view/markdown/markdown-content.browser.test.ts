@@ -88,6 +88,24 @@ test('a text that returns has its image at once, and the newer one when the file
   await expect.element(second.getByRole('img', { name: '图' })).toHaveAttribute('src', newer)
 })
 
+test('the image of a text that returns outlasts an outage, but not its file', async () => {
+  servePreview(PNG)
+  const props = { content: '![图](artifacts/outage.png)', onOpenFile() {} }
+  const first = await render(MarkdownContent, { props })
+  await expect.element(first.getByRole('img', { name: '图' })).toBeVisible()
+  await first.unmount()
+
+  const preview = vi.spyOn(workspaceApi, 'preview').mockRejectedValue({ status: 503 })
+  const second = await render(MarkdownContent, { props })
+  await expect.poll(() => preview.mock.settledResults.at(-1)?.type).toBe('rejected')
+  await expect.element(second.getByRole('img', { name: '图' })).toHaveAttribute('src', PNG)
+  await second.unmount()
+
+  preview.mockRejectedValue({ status: 404 })
+  const third = await render(MarkdownContent, { props })
+  await expect.element(third.getByText('图片无法加载')).toBeVisible()
+})
+
 test.each([PNG.replace('png', 'gif'), 'data:image/png;base64,AAAA'])(
   'an unfit preview is not shown (%#)',
   async (data) => {

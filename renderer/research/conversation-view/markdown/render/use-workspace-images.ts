@@ -1,5 +1,6 @@
 import { nextTick, shallowReactive, shallowRef } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
+import type { WorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import { createKeptImages } from '../../images/kept-images'
 
@@ -10,6 +11,7 @@ const SETTLE_MS = 80
 const keptSources = createKeptImages<string>(({ length }) => length)
 
 export interface WorkspaceImage {
+  path: string
   isLoading: boolean
   /** Absent when the file could not be loaded or decoded. */
   src?: string
@@ -27,16 +29,25 @@ export function useWorkspaceImages() {
 
   async function load(path: string, image: WorkspaceImage, signal: AbortSignal): Promise<void> {
     const token = readToken()
+    const isCurrent = () => !signal.aborted && readToken() === token
+    function show(url: unknown): void {
+      const src = typeof url === 'string' && IMAGE_DATA_URL.test(url) ? url : undefined
+      Object.assign(image, { isLoading: false, src })
+      if (src) keptSources.keep(path, src)
+      else keptSources.drop(path)
+    }
+
     await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
     if (signal.aborted) return
-    // A failure shows as an image without a source.
-    const preview = await workspaceApi.preview(path, 0, 1, undefined, signal).catch(() => undefined)
-    if (signal.aborted || readToken() !== token) return
-    const url = preview?.type === 'image' ? preview.data_url : undefined
-    const src = typeof url === 'string' && IMAGE_DATA_URL.test(url) ? url : undefined
-    Object.assign(image, { isLoading: false, src })
-    if (src) keptSources.keep(path, src)
-    else keptSources.drop(path)
+    try {
+      const preview = await workspaceApi.preview(path, 0, 1, undefined, signal)
+      if (isCurrent()) show(preview.type === 'image' ? preview.data_url : undefined)
+    } catch (error) {
+      const { status = 0 } = error as WorkspaceError
+      const isRefused = status >= 400 && status < 500
+      // An outage says nothing about the file, so an image that the text started with stays.
+      if (isCurrent()) show(isRefused ? undefined : image.src)
+    }
   }
 
   function closeIfEnlarged(image: WorkspaceImage): void {
@@ -46,7 +57,7 @@ export function useWorkspaceImages() {
   function acquire(path: string, authToken: string | null) {
     const key = `${path}\0${authToken}`
     const entry = held.get(key) ?? {
-      image: shallowReactive<WorkspaceImage>({ isLoading: true, src: keptSources.find(path) }),
+      image: shallowReactive<WorkspaceImage>({ path, isLoading: true, src: keptSources.find(path) }),
       request: new AbortController(),
       users: 0,
     }
@@ -69,6 +80,7 @@ export function useWorkspaceImages() {
 
   function markBroken(image: WorkspaceImage): void {
     image.src = undefined
+    keptSources.drop(image.path)
     closeIfEnlarged(image)
   }
 
