@@ -42,7 +42,13 @@ test('one netting difference is repaired and another ignored; both move to the h
   )
   await batch('ZN2603').waitFor()
 
-  await page.getByRole('switch', { name: '关闭跨资金单元轧差' }).click()
+  const coordination = page.getByRole('switch', { name: '关闭跨资金单元轧差' })
+  await coordination.click()
+  await dialog.getByText('不能重新开启').waitFor()
+  await button(dialog, '取消').click()
+  expect(await coordination.isChecked()).toBe(true)
+  await coordination.click()
+  await button(dialog, '确认关闭').click()
   const turnedOff = page.getByRole('switch', { name: '跨资金单元轧差已关闭，不能重新开启' })
   expect({ isChecked: await turnedOff.isChecked(), isEnabled: await turnedOff.isEnabled() }).toEqual({
     isChecked: false,
