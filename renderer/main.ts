@@ -6,6 +6,7 @@ import App from './shell/App.vue'
 import { router } from './shell/router'
 import { getUserId, reportTelemetrySession, restoreAuthTokenToLocalStorage } from '@/renderer/shell/auth/session'
 import { applySavedTheme } from './shell/theme'
+import { acceptFullWidthNumbers } from './utils/full-width-numbers'
 import { keepFocus } from './utils/keep-focus'
 import { makeListsOneStop } from './utils/list-stops'
 import { guardPresses } from './utils/press-guard'
@@ -17,6 +18,7 @@ async function restoreLogin(): Promise<void> {
 
 async function bootstrapApp(): Promise<void> {
   guardPresses()
+  acceptFullWidthNumbers()
   keepFocus()
   makeListsOneStop()
   loadAnalyticsScript()
