@@ -95,7 +95,7 @@ test('a select distinguishes an empty option from no selection', async () => {
   await expect.element(trigger).toHaveTextContent('请选择')
 })
 
-test('a step fires an input event, and class and attributes reach the right elements', async () => {
+test('buttons and arrow keys step alike and fire an input event; class and attributes reach the right elements', async () => {
   const amount = ref('9')
   const title = ref('回测')
   const changes = vi.fn()
@@ -105,6 +105,7 @@ test('a step fires an input event, and class and attributes reach the right elem
       'onUpdate:modelValue': (text: string) => (amount.value = text),
       onChange: changes,
       step: 3,
+      min: 1,
       max: 10,
     }),
     h(Input, {
@@ -117,6 +118,10 @@ test('a step fires an input event, and class and attributes reach the right elem
   await page.getByRole('button', { name: '增加' }).click()
   expect({ amount: amount.value, callCount: changes.mock.calls.length }).toEqual({ amount: '10', callCount: 1 })
   await expect.element(page.getByRole('spinbutton')).toHaveFocus()
+  await userEvent.keyboard('{ArrowDown}')
+  expect(amount.value).toBe('7')
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}')
+  expect(amount.value).toBe('10')
 
   const name = page.getByRole('textbox', { name: '名称' })
   await name.fill('调优')
