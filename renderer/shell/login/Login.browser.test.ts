@@ -68,3 +68,19 @@ test('a remembered password is cleared when rejected, but kept on a network erro
   await expect.element(password).toHaveValue('')
   expect(bridge.clearSavedCredentials).toHaveBeenCalled()
 })
+
+test('the keys that steer an IME neither log in nor choose a calling code', async () => {
+  const pressComposing = (key: string) =>
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, isComposing: true, bubbles: true }))
+  await password.click()
+  pressComposing('Enter')
+  await page.getByRole('button', { name: '国际区号 +852' }).click()
+  const search = page.getByPlaceholder('搜索地区或区号')
+  await expect.element(search).toHaveFocus()
+  const active = search.element().getAttribute('aria-activedescendant')
+  for (const key of ['ArrowDown', 'Enter', 'Escape']) pressComposing(key)
+  await expect.element(search).toHaveAttribute('aria-activedescendant', active!)
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  await expect.element(search).not.toBeInTheDocument()
+  expect(passwordLogin).not.toHaveBeenCalled()
+})

@@ -67,6 +67,9 @@ test('the focus is trapped in the dialog, Escape closes it, and the focus is res
     visited.push(focused())
   }
   expect(visited).toEqual(['first', '关闭弹窗', 'first', '关闭弹窗'])
+  const endComposition = new KeyboardEvent('keydown', { key: 'Escape', isComposing: true, bubbles: true })
+  document.activeElement!.dispatchEvent(endComposition)
+  expect(onDialogClose).not.toHaveBeenCalled()
   await userEvent.keyboard('{Escape}')
   expect(onDialogClose).toHaveBeenCalledTimes(1)
   await dialog.unmount()
