@@ -1,9 +1,10 @@
+import { BEIJING_OFFSET_MS } from './beijing-clock'
+
 const FIELDS = '(\\d{4})-(\\d{2})-(\\d{2})[ T](\\d{2}):(\\d{2}):(\\d{2})'
 const PLAIN = new RegExp(`^${FIELDS}$`)
 const ZONED = new RegExp(`^${FIELDS}(?:\\.(\\d{1,3}))?(?:(Z)|([+-])(\\d{2}):(\\d{2}))?$`)
 
 const MINUTE_MS = 60_000
-const CHINA_MINUTES = 8 * 60
 
 /** "YYYY-MM-DD HH:MM:SS", which sorts as text; null unless it is a real date and time without a zone. */
 export function normalizeReleaseDate(text: unknown): string | null {
@@ -20,7 +21,7 @@ export function parseZonedDateTime(value: unknown): number | null {
   const [fraction = '', utc, sign, hours, minutes] = match.slice(7)
   const milliseconds = time + Number(fraction.padEnd(3, '0'))
   if (utc) return milliseconds
-  if (!sign) return milliseconds - CHINA_MINUTES * MINUTE_MS
+  if (!sign) return milliseconds - BEIJING_OFFSET_MS
   if (Number(hours) > 23 || Number(minutes) > 59) return null
   const offset = (Number(hours) * 60 + Number(minutes)) * MINUTE_MS
   return sign === '+' ? milliseconds - offset : milliseconds + offset

@@ -3,7 +3,7 @@ import { countMutations, mainThreadCost, report, withClient } from './toolkit'
 
 const MOVES = 200
 const REVIEW = '/api/v1/performanceReview/realAccounts/1'
-const MONDAY_MORNING = new Date(2026, 0, 5, 10)
+const MONDAY_MORNING = new Date('2026-01-05T10:00+08:00')
 
 async function responses(page: Page, path: string, count: number): Promise<void> {
   for (let seen = 0; seen < count; seen++) {

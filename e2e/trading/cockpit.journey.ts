@@ -96,10 +96,10 @@ test('equity follows the quotes, a difference is supplemented, a contract closed
   await client.control('backend', 'world', { prices: { CU2603: 120_000 } })
   await expect.poll(equity, { timeout: 20_000 }).toBeCloseTo(before + 600_000)
 
-  // In trading hours the curve gains a live point, which is now its highest.
+  // In trading hours, as at 10:00 in Beijing, the curve gains a live point, which is now its highest.
   const nextMonday = new Date()
-  nextMonday.setDate(nextMonday.getDate() + 8 - (nextMonday.getDay() || 7))
-  await page.clock.setSystemTime(nextMonday.setHours(10, 0))
+  nextMonday.setUTCDate(nextMonday.getUTCDate() + 8 - (nextMonday.getUTCDay() || 7))
+  await page.clock.setSystemTime(nextMonday.setUTCHours(2, 0))
   const highest = async () => amountOf(await selected().locator('.axis.left span').first().innerText())
   await expect.poll(highest, { timeout: 20_000 }).toBeCloseTo(before + 600_000, -1)
   await client.control('backend', 'world', { prices: { CU2603: 100_000 } })

@@ -1,9 +1,12 @@
+import { toBeijing } from '@/common/beijing-clock'
+
 /**
- * Hours of the local clock, on every day of the week, in which no window opens by itself. Wider than the trading
- * sessions that the pages know.
+ * Hours of every day of the week in which no window opens by itself. They begin before the trading sessions that the
+ * pages know.
  */
 export function isTradingHours(time: Date): boolean {
-  const minute = time.getHours() * 60 + time.getMinutes()
+  const clock = toBeijing(time)
+  const minute = clock.getUTCHours() * 60 + clock.getUTCMinutes()
   const at = (hours: number, minutes = 0) => hours * 60 + minutes
   return (
     (minute >= at(8, 30) && minute < at(11, 30)) ||

@@ -40,7 +40,7 @@ let stillRuns: boolean
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
-  vi.setSystemTime(new Date(2026, 0, 5, 3, 0))
+  vi.setSystemTime(new Date('2026-01-05T03:00+08:00'))
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => undefined)
   response = { code: 0, data: release }
   vi.stubGlobal('fetch', async () => Response.json(response))
@@ -126,8 +126,16 @@ it.each([
   ['20:29', false],
   ['20:30', true],
   ['01:59', true],
-])('%s is a trading hour: %s', (time, expected) => {
-  expect(isTradingHours(new Date(`2026-01-04T${time}:00`))).toBe(expected)
+])('%s in Beijing is a trading hour everywhere: %s', (time, expected) => {
+  for (const [zone, day] of [
+    ['Asia/Shanghai', '2026-01-04'],
+    ['America/New_York', '2026-01-04'],
+    ['America/New_York', '2026-07-05'],
+  ]) {
+    vi.stubEnv('TZ', zone)
+    expect(isTradingHours(new Date(`${day}T${time}+08:00`))).toBe(expected)
+  }
+  vi.unstubAllEnvs()
 })
 
 describe('the periodic check', () => {
@@ -152,7 +160,7 @@ describe('the periodic check', () => {
   })
 
   it.each<[string, () => unknown]>([
-    ['in trading hours', () => vi.setSystemTime(new Date(2026, 0, 5, 9, 0))],
+    ['in trading hours', () => vi.setSystemTime(new Date('2026-01-05T09:00+08:00'))],
     ['without a main window', () => delete host.state.mainWindow],
     ['before the application is open', () => (startup.phase = 'offered')],
   ])('opens nothing %s', async (_case, change) => {

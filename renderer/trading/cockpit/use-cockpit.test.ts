@@ -96,7 +96,7 @@ test('the page says since when its figures stand still, also when only one read 
     const working = backend.routes[path]
     backend.routes[path] = noResponse
     await later(15_000)
-    expect(warning.value, path).toMatch(/^数据未能更新，当前显示 10:00:\d\d 的数据，正在重试$/)
+    expect(warning.value, path).toMatch(/^数据未能更新，当前显示 \d\d:\d0:\d\d 的数据，正在重试$/)
     backend.routes[path] = working
     await later(10_000)
     expect(warning.value, path).toBe('')

@@ -1,20 +1,31 @@
-import { expect, test } from 'vitest'
+import { afterEach, describe, expect, test, vi } from 'vitest'
 import { isTradingSession } from './trading-session'
 
-// 5 January 2026 is a Monday.
-test.each([
-  ['05T01:00:00', false],
-  ['05T08:54:59', false],
-  ['05T08:55:00', true],
-  ['05T11:30:00.900', true],
-  ['05T11:30:01', false],
-  ['05T15:15:00', true],
-  ['05T20:55:00', true],
-  ['06T02:30:00', true],
-  ['06T02:30:01', false],
-  ['10T01:00:00', true],
-  ['10T09:00:00', false],
-  ['11T21:00:00', false],
-])('2026-01-%s is in trading hours: %s', (time, isInside) => {
-  expect(isTradingSession(new Date(`2026-01-${time}`))).toBe(isInside)
-})
+afterEach(() => vi.unstubAllEnvs())
+
+// 5 January and 6 July 2026 are Mondays. New York and London have summer time in July.
+describe.each(['Asia/Shanghai', 'America/New_York', 'Europe/London', 'Pacific/Auckland'])(
+  'on a computer in %s',
+  (zone) => {
+    test.each([
+      ['01-05T01:00:00', false],
+      ['01-05T08:54:59', false],
+      ['01-05T08:55:00', true],
+      ['01-05T11:30:00.900', true],
+      ['01-05T11:30:01', false],
+      ['01-05T15:15:00', true],
+      ['01-05T20:55:00', true],
+      ['01-06T02:30:00', true],
+      ['01-06T02:30:01', false],
+      ['01-10T01:00:00', true],
+      ['01-10T09:00:00', false],
+      ['01-11T21:00:00', false],
+      ['07-06T08:54:59', false],
+      ['07-06T08:55:00', true],
+      ['07-07T02:30:01', false],
+    ])('%s in Beijing is in trading hours: %s', (time, isInside) => {
+      vi.stubEnv('TZ', zone)
+      expect(isTradingSession(new Date(`2026-${time}+08:00`))).toBe(isInside)
+    })
+  },
+)

@@ -1,3 +1,5 @@
+import { toBeijing } from '@/common/beijing-clock'
+
 const at = (hours: number, minutes: number, seconds = 0) => hours * 3600 + minutes * 60 + seconds
 
 const WEEKDAY_SESSIONS = [
@@ -7,10 +9,11 @@ const WEEKDAY_SESSIONS = [
 ] as const
 const NIGHT_SESSION_END = at(2, 30)
 
-/** Futures trading hours on the local clock, bounds included. A weekday's night session ends the next morning. */
+/** Futures trading hours, bounds included. A weekday's night session ends the next morning. */
 export function isTradingSession(time: Date): boolean {
-  const day = time.getDay()
-  const second = at(time.getHours(), time.getMinutes(), time.getSeconds())
+  const clock = toBeijing(time)
+  const day = clock.getUTCDay()
+  const second = at(clock.getUTCHours(), clock.getUTCMinutes(), clock.getUTCSeconds())
   if (day >= 2 && second <= NIGHT_SESSION_END) return true
   return day >= 1 && day <= 5 && WEEKDAY_SESSIONS.some(([start, end]) => second >= start && second <= end)
 }

@@ -66,7 +66,7 @@ let scope: EffectScope
 
 beforeEach(() => {
   // A Monday morning, in trading hours.
-  vi.useFakeTimers({ now: new Date(2026, 0, 5, 10) })
+  vi.useFakeTimers({ now: new Date('2026-01-05T10:00+08:00') })
   vi.stubGlobal('document', { hidden: false })
   vi.stubGlobal('window', new EventTarget())
   const units = [1, 2].map((id) => ({ assetUnitId: id, realAccountId: 1, strategyUnitId: 10 + id }))
