@@ -60,15 +60,18 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
     return true
   }
 
-  async function loadActiveTab(): Promise<boolean> {
+  /** Of several loads only the last one counts. Reports a failure itself and returns whether the load succeeded. */
+  async function loadInTab(read: () => Promise<boolean>): Promise<boolean> {
     if (isLeft) return false
     try {
-      return (await latestLoad(readTab)) === true
+      return (await latestLoad(read)) === true
     } catch (error) {
       reportFailure(error, '加载页面失败')
       return false
     }
   }
+
+  const loadActiveTab = () => loadInTab(readTab)
 
   /** Reports a failure itself and returns whether the load succeeded. */
   async function readAccounts(): Promise<boolean> {
@@ -110,6 +113,7 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
     selfTrades,
     performance,
     clearTabData,
+    loadInTab,
     loadActiveTab,
     readAccounts,
     refresh,

@@ -58,9 +58,9 @@ test('each figure shows its own field', () => {
   ])
 })
 
-/** Opens a sub-tab on a Monday; from then on the backend has fresh figures. */
+/** Opens a sub-tab on a Monday in Beijing; from then on the backend has fresh figures. */
 async function open(view: PerformanceView, time = '10:00') {
-  vi.setSystemTime(new Date('2026-01-05T' + time))
+  vi.setSystemTime(new Date(`2026-01-05T${time}+08:00`))
   const assetUnits = [
     { assetUnitId: 7, todayProfit: 1, winRate: 0.5 },
     { assetUnitId: 8, todayProfit: 2 },
@@ -102,6 +102,36 @@ test.each([
   },
 )
 
+test.each([
+  ['overview', ['overview', 'chartAnalysis']],
+  ['stages', ['overview']],
+  ['charts', ['overview', 'chartAnalysis', 'stageSummary']],
+  ['trades', ['overview', 'tradeReviews']],
+] as const)('a refresh on "%s" reads %j, also after the close', async (view, reads) => {
+  const { load, loadView } = await open(view, '16:00')
+  await load()
+  expect(takeRequests()).toEqual(reads)
+  await loadView()
+  expect(takeRequests()).toEqual(reads.slice(1))
+})
+
+test('in trading hours the curve is read once a minute, unless another period is loading', async () => {
+  const { overview, changePerformancePeriod } = await open('overview')
+  const curveReads = () => takeRequests().filter((read) => read === 'overview').length
+  respond('/overview', () => ok({ equityCurve: { points: [{ equity: 1 }, { equity: 2 }] } }))
+  await later(59_000)
+  expect({ reads: curveReads(), points: overview.value?.equityCurve.points.length }).toEqual({ reads: 0, points: 1 })
+  await later(2000)
+  expect({ reads: curveReads(), points: overview.value?.equityCurve.points.length }).toEqual({ reads: 1, points: 2 })
+  await later(120_000)
+  expect(curveReads()).toBe(2)
+
+  respond('/overview', () => after(200_000, refused()))
+  void changePerformancePeriod('1W')
+  await later(190_000)
+  expect(curveReads()).toBe(1)
+})
+
 test('after the close only the trades are polled', async () => {
   const { subTab } = await open('overview', '15:20')
   await later(2000)
@@ -131,7 +161,7 @@ test('a change of period during the first load leaves no contributions out', asy
 })
 
 test('of several periods the last one chosen counts; after a failure it is again that of the curve on the screen', async () => {
-  const { period, overview, changePerformancePeriod } = await open('stages')
+  const { period, overview, load, changePerformancePeriod } = await open('stages')
   const periods = () => ({ curve: overview.value?.equityCurve.period, chosen: period.value })
   respond('/overview', (sent) => after(sent.period === '1W' ? 100 : 200, ok({})))
   void changePerformancePeriod('1W')
@@ -144,4 +174,9 @@ test('of several periods the last one chosen counts; after a failure it is again
   respond('/overview', () => after(100, refused()))
   await Promise.all([changePerformancePeriod('3M'), changePerformancePeriod('1Y'), later(100)])
   expect({ ...periods(), toasts }).toEqual({ curve: '1M', chosen: '1M', toasts: ['error: 切换绩效周期失败'] })
+
+  // A refresh takes the place of the change that is under way.
+  void changePerformancePeriod('3M')
+  await Promise.all([expect(load()).rejects.toThrow(), later(100)])
+  expect(periods()).toEqual({ curve: '1M', chosen: '1M' })
 })

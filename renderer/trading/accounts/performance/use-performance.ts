@@ -5,14 +5,18 @@ import type { CurvePeriod } from '@/renderer/trading/api/live-trading/records'
 import { performanceReviewApi as api } from '@/renderer/trading/api/performance/performance-review-api'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
-import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
+import { reported } from '@/renderer/trading/shared/report-failure'
 import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
 import { isTradingSession } from '@/renderer/trading/shared/trading-session'
 import { joinReads } from '@/renderer/utils/use-list-state'
+import { steadyNow } from '@/renderer/utils/steady-now'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { POLL_MS } from '../use-account-list'
 import { withFreshMetrics, withFreshUnits } from './merge-metrics'
+
+/** The curve may hold thousands of points, so it is not read with each poll. */
+const CURVE_GAP_MS = 60_000
 
 export type PerformanceView = 'overview' | 'stages' | 'charts' | 'trades'
 export type Performance = ReturnType<typeof usePerformance>
@@ -28,7 +32,11 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     api.getChartAnalysis(accountId.value!, undefined, 'CONTRACT', options)
   const requestStages = (options: RequestOptions) => api.getStageSummary(accountId.value!, undefined, options)
 
-  const overview = useRecord((options) => api.getOverview(accountId.value!, options, period.value), '加载绩效失败')
+  let curveReadAt = 0
+  const overview = useRecord((options) => {
+    curveReadAt = steadyNow()
+    return api.getOverview(accountId.value!, options, period.value)
+  }, '加载绩效失败')
   const charts = useRecord(requestCharts, '加载图表失败')
   const stages = useRecord(requestStages, '加载阶段失败')
   const trades = usePagedRecord((page, options) => {
@@ -37,46 +45,61 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
   }, '加载复盘失败')
   watch(tradeKeyword, trades.abort, { flush: 'sync' })
 
+  /** After a failure the period is again that of the curve on the screen: a change may have been under way. */
+  async function loadOverview(before = period.value, refusal?: string): Promise<boolean> {
+    try {
+      return await overview.load(refusal)
+    } catch (error) {
+      period.value = overview.data.value?.equityCurve.period ?? before
+      throw error
+    }
+  }
+
   async function loadSubTab(): Promise<void> {
-    if (subTab.value === 'overview' && !charts.data.value) await charts.load('加载贡献数据失败')
+    if (subTab.value === 'overview') await charts.load('加载贡献数据失败')
     else if (subTab.value === 'charts') await Promise.all([charts.load(), stages.load()])
     else if (subTab.value === 'trades') await trades.load()
   }
 
   /** Side by side: a change of period replaces the read of the overview, but not the others. */
-  async function loadPerformance(): Promise<void> {
-    await Promise.all([!overview.data.value && overview.load(), loadSubTab()])
+  async function load(): Promise<boolean> {
+    await Promise.all([loadOverview(), loadSubTab()])
+    return true
   }
 
-  /** What the open sub-tab shows; it all follows the overview. */
+  /** For another sub-tab or page of trades: the overview that is there stays. */
+  async function loadView(): Promise<boolean> {
+    await Promise.all([!overview.data.value && loadOverview(), loadSubTab()])
+    return true
+  }
+
+  /** Of what the open sub-tab shows. */
   const reads = joinReads(
-    () => {
-      const own = { overview: charts, charts, stages: overview, trades }[subTab.value].reads
-      return subTab.value === 'charts' ? [overview.reads, stages.reads, own] : [overview.reads, own]
-    },
     () =>
-      reported(
-        loadPerformance().then(() => true),
-        '加载绩效失败',
-      ),
+      ({
+        overview: [overview.reads, charts.reads],
+        stages: [overview.reads],
+        charts: [stages.reads, charts.reads],
+        trades: [trades.reads],
+      })[subTab.value],
+    () => reported(load(), '加载绩效失败'),
   )
 
   async function changePerformancePeriod(chosen: CurvePeriod): Promise<void> {
     if (chosen === period.value) return
     const before = period.value
     period.value = chosen
-    try {
-      await overview.load('切换绩效周期失败')
-    } catch (error) {
-      // The period that the curve on the screen has: another change may have been under way.
-      period.value = overview.data.value?.equityCurve.period ?? before
-      reportFailure(error, '切换绩效周期失败')
-    }
+    await reported(loadOverview(before, '切换绩效周期失败'), '切换绩效周期失败')
   }
 
   const latestPoll = useLatest()
 
-  /** The curve is never polled: it may hold thousands of points. */
+  /** While another period loads, the curve on the screen is left alone. */
+  function isCurveDue(): boolean {
+    const isShown = subTab.value === 'overview' && overview.data.value?.equityCurve.period === period.value
+    return isShown && steadyNow() - curveReadAt >= CURVE_GAP_MS
+  }
+
   async function pollFigures(signal: AbortSignal): Promise<void> {
     const polled = subTab.value
     const options = { signal, ...POLL_LIMIT }
@@ -103,6 +126,7 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
   const figuresPoller = usePoller(
     async () => {
       if (!isOpen() || subTab.value === 'trades' || !isTradingSession(new Date())) return
+      if (isCurveDue()) void overview.poll()
       // The next poll retries.
       await latestPoll(pollFigures).catch(() => undefined)
     },
@@ -133,7 +157,8 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     stages: stages.data,
     trades,
     reads,
-    load: loadPerformance,
+    load,
+    loadView,
     changePerformancePeriod,
     startPolling,
     clear,
