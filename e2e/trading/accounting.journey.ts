@@ -65,6 +65,14 @@ test('one netting difference is repaired and another ignored; both move to the h
   await expect.poll(() => page.url()).toMatch(/live-trading/)
 })
 
+/** The capital units in the exported report's last table. */
+async function unitsTradedIn(report: Page): Promise<string[]> {
+  await report.getByRole('table').last().getByRole('cell').first().waitFor()
+  const names = await report.locator('table:last-of-type td:first-child').allInnerTexts()
+  await report.close()
+  return [...new Set(names)]
+}
+
 test('the report opens in a window of its own, runs no script and prints; a refusal is a message', async () => {
   const { client, page } = await startJourney()
   const path = '/api/v1/performanceReview/realAccounts/1/report'
@@ -85,6 +93,18 @@ test('the report opens in a window of its own, runs no script and prints; a refu
   await report.emulateMedia({ media: 'print' })
   expect(await report.getByRole('button').isVisible()).toBe(false)
   await report.close()
+
+  // A search applies only to the report that is exported beside it.
+  await button(page, '交易复盘').click()
+  await page.getByPlaceholder('搜索资金单元/合约...').fill('黑色系')
+  for (const [view, unitCount] of [
+    ['交易复盘', 1],
+    ['概要', 5],
+  ] as const) {
+    await button(page, view).click()
+    const { length } = await unitsTradedIn(await exportReport())
+    expect({ view, length }).toEqual({ view, length: unitCount })
+  }
 
   const body = `<head><style>td { color: red }</style><meta http-equiv="refresh" content="0;url=https://foreign.test"></head>
     <script>window.ran = true</script><table><td onclick="window.ran = true"><a href="/">单元格</a></table>
