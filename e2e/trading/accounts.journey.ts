@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { Locator, Page } from 'playwright-core'
 import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
+import { setViewport } from '../page'
 
 let client: JourneyClient
 let page: Page
@@ -61,7 +62,14 @@ test('the outcome of an unknown order is recorded, after a first try without a r
 })
 
 test('an account is deleted through its warnings', async () => {
-  await page.getByRole('button', { name: '下一页' }).first().click()
+  await setViewport(page, 'smallest')
+  await card('主力账户').waitFor()
+  const next = page.getByRole('button', { name: '下一页' }).first()
+  const place = await next.boundingBox()
+  await next.click()
+  await card('AI 交易账户').waitFor()
+  // The pager stays under the pointer.
+  expect(await next.boundingBox()).toEqual(place)
   await press('删除', card('AI 交易账户'))
   await dialog().getByText('删除账号不会平仓，确认继续？').waitFor()
   await press('确认删除', dialog())

@@ -52,13 +52,16 @@ describe('the accounts', () => {
     page.startPolling()
     await page.refresh()
     await later(5000)
-    expect({ toasts: toasts(), warning: page.warning.value }).toEqual({
+    const shown = () => ({ failure: page.accountReads.failure, warning: page.warning.value })
+    expect({ toasts: toasts(), ...shown() }).toEqual({
       toasts: ['没有响应'],
+      failure: '没有响应',
       warning: '数据未能加载，正在重试',
     })
     listed = [{ id: 1 }]
     await later(1000)
-    expect({ warning: page.warning.value, selectedAccountId: page.selectedAccountId.value }).toEqual({
+    expect({ ...shown(), selectedAccountId: page.selectedAccountId.value }).toEqual({
+      failure: '',
       warning: '',
       selectedAccountId: 1,
     })
