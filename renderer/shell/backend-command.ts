@@ -1,4 +1,6 @@
 import axios, { AxiosError, AxiosHeaders, type AxiosAdapter, type InternalAxiosRequestConfig } from 'axios'
+import { parseJson } from '@/renderer/utils/values'
+import { isEnvelope } from './envelope'
 
 /** The code of a command that never reached the backend. */
 export const NOT_SENT = 'ECONNREFUSED'
@@ -31,5 +33,7 @@ export const sendBackendCommand: AxiosAdapter = async (config) => {
   if (validateStatus && !validateStatus(status)) {
     throw new AxiosError('', AxiosError.ERR_BAD_RESPONSE, config, undefined, response)
   }
+  // Without a readable response, nothing tells whether the command was carried out.
+  if (!isEnvelope(parseJson(body))) throw new AxiosError('', AxiosError.ERR_BAD_RESPONSE)
   return response
 }

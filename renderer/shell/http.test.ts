@@ -109,10 +109,12 @@ test('a command for the backend goes through the main process, as a page would s
 test.each([
   ['unsent', 'not sent', '网络异常，请检查网络连接'],
   ['lost', 'unknown', '网络异常，请检查网络连接'],
+  [{ status: 200, headers: {}, body: '<html>' }, 'unknown', '网络异常，请检查网络连接'],
+  [{ status: 200, headers: {}, body: '{"data":1}' }, 'unknown', '网络异常，请检查网络连接'],
   [{ status: 409, headers: {}, body: '{"message":"已停止"}' }, 'refused', '服务异常（HTTP 409）'],
 ] as const)('a command that ended as %j is %s', async (reply, outcome, message) => {
   page.bridge.sendBackendCommand.mockResolvedValue(reply)
-  const response = typeof reply === 'object' ? { status: 409, data: { message: '已停止' } } : undefined
+  const response = outcome === 'refused' ? { status: 409, data: { message: '已停止' } } : undefined
   await expect(http.httpPut('/api/v1/stop')).rejects.toMatchObject({ outcome, message, response })
 })
 
@@ -187,7 +189,7 @@ test('a request that hangs covers the page for ten seconds, and gives back its s
   await vi.advanceTimersByTimeAsync(1)
   expect(loading.visible).toBe(false)
   loading.show()
-  respond({ status: 200, headers: {}, body: '{}' })
+  respond({ status: 200, headers: {}, body: '{"code":0}' })
   await hung
   expect(loading.visible).toBe(true)
   vi.useRealTimers()

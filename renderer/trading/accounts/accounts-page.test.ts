@@ -14,7 +14,7 @@ vi.mock('@/renderer/shell/http', () => ({
   httpGet: vi.fn(),
   httpPost: vi.fn(),
   httpPut: vi.fn(),
-  isHttpRequestError: () => false,
+  isHttpRequestError: (error: object) => 'outcome' in error,
 }))
 const get = vi.mocked(httpGet)
 const toasts = () => [toast.error, toast.warning, toast.success].flatMap((show) => vi.mocked(show).mock.calls.flat())
@@ -181,7 +181,7 @@ describe('connecting', () => {
 })
 
 test('a disconnection whose response was lost is not called done while the account connects again', async () => {
-  vi.mocked(httpPost).mockResolvedValue('<html>' as never)
+  vi.mocked(httpPost).mockRejectedValue(Object.assign(new Error(), { outcome: 'unknown' }))
   await page.refresh()
   const actions = scope.run(() => useConnectionActions(page))!
   actions.question.value = { action: 'disconnect', account: page.accounts.value[0] }

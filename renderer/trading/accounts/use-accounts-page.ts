@@ -2,8 +2,10 @@ import { nextTick, onScopeDispose, ref, watch } from 'vue'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { accountPartitionApi } from '@/renderer/trading/api/account-partition-api'
+import { useSubject } from '@/renderer/trading/shared/commands/use-subject'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { isDirectCli } from './account-state'
 import { useNetting } from './netting/use-netting'
 import { usePerformance } from './performance/use-performance'
@@ -24,6 +26,9 @@ export type AccountsPage = ReturnType<typeof useAccountsPage>
 export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefined) {
   const list = useAccountList(() => void loadActiveTab())
   const { selectedAccount, selectedAccountId } = list
+  /** Every card has buttons, so several accounts may be changing at once. */
+  const nameUnlessShown = useSubject(selectedAccountId)
+  const subjectOf = ({ realAccountId, accountName }: RealAccount) => nameUnlessShown(realAccountId, accountName)
   const activeTab = ref<AccountTab>('account')
   /** What the capital units of the account hold. */
   const ledger = useRecord(
@@ -107,6 +112,7 @@ export function useAccountsPage(refreshCliView: () => Promise<boolean> | undefin
 
   return {
     ...list,
+    subjectOf,
     activeTab,
     ledger,
     netting,

@@ -1,4 +1,4 @@
-import { onScopeDispose, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import { toast } from '@/renderer/ui/overlays/toast'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
@@ -18,17 +18,11 @@ async function requestConnection(realAccountId: number) {
 /** Connects and disconnects accounts after confirmation. */
 export function useConnectionActions({ selectedAccountId, ...page }: AccountsPage) {
   const question = shallowRef<{ action: ConnectionAction; account: RealAccount }>()
-  let isLeft = false
-  onScopeDispose(() => (isLeft = true))
 
   async function readAccount(realAccountId: number): Promise<RealAccount | undefined> {
     const accounts = await page.loadAccounts()
     return accounts?.find((account) => account.realAccountId === realAccountId)
   }
-
-  /** Every card has these buttons, so several accounts may be connecting at once; the page may be left meanwhile. */
-  const nameUnlessSelected = ({ realAccountId, accountName }: RealAccount) =>
-    !isLeft && realAccountId === selectedAccountId.value ? undefined : accountName
 
   const connect = (realAccountId: number, subject: () => string | undefined) =>
     runCommand({
@@ -50,6 +44,7 @@ export function useConnectionActions({ selectedAccountId, ...page }: AccountsPag
       subject,
       key: accountCommandKey('disconnect', realAccountId),
       undoes: accountCommandKey('connect', realAccountId),
+      isRepeatable: true,
       failed: '断开失败',
       send: () => accountOverviewApi.disconnect(realAccountId),
       async check() {
@@ -64,7 +59,7 @@ export function useConnectionActions({ selectedAccountId, ...page }: AccountsPag
     const { action, account } = question.value
     const { realAccountId } = account
     question.value = undefined
-    const subject = () => nameUnlessSelected(account)
+    const subject = () => page.subjectOf(account)
     const response = await (action === 'connect' ? connect : disconnect)(realAccountId, subject)
     if (!response) return
     if (realAccountId === selectedAccountId.value) {

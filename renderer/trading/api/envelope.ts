@@ -1,4 +1,5 @@
 import type { ApiEnvelope } from '@/common/envelope'
+import { isEnvelope } from '@/renderer/shell/envelope'
 import { isHttpRequestError } from '@/renderer/shell/http'
 import { isRecord } from '@/renderer/utils/values'
 import { numberOf, recordOf, textOf, unwrapItems } from './fields'
@@ -12,8 +13,6 @@ class RefusedRequest extends Error {
     this.response = { data: envelope }
   }
 }
-
-export const isEnvelope = (body: unknown): body is ApiEnvelope => isRecord(body) && textOf(body.code) !== ''
 
 /** The envelope's code as a number. */
 export const codeOf = (envelope: ApiEnvelope) => numberOf(envelope.code) ?? NaN

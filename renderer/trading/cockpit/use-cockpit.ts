@@ -45,12 +45,8 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
     onResumed: reloadPaused,
   })
 
-  // Commands outlive the page; with no unit selected, their follow-ups request nothing.
   let isOpen = true
-  onScopeDispose(() => {
-    isOpen = false
-    units.selectUnit(null)
-  })
+  onScopeDispose(() => (isOpen = false))
 
   async function pollAll(): Promise<void> {
     if (isOpen) await units.loadCockpit(true)

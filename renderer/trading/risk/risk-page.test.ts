@@ -130,10 +130,26 @@ test('the thresholds, which are sent with the old status, do not undo a change o
   expect(page.isChanging(account)).toBe(false)
 })
 
+test('the question of the emergency stop names what runs now, not what ran when the page was read', async () => {
+  const page = onPage(useRiskPage)
+  const running = (...names: string[]) =>
+    ok({ runningStrategyCount: names.length, runningStrategies: names.map((name) => ({ name })) })
+  respond('/overview', () => running('甲'))
+  await page.load()
+  respond('/overview', () => after(100, running('甲', '乙')))
+  page.askStop()
+  expect(page.stopSentence.value).toContain('将立即急停全部运行中的策略，')
+  await later(100)
+  expect(page.stopSentence.value).toContain('将立即急停 2 个运行中的策略（甲、乙），')
+  respond('/overview', () => running())
+  await later(10_000)
+  expect(page.runningCount.value).toBe(0)
+})
+
 test('an emergency stop that hangs can be sent again after ten seconds; its late response closes no new question', async () => {
   const page = onPage(useRiskPage)
   respond('/stopAll', () => after(20_000, ok(null)))
-  page.stopQuestion.value = {}
+  page.askStop()
   void page.stopAll()
   void page.stopAll()
   await later(10_000)
@@ -147,7 +163,8 @@ test('an emergency stop that hangs can be sent again after ten seconds; its late
     writeCount: 2,
     stopQuestion: undefined,
   })
-  page.stopQuestion.value = {}
+  page.askStop()
   await later(10_000)
   expect(page.stopQuestion.value).toBeDefined()
+  expect(toasts.filter((text) => text.startsWith('success'))).toEqual(['success: 全部策略停止任务已提交'])
 })

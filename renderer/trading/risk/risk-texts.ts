@@ -81,17 +81,12 @@ export const EVENT_COLUMNS: TextColumn<RiskEvent>[] = [
   { head: '处理状态', slot: 'handling', width: '88px' },
 ]
 
-/** The confirmation of the emergency stop. Without a count, which could not be read, it names no strategies. */
-export function emergencySentence(overview: RiskOverview | undefined, configurations: RiskConfiguration[]): string {
+/** The confirmation of the emergency stop. Without a count it names no strategies: it stops all that run by then. */
+export function emergencySentence({ runningStrategyCount, runningStrategies = [] }: Partial<RiskOverview> = {}) {
   const consequence = '，暂停工作流、撤销在途委托，持仓保留。确定执行？'
-  const count = overview?.runningStrategyCount
-  if (!count) return `将立即急停全部运行中的策略${consequence}`
-  const running = overview.runningStrategies
+  if (!runningStrategyCount) return `将立即急停全部运行中的策略${consequence}`
+  const names = runningStrategies
     .map((entry) => entry.strategyName || entry.assetUnitName || entry.name)
     .filter(Boolean)
-  const configured = configurations
-    .filter((row) => row.scopeType === 'ASSET_UNIT' && row.configurationEnabled !== false)
-    .map(scopeName)
-  const names = running.length ? running : configured.slice(0, count)
-  return `将立即急停 ${count} 个运行中的策略${names.length ? `（${names.join('、')}）` : ''}${consequence}`
+  return `将立即急停 ${runningStrategyCount} 个运行中的策略${names.length ? `（${names.join('、')}）` : ''}${consequence}`
 }

@@ -1,17 +1,21 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
-import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
+import type { RiskConfiguration, RiskOverview } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
-import { isBusy, isLocked, runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { usePoller } from '@/renderer/utils/use-poller'
 import { configurationKey, emergencySentence, isAccountScope, scopeIdOf } from './risk-texts'
 import { changeKey } from './use-threshold-form'
 
-/** The counters, thresholds and events of all accounts, and the emergency stop. Nothing here polls. */
+const POLL_MS = 10_000
+const EMERGENCY_STOP = 'emergency stop'
+
+/** The counters, thresholds and events of all accounts, and the emergency stop. Only the counters poll. */
 export function useRiskPage() {
   const overview = useRecord((options) => riskAlertsApi.getAggregateOverview(undefined, options), '概览失败')
   const configurations = usePagedRecord(
@@ -33,6 +37,7 @@ export function useRiskPage() {
   }
 
   const load = () => loadAll(overview.load(), configurations.load(), events.load())
+  usePoller(overview.poll, POLL_MS, { pauseWhileHidden: true }).start()
 
   async function refresh(): Promise<void> {
     if (await load()) toast.success('风控数据已刷新')
@@ -66,17 +71,24 @@ export function useRiskPage() {
   }
 
   /** The open question of the emergency stop. */
-  const stopQuestion = shallowRef<object>()
-  const stopKey = ref('')
-  const isStopping = computed(() => isLocked(stopKey.value))
+  const stopQuestion = shallowRef<{ knownBefore?: RiskOverview }>()
 
-  /** Waits for no other command, and after ten seconds not even for an earlier stop that hangs. */
+  /** The question names only what has been read since it was opened: more strategies may run by now. */
+  function askStop(): void {
+    stopQuestion.value = { knownBefore: overview.data.value }
+    overview.load().catch(() => undefined)
+  }
+
+  const stopSentence = computed(() => {
+    const isOld = currentOverview.value === stopQuestion.value?.knownBefore
+    return emergencySentence(isOld ? undefined : currentOverview.value)
+  })
+
   async function stopAll(): Promise<void> {
-    if (isStopping.value) return
     const asked = stopQuestion.value
-    stopKey.value = `emergency stop ${Date.now()}`
     const response = await runCommand({
-      key: stopKey.value,
+      key: EMERGENCY_STOP,
+      isRepeatable: true,
       failed: '停止全部策略失败',
       refused: '停止失败',
       send: () => liveTradingApi.stopAllAccounts(getUserId()),
@@ -100,9 +112,10 @@ export function useRiskPage() {
     isChanging: (row: RiskConfiguration) => isBusy(changeKey(row)),
     toggle,
     runningCount: computed(() => currentOverview.value?.runningStrategyCount),
-    stopSentence: computed(() => emergencySentence(currentOverview.value, configurations.rows.value)),
     stopQuestion,
-    isStopping,
+    stopSentence,
+    isStopping: computed(() => isBusy(EMERGENCY_STOP)),
+    askStop,
     stopAll,
   }
 }

@@ -4,6 +4,7 @@ import {
   cellsOf,
   figuresOf,
   later,
+  noResponse,
   leavePage,
   ok,
   onPage,
@@ -128,7 +129,10 @@ test('the monitor dialog proposes one lot more than is held, and forgets the con
   ]
   respond('/monitorItems', () => ok(items))
   const { form, knownContracts, actualPosition, tip, open, close, submit } = onPage(() =>
-    useMonitorForm(() => undefined),
+    useMonitorForm(
+      () => undefined,
+      () => undefined,
+    ),
   )
   await open(1)
   expect(knownContracts.value.map(({ key }) => key)).toEqual(['AG2608|SHFE'])
@@ -157,7 +161,12 @@ test('the monitor dialog proposes one lot more than is held, and forgets the con
 
 test('a monitor item without a response is sent once, and keeps no other one from being added later', async () => {
   respond('/monitorItems', ({ symbol }) => (symbol ? new Promise(() => undefined) : ok([])))
-  const { form, open, close, submit } = onPage(() => useMonitorForm(() => undefined))
+  const { form, open, close, submit } = onPage(() =>
+    useMonitorForm(
+      () => '沪铜',
+      () => undefined,
+    ),
+  )
   const add = (symbol: string) => {
     Object.assign(form, { symbol, target: '1' })
     void submit()
@@ -178,7 +187,7 @@ test('a confirmation without a response is never called done, also when its sign
   respond('/pending', () => ok([{ signalId: 8 }]))
   const monitor = await openMonitor()
   respond('/pending', ({ page }) => ok({ items: [{ signalId: page === 2 ? 8 : 9 }], totalPages: 2 }))
-  respond('/confirm', () => '<html>')
+  respond('/confirm', noResponse)
   void monitor.confirmOne(8)
   await later(5000)
   expect(toasts).toEqual(['warning: 确认信号结果未知，正在核对实际状态'])

@@ -3,7 +3,7 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import { numberOf, textOf } from '@/renderer/trading/api/fields'
 import type { MonitorItem } from '@/renderer/trading/api/signals/records'
 import { signalMonitorApi } from '@/renderer/trading/api/signals/signal-monitor-api'
-import { runCommand, useFormKey } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, useFormKey, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { useBusy } from '@/renderer/trading/shared/records/use-busy'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
@@ -26,7 +26,7 @@ function differenceTip(difference: number) {
 export type MonitorForm = ReturnType<typeof useMonitorForm>
 
 /** The dialog that adds a contract with a target position to a capital unit. */
-export function useMonitorForm(onAdded: () => unknown) {
+export function useMonitorForm(subjectOf: (unitId: number) => string | undefined, onAdded: () => unknown) {
   /** The unit for which the dialog is open. */
   const unitId = ref<number>()
   let opening = 0
@@ -111,13 +111,15 @@ export function useMonitorForm(onAdded: () => unknown) {
       operator: getUserId(),
       remark: '信号监控页面新增监控项',
     }
+    const subject = () => subjectOf(assetUnitId)
     const response = await runCommand({
       key: takeKey(),
+      subject,
       failed: '新增监控项失败',
       send: () => signalMonitorApi.createMonitorItem(body),
     })
     if (response) {
-      toast.success(textOf(response.message) || '监控项已保存')
+      toast.success(withSubject({ subject }, textOf(response.message) || '监控项已保存'))
       if (own === opening) close()
     }
     onAdded()

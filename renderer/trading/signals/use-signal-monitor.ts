@@ -5,7 +5,8 @@ import { textOf } from '@/renderer/trading/api/fields'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { signalMonitorApi as api } from '@/renderer/trading/api/signals/signal-monitor-api'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { isBusy, runCommand, type Command } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, runCommand, withSubject, type Command } from '@/renderer/trading/shared/commands/run-command'
+import { useSubject } from '@/renderer/trading/shared/commands/use-subject'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
@@ -25,6 +26,9 @@ export function useSignalMonitor() {
 
   const unitList = useRecord((options) => liveTradingApi.listAssetUnits(options), '加载资产单元失败')
   const units = computed(() => unitList.data.value ?? [])
+  const nameUnlessShown = useSubject(unitId)
+  const subjectOf = (id: number) =>
+    nameUnlessShown(id, units.value.find(({ assetUnitId }) => assetUnitId === id)?.assetUnitName)
   const overview = useRecord((options) => api.getOverview(unitId.value!, options), '加载信号概览失败')
   const lists = {
     pending: usePagedRecord(
@@ -107,16 +111,18 @@ export function useSignalMonitor() {
     const assetUnitId = unitId.value!
     const key = `confirm signals ${signalIds.join()}`
     for (const id of signalIds) confirmations.set(id, key)
+    const subject = () => subjectOf(assetUnitId)
     let isGone = false
     const response = await runCommand({
       ...command,
+      subject,
       key,
       check: async () => (isGone = !(await areWaiting(assetUnitId, signalIds))),
     })
     if (!response) return
     // Without a response they may as well have expired.
-    if (isGone) toast.info('信号已不在待执行列表，请在委托中核对')
-    else toast.success(textOf(response.message) || done)
+    if (isGone) toast.info(withSubject({ subject }, '信号已不在待执行列表，请在委托中核对'))
+    else toast.success(withSubject({ subject }, textOf(response.message) || done))
     dropConfirmed(signalIds)
     await reported(readUnit('load'), '加载信号监控失败')
   }
@@ -144,6 +150,7 @@ export function useSignalMonitor() {
   return {
     units,
     unitId,
+    subjectOf,
     tab,
     overview: overview.data,
     lists,

@@ -17,6 +17,7 @@ const state = vi.hoisted(() => ({
   requests: [] as SentRequest[],
   toasts: [] as string[],
   routes: new Map<string, Responder>(),
+  noResponse: Object.assign(new Error('网络异常'), { outcome: 'unknown' }),
 }))
 export const { requests, toasts } = state
 
@@ -37,7 +38,7 @@ vi.mock('@/renderer/shell/http', () => {
     httpGet: request('GET'),
     httpPost: request('POST'),
     httpPut: request('PUT'),
-    isHttpRequestError: () => false,
+    isHttpRequestError: (error: unknown) => error === state.noResponse,
   }
 })
 
@@ -45,6 +46,8 @@ vi.mock('@/renderer/shell/http', () => {
 export const respond = (end: string, responder: Responder) => void state.routes.set(end, responder)
 export const ok = (data: unknown) => ({ code: 0, data })
 export const refused = (message = '') => ({ code: 1, message })
+/** The response is lost on its way. */
+export const noResponse = () => Promise.reject(state.noResponse)
 export const after = <Body>(ms: number, body: Body) => new Promise<Body>((resolve) => setTimeout(resolve, ms, body))
 export const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 

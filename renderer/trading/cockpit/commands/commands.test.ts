@@ -56,7 +56,8 @@ describe('a start', () => {
     expect(backend.sent('/startTrade')).toMatchObject([{ productStrategyId: id }])
   })
 
-  test('tells how it ended although the page was left, then reads nothing more', async () => {
+  test('tells how it ended although the page was left, with its name, then reads nothing more', async () => {
+    backend.units[0].assetUnitName = '沪铜'
     const { run, unit, leave } = await openCockpit()
     run.toggleUnitRun(unit())
     await later(1500)
@@ -65,7 +66,10 @@ describe('a start', () => {
     await later(1500)
     backend.requests = []
     await later(40_000)
-    expect({ requests: backend.requests, toasts: backend.toasts }).toEqual({ requests: [], toasts: ['策略已启动'] })
+    expect({ requests: backend.requests, toasts: backend.toasts }).toEqual({
+      requests: [],
+      toasts: ['沪铜：策略已启动'],
+    })
   })
 
   test.each([

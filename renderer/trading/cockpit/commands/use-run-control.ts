@@ -40,6 +40,7 @@ export function useRunControl({ units, reload }: CommandNeeds) {
     return runCommand({
       key: unitCommandKey('stop', assetUnitId),
       undoes: unitCommandKey('start', assetUnitId),
+      isRepeatable: true,
       failed: '策略停止失败',
       subject: () => units.nameUnlessSelected(stopped),
       send: () => liveTradingApi.stopStrategy(productStrategyId, getUserId()),

@@ -1,7 +1,7 @@
 import { readonly, ref } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { isHttpRequestError } from '@/renderer/shell/http'
-import { codeOf, isEnvelope } from '@/renderer/trading/api/envelope'
+import { codeOf } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { CashAdjustmentType, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
 import { toast } from '@/renderer/ui/overlays/toast'
@@ -20,7 +20,7 @@ export function useTradeMode(needs: CommandNeeds) {
     if (!productStrategyId) return toast.warning(NO_STRATEGY)
     const send = async () => {
       const response = await liveTradingApi.setTradeMode(productStrategyId, mode, getUserId())
-      if (isEnvelope(response) && codeOf(response) === 0) units.showTradeMode(productStrategyId, mode)
+      if (codeOf(response) === 0) units.showTradeMode(productStrategyId, mode)
       return response
     }
     await dialog.send(unit, {

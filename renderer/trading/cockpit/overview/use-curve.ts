@@ -1,5 +1,6 @@
 import { computed, readonly, ref, shallowReadonly, shallowRef, watch, type Ref } from 'vue'
-import { codeOf, isEnvelope } from '@/renderer/trading/api/envelope'
+import { isEnvelope } from '@/renderer/shell/envelope'
+import { codeOf } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { AssetUnitDashboard, CurvePeriod, EquityCurvePoint } from '@/renderer/trading/api/live-trading/records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'

@@ -1,5 +1,5 @@
 import type { AssetUnit, Preheating } from '@/renderer/trading/api/live-trading/records'
-import { isBusy } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, isUnderWay } from '@/renderer/trading/shared/commands/run-command'
 import { upper } from '../formats'
 
 export type RunAction = 'start' | 'stop'
@@ -14,8 +14,11 @@ export const isUnitRunning = (unit: AssetUnit) => upper(unit.runtimeStatus) === 
 const isUnitStarting = (unit: AssetUnit) =>
   unit.runtimeStatus === 'STARTING' || (isBusy(unitCommandKey('start', unit.assetUnitId)) && !isUnitRunning(unit))
 
-const isUnitStopping = ({ assetUnitId, runtimeStatus }: AssetUnit) =>
-  isBusy(unitCommandKey('stop', assetUnitId)) || runtimeStatus === 'STOPPING'
+/** While the unit still runs, a stop that hangs can be sent again. */
+function isUnitStopping(unit: AssetUnit): boolean {
+  const key = unitCommandKey('stop', unit.assetUnitId)
+  return unit.runtimeStatus === 'STOPPING' || (isUnitRunning(unit) ? isBusy(key) : isUnderWay(key))
+}
 
 export const isUnitBusy = (unit: AssetUnit) => isUnitStarting(unit) || isUnitStopping(unit)
 

@@ -1,4 +1,4 @@
-import { computed, readonly, ref, shallowReadonly, shallowRef } from 'vue'
+import { computed, onScopeDispose, readonly, ref, shallowReadonly, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import type { RequestOptions } from '@/renderer/shell/http'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
@@ -100,8 +100,16 @@ export function useUnits() {
     repairSelection()
   }
 
+  /** Commands outlive the page. With no unit selected, they name theirs, and their follow-ups request nothing. */
+  let isLeft = false
+  onScopeDispose(() => {
+    isLeft = true
+    selectUnit(null)
+  })
+
   /** Falls back to the first account, and to the account's first unit. */
   function repairSelection(): void {
+    if (isLeft) return
     if (!selectedAccount.value) selectedAccountKey.value = accounts.value[0]?.value ?? ''
     if (accountUnits.value.some(({ assetUnitId }) => assetUnitId === selectedUnitId.value)) return
     selectedUnitId.value = accountUnits.value[0]?.assetUnitId ?? null

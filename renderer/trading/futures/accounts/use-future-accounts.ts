@@ -4,12 +4,12 @@ import { toast } from '@/renderer/ui/overlays/toast'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { ALL, futureAccountApi } from '@/renderer/trading/api/futures-api'
 import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { useSubject } from '@/renderer/trading/shared/commands/use-subject'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { playDisconnectSound } from '../disconnect-sound'
 import { FutureAccountStatus, endedCommandKey, isAtRest, listCommandKey } from '../status'
 import type { ListItem } from '../list/list-menu'
-import { useSubject } from '../use-subject'
 import { useAccountLog } from './use-account-log'
 
 const POLL_MS = 30_000
@@ -26,7 +26,9 @@ export function useFutureAccounts() {
   )
   const selectedId = ref<string | null>(null)
   const log = useAccountLog(selectedId)
-  const subjectOf = useSubject(items, selectedId)
+  const nameUnlessShown = useSubject(selectedId)
+  const subjectOf = (id: ListItem['id'] | symbol) =>
+    nameUnlessShown(id, items.value.find((item) => String(item.id) === String(id))?.name)
 
   function select(accountId: string | null) {
     if (accountId === selectedId.value) return
@@ -60,6 +62,7 @@ export function useFutureAccounts() {
     const response = await runCommand({
       ...named,
       key: listCommandKey(isWanted ? 'connect' : 'disconnect', accountId),
+      isRepeatable: !isWanted,
       undoes: isWanted ? undefined : endedCommandKey('connect', accountId, items.value),
       failed: `${name}失败!`,
       send: () => send({ accountId, modifyUser: getUserId() }),

@@ -54,6 +54,7 @@ export function useStrategyRuns({ items, reload, subjectOf }: Needs) {
     const response = await runCommand({
       ...named,
       key: listCommandKey('stop', productStrategyId),
+      isRepeatable: true,
       undoes: endedCommandKey('start', productStrategyId, items.value),
       failed: '结束实盘失败!',
       send: () => firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() }),

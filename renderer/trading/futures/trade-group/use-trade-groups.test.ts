@@ -4,7 +4,9 @@ import { toast } from '@/renderer/ui/overlays/toast'
 import { firmofferApi } from '@/renderer/trading/api/futures-api'
 import { useTradeGroups } from './use-trade-groups'
 
-vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn(), info: vi.fn(), warning: vi.fn() } }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({
+  toast: { success: vi.fn(), error: vi.fn(), info: vi.fn(), warning: vi.fn() },
+}))
 vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 
 const read = vi.spyOn(firmofferApi, 'listAwaitingTradeGroups')
@@ -69,10 +71,11 @@ test('a decision is sent once; if it is refused, the group stays and the reason 
   await poll()
   expect(confirm.mock.calls).toEqual(Array(2).fill(['a', { userId: '7', deviceInfo: { source: 'desktop_client' } }]))
   expect({ shown: shown(), callCount: onDecided.mock.calls.length }).toEqual({ shown: 'b', callCount: 1 })
+  expect(toast.success).toHaveBeenCalledExactlyOnceWith('策略 a：交易组已确认')
 })
 
 test('after a lost response the user learns whose group is gone, not that it was confirmed', async () => {
-  confirm.mockResolvedValueOnce(undefined as never)
+  confirm.mockRejectedValueOnce(Object.assign(new Error(), { isAxiosError: true, outcome: 'unknown' }))
   waiting('b')
   await trades.decide('confirm')
   expect(toast.info).toHaveBeenCalledExactlyOnceWith('策略 a：交易组已不在待确认列表，请在实盘日志中核对')

@@ -1,11 +1,11 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
+import { isEnvelope } from '@/renderer/shell/envelope'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { TradeGroup } from '@/renderer/trading/api/futures-records'
-import { isEnvelope } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { isBusy, isLocked, runCommand, unlock, withSubject } from '@/renderer/trading/shared/commands/run-command'
 
@@ -80,6 +80,7 @@ export function useTradeGroups(onDecided: () => unknown) {
     if (!response) return load()
     // Without a response it may as well have expired.
     if (isGone) toast.info(withSubject({ subject }, '交易组已不在待确认列表，请在实盘日志中核对'))
+    else toast.success(withSubject({ subject }, action === 'confirm' ? '交易组已确认' : '交易组已拒绝'))
     onDecided()
     await drop(group)
   }

@@ -1,7 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { commandsUnderWay, isBusy, isLocked, runCommand, type Command } from './run-command'
+import { commandsUnderWay, isBusy, isLocked, isUnderWay, runCommand, type Command } from './run-command'
 
 vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
@@ -10,6 +10,7 @@ vi.mock('@/renderer/ui/overlays/toast', () => ({
 const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 const ok = { code: 0, message: '已受理' }
 const lost = () => Promise.reject(Object.assign(new Error(), { isAxiosError: true, outcome: 'unknown' }))
+const HANGS = 'info: 请求仍在处理，收到结果后会通知您'
 const said: string[] = []
 
 beforeEach(() => {
@@ -43,7 +44,7 @@ test('a command that hangs unlocks its dialog after ten seconds, stays busy for 
   expect(isBusy('stop 7')).toBe(true)
   expect(isBusy('stop 8')).toBe(false)
   expect({ said, callCount: send.mock.calls.length }).toEqual({
-    said: ['info: 请求仍在处理，收到结果后会通知您'],
+    said: [HANGS],
     callCount: 1,
   })
   respond(ok)
@@ -55,7 +56,6 @@ const UNKNOWN = 'warning: 策略停止结果未知，正在核对实际状态'
 test.each([
   ['is confirmed by the state', lost, 3, [UNKNOWN], [{ code: 0 }]],
   ['is never confirmed', lost, 99, [UNKNOWN, 'warning: 策略停止结果仍未确认，请核对实际状态后再操作'], [undefined]],
-  ['came back unreadable', async () => '<html>', 1, [UNKNOWN], [{ code: 0 }]],
 ])('a command whose response is lost and %s is not called failed', async (_case, send, reads, texts, result) => {
   let read = 0
   const ended = stop({
@@ -70,6 +70,68 @@ test.each([
   expect({ isBusy: isBusy('stop 7'), isLocked: isLocked('stop 7') }).toEqual({ isBusy: reads > 1, isLocked: false })
   await later(31_000)
   expect({ said, calls: ended.mock.calls }).toEqual({ said: texts, calls: [result] })
+})
+
+describe('a stop that can be repeated', () => {
+  const hanging = () => {
+    let settle = (_response: Promise<unknown> | object) => {}
+    const response = new Promise((resolve) => (settle = resolve))
+    return {
+      send: vi.fn(() => response as Promise<never>),
+      settle: (value: Promise<unknown> | object) => settle(value),
+    }
+  }
+
+  test.each([
+    ['the first', 0],
+    ['the second', 1],
+  ])('is sent again after ten seconds; when %s attempt succeeds, the latest tells it, once', async (_which, which) => {
+    const attempts = [hanging(), hanging()]
+    const ended = [stop({ ...attempts[0], isRepeatable: true })]
+    await later(LOCK_MS - 1)
+    stop({ ...attempts[1], isRepeatable: true })
+    expect(attempts[1].send).not.toHaveBeenCalled()
+    await later(1)
+    expect(isBusy('stop 7')).toBe(false)
+    ended.push(stop({ ...attempts[1], isRepeatable: true }))
+    expect({ calls: attempts[1].send.mock.calls.length, isBusy: isBusy('stop 7') }).toEqual({ calls: 1, isBusy: true })
+
+    attempts[which].settle(ok)
+    await later()
+    expect(ended.map(({ mock }) => mock.calls)).toEqual([[[undefined]], [[ok]]])
+    attempts[1 - which].settle({ code: 1, message: '未在运行' })
+    await later(60_000)
+    expect({ said, isUnderWay: isUnderWay('stop 7') }).toEqual({ said: [HANGS], isUnderWay: false })
+  })
+
+  test('can be sent again as soon as its response is lost', async () => {
+    stop({ send: lost, check: async () => false, isRepeatable: true })
+    await later()
+    expect({ isBusy: isBusy('stop 7'), isUnderWay: isUnderWay('stop 7') }).toEqual({ isBusy: false, isUnderWay: true })
+  })
+
+  test('tells its late success when a later attempt was refused', async () => {
+    const first = hanging()
+    const ended = stop({ ...first, isRepeatable: true })
+    await later(LOCK_MS)
+    stop({
+      send: async () => ({ code: 1, message: '柜台繁忙' }),
+      isRepeatable: true,
+      refresh: () => new Promise((resolve) => setTimeout(resolve, 500)),
+    })
+    await later()
+    first.settle(ok)
+    await later()
+    expect(ended.mock.calls).toEqual([[ok]])
+  })
+})
+
+test("a system clock that is set back doesn't prolong the follow-up", async () => {
+  stop({ send: lost, check: async () => false })
+  await later(5000)
+  vi.setSystemTime(Date.now() - 3600_000)
+  await later(26_000)
+  expect(isBusy('stop 7')).toBe(false)
 })
 
 test.each([

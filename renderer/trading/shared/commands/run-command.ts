@@ -1,9 +1,10 @@
 import { computed, ref, shallowReactive } from 'vue'
 import type { ApiEnvelope } from '@/common/envelope'
 import { isHttpRequestError } from '@/renderer/shell/http'
-import { assertEnvelopeOk, describeRequestError, isEnvelope } from '@/renderer/trading/api/envelope'
+import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { steadyNow } from '@/renderer/utils/steady-now'
 
 const FOLLOW_UP_MS = 30_000
 const READ_GAP_MS = 1000
@@ -19,6 +20,8 @@ export interface Command<Data> {
   key: string
   /** The key of the command that this one undoes, as a stop does a start. It is over once this one has succeeded. */
   undoes?: string
+  /** For a stop, which does no harm twice: after a lost response or ten seconds it can be sent again, as a new request. */
+  isRepeatable?: boolean
   send: () => Promise<ApiEnvelope<Data>>
   /** Ends in "失败"; its beginning names the command in the other messages. */
   failed: string
@@ -44,19 +47,47 @@ export function withSubject({ subject }: Pick<Command<unknown>, 'subject'>, text
   return name ? `${name}：${text}` : text
 }
 
-class Undone extends Error {}
+/** Ends an attempt whose own outcome no longer matters. */
+class Settled extends Error {
+  constructor(readonly success?: ApiEnvelope) {
+    super()
+  }
+}
 
-/** The window's commands under way. They belong to their records: a command outlives its dialog and its page. */
-export const commandsUnderWay = shallowReactive(new Map<string, { isLocked: boolean; undo: () => void }>())
+interface Attempt {
+  isLocked: boolean
+  mayRepeat: boolean
+  hasEnded: boolean
+  /** Another attempt has succeeded, or another command has undone this one. With the success, this one tells of it. */
+  settle: (success?: ApiEnvelope) => void
+}
 
-/** The controls of this command wait for its end. */
-export const isBusy = (key: string) => commandsUnderWay.has(key)
+/**
+ * The window's commands under way, each with its attempts. They belong to their records: a command outlives its dialog
+ * and its page.
+ */
+export const commandsUnderWay = shallowReactive(new Map<string, readonly Attempt[]>())
+
+const latestAttempt = (key: string) => commandsUnderWay.get(key)?.at(-1)
+
+/** The controls of this command wait for its end, those of a stop only until it can be sent again. */
+export const isBusy = (key: string) => latestAttempt(key)?.mayRepeat === false
+
+/** The command has not ended, though it may be sent again. */
+export const isUnderWay = (key: string) => commandsUnderWay.has(key)
+
+/**
+ * Whether the start and stop of a record wait for one of them. What runs can be stopped, also while its start still waits
+ * for a response or an earlier stop hangs. What does not run is started only after its stop has ended.
+ */
+export const isSwitching = (startKey: string, stopKey: string, isRunning: boolean) =>
+  isRunning ? isBusy(stopKey) : isUnderWay(startKey) || isUnderWay(stopKey)
 
 /**
  * "取消" is disabled, as it would seem to cancel the command, for at most ten seconds. The dialog's "×" always works: a
  * command that hangs must not keep the user from the emergency stop.
  */
-export const isLocked = (key: string) => commandsUnderWay.get(key)?.isLocked === true
+export const isLocked = (key: string) => latestAttempt(key)?.isLocked === true
 
 /**
  * The key of a form whose fields name the record that it creates. While the form's own command is under way the key
@@ -72,48 +103,62 @@ export function useFormKey(fromFields: () => string) {
 /**
  * Sends a command once and reports its failure. Resolves to the response of success, or to `{ code: 0 }` when the
  * response was lost but the state shows success; to nothing when the command failed, is not confirmed, was undone or was
- * not sent.
+ * not sent, or when a later attempt tells of the success.
  */
 export async function runCommand<Data>(command: Command<Data>): Promise<ApiEnvelope<Data> | undefined> {
-  const { key, failed, undoes = '', describe = describeRequestError, report = toast.error } = command
+  const { key, failed, undoes = '', isRepeatable, describe = describeRequestError, report = toast.error } = command
   let { refresh } = command
   if (isBusy(key)) return undefined
-  let undo = () => {}
-  const undone = new Promise<never>((_resolve, reject) => (undo = () => reject(new Undone())))
-  commandsUnderWay.set(key, { isLocked: true, undo })
+  let settle: Attempt['settle'] = () => {}
+  const settled = new Promise<never>((_resolve, reject) => (settle = (success) => reject(new Settled(success))))
+  const attempt: Attempt = shallowReactive({ isLocked: true, mayRepeat: false, hasEnded: false, settle })
+  commandsUnderWay.set(key, [...(commandsUnderWay.get(key) ?? []), attempt])
   const lock = setTimeout(() => {
-    if (!isLocked(key)) return
-    unlock(key)
+    if (isRepeatable) attempt.mayRepeat = true
+    if (!attempt.isLocked) return
+    attempt.isLocked = false
     toast.info(withSubject(command, '请求仍在处理，收到结果后会通知您'))
   }, LOCK_MS)
   try {
-    const response = await Promise.race([answered(command), undone])
+    const response = await Promise.race([answered(command), settled])
+    attempt.isLocked = false
+    if (!response && isRepeatable) attempt.mayRepeat = true
     if (response && command.late?.accepted) toast.success(withSubject(command, command.late.accepted))
-    const success = response && !command.late ? response : await confirmed(command, undone, response)
-    if (success) commandsUnderWay.get(undoes)?.undo()
-    return success
+    const success = response && !command.late ? response : await confirmed(command, settled, response)
+    if (!success) return undefined
+    for (const undone of commandsUnderWay.get(undoes) ?? []) undone.settle()
+    const attempts = commandsUnderWay.get(key) ?? []
+    const latest = attempts.findLast(({ hasEnded }) => !hasEnded)
+    for (const other of attempts) other.settle(other === latest ? success : undefined)
+    return latest === attempt ? success : undefined
   } catch (error) {
-    // The command that undid this one reads the data.
-    if (error instanceof Undone) refresh = undefined
-    else report(withSubject(command, describe(error, failed)))
+    // The command that settled this one reads the data.
+    if (error instanceof Settled) {
+      refresh = undefined
+      return error.success as ApiEnvelope<Data> | undefined
+    }
+    report(withSubject(command, describe(error, failed)))
     return undefined
   } finally {
-    clearTimeout(lock)
-    unlock(key)
+    attempt.isLocked = false
+    attempt.hasEnded = true
     // A refresh that hangs must not keep the record busy for good.
     await Promise.race([refresh?.().catch(console.error), wait(FOLLOW_UP_MS)])
-    commandsUnderWay.delete(key)
+    clearTimeout(lock)
+    const others = commandsUnderWay.get(key)?.filter((other) => other !== attempt)
+    if (others?.length) commandsUnderWay.set(key, others)
+    else commandsUnderWay.delete(key)
   }
 }
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 export function unlock(key: string): void {
-  const underWay = commandsUnderWay.get(key)
-  if (underWay) commandsUnderWay.set(key, { ...underWay, isLocked: false })
+  const attempt = latestAttempt(key)
+  if (attempt) attempt.isLocked = false
 }
 
-/** The response of success. Nothing when it was lost or is unreadable: the command may have been carried out. */
+/** The response of success. Nothing when it was lost: the command may have been carried out. */
 async function answered<Data>({
   send,
   failed,
@@ -121,24 +166,22 @@ async function answered<Data>({
   codes,
 }: Command<Data>): Promise<ApiEnvelope<Data> | undefined> {
   try {
-    const response = await send()
-    return isEnvelope(response) ? assertEnvelopeOk(response, refused, codes) : undefined
+    return assertEnvelopeOk(await send(), refused, codes)
   } catch (error) {
     if (isHttpRequestError(error) && error.outcome === 'unknown') return undefined
     throw error
   }
 }
 
-async function confirmed<Data>(command: Command<Data>, undone: Promise<never>, response?: ApiEnvelope<Data>) {
-  const { key, failed, check, late, lost } = command
+async function confirmed<Data>(command: Command<Data>, settled: Promise<never>, response?: ApiEnvelope<Data>) {
+  const { failed, check, late, lost } = command
   const name = failed.replace(/失败.*$/, '')
-  unlock(key)
   if (!response) {
     const unknown = `${name}结果未知，${check ? '正在核对实际状态' : '请核对实际状态后再操作'}`
     toast.warning(withSubject(command, lost ?? unknown))
     if (!check) return undefined
   }
-  const outcome = await Promise.race([until(() => check!(!!response), response && late?.afterMs), undone])
+  const outcome = await until(() => check!(!!response), settled, response && late?.afterMs)
   if (typeof outcome === 'string') throw new Error(outcome)
   if (outcome) return response ?? { code: 0 }
   toast.warning(withSubject(command, response ? late!.text : `${name}结果仍未确认，请核对实际状态后再操作`))
@@ -146,11 +189,11 @@ async function confirmed<Data>(command: Command<Data>, undone: Promise<never>, r
 }
 
 /** Reads once a second until the state shows the outcome; false when the time is up. */
-async function until(read: () => Promise<boolean | string>, limitMs = FOLLOW_UP_MS): Promise<boolean | string> {
-  const end = Date.now() + limitMs
+async function until(read: () => Promise<boolean | string>, settled: Promise<never>, limitMs = FOLLOW_UP_MS) {
+  const end = steadyNow() + limitMs
   const timeUp = new Promise<false>((resolve) => setTimeout(resolve, limitMs, false))
-  while (Date.now() < end) {
-    const outcome = await Promise.race([read().catch(() => false), timeUp])
+  while (steadyNow() < end) {
+    const outcome = await Promise.race([read().catch(() => false), timeUp, settled])
     if (outcome) return outcome
     await wait(READ_GAP_MS)
   }

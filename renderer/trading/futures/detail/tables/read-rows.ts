@@ -1,6 +1,7 @@
 import type { ApiEnvelope } from '@/common/envelope'
 import type { RequestOptions } from '@/renderer/shell/http'
-import { assertEnvelopeOk, codeOf, isEnvelope } from '@/renderer/trading/api/envelope'
+import { isEnvelope } from '@/renderer/shell/envelope'
+import { assertEnvelopeOk, codeOf } from '@/renderer/trading/api/envelope'
 import { firmofferApi, type FirmofferRowsQuery } from '@/renderer/trading/api/futures-api'
 import { REPORT_OK_CODES, accountReportApi } from '@/renderer/trading/api/live-strategy/account-report-api'
 import { orderRow, positionRow, tradeRow, type DetailRow } from './rows'
