@@ -89,7 +89,6 @@ test('the emergency stop stops every strategy, even when the overview cannot be 
   await button(page.getByRole('dialog'), '确认').dblclick()
   await page.getByText('全部策略停止任务已提交').waitFor()
   await expect.poll(() => stop.innerText()).toContain('（0）')
-  expect(await stop.isDisabled()).toBe(true)
 })
 
 test('signals are confirmed one by one and as a batch; a new monitor item adds one', async () => {

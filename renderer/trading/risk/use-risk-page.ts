@@ -1,15 +1,15 @@
-import { computed, shallowRef } from 'vue'
+import { computed, onScopeDispose, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { RiskConfiguration, RiskOverview } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
-import { isBusy, runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { usePoller } from '@/renderer/utils/use-poller'
-import { configurationKey, emergencySentence, isAccountScope, scopeIdOf } from './risk-texts'
+import { configurationKey, emergencySentence, isAccountScope, scopeIdOf, scopeName } from './risk-texts'
 import { changeKey } from './use-threshold-form'
 
 const POLL_MS = 10_000
@@ -43,13 +43,18 @@ export function useRiskPage() {
     if (await load()) toast.success('风控数据已刷新')
   }
 
+  let isLeft = false
+  onScopeDispose(() => (isLeft = true))
+
   async function toggle(row: RiskConfiguration): Promise<void> {
     const configurationEnabled = !row.configurationEnabled
     const send = isAccountScope(row)
       ? riskAlertsApi.setAccountConfigurationStatus
       : riskAlertsApi.setConfigurationStatus
     const isSame = (other: RiskConfiguration) => configurationKey(other) === configurationKey(row)
+    const subject = () => (isLeft ? scopeName(row) : undefined)
     const response = await runCommand({
+      subject,
       key: changeKey(row),
       failed: '更新风控配置状态失败',
       refused: '更新配置状态失败',
@@ -65,7 +70,7 @@ export function useRiskPage() {
     const list = configurations.data.value!
     const rows = list.rows.map((each) => (isSame(each) ? { ...each, configurationEnabled } : each))
     configurations.show({ ...list, rows })
-    toast.success(configurationEnabled ? '风控配置已启用' : '风控配置已停用')
+    toast.success(withSubject({ subject }, configurationEnabled ? '风控配置已启用' : '风控配置已停用'))
     // A read from before the change would put the old state back; this one makes it stale.
     void loadAll(overview.load(), configurations.load())
   }
