@@ -101,9 +101,9 @@ test('a repair keeps its request id until a response has come, also when the dia
   expect(toasts).toEqual(['error: 断网', 'error: 补差失败', 'success: 补差请求已提交'])
 })
 
-test('the history opens on the last seven local days, and another account starts on the first pages', async () => {
-  vi.stubEnv('TZ', 'Asia/Shanghai')
-  vi.setSystemTime(new Date(2026, 2, 3, 0, 30))
+test('the history opens on the last seven days in Beijing, and another account starts on the first pages', async () => {
+  vi.stubEnv('TZ', 'America/New_York')
+  vi.setSystemTime(new Date('2026-03-03T00:30+08:00'))
   const accountId = ref(1)
   const netting = onPage(() => useNetting(accountId, () => undefined))
   Object.assign(netting.filter, { keyword: ' cu ', startDate: '2025-01-01' })

@@ -1,14 +1,14 @@
 import { defaultWindow, useEventListener } from '@vueuse/core'
 import { reactive, toRefs, watch, type Ref } from 'vue'
+import { beijingDate } from '@/common/beijing-clock'
 import { accountPartitionApi } from '@/renderer/trading/api/account-partition-api'
 import { NETTING_SUMMARY_CHANGED, type NettingSummaryChanged } from '@/renderer/trading/shared/netting-event'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { PAGE_SIZE, pageCountOf } from '@/renderer/trading/shared/sheets/pager-rules'
-import { formatDateTime } from '@/renderer/ui/format'
 import { createRequestIdMemo } from '@/renderer/utils/request-id'
 
 const makeRequestId = (prefix: string) => `${prefix}-${Date.now()}-${Math.random().toString(36).slice(2, 8)}`
-const localDate = (time: Date) => formatDateTime(time).slice(0, 10)
+const WEEK_MS = 7 * 86_400_000
 
 export type Netting = ReturnType<typeof useNetting>
 
@@ -66,10 +66,9 @@ export function useNetting(accountId: Ref<number | null>, onOutdated: () => void
   /** Unless both dates are set, the history opens on the last seven days. */
   function prepareHistory(): void {
     if (filter.startDate && filter.endDate) return
-    const day = new Date()
-    filter.endDate = localDate(day)
-    day.setDate(day.getDate() - 7)
-    filter.startDate = localDate(day)
+    const now = new Date()
+    filter.endDate = beijingDate(now)
+    filter.startDate = beijingDate(new Date(now.getTime() - WEEK_MS))
   }
 
   function handleNettingSummaryChanged({ detail }: NettingSummaryChanged): void {
