@@ -87,8 +87,10 @@ function joinSteps(runs: readonly ConversationRun[]) {
   const timeline = new Map<string, TimelineBlock>()
   const process: ProcessItem[] = []
   const attempts: ImageReadAttempt[] = []
+  const run_offsets: Record<string, number> = {}
   let offset = 0
   for (const run of runs) {
+    run_offsets[run.id] = offset
     for (const block of run.timeline) {
       const key = mergeKey(run, block)
       const earlier = timeline.get(key)
@@ -99,7 +101,7 @@ function joinSteps(runs: readonly ConversationRun[]) {
     attempts.push(...run.image_read_attempts.map((attempt) => ({ ...attempt, seq: offset + attempt.seq })))
     offset += 1 + run.timeline.reduce((last, { seq }) => Math.max(last, seq), run.last_seq ?? 0)
   }
-  return { timeline: [...timeline.values()], process, image_read_attempts: attempts, last_seq: offset }
+  return { timeline: [...timeline.values()], process, image_read_attempts: attempts, run_offsets, last_seq: offset }
 }
 
 /** Items shared by two runs of a turn: the tool call that asked the question, and a continued message. */

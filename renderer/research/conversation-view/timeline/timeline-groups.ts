@@ -1,5 +1,5 @@
 import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
-import type { TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
+import type { ConversationRun, TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
 
 /** One timeline entry: a text, an image, a steering message, or consecutive steps. */
 export type TimelineGroup =
@@ -7,13 +7,24 @@ export type TimelineGroup =
   | { kind: 'text' | 'image'; id: string; block: TimelineBlock }
   | { kind: 'actions'; id: string; blocks: TimelineBlock[] }
 
+type Turn = Pick<ConversationRun, 'id' | 'run_offsets'>
+
+/** Where a steering message was applied; it is numbered within its own run. One without a number comes last. */
+export const placeOf = ({ event_seq, run_id }: ConversationMessage, { run_offsets }: Turn): number =>
+  event_seq == null ? Number.MAX_SAFE_INTEGER : event_seq + (run_offsets?.[run_id ?? ''] ?? 0)
+
 export function buildTimelineGroups(
-  runId: string,
+  turn: Turn,
   blocks: readonly TimelineBlock[],
   steering: readonly ConversationMessage[] = [],
 ): TimelineGroup[] {
   const groups: TimelineGroup[] = []
-  for (const item of inOrder(blocks, steering)) {
+  const runId = turn.id
+  const items = [
+    ...blocks.map((item) => ({ item, at: item.seq })),
+    ...steering.map((item) => ({ item, at: placeOf(item, turn) })),
+  ]
+  for (const { item } of items.sort((a, b) => a.at - b.at)) {
     if ('role' in item) {
       groups.push({ kind: 'steering', id: `steering:${runId}:${item.id}`, message: item })
     } else if (item.kind === 'text' || item.kind === 'image') {
@@ -26,15 +37,6 @@ export function buildTimelineGroups(
     }
   }
   return groups
-}
-
-/** A steering message without a sequence number comes last. */
-function inOrder(blocks: readonly TimelineBlock[], steering: readonly ConversationMessage[]) {
-  const items = [
-    ...blocks.map((item) => ({ item, at: item.seq })),
-    ...steering.map((item) => ({ item, at: item.event_seq ?? Number.MAX_SAFE_INTEGER })),
-  ]
-  return items.sort((a, b) => a.at - b.at).map(({ item }) => item)
 }
 
 function isSameGroup(a: TimelineGroup, b: TimelineGroup): boolean {

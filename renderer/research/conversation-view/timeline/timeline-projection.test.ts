@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { fold, type Event } from '@/renderer/research/conversation-engine/runs/testing/helpers'
+import { mergeTurnRuns } from '@/renderer/research/conversation-engine/runs/logical-turns'
+import { fold, second, type Event } from '@/renderer/research/conversation-engine/runs/testing/helpers'
 import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { processLabel } from './run-texts'
@@ -51,6 +52,21 @@ test('steering messages between steps stay inline; trailing ones are shown separ
   const run = fold([...work, ...answer, { type: 'completed', final_message_id: 'm2' }])
   const { processGroups, trailing } = project(run, { steering: [steer('early', 3), steer('late', 99)] })
   expect(processGroups.map(({ kind }) => kind)).toEqual(['text', 'steering', 'actions'])
+  expect(trailing.map(({ id }) => id)).toEqual(['late'])
+})
+
+test('a steering message of a continued turn stays in the run that took it', () => {
+  const asked = fold([...work, { type: 'suspended' }], { id: 'r1', root_turn_id: 't' })
+  const steps = ['a', 'b'].flatMap((id): Event[] => [
+    { type: 'tool_end', tool_call_id: id, name: 'read' },
+    { type: 'steering_applied' },
+  ])
+  const events = [...steps, ...answer, { type: 'completed', final_message_id: 'm2' }]
+  const goesOn = fold(events, { id: 'r2', root_turn_id: 't', created_at: second(60) })
+  const turn = mergeTurnRuns(new Map([asked, goesOn].map((run) => [run.id, run]))).get('t')!
+  const later = (id: string, event_seq: number) => ({ ...steer(id, event_seq), run_id: 'r2' })
+  const { processGroups, trailing } = project(turn, { steering: [later('early', 2), later('late', 4)] })
+  expect(processGroups.map(({ kind }) => kind)).toEqual(['text', 'actions', 'steering', 'actions'])
   expect(trailing.map(({ id }) => id)).toEqual(['late'])
 })
 

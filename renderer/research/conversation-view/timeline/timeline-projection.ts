@@ -7,7 +7,7 @@ import {
 import { timeOf } from '@/renderer/research/conversation-engine/runs/values'
 import { collectImageSearchResults } from '../images/image-search'
 import { projectRunAnswer, type RunAnswerSplit } from './answer-split'
-import { buildTimelineGroups, type TimelineGroup } from './timeline-groups'
+import { buildTimelineGroups, placeOf, type TimelineGroup } from './timeline-groups'
 
 export interface TimelineInput {
   run: ConversationRun
@@ -31,9 +31,9 @@ export function projectTimeline(input: TimelineInput) {
   const process = split.processBlocks.filter((block) => !hidden.has(block))
 
   const lastStep = process.reduce((last, { seq }) => Math.max(last, seq), -Infinity)
-  const isInline = ({ event_seq }: ConversationMessage) =>
-    !isTerminalRunStatus(run.status) || event_seq == null || event_seq <= lastStep
-  const processGroups = buildTimelineGroups(run.id, process, steering.filter(isInline))
+  const isInline = (message: ConversationMessage) =>
+    !isTerminalRunStatus(run.status) || message.event_seq == null || placeOf(message, run) <= lastStep
+  const processGroups = buildTimelineGroups(run, process, steering.filter(isInline))
   const trailing = steering.filter((message) => !isInline(message))
 
   const isWaiting = isWaitingForUser(input)
@@ -56,7 +56,7 @@ export function projectTimeline(input: TimelineInput) {
     isWorking,
     processGroups,
     liveGroups: isWaiting ? withoutOpenQuestion(processGroups) : processGroups,
-    finalGroups: buildTimelineGroups(run.id, split.finalBlocks),
+    finalGroups: buildTimelineGroups(run, split.finalBlocks),
     trailing,
     summary,
     copyText: summary || split.finalBlocks.map(({ content }) => content).join('\n\n'),

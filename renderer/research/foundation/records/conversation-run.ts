@@ -66,6 +66,8 @@ export interface ConversationRun {
   image_read_attempts: readonly ImageReadAttempt[]
   /** Logical turns only: the runs, oldest first. */
   included_run_ids?: readonly string[]
+  /** Turns of several runs only: what has been added to the sequence numbers of each run. */
+  run_offsets?: Readonly<Record<string, number>>
 }
 
 export interface RunStage {
