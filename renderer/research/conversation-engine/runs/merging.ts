@@ -5,6 +5,7 @@ import {
   isTerminalRunStatus,
   rootOf,
   type ConversationRun,
+  type ProcessItem,
   type TimelineBlock,
 } from '@/renderer/research/foundation/records/conversation-run'
 import { normalizeTimeline } from './timeline'
@@ -82,8 +83,13 @@ export function mergeRunMaps(
 
 function mergeRun(held: ConversationRun, page: ConversationRun, isActive: boolean): ConversationRun {
   const record = newerRecord(held, page, isActive)
-  const process_loading = record.process_loading || held.process_loading
-  return { ...record, website_sources: page.website_sources, process_loading }
+  return {
+    ...record,
+    website_sources: page.website_sources,
+    // The run may have been given its start by this computer's clock.
+    duration_ms: page.duration_ms ?? record.duration_ms,
+    process_loading: record.process_loading || held.process_loading,
+  }
 }
 
 function newerRecord(held: ConversationRun, page: ConversationRun, isActive: boolean): ConversationRun {
@@ -91,10 +97,11 @@ function newerRecord(held: ConversationRun, page: ConversationRun, isActive: boo
   const pageSeq = page.last_seq ?? 0
   const hasSequence = isSafeCount(held.last_seq)
   const hasEnded = isTerminalRunStatus(held.status)
-  const isLoadedHere = held.process_loaded === true && !page.process_loaded
   const pageEnded = !hasEnded && isTerminalRunStatus(page.status)
-  const isAhead = !pageEnded && isActive && hasSequence && heldSeq >= pageSeq
-  const isNewer = !pageEnded && (heldSeq > pageSeq || isAhead)
+  if (pageEnded) return isFinal(page) ? withoutMissedSteps(held, page) : page
+  const isLoadedHere = held.process_loaded === true && !page.process_loaded
+  const isAhead = isActive && hasSequence && heldSeq >= pageSeq
+  const isNewer = heldSeq > pageSeq || isAhead
   const isRunning = isAhead && !hasEnded
   if (isLoadedHere || isRunning) {
     const pageKnowsEvents = !(isActive && hasSequence && typeof page.last_seq !== 'number')
@@ -102,6 +109,16 @@ function newerRecord(held: ConversationRun, page: ConversationRun, isActive: boo
   }
   if (hasEnded && heldSeq > 0 && heldSeq >= pageSeq) return mergeRunTimeline(page, held)
   return isNewer ? held : page
+}
+
+/** The run's end was not streamed. The steps that were stay on the screen, and the others are loaded on demand. */
+function withoutMissedSteps(held: ConversationRun, page: ConversationRun): ConversationRun {
+  const hasEnded = ({ status }: ProcessItem | TimelineBlock) => status !== 'running'
+  const known = { ...held, timeline: held.timeline.filter(hasEnded) }
+  return {
+    ...mergeRunTimeline(page, known, page),
+    process: mergeById(held.process.filter(hasEnded), page.process),
+  }
 }
 
 interface Join {

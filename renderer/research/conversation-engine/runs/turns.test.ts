@@ -119,6 +119,21 @@ describe('a fetched page', () => {
     expect(merge(streamed, { ...older, status: 'completed' })).toMatchObject({ status: 'completed', last_seq: 5 })
   })
 
+  test('that ends a run unseen keeps its finished steps, and offers those that were missed', () => {
+    const tool = (id: string, seq: number, status: TimelineBlock['status']): TimelineBlock => ({
+      ...text(id, '', seq),
+      kind: 'tool',
+      status,
+    })
+    const timeline = [tool('tool:a', 1, 'completed'), text('text:m:0', 'm', 2, 'par'), tool('tool:b', 3, 'running')]
+    const final = { message_boundaries: true, final_message_id: 'm', timeline: [text('text:m:0', 'm', 2, 'partial')] }
+    const page = { id: 'r', status: 'completed', last_seq: 12, duration_ms: 7, process_has_more: true, ...final }
+    const merged = merge({ ...streamed, timeline, process_loaded: true }, page)
+    expect(merged).toMatchObject({ status: 'completed', process_has_more: true, duration_ms: 7 })
+    expect(merged.process_loaded).toBeFalsy()
+    expect(merged.timeline.map(({ id, content }) => id + content)).toEqual(['tool:a', 'text:m:0partial'])
+  })
+
   test('adds the final answer without duplicating it', () => {
     const tool: TimelineBlock = { ...text('tool:c', '', 2), kind: 'tool' }
     const ended = {

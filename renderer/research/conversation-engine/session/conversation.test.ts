@@ -259,7 +259,7 @@ describe('a refresh', () => {
     served.session = { ...served.session, path_revision: '2' }
     await session.refresh()
     expect(session).toMatchObject({ context: { revision: 4 }, inputs: [{ status: 'pending' }], needsInputAnswer: true })
-    expect(session.messages.length).toBe(2)
+    expect(session.messages.length).toBe(3)
   })
 
   test('is superseded by a later refresh and by user actions', async () => {

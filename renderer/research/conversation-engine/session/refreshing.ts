@@ -111,7 +111,7 @@ export function createRefreshing(
     }
 
     const active = snapshot.active_run
-    if (active) takeActiveRun(active, hasMoved)
+    if (active) takeActiveRun(active)
     if (page) turnPages.applyTurnPage(page, { activeRunId: active?.id })
     runStreams.closeRunStreams((runId) => isTerminalRunStatus(state.runs.get(runId)?.status))
     const failure = state.connectionFailure
@@ -119,9 +119,9 @@ export function createRefreshing(
     if (active) runStreams.followActiveRun(active)
   }
 
-  function takeActiveRun(active: RunSource, hasMoved: boolean): void {
+  function takeActiveRun(active: RunSource): void {
     const held = state.runs.get(active.id)
-    if (held && !hasMoved && !isNews(held, active)) return
+    if (held && !isNews(held, active)) return
     const run = normalizeRun(held ? overlay<RunSource>(held, active) : active)
     state.runs = new Map(state.runs).set(run.id, run)
   }

@@ -1,4 +1,5 @@
 import type { ConversationTurn, Rating, TurnPage } from '@/renderer/research/foundation/records/sessions'
+import type { Runs } from '../../runs/logical-turns'
 import { liveRunMessages, mergeRunMaps } from '../../runs/merging'
 import { normalizeRun } from '../../runs/normalize-run'
 import {
@@ -33,6 +34,7 @@ export function createTurnPages(core: SessionCore, feedback: Feedback, acknowled
     if (!session || !userId) return
     const scope = { userId, sessionId: session.id, pathRevision: page.path_revision || session.path_revision || '' }
     const scoped = { ...page, path_revision: scope.pathRevision }
+    const hadTurns = turnWindow.getSnapshot().scope !== null
     const isNewScope = turnWindow.activate(userId, session.id, scope.pathRevision)
     const isEmpty = turnWindow.getSnapshot().turns.length === 0
     if (isOlder) turnWindow.prependOlder(scope, scoped)
@@ -42,9 +44,12 @@ export function createTurnPages(core: SessionCore, feedback: Feedback, acknowled
     const { turns, hasMore, hasNewer } = turnWindow.getSnapshot()
     const messages = turns.flatMap((turn) => turn.messages)
     const known = new Set(messages.map(({ id }) => id))
-    const live = isNewScope ? [] : liveRunMessages(state.messages, session.active_run_id, state.runs, known)
+    const activeId = session.active_run_id || activeRunId
+    // An edit replaces the earlier turns, but not the run that it has started.
+    const held = isNewScope && hadTurns ? onlyRun(state.runs, activeId) : state.runs
+    const live = liveRunMessages(state.messages, activeId, held, known)
     const pageRuns = new Map(turns.flatMap(runsOf).map((run) => [run.id, run]))
-    state.runs = mergeRunMaps(isNewScope ? new Map() : state.runs, pageRuns, session.active_run_id || activeRunId)
+    state.runs = mergeRunMaps(held, pageRuns, activeId)
     state.turns = turns
     state.messages = [...messages, ...live]
     state.feedback = feedback.withPendingRatings(ratingsOf(turns))
@@ -54,6 +59,11 @@ export function createTurnPages(core: SessionCore, feedback: Feedback, acknowled
   }
 
   return { applyTurnPage }
+}
+
+function onlyRun(runs: Runs, id: string | undefined): Runs {
+  const run = id === undefined ? undefined : runs.get(id)
+  return new Map(run && [[run.id, run]])
 }
 
 /** Each page is applied together with all loaded turns; unchanged turns are only processed once. */
