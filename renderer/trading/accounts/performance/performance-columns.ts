@@ -96,7 +96,7 @@ const resultOf = (trade: TradeReview) =>
 
 export const TRADE_COLUMNS: TextColumn<TradeReview>[] = [
   { head: '资金单元', slot: 'unit' },
-  { head: '合约', width: '11%', text: (trade) => trade.symbolLabel || trade.symbol || '—' },
+  { head: '合约', width: '10.6%', text: (trade) => trade.symbolLabel || trade.symbol || '—' },
   {
     head: '方向',
     width: '40px',
@@ -106,22 +106,22 @@ export const TRADE_COLUMNS: TextColumn<TradeReview>[] = [
   { head: '手数', align: 'right', width: '44px', text: (trade) => String(trade.quantity ?? '—') },
   {
     head: '开仓',
-    width: '14.2%',
+    width: '13.8%',
     text: (trade) => formatDateTimeText(trade.openTime),
     below: (trade) => trade.openTime && `@${trade.openPrice ?? '—'}`,
   },
   {
     head: '平仓',
-    width: '14.2%',
+    width: '13.8%',
     text: (trade) => (trade.closeTime ? formatDateTimeText(trade.closeTime) : '持仓中'),
     below: (trade) => trade.closeTime && `@${trade.closePrice ?? '—'}`,
   },
   profitColumn('单笔盈亏', resultOf, {
-    width: '12.4%',
+    width: '14.3%',
     text: (trade) =>
       formatSignedAmount(resultOf(trade)) + (trade.singleTradePnlSuffix || (isHolding(trade) ? '（浮）' : '')),
   }),
-  { head: '持仓时长', align: 'right', width: '9.4%', text: (trade) => trade.holdingDuration || '—' },
+  { head: '持仓时长', align: 'right', width: '9%', text: (trade) => trade.holdingDuration || '—' },
   moneyColumn('手续费', (trade) => trade.commission, { width: '7.6%' }),
   {
     head: '滑点',

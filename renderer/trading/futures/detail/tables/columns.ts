@@ -18,12 +18,12 @@ export interface DetailColumn {
 
 export const COLUMNS = {
   position: [
-    { key: 'symbol', head: '品种代码', width: 110 },
-    { key: 'direction', head: '多空', width: 70 },
-    { key: 'buyPrice', head: '开仓均价', width: 110, numeric: true },
-    { key: 'lastPrice', head: '最新价', width: 110, numeric: true },
-    { key: 'quantity', head: '持仓数量', width: 100, numeric: true },
-    { key: 'sellable', head: '可用数量', width: 100, numeric: true },
+    { key: 'symbol', head: '品种代码', width: 100 },
+    { key: 'direction', head: '多空', width: 60 },
+    { key: 'buyPrice', head: '开仓均价', width: 96, numeric: true },
+    { key: 'lastPrice', head: '最新价', width: 96, numeric: true },
+    { key: 'quantity', head: '持仓数量', width: 84, numeric: true },
+    { key: 'sellable', head: '可用数量', width: 84, numeric: true },
     { key: 'floatingProfit', head: '浮动盈亏', width: 110, numeric: true },
     { key: 'marketValue', head: '市值', width: 120, numeric: true },
   ],
