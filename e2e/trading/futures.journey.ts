@@ -113,6 +113,17 @@ test('a strategy starts after the question about its changed workflow; its trade
   await client.control('backend', 'trade-groups', { productStrategyId: 511, confirmSeconds: 6 })
   await page.getByRole('button', { name: /拒绝本组 \(\ds\)/ }).waitFor()
   await page.getByText('交易确认').waitFor({ state: 'hidden' })
+
+  await client.control('backend', 'trade-groups', { productStrategyId: 511, confirmSeconds: 0, staysListed: true })
+  await page.getByRole('button', { name: '已超时' }).waitFor()
+  await press('关闭弹窗')
+  await press('风控管理')
+  await page.getByRole('button', { name: /一键急停/ }).waitFor()
+  const nextRead = page.waitForResponse(/awaiting-confirmation/)
+  await openPage('firmoffer-list')
+  await nextRead
+  await listed('对冲一号').waitFor()
+  expect(await page.getByText('交易确认').count()).toBe(0)
 })
 
 test('a stopped strategy goes first, then its disconnected account', async () => {

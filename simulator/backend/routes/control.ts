@@ -55,11 +55,13 @@ export function controlRoutes(service: FastifyInstance, world: World): void {
     return ok()
   })
 
-  service.post<{ Body: { productStrategyId: number; confirmSeconds?: number } }>(
+  service.post<{ Body: { productStrategyId: number; confirmSeconds?: number; staysListed?: boolean } }>(
     '/simulator/trade-groups',
     async ({ body }) => {
-      const { productStrategyId, confirmSeconds = 90 } = body
-      return ok({ tradeGroupId: proposeTradeGroup(world, world.strategy(productStrategyId), confirmSeconds * 1000).id })
+      const { productStrategyId, confirmSeconds = 90, staysListed } = body
+      const group = proposeTradeGroup(world, world.strategy(productStrategyId), confirmSeconds * 1000)
+      group.staysListed = staysListed
+      return ok({ tradeGroupId: group.id })
     },
   )
 

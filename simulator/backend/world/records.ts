@@ -87,6 +87,8 @@ export interface TradeGroup {
   unitId: number
   createdAt: number
   expiresAt?: number
+  /** Still listed as awaiting confirmation after it has expired. */
+  staysListed?: boolean
   orders: { requestId: string; symbol: string; action: string; amount: number; remark?: string }[]
 }
 

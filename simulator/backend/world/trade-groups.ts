@@ -56,13 +56,13 @@ export function decideTradeGroup(world: World, id: string, confirmed: boolean): 
 const isExpired = ({ expiresAt }: TradeGroup, now: number) => expiresAt !== undefined && expiresAt <= now
 
 export function awaitingTradeGroups(world: World): TradeGroup[] {
-  return world.state.tradeGroups.filter((group) => !isExpired(group, world.now()))
+  return world.state.tradeGroups.filter((group) => group.staysListed || !isExpired(group, world.now()))
 }
 
 export function advanceTradeGroups(world: World): void {
   const { state } = world
   const now = world.now()
-  for (const group of state.tradeGroups.filter((other) => isExpired(other, now))) {
+  for (const group of state.tradeGroups.filter((other) => !other.staysListed && isExpired(other, now))) {
     state.tradeGroups = state.tradeGroups.filter((other) => other !== group)
     const unit = state.units.find((candidate) => candidate.id === group.unitId)
     if (unit) world.logUnit(unit, 'SIGNAL', '交易组未在规定时间内确认，已失效', 2)

@@ -18,7 +18,7 @@ beforeEach(() => void vi.useFakeTimers({ now: START }))
 afterEach(() => void vi.useRealTimers())
 
 function open(tradeGroup: ReturnType<typeof group>) {
-  const events = { onConfirm: vi.fn(), onReject: vi.fn(), onNext: vi.fn(), onExpired: vi.fn() }
+  const events = { onConfirm: vi.fn(), onReject: vi.fn(), onNext: vi.fn(), onExpired: vi.fn(), onLeave: vi.fn() }
   const dialog = render(TradeConfirmationDialog, {
     props: {
       tradeGroup,
@@ -58,6 +58,18 @@ test('a group that appears by itself is locked for half a second', async () => {
   button('›').click()
   await pass(0)
   expect(button('确认并继续').disabled).toBe(false)
+})
+
+test('only an expired group can be closed without a decision', async () => {
+  const { dialog, onLeave } = open(group(1, 90))
+  const pressEscape = () =>
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  pressEscape()
+  expect(document.querySelector('[aria-label=关闭弹窗]')).toBeNull()
+  await dialog.rerender({ tradeGroup: group(2, -1) })
+  pressEscape()
+  document.querySelector<HTMLElement>('[aria-label=关闭弹窗]')!.click()
+  expect(onLeave).toHaveBeenCalledTimes(2)
 })
 
 test('a deadline that passes is reported once; a group that came too late is not', async () => {

@@ -94,6 +94,22 @@ test('an expired group is removed at once, even when the backend does not respon
   expect(toast.error).not.toHaveBeenCalled()
 })
 
+test('an expired group stays closed while the backend lists it, unless the clock was wrong', async () => {
+  const confirmExpiresAt = new Date(Date.now() - 1000).toISOString()
+  read.mockResolvedValue({ code: 0, data: [{ tradeGroupId: 'a', confirmExpiresAt } as never] })
+  await poll()
+  trades.leave()
+  await poll()
+  expect(shown()).toBeUndefined()
+  const nextPage = scope.run(() => useTradeGroups(onDecided))!
+  await poll()
+  expect(nextPage.current.value).toBeUndefined()
+
+  vi.setSystemTime(Date.now() - 3600_000)
+  await poll()
+  expect(shown()).toBe('a')
+})
+
 test.each([
   ['after ten seconds', () => vi.advanceTimersByTimeAsync(10_000)],
   ['when the user leaves it', () => trades.leave()],

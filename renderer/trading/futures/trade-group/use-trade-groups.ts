@@ -8,8 +8,15 @@ import { firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { TradeGroup } from '@/renderer/trading/api/futures-records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { isBusy, isLocked, runCommand, unlock, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { isExpired } from './deadline'
 
 const TRADE_GROUP_POLL_INTERVAL_MS = 3000
+
+/** Expired groups that the backend may still list. They stay closed, also on the next page. */
+const closed = new Set<TradeGroup['tradeGroupId']>()
+const isClosed = ({ tradeGroupId, confirmExpiresAt }: TradeGroup) =>
+  // The computer's clock may have been wrong when it was closed.
+  closed.has(tradeGroupId) && isExpired(confirmExpiresAt, Date.now())
 
 /** The trade groups awaiting confirmation, one of them on screen. `onDecided` runs after each accepted decision. */
 export function useTradeGroups(onDecided: () => unknown) {
@@ -40,7 +47,7 @@ export function useTradeGroups(onDecided: () => unknown) {
       })
       if (!listed) return
       const shown = current.value?.tradeGroupId
-      awaiting.value = listed
+      awaiting.value = listed.filter((group) => !isClosed(group))
       position.value = Math.max(
         0,
         groups.value.findIndex(({ tradeGroupId }) => tradeGroupId === shown),
@@ -55,6 +62,12 @@ export function useTradeGroups(onDecided: () => unknown) {
   async function drop(group: TradeGroup) {
     awaiting.value = awaiting.value.filter(({ tradeGroupId }) => tradeGroupId !== group.tradeGroupId)
     await load()
+  }
+
+  function close(): void {
+    if (!current.value) return
+    closed.add(current.value.tradeGroupId)
+    void drop(current.value)
   }
 
   async function decide(action: 'confirm' | 'reject') {
@@ -100,11 +113,11 @@ export function useTradeGroups(onDecided: () => unknown) {
     decide,
     prev: () => (position.value = Math.max(0, index.value - 1)),
     next: () => (position.value = Math.min(index.value + 1, groups.value.length - 1)),
+    /** Closes an expired group, or lets a decision go on by itself. */
     leave(): void {
-      if (current.value) unlock(keyOf(current.value))
+      if (submitAction.value) unlock(keyOf(current.value!))
+      else close()
     },
-    async expire(): Promise<void> {
-      if (current.value) await drop(current.value)
-    },
+    expire: close,
   }
 }
