@@ -118,12 +118,13 @@ test('each column shows its own field', () => {
 })
 
 test.each([
-  [
-    { status: 'PARTIAL_FILLED', quantity: 3, filledQuantity: 2, activeQuantity: 1 },
-    '部分成交',
-    '查看 成交 2 手 · 撤单 0 手 · 活动中 1 手',
-  ],
   [{ status: 'FILLED', quantity: 3, filledQuantity: 3 }, '已成交', '全部成交，无剩余'],
+  [{ status: 'PARTIAL_FILLED', quantity: 3, filledQuantity: 2 }, '部分成交', '查看 成交 2 手 · 撤单 — · 活动中 —'],
+  [
+    { status: 'FILLED', quantity: 3, filledQuantity: 2, activeQuantity: 0, detailStatus: '全部成交' },
+    '已成交',
+    '成交 2 手 · 撤单 — · 活动中 0 手',
+  ],
   [{ statusText: '全部成交', statusCode: 'SUBMITTED', detailStatusText: '全部成交' }, '已成交', '全部成交，无剩余'],
 ])('the order %o', (order, status, detail) => {
   expect(cellsOf(ORDER_COLUMNS, ACTIVITY_READERS.orders(order))).toMatchObject({ 挂单状态: status, 详细状态: detail })

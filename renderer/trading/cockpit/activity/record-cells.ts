@@ -59,11 +59,16 @@ export function isFullyFilled(order: AssetUnitOrder): boolean {
   return quantity > 0 && filledQuantity >= quantity && !cancelledQuantity
 }
 
+const NOTHING_LEFT = '全部成交，无剩余'
+
 export function orderDetailText(order: AssetUnitOrder): string {
   const detail = order.detailStatus?.trim()
-  if (detail) return detail === '全部成交' ? '全部成交，无剩余' : detail
-  const { filledQuantity: filled = 0, cancelledQuantity: cancelled = 0, activeQuantity: active = 0 } = order
-  if (!cancelled && !active) return filled > 0 ? '全部成交，无剩余' : '—'
+  if (detail && detail !== '全部成交' && detail !== NOTHING_LEFT) return detail
+  const { quantity, filledQuantity: filled, cancelledQuantity: cancelled, activeQuantity: active } = order
+  // The backend's own word counts only where it sent no quantities.
+  const isFilled = quantity === undefined || filled === undefined ? !!detail : filled > 0 && filled >= quantity
+  if (isFilled && !cancelled && !active) return NOTHING_LEFT
+  if (!filled && !cancelled && !active) return '—'
   return `成交 ${formatLots(filled)} · 撤单 ${formatLots(cancelled)} · 活动中 ${formatLots(active)}`
 }
 
