@@ -70,6 +70,12 @@ test.each([
   ['toString', undefined, unknown],
 ])('run error %s with server text %s', (code, reported, text) => expect(runErrorMessage(code, reported)).toBe(text))
 
+test('a run that did not start reads the same live, where its message is looked up twice', () => {
+  const message = (text: string) => runErrorMessage('WORKSPACE_GRANT_REJECTED', text)
+  const reported = '工作区执行许可已失效，本轮未启动。'
+  expect(inEach(() => message(message(reported)))).toEqual(inEach(() => message(reported)))
+})
+
 test('only compaction codes have a compaction notice', () => {
   expect(compactionNoticeMessage('context_too_short')).toBe('当前上下文较短，无需压缩。')
   expect(compactionNoticeMessage('gateway_timeout')).toBeUndefined()

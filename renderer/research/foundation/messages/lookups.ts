@@ -41,11 +41,11 @@ export const isRunErrorCode = (code: unknown): code is RunErrorCode => ownEntry(
 
 export const runErrorText = (code: RunErrorCode): string => pickLocaleText(RUN_ERROR_MESSAGES[code])
 
-/** The message for a run's error code. The server's text only indicates whether the run had started. */
-export function runErrorMessage(code: unknown, serverText?: unknown): string {
+/** The message for a run's error code. The text, in any language, only says whether the run had started. */
+export function runErrorMessage(code: unknown, text?: unknown): string {
   if (!isRunErrorCode(code)) return localizeDefaultText()
   const notStarted = RUN_NOT_STARTED_MESSAGES[code]
-  return notStarted && serverText === notStarted[0] ? pickLocaleText(notStarted) : runErrorText(code)
+  return notStarted?.some((known) => known === text) ? pickLocaleText(notStarted) : runErrorText(code)
 }
 
 export const runFailureMessage = (failure: { error_code?: unknown; error?: unknown }): string =>
