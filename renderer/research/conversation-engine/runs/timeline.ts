@@ -1,14 +1,13 @@
-import type {
-  BlockStatus,
-  ExecutionStatus,
-  TimelineBlock,
+import {
+  BLOCK_KINDS,
+  EXECUTION_STATUSES,
+  type BlockStatus,
+  type ExecutionStatus,
+  type TimelineBlock,
 } from '@/renderer/research/foundation/records/conversation-run'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { oneOf, overlay } from './values'
 import { workspaceRelativePath } from './workspace-path'
-
-const KINDS: readonly TimelineBlock['kind'][] = ['text', 'thinking', 'tool', 'compaction', 'image']
-const EXECUTION_STATUSES: readonly ExecutionStatus[] = ['executing', 'executed', 'failed', 'uncertain']
 
 /** Tools that change the workspace. Their outcome comes from a tracked execution, not from their end event. */
 export const isObservedTool = (name: unknown): boolean => name === 'write' || name === 'edit' || name === 'bash'
@@ -19,7 +18,7 @@ export function normalizeTimeline(list: unknown): TimelineBlock[] {
   /** The position of each tool call; a call is a single block. */
   const calls = new Map<string, number>()
   for (const entry of Array.isArray(list) ? (list as unknown[]) : []) {
-    if (!isPlainObject(entry) || !oneOf(KINDS, entry.kind) || typeof entry.id !== 'string') continue
+    if (!isPlainObject(entry) || !oneOf(BLOCK_KINDS, entry.kind) || typeof entry.id !== 'string') continue
     const block = normalizeBlock(entry as unknown as TimelineBlock)
     const callId = block.kind === 'tool' ? block.tool_call_id : undefined
     const place = callId ? calls.get(callId) : undefined

@@ -1,8 +1,7 @@
-import type { RunWarning } from '@/renderer/research/foundation/records/conversation-run'
+import { RUN_WARNINGS, type RunWarning } from '@/renderer/research/foundation/records/conversation-run'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { oneOf } from './values'
 
-const CODES: readonly RunWarning['code'][] = ['workspace_unarchived_files', 'workspace_archive_failed']
 const WARNING_ID = /^[^]+:workspace-warning:[1-9]\d*$/
 const MAX_ID = 512
 
@@ -14,7 +13,7 @@ export function normalizeRunWarnings(list: unknown): RunWarning[] {
   for (const entry of Array.isArray(list) ? (list as unknown[]) : []) {
     if (!isPlainObject(entry)) continue
     const { id } = entry
-    const code = oneOf(CODES, entry.code)
+    const code = oneOf(RUN_WARNINGS, entry.code)
     if (!code || typeof id !== 'string' || id.length > MAX_ID || !WARNING_ID.test(id)) continue
     if (!warnings.has(id)) warnings.set(id, { id, code })
   }

@@ -1,4 +1,4 @@
-import type { TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
+import type { BlockKind, TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import {
   COMMAND_ENDS,
@@ -15,6 +15,14 @@ import {
 } from './step-texts'
 
 export type StepIcon = 'book' | 'brain' | 'pen' | 'terminal' | 'search' | 'wrench' | 'compaction'
+
+/** What a step is called; a tool call is called after its tool. The others have texts of their own. */
+const KIND_OF_BLOCK: Record<Exclude<BlockKind, 'tool'>, StepKind | undefined> = {
+  compaction: 'compaction',
+  thinking: undefined,
+  text: undefined,
+  image: undefined,
+}
 
 const KIND_OF_TOOL: Record<string, StepKind> = {
   read: 'read',
@@ -39,9 +47,8 @@ const ICONS: Partial<Record<StepKind, StepIcon>> = {
 
 const inChinese: Translate = (text) => text
 
-function toolKindOf({ kind, name, detail }: TimelineBlock): StepKind | undefined {
-  if (kind === 'compaction') return 'compaction'
-  if (kind !== 'tool') return undefined
+function stepKindOf({ kind, name, detail }: TimelineBlock): StepKind | undefined {
+  if (kind !== 'tool') return KIND_OF_BLOCK[kind]
   if (name && Object.hasOwn(KIND_OF_TOOL, name)) return KIND_OF_TOOL[name]
   const reported = detail?.kind
   return reported === 'file' || reported === 'command' || reported === 'search' ? reported : 'other'
@@ -49,7 +56,7 @@ function toolKindOf({ kind, name, detail }: TimelineBlock): StepKind | undefined
 
 export function toolIcon(block: TimelineBlock): StepIcon {
   if (block.kind === 'thinking') return 'brain'
-  return ICONS[toolKindOf(block) ?? 'other'] ?? 'wrench'
+  return ICONS[stepKindOf(block) ?? 'other'] ?? 'wrench'
 }
 
 export function compactionStatusText(status: string, t: Translate = inChinese): string {
@@ -69,7 +76,7 @@ function timelineBlockLabel(block: TimelineBlock, status: string, t: Translate =
     return say(t, status === 'running' || status === 'completed' ? THINKING[status] : THINKING.other)
   }
   if (status === 'observed') return t('调用完成', '呼叫完成', 'Call complete')
-  const kind = (toolKindOf(block) ?? 'other') as Exclude<StepKind, 'compaction'>
+  const kind = (stepKindOf(block) ?? 'other') as Exclude<StepKind, 'compaction'>
   const name = kind === 'command' ? commandOf(block) : fileOf(block)
   if (status === 'running') return phrase(t, RUNNING[kind], name)
   if (status === 'completed') return phrase(t, COMPLETED[kind], name)
@@ -140,19 +147,19 @@ function liveText(
   const textOf = (block: TimelineBlock): GroupText => ({
     text: timelineBlockLabel(block, block.status, t),
     icon: toolIcon(block),
-    ...(toolKindOf(block) === 'command' && { command: commandOf(block) }),
+    ...(stepKindOf(block) === 'command' && { command: commandOf(block) }),
   })
   if (last.kind === 'compaction') return { ...textOf(last), shown: last.status }
   const working = blocks.findLast(({ kind, status }) => kind === 'tool' && ['running', 'observed'].includes(status))
   if (working) return textOf(working)
   if (waitingModel) return { text: t('等待模型', '等待模型', 'Waiting for model'), icon: 'brain' }
-  return { ...textOf(last), ...(toolKindOf(last) === 'command' && { shown: last.status }) }
+  return { ...textOf(last), ...(stepKindOf(last) === 'command' && { shown: last.status }) }
 }
 
 function pastText(blocks: readonly TimelineBlock[], t: Translate): GroupText {
-  const kinds = [...new Set(blocks.flatMap((block) => toolKindOf(block) ?? []))]
+  const kinds = [...new Set(blocks.flatMap((block) => stepKindOf(block) ?? []))]
   const hasEnded = (kind: StepKind, status: string) =>
-    blocks.some((block) => toolKindOf(block) === kind && block.status === status)
+    blocks.some((block) => stepKindOf(block) === kind && block.status === status)
   if (kinds.length === 1 && kinds[0] === 'compaction') return compactionText(blocks, t)
   if (kinds.length > 0) {
     const labels = kinds.map((kind) => say(t, STEP_KINDS[kind][hasEnded(kind, 'completed') ? 'done' : 'name']))

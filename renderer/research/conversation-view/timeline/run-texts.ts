@@ -1,10 +1,10 @@
-import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
+import type { ConversationRun, RunWarning } from '@/renderer/research/foundation/records/conversation-run'
 import { formatDuration, localizeDurationUnits } from '@/renderer/research/foundation/formats'
 import type { Translate, useI18n } from '@/renderer/research/foundation/i18n'
 
 type I18n = ReturnType<typeof useI18n>
 
-const WARNINGS: Record<string, Parameters<Translate>> = {
+const WARNINGS: Record<RunWarning['code'], Parameters<Translate>> = {
   workspace_unarchived_files: [
     '本轮在工作区根目录产生了未归档文件，请移至任务目录',
     '本輪在工作區根目錄產生了未歸檔檔案，請移至任務目錄',
@@ -18,7 +18,7 @@ const WARNINGS: Record<string, Parameters<Translate>> = {
 }
 
 export const warningTexts = ({ warnings }: ConversationRun, t: Translate): string[] =>
-  warnings.flatMap(({ code }) => (Object.hasOwn(WARNINGS, code) ? [t(...WARNINGS[code])] : []))
+  warnings.map(({ code }) => t(...WARNINGS[code]))
 
 const durationText = (milliseconds: number, { locale }: I18n) =>
   localizeDurationUnits(formatDuration(milliseconds), locale.value)

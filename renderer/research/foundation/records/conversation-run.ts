@@ -90,7 +90,8 @@ export type BlockStatus =
   | 'stale'
   | 'interrupted'
 
-export type ExecutionStatus = 'executing' | 'executed' | 'failed' | 'uncertain'
+export const EXECUTION_STATUSES = ['executing', 'executed', 'failed', 'uncertain'] as const
+export type ExecutionStatus = (typeof EXECUTION_STATUSES)[number]
 
 /** Step fields shared by the timeline and the condensed process list. */
 interface RunStep {
@@ -106,12 +107,15 @@ interface RunStep {
   reason?: string
 }
 
+export const BLOCK_KINDS = ['text', 'thinking', 'tool', 'compaction', 'image'] as const
+export type BlockKind = (typeof BLOCK_KINDS)[number]
+
 export interface ProcessItem extends RunStep {
-  kind: 'thinking' | 'tool' | 'compaction'
+  kind: Exclude<BlockKind, 'text' | 'image'>
 }
 
 export interface TimelineBlock extends RunStep {
-  kind: 'text' | 'thinking' | 'tool' | 'compaction' | 'image'
+  kind: BlockKind
   /** The event that created the block. */
   seq: number
   message_id?: string
@@ -194,9 +198,11 @@ export interface ContextUsage {
   source: 'unavailable' | 'last_model_usage' | 'pi_rpc'
 }
 
+export const RUN_WARNINGS = ['workspace_unarchived_files', 'workspace_archive_failed'] as const
+
 export interface RunWarning {
   id: string
-  code: 'workspace_unarchived_files' | 'workspace_archive_failed'
+  code: (typeof RUN_WARNINGS)[number]
 }
 
 /** One call of the "read" tool on an image file. */
@@ -208,7 +214,8 @@ export interface ImageReadAttempt {
   status: ReadAttemptStatus
 }
 
-export type ReadAttemptStatus = 'running' | 'succeeded' | 'failed' | 'uncertain'
+export const READ_ATTEMPT_STATUSES = ['running', 'succeeded', 'failed', 'uncertain'] as const
+export type ReadAttemptStatus = (typeof READ_ATTEMPT_STATUSES)[number]
 
 const TERMINAL_STATUSES: readonly unknown[] = ['completed', 'failed', 'cancelled', 'suspended']
 

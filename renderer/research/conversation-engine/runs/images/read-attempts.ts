@@ -1,16 +1,15 @@
-import type {
-  ImageReadAttempt,
-  ReadAttemptStatus,
-  TimelineBlock,
-  ToolDetail,
+import {
+  READ_ATTEMPT_STATUSES,
+  type ImageReadAttempt,
+  type ReadAttemptStatus,
+  type TimelineBlock,
+  type ToolDetail,
 } from '@/renderer/research/foundation/records/conversation-run'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { isSafeCount } from '@/renderer/utils/values'
 import { MAX_CALL_ID } from './tool-images'
 import { filledText, oneOf } from '../values'
 import { workspaceRelativePath } from '../workspace-path'
-
-const STATUSES: readonly ReadAttemptStatus[] = ['running', 'succeeded', 'failed', 'uncertain']
 
 export function readAttemptStatus(status: unknown): ReadAttemptStatus {
   if (status === 'failed' || status === 'cancelled') return 'failed'
@@ -46,7 +45,7 @@ function attemptOf(source: Record<string, unknown>, isGiven: boolean, runId: str
     tool_call_id: callId,
     path,
     seq: isSafeCount(source.seq) ? source.seq : 0,
-    status: (isGiven && oneOf(STATUSES, source.status)) || readAttemptStatus(source.status),
+    status: (isGiven && oneOf(READ_ATTEMPT_STATUSES, source.status)) || readAttemptStatus(source.status),
   }
 }
 
