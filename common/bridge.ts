@@ -71,6 +71,16 @@ export interface BackendCommand {
 /** `lost`: nothing tells whether the backend has carried the command out. `unsent`: it has not, nobody listened. */
 export type BackendReply = { status: number; headers: Record<string, string>; body: string } | 'lost' | 'unsent'
 
+/** A message for the agent of a live strategy. */
+export interface AgentMessage {
+  url: string
+  headers: Record<string, string>
+  body: string
+}
+
+/** What has arrived of an agent's reply since the last read; `content` is empty at its end. The words as above. */
+export type AgentReplyPart = { status: number; content: Uint8Array } | 'lost' | 'unsent'
+
 export type DownloadDone = { success: true } | { success: false; error: string }
 export interface SavedFile {
   filePath: string
@@ -119,6 +129,11 @@ export interface BridgeChannels {
   'close-pref:clear': () => void
 
   'send-backend-command': (command: BackendCommand) => BackendReply
+
+  /** Gives the number by which the reply is read and stopped. */
+  'send-agent-message': (message: AgentMessage) => number
+  'read-agent-reply': (id: number) => AgentReplyPart
+  'stop-agent-reply': (id: number) => void
 
   'save-report-file': (name: string, content: Uint8Array) => SavedFile
   'save-yune-download': (name: string, content: Uint8Array) => SavedFile
@@ -198,6 +213,10 @@ export interface DesktopApi {
   clearClosePref: Call<'close-pref:clear'>
 
   sendBackendCommand: Call<'send-backend-command'>
+
+  sendAgentMessage: Call<'send-agent-message'>
+  readAgentReply: Call<'read-agent-reply'>
+  stopAgentReply: Call<'stop-agent-reply'>
 
   saveReportFile: Call<'save-report-file'>
   saveYuneDownload: Call<'save-yune-download'>

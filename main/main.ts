@@ -1,5 +1,6 @@
 import { createBackendPackage } from './backend/install/package'
 import { createBackendSupervisor } from './backend/supervisor'
+import { agentMessageHandlers } from './bridge/agent-messages'
 import { applicationHandlers } from './bridge/application'
 import { handleBridgeCalls } from './bridge/handlers'
 import { liveCliHandlers } from './bridge/live-cli'
@@ -74,6 +75,7 @@ export async function startClient(dependencies: HostDependencies, terminal?: Dev
     ...uninstallHandlers(host, createUninstall(host, backend)),
     ...userRecordHandlers(records),
     ...backendCommandHandlers(host.settings),
+    ...agentMessageHandlers(host.settings),
     ...savedFileHandlers(shell),
     ...liveCliHandlers(host),
   })

@@ -2,26 +2,16 @@ import type { Page } from 'playwright-core'
 import { AGENT_STRATEGY, askAgent, dragHandle, openStrategyPage, selectStrategy } from '../strategy-page'
 import { mainThreadCost, median, report, withClient } from './toolkit'
 
-/** Pieces of 20 characters, at the pace of a fast model. */
+/** The pace of a fast model. */
+const PIECE_LENGTH = 20
 const PIECE_PAUSE_MS = 20
 const MEASURED_PIECES = 100
 const DRAG_MOVES = 60
 const FRAME_MS = 16
 
-/** Replaces the agent service with a stream that the benchmark feeds: `feed(pieces, pauseMs)`. */
-const FED_STREAM = String.raw`{
-  const week = '### 本周复盘\\n\\n价差在均值附近**窄幅震荡**，成交量低于近期均值，信号权重随之下调。\\n\\n- 偏离：0.4 个标准差\\n- 操作：继续持有\\n\\n'
-  const text = '{"analysis": "' + week.repeat(400)
-  let body, sent = 0
-  window.fetch = async () => new Response(new ReadableStream({ start: (controller) => (body = controller) }))
-  window.feed = async (pieces, pauseMs, size = 20) => {
-    for (let piece = 0; piece < pieces; piece++) {
-      const event = { type: 'analysis', content: text.slice(sent, (sent += size)) }
-      body.enqueue(new TextEncoder().encode('data: ' + JSON.stringify(event) + '\n\n'))
-      await new Promise((resolve) => setTimeout(resolve, pauseMs))
-    }
-  }
-}`
+const WEEK =
+  '### 本周复盘\\n\\n价差在均值附近**窄幅震荡**，成交量低于近期均值，信号权重随之下调。\\n\\n- 偏离：0.4 个标准差\\n- 操作：继续持有\\n\\n'
+const ANALYSIS = `{"analysis": "${WEEK.repeat(400)}`
 
 /** Counts loaded scripts by a text that only the library contains. */
 const scriptsWith = (page: Page, mark: string) =>
@@ -70,12 +60,20 @@ await withClient({ loggedIn: true }, async (client) => {
   await reportDrag(page, 'the panel splitter', '调整助手宽度', { x: 2, y: 0 })
   await reportDrag(page, 'the chart splitter', '调整图表高度', { x: 0, y: 1 })
 
-  await page.evaluate(FED_STREAM)
-  await askAgent(page, '复盘')
+  await askAgent(page, '挂起')
+  await page.getByText('在途委托').waitFor()
+  let sent = 0
+  const feed = (count: number, size: number, pauseMs: number) => {
+    const events = Array.from({ length: count }, () => {
+      sent += size
+      return { type: 'analysis', content: ANALYSIS.slice(sent - size, sent) }
+    })
+    return client.control('agent', 'reply', { events, pauseMs })
+  }
   const costOfPieces = async () =>
-    (await mainThreadCost(page, () => page.evaluate(`feed(${MEASURED_PIECES}, ${PIECE_PAUSE_MS})`))).totalMs
+    (await mainThreadCost(page, () => feed(MEASURED_PIECES, PIECE_LENGTH, PIECE_PAUSE_MS))).totalMs
   const atStart = await costOfPieces()
-  await page.evaluate('feed(1, 500, 18000)')
+  await feed(1, 18_000, 500)
   const atEnd = await costOfPieces()
   report('CPU per streamed piece at the start of a reply', atStart / MEASURED_PIECES, 'ms')
   report('The same at 20,000 characters, as a ratio', atEnd / atStart, '×', { atMost: 1.5 })

@@ -111,7 +111,10 @@ test('the agent replies in a linked flow, survives failures, and its history com
     .toBeGreaterThan(0)
 
   await askAgent(page, '断线')
-  await shows('发送失败: 与智能体服务的连接失败或已中断')
+  await shows('消息可能已被执行')
+  await client.setFaults('agent', [{ path: '/api/', method: 'POST', afterwards: true, hangUp: true, times: 1 }])
+  await askAgent(page, '平掉白银空头')
+  await expect.poll(() => chat.getByText('消息可能已被执行').count()).toBe(2)
   await askAgent(page, '报错')
   await shows('模型服务暂时不可用')
 
@@ -135,6 +138,7 @@ test('the agent replies in a linked flow, survives failures, and its history com
   await chat.getByText('请调仓').waitFor()
   await chat.hover()
   await page.mouse.wheel(0, -20_000)
-  // The stopped reply is stored, too.
-  await expect.poll(() => answers.count()).toBe(9)
+  await chat.getByText('平掉白银空头').waitFor()
+  // The stopped reply is stored, too, and the message whose reply was lost has been sent once.
+  await expect.poll(() => answers.count()).toBe(10)
 })

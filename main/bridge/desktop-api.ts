@@ -84,6 +84,10 @@ export function createDesktopApi(
 
     sendBackendCommand: call('send-backend-command'),
 
+    sendAgentMessage: call('send-agent-message'),
+    readAgentReply: call('read-agent-reply'),
+    stopAgentReply: call('stop-agent-reply'),
+
     saveReportFile: call('save-report-file'),
     saveYuneDownload: call('save-yune-download'),
 

@@ -31,6 +31,9 @@ const mainWindow = (refusal: string): SenderRule => ({ window: (state) => state.
 const SENDERS: { [C in InvokeChannel]?: SenderRule } = {
   'update-dialog-state': mainWindow('仅允许客户端主页面调整标题栏'),
   'set-title-bar-theme': mainWindow('仅允许客户端主页面调整标题栏'),
+  'send-agent-message': mainWindow('仅允许客户端主页面向策略智能体发送消息'),
+  'read-agent-reply': mainWindow('仅允许客户端主页面读取策略智能体的回复'),
+  'stop-agent-reply': mainWindow('仅允许客户端主页面停止策略智能体的回复'),
   'live-cli:guide': mainWindow('仅允许客户端主页面读取 CLI 接入指引'),
   'live-cli:read': mainWindow('仅允许客户端主页面读取 CLI 账号数据'),
   'live-cli:reconcile': mainWindow('仅允许客户端主页面核验历史 CLI 订单'),

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { OutgoingHttpHeaders } from 'node:http'
+import { PassThrough } from 'node:stream'
 import type { FastifyInstance } from 'fastify'
 import { drawChart } from '../research/samples/chart-image'
 import { createService } from '../service'
@@ -19,6 +19,16 @@ export async function createAgentService(backendPort: number): Promise<FastifyIn
     return reply.type('image/png').send(drawChart([spread, spread.map(() => 0)]))
   })
 
+  const hanging = new Set<PassThrough>()
+  /** Goes on with the replies that hang. */
+  service.post<{ Body: { events: object[]; pauseMs?: number } }>('/simulator/reply', async ({ body }) => {
+    for (const event of body.events) {
+      for (const stream of hanging) stream.write(frameOf(event))
+      await sleep(body.pauseMs ?? PAUSE_MS)
+    }
+    return { code: 0 }
+  })
+
   service.post<ChatRoute>('/api/workflow-live-trading/chat-stream', async ({ body }, reply) => {
     const { workflow_live_trading_id: id, chat_message: message } = body
     if (!id || !message?.trim()) return reply.code(400).send({ message: '缺少实盘标识或消息内容' })
@@ -30,12 +40,9 @@ export async function createAgentService(backendPort: number): Promise<FastifyIn
     if (!strategy.data) return reply.code(404).send({ message: strategy.message })
 
     const { events, result, ending, pauseMs = PAUSE_MS } = replyTo(message, strategy.data)
-    const stream = reply.raw
-    stream.writeHead(200, {
-      ...(reply.getHeaders() as OutgoingHttpHeaders),
-      'content-type': 'text/event-stream; charset=utf-8',
-    })
-    reply.hijack()
+    // A cut connection closes the stream, too.
+    const stream = new PassThrough()
+    void reply.type('text/event-stream; charset=utf-8').send(stream)
     let sentCount = 0
     /** A cancelled exchange is kept as far as it got. */
     const storeUnfinished = () => {
@@ -45,17 +52,25 @@ export async function createAgentService(backendPort: number): Promise<FastifyIn
     }
     for (const event of events) {
       if (stream.destroyed) return void (await storeUnfinished())
-      stream.write(`data: ${typeof event === 'string' ? event : JSON.stringify(event)}\n\n`)
+      stream.write(frameOf(event))
       sentCount++
       await sleep(pauseMs)
     }
-    if (ending === 'hang') return void stream.once('close', () => void storeUnfinished())
+    if (ending === 'hang') {
+      hanging.add(stream)
+      return void stream.once('close', () => {
+        hanging.delete(stream)
+        void storeUnfinished()
+      })
+    }
     const stored = !result || (await storeExchange(agentUrl, { message, ...result }))
     if (ending === 'drop' || !stored) stream.destroy()
     else stream.end()
   })
   return service
 }
+
+const frameOf = (event: object | string) => `data: ${typeof event === 'string' ? event : JSON.stringify(event)}\n\n`
 
 function storeExchange(agentUrl: string, exchange: object): Promise<boolean> {
   const request = { method: 'POST', headers: { 'content-type': 'application/json' }, body: JSON.stringify(exchange) }

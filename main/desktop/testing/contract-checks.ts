@@ -98,6 +98,9 @@ export const checks: Record<string, (desktop: TestDesktop) => Promise<void>> = {
       ['velko-startup://quit', '/other', '/allowed'],
     )
     assert.ok(events.includes('navigated-in-page'))
+    const reloading = 'sessionStorage.allowed ??= setTimeout(() => location.reload())'
+    await window.load(desktop.page(`<script>${reloading}</script>`))
+    await until(() => events.filter((event) => event === 'navigated').length === 4)
   },
 
   async 'a page opens only the windows it may'(desktop) {

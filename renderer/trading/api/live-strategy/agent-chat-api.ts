@@ -1,6 +1,7 @@
 import { httpGet, resolveBaseUrl, type RequestOptions } from '@/renderer/shell/http'
 import { readServerSentEvents, type ServerSentEvent } from '@/renderer/utils/server-sent-events'
 import { numberOf, recordOf, textOf, unwrapItems } from '../fields'
+import { sendAgentMessage } from './agent-message'
 
 /** One stored exchange with a strategy's agent. */
 export interface StrategyChat {
@@ -50,8 +51,8 @@ export async function streamAgentChat(
   signal: AbortSignal,
   onEvent: (event: ServerSentEvent) => void,
 ): Promise<void> {
-  const response = await fetch(`${resolveBaseUrl('/agentApi')}/api/workflow-live-trading/chat-stream`, {
-    method: 'POST',
+  const message = {
+    url: `${resolveBaseUrl('/agentApi')}/api/workflow-live-trading/chat-stream`,
     headers: {
       'Content-Type': 'application/json',
       uid,
@@ -59,8 +60,8 @@ export async function streamAgentChat(
       ...(token && { Authorization: token }),
     },
     body: JSON.stringify({ workflow_live_trading_id: workflowLiveTradingId, chat_message: text }),
-    signal,
-  })
+  }
+  const response = await sendAgentMessage(message, signal)
   if (!response.ok) {
     // Without a readable body, the status is all there is to show.
     const body: unknown = await response.json().catch(() => ({}))

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
+import type { AgentMessage } from '@/common/bridge'
 import AgentAssistantPanel from './AgentAssistantPanel.vue'
+import { playAgentService } from './testing/agent-service'
 
 const REPLY = [
   { type: 'log', content: '读取行情', log_pair_id: 'p', agent_name: '研究', view_effect: 'left' },
@@ -10,9 +12,9 @@ const REPLY = [
 ]
 
 test('as a dialog it keeps its conversation while hidden, and can show every step in one column', async () => {
-  const send = vi
-    .spyOn(window, 'fetch')
-    .mockResolvedValue(new Response(REPLY.map((event) => `data: ${JSON.stringify(event)}\n\n`).join('')))
+  const reply = REPLY.map((event) => `data: ${JSON.stringify(event)}\n\n`).join('')
+  const service = vi.fn(async (_message: AgentMessage) => new Response(reply))
+  playAgentService(service)
   const onAnimationComplete = vi.fn()
   const { rerender } = render(AgentAssistantPanel, {
     props: { visible: false, allMessagesOnLeft: true, 'onAnimation-complete': onAnimationComplete },
@@ -26,9 +28,9 @@ test('as a dialog it keeps its conversation while hidden, and can show every ste
   await dialog.getByRole('textbox').click()
   await userEvent.keyboard('甲{Shift>}{Enter}{/Shift}乙{Enter}')
   await expect.element(dialog.getByText('维持仓位')).toBeVisible()
-  const [[, request]] = send.mock.calls
-  expect(request?.body).toBe('{"workflow_live_trading_id":"","chat_message":"甲\\n乙"}')
-  expect(request?.headers).not.toHaveProperty('tidewheel-auth')
+  const [[message]] = service.mock.calls
+  expect(message.body).toBe('{"workflow_live_trading_id":"","chat_message":"甲\\n乙"}')
+  expect(message.headers).not.toHaveProperty('tidewheel-auth')
   await expect.element(dialog.getByRole('article').first()).toHaveTextContent(/研究\s*读取行情\s*行情明细/)
   await expect.element(dialog.getByText('执行详情')).not.toBeInTheDocument()
 
@@ -39,11 +41,7 @@ test('as a dialog it keeps its conversation while hidden, and can show every ste
 })
 
 test('while the agent replies, the input keeps the focus, and another Enter does not stop the reply', async () => {
-  let signal: AbortSignal | null | undefined
-  vi.spyOn(window, 'fetch').mockImplementation((_url, request) => {
-    signal = request?.signal
-    return new Promise(() => {})
-  })
+  const { stopAgentReply } = playAgentService(() => new Promise(() => {}))
   render(AgentAssistantPanel, { props: { visible: true }, global: { stubs: { transition: false } } })
   const input = page.getByRole('textbox', { name: '向助手提问' })
   await input.click()
@@ -52,5 +50,5 @@ test('while the agent replies, the input keeps the focus, and another Enter does
   await userEvent.keyboard('乙{Enter}')
   expect(document.activeElement).toBe(input.element())
   await expect.element(input).toHaveValue('')
-  expect(signal?.aborted).toBe(false)
+  expect(stopAgentReply).not.toHaveBeenCalled()
 })

@@ -1,6 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi, type Mock } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
 import { httpGet } from '@/renderer/shell/http'
+import type { AgentMessage } from '@/common/bridge'
+import { playAgentService } from './testing/agent-service'
 import { useAgentMessages } from './use-agent-messages'
 import { useStrategyChat } from './use-strategy-chat'
 import { useChatHistory } from './use-chat-history'
@@ -16,6 +18,7 @@ const stored = (id: number, message = `问${id}`) => ({ id, message, analysis: `
 let scope: EffectScope
 let body: ReadableStreamDefaultController<Uint8Array>
 let pages: object[][]
+let service: Mock<(message: AgentMessage) => Promise<Response>>
 
 function openChat() {
   return scope.run(() => {
@@ -61,13 +64,8 @@ beforeEach(() => {
     code: 0,
     data: { items: pages[(query as { pageNo: number }).pageNo - 1], pagination: { totalPages: pages.length } },
   }))
-  vi.stubGlobal(
-    'fetch',
-    vi.fn(async (_url: string, { signal }: RequestInit) => {
-      signal?.addEventListener('abort', () => body.error(signal.reason))
-      return new Response(new ReadableStream({ start: (controller) => (body = controller) }))
-    }),
-  )
+  service = vi.fn(async () => new Response(new ReadableStream({ start: (controller) => (body = controller) })))
+  playAgentService(service)
 })
 afterEach(() => {
   scope.stop()
@@ -111,10 +109,10 @@ test('the cards of a step are linked across the columns by one colour', async ()
     log('丙', { log_pair_id: 'q', ...right }),
     log('丁', { log_pair_id: 'p', agent_name: '风控' }),
   ])
-  expect(vi.mocked(fetch).mock.lastCall).toMatchObject([
-    'http://agent/api/workflow-live-trading/chat-stream',
+  expect(service.mock.lastCall).toEqual([
     {
-      headers: { uid: '7', Authorization: 'token', 'tidewheel-auth': '2' },
+      url: 'http://agent/api/workflow-live-trading/chat-stream',
+      headers: { 'Content-Type': 'application/json', uid: '7', Authorization: 'token', 'tidewheel-auth': '2' },
       body: '{"workflow_live_trading_id":"wlt","chat_message":"问"}',
     },
   ])
@@ -137,7 +135,7 @@ test('a stop keeps all the text that has arrived, and a refusal says why', async
   chat.pauseResponse()
   await pass(1000)
   expect(chat.shown()).toEqual(['1一', `1${long}尾已手动停止`, '1步骤'])
-  vi.mocked(fetch).mockResolvedValueOnce(new Response('<html>', { status: 502 }))
+  service.mockResolvedValueOnce(new Response('<html>', { status: 502 }))
   await chat.ask('二')
   await vi.waitFor(() => expect(chat.shown().slice(3)).toEqual(['2二', '2发送失败: HTTP 502']))
 })
@@ -147,7 +145,12 @@ test('a reply that breaks off keeps its text and ends with the reason, so that i
   await chat.ask('问', [log('步骤'), { analysis: '卖出' }])
   body.error(new TypeError('network error'))
   await pass()
-  expect(chat.shown()).toEqual(['1问', '1步骤', '1卖出', '1发送失败: 与智能体服务的连接失败或已中断'])
+  expect(chat.shown()).toEqual([
+    '1问',
+    '1步骤',
+    '1卖出',
+    '1与智能体服务的连接已中断，消息可能已被执行，请核对实际状态后再操作',
+  ])
 })
 
 test('a reply runs on while its panel is away, and the next panel can stop it', async () => {
@@ -218,7 +221,7 @@ test('the poll keeps a streamed turn until it is stored, and ends with the panel
 
 test('a stored chat replaces one turn of a repeated question, and the attempt that failed before it', async () => {
   const chat = openChat()
-  vi.mocked(fetch).mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  service.mockRejectedValueOnce(new Error())
   await chat.ask('继续')
   for (const reply of ['甲', '乙']) {
     await chat.ask('继续', [reply])

@@ -1,22 +1,23 @@
 import { nextTick, ref, type Ref } from 'vue'
 import { getToken, getUserId } from '@/renderer/shell/auth/session'
 import type { AgentChatOptions } from '@/renderer/trading/api/live-strategy/agent-chat-api'
+import { LostReplyError } from '@/renderer/trading/api/live-strategy/agent-message'
 import { escapeHtml } from '@/renderer/utils/escape-html'
 import type { AgentChatMessage } from './message'
 import { useAgentChatStream } from './stream/use-agent-chat-stream'
 import type { AgentMessages } from './use-agent-messages'
 
 const STOPPED = '已手动停止'
+const LOST = '与智能体服务的连接已中断，消息可能已被执行，请核对实际状态后再操作'
 
 const stoppedFields = (content: string): Partial<AgentChatMessage> => ({
   content: content ? `${content}<div class="manual-stop-hint">${STOPPED}</div>` : STOPPED,
 })
 
 function failedFields(error: unknown): Partial<AgentChatMessage> {
-  const message = error instanceof Error ? error.message : ''
-  // A lost connection is a TypeError whose English text is meant for developers.
-  const reason = error instanceof TypeError ? '与智能体服务的连接失败或已中断' : message || '未知错误'
-  return { msgType: 'error', content: `<div class="error-message">发送失败: <span>${escapeHtml(reason)}</span></div>` }
+  const reason = error instanceof Error ? error.message : ''
+  const html = error instanceof LostReplyError ? LOST : `发送失败: <span>${escapeHtml(reason || '未知错误')}</span>`
+  return { msgType: 'error', content: `<div class="error-message">${html}</div>` }
 }
 
 /** Sends the input as the next turn, and stops the reply on request. */
