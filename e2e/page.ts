@@ -1,8 +1,9 @@
 import type { ConsoleMessage, Page } from 'playwright-core'
 import { STORAGE_KEYS } from '@/common/storage-keys'
 
-/** The main window's minimum size, and two common large screens. */
+/** The main window's minimum size and two common large screens; a phone for the public pages. */
 const VIEWPORTS = {
+  phone: { width: 390, height: 844 },
   smallest: { width: 1250, height: 850 },
   large: { width: 1920, height: 1080 },
   largest: { width: 2560, height: 1440 },

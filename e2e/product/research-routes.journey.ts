@@ -12,7 +12,7 @@ import { simplifiedTexts } from './simplified-texts'
 const LIMIT_MS = 900_000
 
 type Language = 'zh-CN' | 'zh-TW' | 'en'
-type Look = { theme: 'dark' | 'light'; size: 'smallest' | 'largest'; skipAccessibility?: boolean }
+type Look = { theme: 'dark' | 'light'; size: 'phone' | 'smallest' | 'largest'; skipAccessibility?: boolean }
 
 /** Each language meets both themes and both sizes. */
 const PLANS: Record<Language, { edition: string; api: string; questions: string[]; looks: Look[] }> = {
@@ -114,7 +114,7 @@ async function auditViews(client: JourneyClient, language: Language, views: View
   const problems: string[] = []
   // Contrast cannot be judged in the middle of a fade.
   await page.emulateMedia({ reducedMotion: 'reduce' })
-  for (const { name, route, clicks = [], focus, ready, isPopup } of views) {
+  for (const { name, route, clicks = [], focus, ready, isPopup, isPublic } of views) {
     await show(page, looks[0])
     if (route) await client.open(route)
     for (const selector of clicks) await visible(selector).click()
@@ -122,7 +122,9 @@ async function auditViews(client: JourneyClient, language: Language, views: View
     await visible(ready).waitFor()
     // No tooltip stays open.
     await page.mouse.move(600, 10)
-    for (const look of isPopup && !DIALOGS_AT_BOTH_SIZES.includes(name) ? looks.slice(0, 1) : looks) {
+    const ownLooks = isPopup && !DIALOGS_AT_BOTH_SIZES.includes(name) ? looks.slice(0, 1) : looks
+    const onPhone = isPublic ? looks.map((look): Look => ({ ...look, size: 'phone' })) : []
+    for (const look of [...ownLooks, ...onPhone]) {
       await show(page, look)
       problems.push(
         ...(await auditView(page, `${language} ${look.size} ${name}`, { ...auditOptions(language), ...look })),

@@ -11,6 +11,8 @@ export interface View {
   ready: string
   /** Escape closes it. */
   isPopup?: boolean
+  /** Also read on a phone. */
+  isPublic?: boolean
 }
 
 export interface Prepared {
@@ -68,8 +70,8 @@ export const demoViews = ({ conversationId, factorShare, backtestShare }: Prepar
   { name: 'schedule records', clicks: [RECORDS], ready: 'role=article' },
   { name: 'profile', route: '/profile', ready: '[data-view="day"] button' },
   { name: 'bill', clicks: [CHARGE], ready: `${DIALOG} >> dl`, isPopup: true },
-  { name: 'shared factor', route: `/share/factor/${factorShare}`, ready: CHART },
-  { name: 'shared backtest', route: `/share/backtest/${backtestShare}`, ready: CHART },
+  { name: 'shared factor', route: `/share/factor/${factorShare}`, ready: CHART, isPublic: true },
+  { name: 'shared backtest', route: `/share/backtest/${backtestShare}`, ready: CHART, isPublic: true },
 ]
 
 export const NEW_USER_VIEWS: View[] = [
