@@ -64,7 +64,7 @@ export async function installBackend(host: Host, reportProgress: Report): Promis
     // The backend of an earlier installation may be running, even without its client.
     await backendPackage.installBackend(report, createBackendService(host, backendPackage).stop)
   } catch (error) {
-    console.error('[安装器] 后端安装失败:', error)
+    host.logStartup('[安装器] 后端安装失败', error)
     report({ phase: 'error', percent: 0, message: String(error) })
   }
 }

@@ -13,7 +13,7 @@ afterEach(() => vi.useRealTimers())
 
 test('the download page follows the install, and a retry starts the client', async () => {
   const window = new FakeShell().createWindow({ width: 1, height: 1, frame: 'frameless', bridge: true })
-  const host = { clock: systemClock, state: { downloadWindow: window } } as unknown as Host
+  const host = { clock: systemClock, logStartup: () => undefined, state: { downloadWindow: window } } as unknown as Host
   const installBackend = vi.fn<BackendPackage['installBackend']>(async (report) => {
     report({ phase: 'downloading', percent: 0, message: '正在连接服务器...' })
     throw new Error('下载失败，HTTP 状态码 500')

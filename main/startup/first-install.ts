@@ -39,7 +39,7 @@ export function createFirstInstall(
           return true
         },
         (error) => {
-          console.error('[后端下载] 失败:', error)
+          host.logStartup('[后端下载] 失败', error)
           send('download-done', { success: false, error: String(error) })
           return false
         },

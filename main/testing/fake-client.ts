@@ -1,9 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import { vi } from 'vitest'
 import { settingsFrom } from '@/common/settings'
 import { executableIn, getBackendRoot } from '../backend/layout'
-import { writeInstallMarkers } from '../backend/install/markers'
 import { systemClock } from '../clock'
 import { FakeShell, type FakeShellOptions } from '../desktop/testing/fake-shell'
 import type { ProcessRunner } from '../host'
@@ -49,7 +48,7 @@ export function fakeClient({ env = {}, installed = true, backendStartMs = 500, .
     installBackend() {
       mkdirSync(dirname(executable), { recursive: true })
       writeFileSync(executable, '')
-      writeInstallMarkers('1.0.0', root)
+      writeFileSync(join(root, '.version'), '1.0.0')
     },
     /** Returns at once; time passes through `wait`. */
     start() {

@@ -6,8 +6,13 @@ import { runTool } from '../run-tool'
 
 const LIMITS = { timeoutMs: 600_000, maxOutputBytes: 64 * 1024 * 1024 }
 
-/** Unpacks with the system's own tools. */
-export async function extractZip(
+/** Unpacks with the system's own tools, whose output is for the log. */
+export const extractZip = (...args: Parameters<typeof runUnpacker>) =>
+  runUnpacker(...args).catch((cause) => {
+    throw new Error('无法解压后端组件，请检查磁盘空间后重试', { cause })
+  })
+
+async function runUnpacker(
   processes: ProcessRunner,
   platform: SystemPlatform,
   zip: string,

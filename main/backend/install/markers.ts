@@ -1,35 +1,29 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, statSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SystemPlatform } from '@/common/bridge'
 import { parseSemver } from '@/common/semver'
 import { executableIn, PROGRAM_FOLDER } from '../layout'
+import type { Replacement } from './replacement'
 
-const versionMarkers = (root: string) => [join(root, PROGRAM_FOLDER, '.version'), join(root, '.version')]
-const unfinishedMarker = (root: string) => join(root, '.installing')
+const VERSION_MARKERS = [`${PROGRAM_FOLDER}/.version`, '.version']
+const versionMarkers = (root: string) => VERSION_MARKERS.map((marker) => join(root, marker))
+/** While it is there, the backend reads as "not installed". */
+export const UNFINISHED_MARKER = '.installing'
+const isUnfinished = (root: string) => existsSync(join(root, UNFINISHED_MARKER))
 
 export function isBackendInstalled(root: string, platform: SystemPlatform): boolean {
-  return existsSync(executableIn(root, platform)) && !existsSync(unfinishedMarker(root))
+  return existsSync(executableIn(root, platform)) && !isUnfinished(root)
 }
 
 export function readInstalledBackendVersion(root: string): string | undefined {
-  if (existsSync(unfinishedMarker(root))) return undefined
+  if (isUnfinished(root)) return undefined
   const marker = versionMarkers(root).find((file) => existsSync(file))
   return marker && readVersion(marker)
 }
 
-/** The installed backend reads as "not installed" from here until `writeInstallMarkers`. */
-export function beginPackageMerge(packageFolder: string, root: string): void {
-  mkdirSync(root, { recursive: true })
-  writeFileSync(unfinishedMarker(root), '安装尚未完成')
-  for (const marker of [...versionMarkers(packageFolder), ...versionMarkers(root)]) rmSync(marker, { force: true })
-}
-
-export function writeInstallMarkers(version: string, root: string): void {
-  if (!parseSemver(version)) throw new Error('后端版本号无效，不能写入安装标记。')
-  mkdirSync(root, { recursive: true })
-  writeFileSync(join(root, '.version'), version.trim())
-  if (existsSync(join(root, PROGRAM_FOLDER))) writeFileSync(join(root, PROGRAM_FOLDER, '.version'), version.trim())
-  rmSync(unfinishedMarker(root), { force: true })
+export async function writeInstallMarkers(version: string, replacement: Replacement): Promise<void> {
+  for (const marker of VERSION_MARKERS) await replacement.replace(marker, (to) => writeFile(to, version))
 }
 
 /** Checks an unpacked package before anything of the installed backend is touched. */

@@ -15,6 +15,7 @@ import type { BackendPackage, StopBackend } from '../contract'
 import { PROGRAM_FOLDER as PROGRAM } from '../layout'
 import { fakeProcesses } from '../testing/fake-processes'
 import { createBackendPackage } from './package'
+import { createReplacement } from './replacement'
 
 let shell: FakeShell
 let backend: BackendPackage
@@ -157,36 +158,82 @@ describe('an invalid package leaves the installed backend running', () => {
   })
 })
 
+/** Every file below the backend's folder, with its text. */
+const everything = () =>
+  readdirSync(installed(''), { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => [join(parentPath, name), readFileSync(join(parentPath, name), 'utf8')])
+    .sort()
+
+it('after a failed merge every old file is back, and a retry downloads nothing', async () => {
+  offer('1.0.0', { 'velko_trading/models': 'a file, later a folder' })
+  await install()
+  write(installed('velko_trading/velko_trading.db'), 'the user’s orders')
+  mkdirSync(installed('velko_trading/zz.txt'))
+  const before = everything()
+  offerUpdate('1.1.0', {
+    'velko_trading/lib/new.txt': 'new',
+    'velko_trading/models/a.bin': 'new',
+    'velko_trading/zz.txt': 'cannot replace a folder',
+  })
+  await expect(update('1.1.0')).rejects.toThrow()
+  expect(everything()).toEqual(before)
+  expect(backend.readInstalledBackendVersion()).toBe('1.0.0')
+
+  packages = {}
+  rmSync(installed('velko_trading/zz.txt'), { recursive: true })
+  await update('1.1.0')
+  expect(backend.readInstalledBackendVersion()).toBe('1.1.0')
+  expect(read('velko_trading/models/a.bin') + read('velko_trading/velko_trading.db')).toBe('newthe user’s orders')
+  expect(readdirSync(join(shell.app.path('temp'), 'corvane_downloads'))).toEqual([])
+  expect(readdirSync(installed('')).sort()).toEqual(['.version', 'start.sh', 'stop.sh', 'velko_trading'])
+})
+
 it('an interrupted merge reads as not installed until a later job completes', async () => {
   offer('1.0.0')
   await install()
-  write(installed('velko_trading/velko_trading.db'), 'the user’s orders')
-  mkdirSync(installed('velko_trading/notes.txt'))
-  offerUpdate('1.1.0', { 'velko_trading/notes.txt': 'cannot replace a folder' })
-  await expect(update('1.1.0')).rejects.toThrow()
-  expect(backend.isBackendInstalled()).toBe(false)
-  expect(backend.readInstalledBackendVersion()).toBeUndefined()
-
+  write(installed('.installing'), '')
+  write(installed('.replaced/velko_trading/velko_trading'), 'program 0.9.0')
+  expect([backend.isBackendInstalled(), backend.readInstalledBackendVersion()]).toEqual([false, undefined])
   offer('1.1.0')
   await install()
-  expect(backend.readInstalledBackendVersion()).toBe('1.1.0')
-  expect(read('velko_trading/velko_trading.db')).toBe('the user’s orders')
-  expect(existsSync(installed('.installing'))).toBe(false)
+  expect([backend.isBackendInstalled(), backend.readInstalledBackendVersion()]).toEqual([true, '1.1.0'])
+  expect(existsSync(installed('.replaced'))).toBe(false)
+})
+
+it('a file that is held for a moment is waited for, at most ten seconds', async () => {
+  const root = installed('')
+  write(join(root, 'a.txt'), 'old')
+  let [attempts, waited] = [0, 0]
+  const sleep = async (milliseconds: number) => void (waited += milliseconds)
+  const heldFor = (times: number) => async (to: string) => {
+    if (++attempts <= times) throw Object.assign(new Error('EBUSY'), { code: 'EBUSY' })
+    writeFileSync(to, 'new')
+  }
+  const files = createReplacement(root, { sleep })
+  await files.replace('a.txt', heldFor(20))
+  expect({ text: read('a.txt'), waited }).toEqual({ text: 'new', waited: 4000 })
+  attempts = waited = 0
+  await expect(files.replace('b.txt', heldFor(999))).rejects.toThrow('EBUSY')
+  expect(waited).toBe(10_000)
+  // The root itself cannot be moved, as a file that stays locked.
+  await expect(files.replace('..')).rejects.toThrow()
+  await files.undo()
+  expect([read('a.txt'), existsSync(installed('b.txt'))]).toEqual(['old', false])
 })
 
 it('tells when a replacement that has begun is complete', async () => {
   offer('1.0.0')
   await install()
   offerUpdate('1.1.0')
-  let seen: unknown[] = []
+  let seen: string | undefined
   const watch = async () => {
-    seen = [backend.isBackendInstalled()]
     await backend.replaced()
-    seen.push(backend.readInstalledBackendVersion())
+    seen = backend.readInstalledBackendVersion()
   }
-  stopBackend = async () => void setImmediate(() => void watch())
+  stopBackend = async () => void setImmediate(watch)
   await update('1.1.0')
-  expect(seen).toEqual([false, '1.1.0'])
+  expect(seen).toBe('1.1.0')
 })
 
 describe('on Windows', () => {

@@ -1,19 +1,20 @@
 import { existsSync } from 'node:fs'
-import { chmod, mkdtemp, rm } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { chmod, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Host, ProcessRunner } from '../../host'
 import type { BackendPackage, StopBackend } from '../contract'
 import { downloadPercent, downloadResumable } from './download'
 import { extractZip } from './extract-zip'
 import { executableIn, getBackendRoot, tempDownloadsFolder } from '../layout'
 import {
-  beginPackageMerge,
   isBackendInstalled,
   readInstalledBackendVersion,
+  UNFINISHED_MARKER,
   verifyBackendPackage,
   writeInstallMarkers,
 } from './markers'
 import { copyTreePreservingData } from './merge'
+import { createReplacement, type Replacement } from './replacement'
 import { waitForBackendExit } from '../process-state'
 import { runTool } from '../run-tool'
 import { placeBackendScripts } from '../scripts'
@@ -29,6 +30,15 @@ interface PackageJob {
   onMerge?(): void
   stopBackend: StopBackend
 }
+
+interface UnpackedPackage {
+  url: string
+  folder: string
+  version: string
+}
+
+const removeFolder = (folder: string) =>
+  rm(folder, { recursive: true, force: true }).catch(() => console.warn('[后端安装] 临时目录清理失败:', folder))
 
 const PACKAGE_PATHS = {
   win32: '/windows/velko_trading.zip',
@@ -47,23 +57,37 @@ export function createBackendPackage(host: Host): BackendPackage {
 
   let replacement = Promise.resolve()
 
+  /** The package that waits to be put in place. A retry needs no second download. */
+  let unpacked: UnpackedPackage | undefined
+
   async function runJob(job: PackageJob): Promise<void> {
     const root = getRoot()
-    const zip = join(tempDownloadsFolder(shell), job.zipName)
-    await downloadResumable(job.url, zip, job.onDownload, { clock })
+    if (unpacked?.url !== job.url) unpacked = await unpack(job)
+    const { folder, version } = unpacked
+    job.onMerge?.()
+    await endInstalledBackend(root, job.stopBackend)
+    replacement = replaceBackend(folder, root, version)
+    await replacement
+    unpacked = undefined
+    await removeFolder(folder)
+  }
+
+  async function unpack({ url, zipName, unpackPrefix, expectedVersion, ...job }: PackageJob): Promise<UnpackedPackage> {
+    const downloads = tempDownloadsFolder(shell)
+    const zip = join(downloads, zipName)
+    await downloadResumable(url, zip, job.onDownload, { clock })
     job.onUnpack()
-    const folder = await mkdtemp(join(dirname(zip), job.unpackPrefix))
+    const leftovers = (await readdir(downloads)).filter((name) => name.startsWith(unpackPrefix))
+    for (const name of leftovers) await removeFolder(join(downloads, name))
+    const folder = await mkdtemp(join(downloads, unpackPrefix))
     try {
       await extractZip(processes, platform, zip, folder)
-      const { version } = verifyBackendPackage(folder, platform, job.expectedVersion)
-      job.onMerge?.()
-      await endInstalledBackend(root, job.stopBackend)
-      replacement = replaceBackend(folder, root, version)
-      await replacement
+      const { version } = verifyBackendPackage(folder, platform, expectedVersion)
+      return { url, folder, version }
+    } catch (error) {
+      await removeFolder(folder)
+      throw error
     } finally {
-      await rm(folder, { recursive: true, force: true }).catch(() =>
-        console.warn('[后端安装] 临时目录清理失败:', folder),
-      )
       // A package that did not unpack is fetched again from its start; a leftover file is harmless.
       await rm(zip, { force: true }).catch(() => undefined)
     }
@@ -79,9 +103,25 @@ export function createBackendPackage(host: Host): BackendPackage {
     if (host.state.isQuitting) throw new Error('客户端正在退出')
   }
 
+  /** After a failure the installed backend is as it was before. */
   async function replaceBackend(folder: string, root: string, version: string): Promise<void> {
-    beginPackageMerge(folder, root)
-    await copyTreePreservingData(folder, root)
+    const files = createReplacement(root, clock)
+    await mkdir(root, { recursive: true })
+    await files.begin()
+    try {
+      await files.replace(UNFINISHED_MARKER, (to) => writeFile(to, '安装尚未完成'))
+      await putInPlace(folder, root, version, files)
+      await files.replace(UNFINISHED_MARKER)
+    } catch (error) {
+      host.logStartup('后端文件未能替换，正在恢复原有版本', error)
+      await files.undo()
+      throw error
+    }
+    await files.finish()
+  }
+
+  async function putInPlace(folder: string, root: string, version: string, files: Replacement): Promise<void> {
+    await copyTreePreservingData(folder, root, files)
     const executable = executableIn(root, platform)
     if (!existsSync(executable)) {
       throw new Error(`解压完成但未找到可执行文件，请检查 zip 包内部目录结构。\n期望路径: ${executable}`)
@@ -92,7 +132,7 @@ export function createBackendPackage(host: Host): BackendPackage {
       placeBackendScripts(host, root, console.warn)
     }
     if (platform === 'darwin') await resignBackendBinary(processes, executable)
-    writeInstallMarkers(version, root)
+    await writeInstallMarkers(version, files)
   }
 
   return {

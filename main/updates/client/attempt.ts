@@ -1,5 +1,6 @@
 import type { ProgressReport } from '@/common/bridge'
 import type { Host } from '../../host'
+import type { BackendPause } from './backend-pause'
 
 /** Lets the page show the installing state before the client quits. */
 const INSTALL_DELAY_MS = 3000
@@ -7,7 +8,7 @@ const INSTALL_DELAY_MS = 3000
 export type UpdateAttempt = ReturnType<typeof createUpdateAttempt>
 
 /** The state of the one client update that may run. An attempt ends with `failClientUpdate` or when the client quits. */
-export function createUpdateAttempt({ state, clock, logStartup }: Host) {
+export function createUpdateAttempt({ state, clock, logStartup }: Host, pause: BackendPause) {
   let clientUpdateDownloading = false
   let clientUpdateInstalling = false
   let clientUpdateGeneration = 0
@@ -27,6 +28,7 @@ export function createUpdateAttempt({ state, clock, logStartup }: Host) {
     clientUpdateInstalling = false
     installerLaunchTimer?.()
     report({ phase: 'error', percent: 0, message })
+    void pause.startBackendAgain()
     for (const resolve of waiting.splice(0)) resolve()
   }
 

@@ -10,13 +10,22 @@ export function createBackendPause({ state }: Host, backend: BackendSupervisor) 
   let backendStopPromise = Promise.resolve()
   let restoreJob: Promise<boolean> | undefined
 
+  /** Trading must not wait for the user to leave the update window. */
+  async function startBackendAgain(): Promise<void> {
+    if (!backendStoppedForClientUpdate) return
+    const stop = backendStopPromise
+    // A failed stop was reported with its update; the backend must run again either way.
+    await stop.catch(() => undefined)
+    // A later attempt may be installing by now.
+    if (state.isQuitting || backendRestartIssued || stop !== backendStopPromise) return
+    backendRestartIssued = true
+    backend.startBackendService()
+  }
+
   async function restore(): Promise<boolean> {
     if (!backendStoppedForClientUpdate) return true
-    // A failed stop was reported with its update; the backend must run again either way.
-    await backendStopPromise.catch(() => undefined)
+    await startBackendAgain()
     if (state.isQuitting) return false
-    if (!backendRestartIssued) backend.startBackendService()
-    backendRestartIssued = true
     const ready = state.devMode || (await backend.waitForBackendReady())
     if (state.isQuitting || !ready) return false
     backendStoppedForClientUpdate = false
@@ -31,6 +40,7 @@ export function createBackendPause({ state }: Host, backend: BackendSupervisor) 
       backendStopPromise = backend.stopBackendService()
       return backendStopPromise
     },
+    startBackendAgain,
     /** True when the backend runs again, or was never stopped for a client update. */
     restoreBackendAfterClientUpdate: () => (restoreJob ??= restore().finally(() => (restoreJob = undefined))),
     isRestoring: () => restoreJob !== undefined,

@@ -19,7 +19,7 @@ export type ClientUpdate = ReturnType<typeof createClientUpdate>
 /** Replaces the client program itself. A successful update ends with the client quitting. */
 export function createClientUpdate(host: Host, { pause, refusal, offeredRecord }: ClientUpdateDependencies) {
   const { shell, state } = host
-  const attempt = createUpdateAttempt(host)
+  const attempt = createUpdateAttempt(host, pause)
   const checkWindowsFeed = createWindowsUpdate(host, attempt, pause)
 
   async function download(packageUrl?: unknown): Promise<void> {

@@ -79,7 +79,10 @@ async function update({
   host.state.loginWindow = window
 
   await createClientUpdate(host, {
-    pause: { stopBackend: async () => void steps.push('stop backend') } as BackendPause,
+    pause: {
+      stopBackend: async () => void steps.push('stop backend'),
+      startBackendAgain: async () => undefined,
+    } as BackendPause,
     refusal: () => undefined,
     offeredRecord: () => ({ client_download_url: { darwin: announced() } }) as unknown as VersionRecord,
   }).download(requested ?? announced())

@@ -156,10 +156,11 @@ describe('updates, restore and continue exclude each other', () => {
     await expect(updates.downloadClientUpdate()).rejects.toThrow('本地服务正在更新')
   })
 
-  test('after a failed install the backend is started once, and must respond before the user returns', async () => {
+  test('after a failed install the backend is started at once, and must respond before the user returns', async () => {
     const { window, updates, backend, downloadAndInstall, lastReport } = setUp({ run: () => spawnError('ENOENT') })
     await downloadAndInstall()
     expect(lastReport()).toEqual(FAILED)
+    expect(backend.startBackendService).toHaveBeenCalledOnce()
 
     backend.waitForBackendReady.mockResolvedValueOnce(false)
     const refused = updates.continueRunningUpdate()
