@@ -194,32 +194,37 @@ it('an interrupted merge reads as not installed until a later job completes', as
   await install()
   write(installed('.installing'), '')
   write(installed('.replaced/velko_trading/velko_trading'), 'program 0.9.0')
-  expect([backend.isBackendInstalled(), backend.readInstalledBackendVersion()]).toEqual([false, undefined])
+  expect(backend.isBackendInstalled()).toBe(false)
+  expect(backend.readInstalledBackendVersion()).toBeUndefined()
   offer('1.1.0')
   await install()
-  expect([backend.isBackendInstalled(), backend.readInstalledBackendVersion()]).toEqual([true, '1.1.0'])
+  expect(backend.isBackendInstalled()).toBe(true)
+  expect(backend.readInstalledBackendVersion()).toBe('1.1.0')
   expect(existsSync(installed('.replaced'))).toBe(false)
 })
 
 it('a file that is held for a moment is waited for, at most ten seconds', async () => {
   const root = installed('')
   write(join(root, 'a.txt'), 'old')
-  let [attempts, waited] = [0, 0]
-  const sleep = async (milliseconds: number) => void (waited += milliseconds)
-  const heldFor = (times: number) => async (to: string) => {
-    if (++attempts <= times) throw Object.assign(new Error('EBUSY'), { code: 'EBUSY' })
+  let waited = 0
+  const sleep = async (milliseconds: number) => {
+    waited += milliseconds
+  }
+  const heldFor = (limitMs: number) => async (to: string) => {
+    if (waited < limitMs) throw Object.assign(new Error('EBUSY'), { code: 'EBUSY' })
     writeFileSync(to, 'new')
   }
   const files = createReplacement(root, { sleep })
-  await files.replace('a.txt', heldFor(20))
+  await files.replace('a.txt', heldFor(4000))
   expect({ text: read('a.txt'), waited }).toEqual({ text: 'new', waited: 4000 })
-  attempts = waited = 0
-  await expect(files.replace('b.txt', heldFor(999))).rejects.toThrow('EBUSY')
+  waited = 0
+  await expect(files.replace('b.txt', heldFor(Infinity))).rejects.toThrow('EBUSY')
   expect(waited).toBe(10_000)
   // The root itself cannot be moved, as a file that stays locked.
   await expect(files.replace('..')).rejects.toThrow()
   await files.undo()
-  expect([read('a.txt'), existsSync(installed('b.txt'))]).toEqual(['old', false])
+  expect(read('a.txt')).toBe('old')
+  expect(existsSync(installed('b.txt'))).toBe(false)
 })
 
 it('tells when a replacement that has begun is complete', async () => {
@@ -231,7 +236,7 @@ it('tells when a replacement that has begun is complete', async () => {
     await backend.replaced()
     seen = backend.readInstalledBackendVersion()
   }
-  stopBackend = async () => void setImmediate(watch)
+  stopBackend = async () => void setImmediate(() => void watch())
   await update('1.1.0')
   expect(seen).toBe('1.1.0')
 })
