@@ -6,6 +6,9 @@ import { formatDateTimeText, formatNetLots } from '@/renderer/ui/format'
 
 const targetOf = (participant: NettingParticipant) => numberOf(participant.targetNetQuantity) ?? 0
 
+/** Only listed: no part of the executed target. */
+export const isExcluded = ({ includedInExecution }: NettingParticipant) => includedInExecution === false
+
 function targetSide(participant: NettingParticipant): string {
   const target = targetOf(participant)
   if (target > 0) return '多'
@@ -31,9 +34,8 @@ export const participantColumns = (batch: NettingHistory, withLocate: boolean): 
     head: '执行口径',
     align: 'right',
     width: '160px',
-    text: (row) =>
-      row.executionScopeLabel || (row.includedInExecution === false ? '仅展示，不参与执行' : '计入轧差目标'),
-    tone: (row) => (row.includedInExecution === false ? 'attention' : undefined),
+    text: (row) => row.executionScopeLabel || (isExcluded(row) ? '仅展示，不参与执行' : '计入轧差目标'),
+    tone: (row) => (isExcluded(row) ? 'attention' : undefined),
   },
   ...(withLocate ? [{ head: '定位', align: 'right', width: '72px', slot: 'locate' } as const] : []),
 ]
