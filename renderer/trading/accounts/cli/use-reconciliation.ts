@@ -1,90 +1,115 @@
-import { ref, shallowRef, watch } from 'vue'
+import { effectScope, reactive, ref, shallowRef } from 'vue'
 import type { LiveCliAccount, LiveCliUnverifiedOrder, LiveCliReconciliationList } from '@/common/live-cli'
 import { createRequestIdMemo } from '@/renderer/utils/request-id'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { unwrapItems } from '@/renderer/trading/api/fields'
 import { describeRequestError } from '@/renderer/trading/api/envelope'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { requestLiveCliReconcile } from './live-cli'
-import type { ReconcilePayload } from './reconcile-form'
+import { emptyFields, type ReconcilePayload } from './reconcile-form'
 import type { CliAccount } from './use-cli-pages'
 
+export interface OpenForm {
+  order: LiveCliUnverifiedOrder
+  fields: ReturnType<typeof emptyFields>
+}
+
+/** By account: what was typed stays while its evidence is looked up on other tabs and pages. */
+const reconciliations = new Map<string, ReturnType<typeof createReconciliation>>()
+
 /** Lists orders with an unknown outcome and saves the user's manual reconciliation of one. */
-export function useReconciliation(account: CliAccount, onReconciled: () => void) {
+export function useReconciliation({ accountId, accountCode }: CliAccount) {
+  const key = `${accountId}/${accountCode}`
+  const reconciliation =
+    reconciliations.get(key) ?? effectScope(true).run(() => createReconciliation({ accountId, accountCode }))!
+  reconciliations.set(key, reconciliation)
+  return reconciliation
+}
+
+function createReconciliation(account: CliAccount) {
   const items = shallowRef<LiveCliUnverifiedOrder[]>([])
-  const chosen = shallowRef<LiveCliUnverifiedOrder>()
-  const isListed = ref(false)
-  const isBusy = ref(false)
-  const error = ref('')
+  const form = shallowRef<OpenForm>()
+  const isListing = ref(false)
+  const isSaving = ref(false)
   const summary = ref('')
+  /** Why the list could not be read. */
+  const listError = ref('')
+  /** Why the form could not be saved. */
+  const saveError = ref('')
   /** A retry after an unconfirmed attempt keeps its request id, even if the list was reloaded. */
   const requestIds = createRequestIdMemo()
   const latest = useLatest()
 
-  /** Resolves to undefined when the request failed or another account is shown by then. */
-  async function run<Result>(fallback: string, request: () => Promise<Result>): Promise<Result | undefined> {
-    isBusy.value = true
-    error.value = ''
-    try {
-      const result = await latest(request)
-      if (result) isBusy.value = false
-      return result
-    } catch (failure) {
-      error.value = describeRequestError(failure, fallback)
-      isBusy.value = false
-    }
-  }
-
   const isOurs = (returned?: LiveCliAccount) =>
     Number(returned?.realAccountId) === account.accountId && String(returned?.accountCode) === account.accountCode
 
+  async function readList(): Promise<LiveCliReconciliationList> {
+    const response = await requestLiveCliReconcile({ realAccountId: account.accountId, action: 'list' })
+    if (!isOurs(response.account) || !('items' in response) || !Array.isArray(response.items)) {
+      throw new Error('核验数据账号不一致或格式无效')
+    }
+    return response
+  }
+
   async function list(): Promise<void> {
-    if (isBusy.value) return
-    chosen.value = undefined
-    const listed = await run('核验列表读取失败', async () => {
-      const response = await requestLiveCliReconcile({ realAccountId: account.accountId, action: 'list' })
-      if (!isOurs(response.account) || !('items' in response) || !Array.isArray(response.items)) {
-        throw new Error('核验数据账号不一致或格式无效')
-      }
-      return response
-    })
-    if (!listed) return
-    items.value = unwrapItems(listed.items)
-    isListed.value = true
-    summary.value = summaryOf(listed)
+    isListing.value = true
+    listError.value = ''
+    try {
+      const listed = await latest(readList)
+      if (!listed) return
+      items.value = unwrapItems(listed.items)
+      summary.value = summaryOf(listed)
+      keepForm()
+    } catch (error) {
+      listError.value = describeRequestError(error, '核验列表读取失败')
+    }
+    isListing.value = false
   }
 
-  function choose(item?: LiveCliUnverifiedOrder): void {
-    chosen.value = item
-    error.value = ''
+  /** The open form stays while its order is listed, with the order's latest revision. */
+  function keepForm(): void {
+    if (!form.value || isSaving.value) return
+    const { order, fields } = form.value
+    const listed = items.value.find((item) => item.cli_order_id === order.cli_order_id)
+    form.value = listed && { order: listed, fields }
+    if (!listed) toast.info(`${nameOf(order)}：该订单已不在核验列表中`)
   }
 
-  async function save(payload: ReconcilePayload): Promise<void> {
-    if (isBusy.value) return
-    const isSaved = await run('核验结果未确认', async () => {
+  function choose(order?: LiveCliUnverifiedOrder): void {
+    saveError.value = ''
+    if (order && order.cli_order_id === form.value?.order.cli_order_id) return
+    form.value = order && { order, fields: reactive(emptyFields()) }
+  }
+
+  /** Returns whether the result was saved. Says it in any case: another tab or page may be open by then. */
+  async function save(payload: ReconcilePayload): Promise<boolean> {
+    if (isSaving.value || !form.value) return false
+    const name = nameOf(form.value.order)
+    isSaving.value = true
+    saveError.value = ''
+    try {
       const clientRequestId = requestIds.idFor(payload)
       const request = { realAccountId: account.accountId, action: 'resolve', ...payload, clientRequestId } as const
       const response = await requestLiveCliReconcile(request)
       if (!isOurs(response.account)) throw new Error('核验结果账号不一致')
-      return true
-    })
-    if (!isSaved) return
+    } catch (error) {
+      saveError.value = describeRequestError(error, '核验结果未确认')
+      toast.error(`${name}：${saveError.value}`)
+      return false
+    } finally {
+      isSaving.value = false
+    }
     requestIds.forget()
     choose()
-    onReconciled()
-    await list()
+    toast.success(`${name}：核验结果已保存`)
+    void list()
+    return true
   }
 
-  watch([() => account.accountId, () => account.accountCode], () => {
-    latest.abort()
-    choose()
-    items.value = []
-    isBusy.value = false
-    isListed.value = false
-    summary.value = ''
-  })
-
-  return { items, chosen, isListed, isBusy, error, summary, list, choose, save }
+  return { items, form, isListing, isSaving, listError, saveError, summary, list, choose, save }
 }
+
+const nameOf = ({ contract_code, cli_order_id }: LiveCliUnverifiedOrder) => `${contract_code} · ${cli_order_id}`
 
 function summaryOf(response: LiveCliReconciliationList): string {
   const blocking = response.unknown_operation_count || 0
