@@ -6,8 +6,8 @@ export interface RequestIdMemo {
   send<Result>(payload: unknown, request: (requestId: string) => Promise<Result>): Promise<Result>
   /** The id for this payload, for callers that decide themselves when an outcome is known. */
   idFor(payload: unknown): string
-  /** Forgets every id: the next attempt is a new request. */
-  forget(): void
+  /** Forgets the id of this payload, or every id: the next attempt is a new request. */
+  forget(payload?: unknown): void
 }
 
 /** Lets the backend recognise the retry of a command whose outcome is unknown, so that no order is placed twice. */
@@ -33,5 +33,10 @@ export function createRequestIdMemo(makeId: () => string = () => crypto.randomUU
     }
   }
 
-  return { send, idFor, forget: () => ids.clear() }
+  function forget(payload?: unknown): void {
+    if (payload === undefined) ids.clear()
+    else ids.delete(JSON.stringify(payload))
+  }
+
+  return { send, idFor, forget }
 }

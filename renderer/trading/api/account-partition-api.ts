@@ -18,8 +18,8 @@ export interface NettingQuery {
   pendingPageSize: number
   keyword?: string
   /** "YYYY-MM-DD" */
-  startDate?: string
-  endDate?: string
+  startDate?: string | null
+  endDate?: string | null
   historyPage: number
   historyPageSize: number
 }
@@ -46,7 +46,9 @@ export const accountPartitionApi = {
     ),
 
   getNettingSummary: (realAccountId: number, params: NettingQuery, options?: RequestOptions) =>
-    readData(httpGet(`${viewsOf(realAccountId)}/nettingSummary`, params, options), readNettingSummary),
+    readData(httpGet(`${viewsOf(realAccountId)}/nettingSummary`, params, options), (data) =>
+      readNettingSummary(data, params.pendingPageSize),
+    ),
 
   getNettingHistoryDetail: (realAccountId: number, historyId: number, options?: RequestOptions) =>
     readData(httpGet(batchOf(realAccountId, historyId), undefined, options), readNettingHistoryDetail),

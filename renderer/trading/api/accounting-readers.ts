@@ -15,7 +15,7 @@ import type {
   ReconciliationIssue,
   ReconciliationMetric,
 } from './accounting-records'
-import { numberOf, reader, recordOf, textOf, unwrapItems, withLists, withTexts, type Fields } from './fields'
+import { reader, readListPage, recordOf, textOf, unwrapItems, withLists, withTexts, type Fields } from './fields'
 
 // Normalise the accounting views: every list is a list of records and every nested record exists.
 
@@ -86,13 +86,12 @@ function readNettingHistory(data: unknown): NettingHistory {
   }
 }
 
-export function readNettingSummary(data: unknown): NettingSummary {
-  const page = (value: unknown) => ({
-    items: unwrapItems(value).map(readNettingHistory),
-    total: numberOf(recordOf(value).total),
-  })
+export function readNettingSummary(data: unknown, pageSize?: number): NettingSummary {
   const { pending, history } = recordOf(data)
-  return { pending: page(pending), history: page(history) }
+  return {
+    pending: readListPage(pending, readNettingHistory, pageSize),
+    history: readListPage(history, readNettingHistory, pageSize),
+  }
 }
 
 export function readNettingHistoryDetail(data: unknown): NettingHistoryDetail {

@@ -1,3 +1,5 @@
+import type { ListPage } from './fields'
+
 // Records of the accounting views. Money is in yuan, ratios are fractions, quantities are lots; numbers may be text.
 type Amount = number | string | null
 
@@ -148,8 +150,8 @@ export interface NettingHistory {
 
 export interface NettingSummary {
   /** Batches that still need attention. */
-  pending?: { items?: NettingHistory[]; total?: number }
-  history?: { items?: NettingHistory[]; total?: number }
+  pending: ListPage<NettingHistory>
+  history: ListPage<NettingHistory>
 }
 
 export interface NettingParticipant {

@@ -3,6 +3,8 @@ import { ref } from 'vue'
 import {
   cellsOf,
   figuresOf,
+  later,
+  noResponse,
   ok,
   onPage,
   refused,
@@ -15,10 +17,10 @@ import { readSelfTradeEvent } from '@/renderer/trading/api/signals/records'
 import { orderText, signalText } from '../self-trade/self-trade-texts'
 import { calculationSteps } from './detail-texts'
 import { participationText, PENDING_COLUMNS, positionText } from './netting-texts'
-import { useNetting } from './use-netting'
+import { useBatches, useNetting } from './use-netting'
 import { useNettingDetail } from './use-netting-detail'
 
-const batchOf = (fields: object) => readNettingSummary({ pending: [{ historyId: 5, ...fields }] }).pending!.items![0]!
+const batchOf = (fields: object) => readNettingSummary({ pending: [{ historyId: 5, ...fields }] }).pending.rows[0]!
 
 test('each figure shows its own field', () => {
   const batch = batchOf({
@@ -83,11 +85,10 @@ test.each([
 })
 
 test('a repair keeps its request id until a response has come, also when the dialog is opened again', async () => {
-  const netting = onPage(() => useNetting(ref(1), () => undefined))
   const onDecided = vi.fn()
   for (const outcome of [() => Promise.reject(new Error('断网')), () => refused(), () => ok(null)]) {
     respond('/5/repair', outcome)
-    const detail = onPage(() => useNettingDetail(1, netting.decisionIds, onDecided))
+    const detail = onPage(() => useNettingDetail(1, onDecided))
     await detail.openNettingDetail({ historyId: 5 }, 'process')
     await Promise.all([detail.decideNetting('repair'), detail.decideNetting('ignore')])
     expect(detail.opened.value === undefined).toBe(onDecided.mock.calls.length === 1)
@@ -101,18 +102,56 @@ test('a repair keeps its request id until a response has come, also when the dia
   expect(toasts).toEqual(['error: 断网', 'error: 补差失败', 'success: 补差请求已提交'])
 })
 
+test.each([
+  ['repair', 'REPAIR_PARTIAL_FAILED', 'warning: 补差结果仍未确认，请核对实际状态后再操作'],
+  ['repair', 'repair_submitted', 'success: 补差请求已提交'],
+  ['repair', 'ALIGNED', 'success: 补差请求已提交'],
+  ['ignore', 'ALIGNED', 'warning: 忽略结果仍未确认，请核对实际状态后再操作'],
+  ['ignore', 'MANUALLY_ACCEPTED', 'success: 该批次已忽略'],
+] as const)('after a lost response, the %s of a batch that is then %s', async (action, resultStatus, text) => {
+  respond(`/6/${action}`, noResponse)
+  respond('/6', () => ok({ history: { historyId: 6, resultStatus } }))
+  const detail = onPage(() => useNettingDetail(1, () => undefined))
+  await detail.openNettingDetail({ historyId: 6 }, 'process')
+  void detail.decideNetting(action)
+  await later(31_000)
+  expect(toasts.at(-1)).toBe(text)
+})
+
+test('each list is searched by its own request, and says what it was searched for', async () => {
+  const page = { items: [{ historyId: 7, symbol: 'CU2603', varietyName: '沪铜' }], total: 11 }
+  respond('/nettingSummary', () => ok({ pending: page, history: page }))
+  const { pending, filter } = onPage(() => useNetting(ref(1), () => undefined))
+  const history = onPage(() =>
+    useBatches(
+      () => 1,
+      'history',
+      () => filter.history,
+    ),
+  )
+  Object.assign(filter, { keyword: ' 沪铜 ', history: { keyword: '螺纹', startDate: '2026-02-24' } })
+  await pending.load()
+  await history.load(2)
+  filter.keyword = ''
+  expect(requests.map(({ sent }) => sent)).toMatchObject([
+    { keyword: '沪铜', pendingPage: 1 },
+    { keyword: '螺纹', startDate: '2026-02-24', historyPage: 2 },
+  ])
+  expect(pending.data.value).toMatchObject({ rows: [{ historyId: 7 }], keyword: '沪铜' })
+})
+
 test('the history opens on the last seven days in Beijing, and another account starts on the first pages', async () => {
   vi.stubEnv('TZ', 'America/New_York')
   vi.setSystemTime(new Date('2026-03-03T00:30+08:00'))
   const accountId = ref(1)
-  const netting = onPage(() => useNetting(accountId, () => undefined))
-  Object.assign(netting.filter, { keyword: ' cu ', startDate: '2025-01-01' })
-  netting.prepareHistory()
+  const { filter, pending, prepareHistory, load, clear } = onPage(() => useNetting(accountId, () => undefined))
+  filter.history.startDate = '2025-01-01'
+  prepareHistory()
   vi.unstubAllEnvs()
-  netting.pages.pending = 3
+  expect(filter.history).toMatchObject({ startDate: '2026-02-24', endDate: '2026-03-03' })
+  pending.page.value = 3
   accountId.value = 2
-  await netting.load()
-  expect(requests.map(({ sent }) => sent)).toMatchObject([
-    { keyword: 'cu', startDate: '2026-02-24', endDate: '2026-03-03', pendingPage: 1 },
-  ])
+  clear()
+  await load()
+  expect(requests.map(({ sent }) => sent)).toMatchObject([{ pendingPage: 1 }])
 })

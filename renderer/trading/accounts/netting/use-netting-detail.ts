@@ -6,14 +6,32 @@ import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { isBusy, runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { upper } from '@/renderer/trading/shared/sheets/formats'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { createRequestIdMemo } from '@/renderer/utils/request-id'
 import { useLatest } from '@/renderer/utils/use-latest'
-import { needsConfirmation } from './netting-texts'
-import type { Netting } from './use-netting'
 
+const makeRequestId = (prefix: string) => `${prefix}-${Date.now()}-${Math.random().toString(36).slice(2, 8)}`
+
+// The ids belong to the window: a retry must carry the same id also after the dialog or the page was left.
 const DECISIONS = {
-  repair: { send: api.repairNettingHistory, reason: '轧差汇总批量补差', done: '补差请求已提交', failed: '补差失败' },
-  ignore: { send: api.ignoreNettingHistory, reason: '本次轧差不再处理', done: '该批次已忽略', failed: '忽略失败' },
+  repair: {
+    send: api.repairNettingHistory,
+    ids: createRequestIdMemo(() => makeRequestId('netting-repair')),
+    reason: '轧差汇总批量补差',
+    done: '补差请求已提交',
+    failed: '补差失败',
+    /** The states of a batch that show that the decision has arrived. */
+    results: ['REPAIR_SUBMITTED', 'ALIGNED'],
+  },
+  ignore: {
+    send: api.ignoreNettingHistory,
+    ids: createRequestIdMemo(() => makeRequestId('netting-ignore')),
+    reason: '本次轧差不再处理',
+    done: '该批次已忽略',
+    failed: '忽略失败',
+    results: ['MANUALLY_ACCEPTED'],
+  },
 }
 
 export type NettingDecision = keyof typeof DECISIONS
@@ -25,7 +43,7 @@ export interface OpenBatch {
 }
 
 /** The detail of one netting batch of one account, and the decision on it. */
-export function useNettingDetail(accountId: number, decisionIds: Netting['decisionIds'], onDecided: () => unknown) {
+export function useNettingDetail(accountId: number, onDecided: () => unknown) {
   const opened = shallowRef<OpenBatch>()
   const latest = useLatest()
 
@@ -55,21 +73,21 @@ export function useNettingDetail(accountId: number, decisionIds: Netting['decisi
     if (!decided || decisionInFlight.value) return
     const { historyId, symbol } = decided.batch
     const subject = () => (opened.value === decided ? undefined : symbol)
-    const { send, reason, done, failed } = DECISIONS[action]
+    const { send, ids, reason, done, failed, results } = DECISIONS[action]
+    const decision = [accountId, historyId]
     const response = await runCommand({
       subject,
       key: keyOf(action, decided.batch),
       failed,
-      send: () =>
-        decisionIds[action].send([accountId, historyId], (requestId) =>
-          send(accountId, historyId, requestId, getUserId(), reason),
-        ),
+      send: () => ids.send(decision, (requestId) => send(accountId, historyId, requestId, getUserId(), reason)),
       async check() {
         const { data } = assertEnvelopeOk(await api.getNettingHistoryDetail(accountId, historyId, POLL_LIMIT), '')
-        return data?.history !== undefined && !needsConfirmation(data.history)
+        return results.includes(upper(data?.history?.resultStatus))
       },
     })
     if (!response) return
+    // Still known when the state alone confirmed it: the batch's next repair is another one.
+    ids.forget(decision)
     toast.success(withSubject({ subject }, done))
     if (opened.value === decided) opened.value = undefined
     onDecided()

@@ -22,7 +22,14 @@ export function signalText(event: SelfTradeEvent): string {
 
 export const matchesEvent = (event: SelfTradeEvent, search: string) =>
   matchesSearch(
-    [event.symbol, event.assetUnit.assetUnitName, event.assetUnit.strategyName, event.reason, orderText(event)],
+    [
+      event.symbol,
+      event.varietyName,
+      event.assetUnit.assetUnitName,
+      event.assetUnit.strategyName,
+      event.reason,
+      orderText(event),
+    ],
     search,
   )
 
