@@ -51,6 +51,9 @@ test('the outcome of an unknown order is recorded, after a first try without a r
   await form.getByRole('option', { name: '明确拒单且未成交' }).click()
   await form.getByRole('spinbutton').fill('0')
   await form.getByRole('textbox', { name: '核验依据' }).fill('柜台委托记录 70410442：已拒单')
+  // What was typed survives a look at the trades.
+  await page.getByRole('tab', { name: '成交' }).click()
+  await page.getByRole('tab', { name: '订单' }).click()
   await form.getByRole('checkbox').check()
   await client.setFaults('backend', [
     { path: '/api/v1/cli/accounts/5/reconciliations', method: 'POST', times: 1, hangUp: true },
