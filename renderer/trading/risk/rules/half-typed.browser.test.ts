@@ -57,3 +57,18 @@ test('a half-typed limit is not saved when the page is left', async () => {
   await opened.unmount()
   expect(save).not.toHaveBeenCalled()
 })
+
+test('a press on the switch beside a half-typed limit counts, and the focus stays in the dialog', async () => {
+  save.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 300, { code: 0 })))
+  await openPage()
+  await lossLimit.fill('3')
+  const toggle = page.getByRole('group', { name: '单资产单元日内最大亏损额' }).getByRole('switch')
+  await toggle.click()
+  await expect.element(toggle).toHaveFocus()
+  await expect
+    .poll(() => save.mock.calls.map(([, , value, enabled]) => [value, enabled]))
+    .toEqual([
+      [3, true],
+      [3, false],
+    ])
+})

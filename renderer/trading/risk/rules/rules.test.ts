@@ -79,9 +79,9 @@ test('a slow global change is neither overtaken by the next one nor hidden by op
   ])
 })
 
-test('a global change that hangs keeps the next one back for ten seconds only', async () => {
+test('a change that hangs keeps the next one back for ten seconds only, and does not undo it in the end', async () => {
   const { quantity, save } = await openGlobalRules()
-  respond('/MAX_ORDER_QUANTITY', ({ ruleValue }) => (ruleValue === 12 ? new Promise(() => undefined) : ok(null)))
+  respond('/MAX_ORDER_QUANTITY', ({ ruleValue }) => (ruleValue === 12 ? after(30_000, ok(null)) : ok(null)))
   quantity.text = '12'
   void save(quantity)
   quantity.text = '1'
@@ -90,6 +90,8 @@ test('a global change that hangs keeps the next one back for ten seconds only', 
   expect(sentValues()).toEqual([12])
   await later(1000)
   expect(sentValues()).toEqual([12, 1])
+  await later(20_000)
+  expect(sentValues()).toEqual([12, 1, 1])
 })
 
 async function openUnitRules() {
@@ -124,6 +126,19 @@ test.each([
   expect(sentValues()).toEqual(sent)
   expect(takeRequests().at(-1)).toBe('rules')
   expect(texts()).toEqual(['7', '50', '900'])
+})
+
+test('the switch beside a unit limit that is being saved is its next change, which an earlier read does not hide', async () => {
+  const { rules, save, toggle } = await openUnitRules()
+  respond('_LOSS_RATIO', () => after(100, ok(null)))
+  rules.value[0]!.text = '5'
+  void save(rules.value[0]!)
+  void toggle(rules.value[0]!)
+  await later(100)
+  expect(takeRequests().slice(-2)).toEqual(['rules', 'CONTINUOUS_BLOCK_OPEN_LOSS_RATIO'])
+  expect(rules.value[0]).toMatchObject({ text: '5', enabled: false })
+  await later(100)
+  expect(toasts).toEqual(Array(2).fill('success: 资金单元单日止损线已保存'))
 })
 
 test('the unit dialog can be left during a save, whose failure is still reported, and shows the unit chosen last', async () => {

@@ -4,11 +4,9 @@ import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import type { RiskRule } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import {
   builtInRulesOf,
   editableRules,
@@ -17,6 +15,7 @@ import {
   storedValue,
   type EditableRule,
 } from './catalogue'
+import { changeRule } from './rule-changes'
 
 export type GlobalRules = ReturnType<typeof useGlobalRules>
 
@@ -26,9 +25,6 @@ export function useGlobalRules() {
   const isOpen = ref(false)
   const frequencyRules = ref<EditableRule[]>([])
   const builtInRules = ref<RiskRule[]>([])
-  /** Each rule's last change, which may still be under way. */
-  const changes = new Map<string, Promise<unknown>>()
-  let changeCount = 0
 
   async function open(): Promise<void> {
     if (!(await reported(stored.load(), '加载全局规则失败'))) return
@@ -36,20 +32,6 @@ export function useGlobalRules() {
     frequencyRules.value = editableRules(rules, FREQUENCY_RULE_KEYS)
     builtInRules.value = builtInRulesOf([...builtIn, ...rules])
     isOpen.value = true
-  }
-
-  /**
-   * Sends the changes of one rule one after another: the backend must end with the last one. One that hangs must not
-   * keep a new limit from being set, though.
-   */
-  function send(ruleKey: string, value: number, enabled: boolean) {
-    const earlier = Promise.resolve(changes.get(ruleKey)).catch(() => undefined)
-    const timeUp = new Promise((resolve) => setTimeout(resolve, LOCK_MS))
-    const change = Promise.race([earlier, timeUp]).then(() =>
-      riskAlertsApi.updateGlobalRule(ruleKey, value, enabled, getUserId()),
-    )
-    changes.set(ruleKey, change)
-    return change
   }
 
   async function save(rule: EditableRule): Promise<boolean> {
@@ -63,23 +45,20 @@ export function useGlobalRules() {
       return false
     }
     const { ruleKey, enabled } = rule
-    const change = send(ruleKey, value, enabled)
-    const isSaved = await runCommand({
-      // Another change may follow before the response to this one.
-      key: `global rule change ${++changeCount}`,
+    const { response, isLast } = changeRule(`global rule ${ruleKey}`, {
       failed: '保存全局规则失败',
       refused: '保存失败',
-      send: () => change,
+      send: () => riskAlertsApi.updateGlobalRule(ruleKey, value, enabled, getUserId()),
       async check() {
         const { rules } = assertEnvelopeOk(await riskAlertsApi.listGlobalRules(POLL_LIMIT), '').data!
         return rules.some((each) => each.ruleKey === ruleKey && each.ruleValue === value && each.enabled === enabled)
       },
     })
-    if (!isSaved) return false
+    if (!(await response)) return false
     // Opened again meanwhile, the dialog may show the rule from before.
     const shown = frequencyRules.value.find((each) => each.ruleKey === ruleKey) ?? rule
     shown.ruleValue = value
-    if (changes.get(ruleKey) === change) Object.assign(shown, { enabled, text: shownValue(shown) })
+    if (isLast()) Object.assign(shown, { enabled, text: shownValue(shown) })
     toast.success('全局规则已保存')
     return true
   }

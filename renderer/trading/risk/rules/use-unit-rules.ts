@@ -1,13 +1,17 @@
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { onScopeDispose, ref, shallowReactive, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
-import { isBusy, isLocked, runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { useBusy } from '@/renderer/trading/shared/records/use-busy'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { describeRule, editableRules, storedValue, UNIT_RULE_KEYS, type EditableRule } from './catalogue'
+import { describeRule, editableRules, shownValue, storedValue, UNIT_RULE_KEYS, type EditableRule } from './catalogue'
+import { changeRule } from './rule-changes'
+
+/** The rules as their last changes make them, while those are under way. A read that comes meanwhile is from before. */
+const changedRules = shallowReactive(new Map<string, EditableRule>())
 
 function unitOption(row: RiskConfiguration) {
   const id = row.assetUnitId ?? row.objectId ?? row.scopeId ?? 0
@@ -24,8 +28,7 @@ export function useUnitRules() {
   const unitId = ref<number>()
   const rules = ref<EditableRule[]>([])
   const keyOf = ({ ruleKey }: EditableRule) => `rule ${ruleKey} of unit ${unitId.value}`
-  const isSaving = (rule: EditableRule) => isBusy(keyOf(rule))
-  const hasLock = computed(() => rules.value.some((rule) => isLocked(keyOf(rule))))
+  const isSaving = (rule: EditableRule) => changedRules.has(keyOf(rule))
   const [isLoading, whileLoading] = useBusy()
   /** The rules on show are still another unit's. Only then may a read disable the fields: that commits a half-typed value. */
   const [isChoosing, whileChoosing] = useBusy()
@@ -38,7 +41,9 @@ export function useUnitRules() {
 
   async function load(): Promise<void> {
     try {
-      if (await whileLoading(stored.load)) rules.value = editableRules(stored.data.value!, UNIT_RULE_KEYS)
+      if (!(await whileLoading(stored.load))) return
+      const read = editableRules(stored.data.value!, UNIT_RULE_KEYS)
+      rules.value = read.map((rule) => ({ ...rule, ...changedRules.get(keyOf(rule)) }))
     } catch (error) {
       rules.value = []
       reportFailure(error, '加载资金单元规则失败')
@@ -64,24 +69,31 @@ export function useUnitRules() {
     const isRatio = rule.unit === 'RATIO'
     if (value <= 0 || !Number.isFinite(value) || (isRatio && value > 1)) {
       toast.warning(isRatio ? '请输入大于 0 且不超过 100 的百分比' : '请输入大于 0 的有效数值')
+      // At once, or a press on the switch beside the field would be refused with it.
+      rule.text = shownValue(rule)
       return load()
     }
     const id = unitId.value
+    const key = keyOf(rule)
+    const { ruleKey, enabled } = rule
+    const changed = { ...rule, ruleValue: value }
+    changedRules.set(key, changed)
     const subject = () => (id === unitId.value ? undefined : units.value.find((unit) => unit.id === id)?.name)
-    const response = await runCommand({
+    const { response } = changeRule(key, {
       subject,
-      key: keyOf(rule),
       failed: '保存资金单元规则失败',
       refused: '保存失败',
-      send: () => riskAlertsApi.updateAssetUnitRule(id, rule.ruleKey, value, rule.enabled, getUserId()),
+      send: () => riskAlertsApi.updateAssetUnitRule(id, ruleKey, value, enabled, getUserId()),
       // Also after a lost response: the rules show whether this one was saved.
-      refresh: async () => id === unitId.value && load(),
+      async refresh() {
+        if (changedRules.get(key) === changed) changedRules.delete(key)
+        if (id === unitId.value) await load()
+      },
     })
-    if (response) toast.success(withSubject({ subject }, `${describeRule(rule).label}已保存`))
+    if (await response) toast.success(withSubject({ subject }, `${describeRule(rule).label}已保存`))
   }
 
   async function toggle(rule: EditableRule): Promise<void> {
-    if (isBusy(keyOf(rule))) return
     rule.enabled = !rule.enabled
     await save(rule)
   }
@@ -94,5 +106,5 @@ export function useUnitRules() {
   // The dialog goes away after its page, and takes the focus from a half-typed field.
   onScopeDispose(close)
 
-  return { units, unitId, rules, isSaving, hasLock, isLoading, isChoosing, open, choose, save, toggle, close }
+  return { units, unitId, rules, isSaving, isLoading, isChoosing, open, choose, save, toggle, close }
 }

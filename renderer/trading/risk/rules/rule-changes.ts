@@ -1,0 +1,23 @@
+import { runCommand, type Command } from '@/renderer/trading/shared/commands/run-command'
+import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
+
+/** The last change of each rule. They belong to their rules: a change outlives its dialog and its page. */
+const lastChanges = new Map<string, Promise<unknown>>()
+let changeCount = 0
+
+/**
+ * Changes a rule. No control waits for the response: leaving a field saves it, and a press on the switch beside it is
+ * simply the rule's next change. They are sent one after another, as the backend must end with the last one.
+ */
+export function changeRule<Data>(rule: string, command: Omit<Command<Data>, 'key'>) {
+  const earlier = Promise.resolve(lastChanges.get(rule)).catch(() => undefined)
+  // One that hangs must not keep a new limit from being set.
+  let isOverdue = false
+  const timeUp = new Promise((resolve) => setTimeout(resolve, LOCK_MS)).then(() => (isOverdue = true))
+  const change = Promise.race([earlier, timeUp]).then(command.send)
+  const isLast = () => lastChanges.get(rule) === change
+  lastChanges.set(rule, change)
+  // Carried out after this change, it has undone it.
+  void earlier.then(() => isOverdue && isLast() && changeRule(rule, command))
+  return { isLast, response: runCommand({ ...command, key: `change ${++changeCount} of ${rule}`, send: () => change }) }
+}
