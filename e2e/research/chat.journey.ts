@@ -104,23 +104,33 @@ test('a stream that drops, repeats and skips still delivers every character once
   expect(await shown.allInnerTexts()).toEqual([text])
 })
 
-test('a message that was never confirmed survives a reload and is sent again without a duplicate', async () => {
+test('messages that were never confirmed are found after a reload, or sent again without a duplicate', async () => {
   await scriptAgent({ speed: 20 })
+  const lose = (path: string) =>
+    client.setFaults('site', [{ path: `${API}/sessions/${path}`, delayMs: 60_000, afterwards: true }])
   await startConversation('第一个问题')
   await finished(1)
   const [, session] = main.url().split('/chat/')
-  await client.setFaults('site', [{ path: `${API}/sessions/${session}/messages`, delayMs: 60_000, afterwards: true }])
+  await lose(`${session}/messages`)
   await say('第二个问题')
   await main.waitForTimeout(500)
   await main.reload()
+  await finished(2)
   const unsent = main.getByRole('region', { name: '未完成发送' })
+  expect((await questions()).map((text) => text.split('\n')[0])).toEqual(['第一个问题', '第二个问题'])
+  expect(await unsent.count()).toBe(0)
+
+  await lose('start')
+  await startConversation('另一个问题')
+  await main.waitForTimeout(500)
+  await main.reload()
   await unsent.getByText('发送状态待确认').waitFor()
-  await unsent.getByText('第二个问题').waitFor()
+  await unsent.getByText('另一个问题').waitFor()
   await client.setFaults('site', [])
   await press('重试原发送')
-  await finished(2)
+  await finished(1)
   await expect.poll(() => unsent.count()).toBe(0)
-  expect((await questions()).map((text) => text.split('\n')[0])).toEqual(['第一个问题', '第二个问题'])
+  expect(await main.getByRole('button', { name: '打开会话 另一个问题' }).count()).toBe(1)
 })
 
 test('a conversation is renamed, pinned and deleted; a sent message is edited and resent', async () => {

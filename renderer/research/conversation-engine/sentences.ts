@@ -52,11 +52,6 @@ const SENTENCES = {
     '新對話尚未準備好，請稍後從對話列表開啟。',
     'The new conversation is not ready yet. Open it from the list shortly.',
   ],
-  draftSentElsewhere: [
-    '这个草稿已在另一窗口提交，请从会话列表查看。',
-    '這份草稿已在另一個視窗提交，請從對話列表查看。',
-    'This draft was already sent in another window. Find it in the conversation list.',
-  ],
   compactLater: [
     '请先完成当前对话并恢复上下文，再使用压缩命令。',
     '請先完成目前對話並恢復上下文，再使用壓縮命令。',

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { shallowReactive } from 'vue'
 import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
 import { normalizeRun } from '@/renderer/research/conversation-engine/runs/normalize-run'
-import type { ConversationSession, MessageSnapshot } from '@/renderer/research/conversation-engine/session/contract'
-import { queueWithOutgoing, useOutgoing, withOutgoing } from './use-outgoing'
+import type { MessageSnapshot } from '@/renderer/research/conversation-engine/session/contract'
+import { queueWithOutgoing, useOutgoing, withOutgoing, type Outgoing } from './use-outgoing'
 
 const snapshot: MessageSnapshot = {
   request_id: 'q1',
@@ -14,54 +14,39 @@ const snapshot: MessageSnapshot = {
   created_at: '2026-01-05T06:00:00Z',
 }
 const queue = { messages: [], paused: false, active_run_id: null }
-const idle = {
-  composerId: 's1',
-  loading: false,
-  snapshots: [] as MessageSnapshot[],
-  busy: false,
-  busyAction: '' as ConversationSession['busyAction'],
-  queue,
-}
+const idle = { loading: false, snapshots: [] as MessageSnapshot[], busy: false, queue }
 const earlier: ConversationEntry = { kind: 'metric', run: normalizeRun({ id: 'r1', status: 'completed' }) }
 const begun: ConversationEntry = {
   kind: 'metric',
-  run: normalizeRun({ id: 'r2', status: 'queued', created_at: snapshot.created_at }),
+  run: normalizeRun({ id: 'r2', status: 'queued' }),
 }
 const rows = (entries: ConversationEntry[]) =>
   entries.map((entry) => (entry.kind === 'message' ? entry.message.content : entry.run.id))
 
-test('a sent message is shown optimistically until the service lists it', () => {
-  const conversation = shallowReactive({ ...idle })
+const queued = (outgoing: readonly Outgoing[]) => queueWithOutgoing(queue, outgoing).messages.map(({ text }) => text)
+
+test('each sent message has a row, before the run that it starts, until the conversation holds it', () => {
+  const conversation = shallowReactive({ ...idle, snapshots: [snapshot] })
   const outgoing = useOutgoing(conversation)
-  Object.assign(conversation, { snapshots: [snapshot], busyAction: 'send' })
   expect(rows(withOutgoing([earlier], outgoing.value))).toEqual(['r1', '查基差'])
-  // Accepted: the run exists, but the conversation has not been reloaded yet.
-  Object.assign(conversation, { snapshots: [], busy: true })
+  // Accepted: the run exists, but the conversation has not been read again yet. Another message is sent meanwhile.
+  const next = { ...snapshot, request_id: 'q2', text: '再画图' }
+  Object.assign(conversation, { busy: true, snapshots: [{ ...snapshot, status: 'accepted', run_id: 'r2' }, next] })
   expect(rows(withOutgoing([earlier, begun], outgoing.value))).toEqual(['r1', '查基差', 'r2'])
-  expect(queueWithOutgoing(queue, outgoing.value)).toBe(queue)
-  conversation.busyAction = ''
-  expect(rows(withOutgoing([earlier, begun], outgoing.value))).toEqual(['r1', 'r2'])
+  expect(queued(outgoing.value)).toEqual(['再画图'])
+  conversation.snapshots = [{ ...snapshot, status: 'uncertain' }]
+  expect(outgoing.value).toEqual([])
 })
 
 test.each([
-  ['stays open', { busy: true }, {}],
-  ['is opened again', { loading: true }, { busy: true, loading: false }],
-])('while the agent is busy the message is queued, also if its conversation %s', (_, before, loaded) => {
-  const conversation = shallowReactive({ ...idle, ...before })
+  ['the agent is busy', { busy: true }, {}],
+  ['it was accepted without a run', {}, { status: 'accepted' }],
+  ['it steers a run', {}, { status: 'accepted', run_id: 'r1', delivery_mode: 'steer' }],
+] as const)('a message is shown in the queue when %s', (_, state, fields) => {
+  const conversation = shallowReactive({ ...idle, ...state, loading: true, snapshots: [{ ...snapshot, ...fields }] })
   const outgoing = useOutgoing(conversation)
-  Object.assign(conversation, { snapshots: [snapshot], busyAction: 'send' })
-  Object.assign(conversation, loaded)
-  expect(rows(withOutgoing([earlier], outgoing.value))).toEqual(['r1'])
-  expect(queueWithOutgoing(queue, outgoing.value).messages).toMatchObject([{ text: '查基差', status: 'dispatching' }])
-})
-
-test('a conversation never shows the message that was sent in another', () => {
-  const conversation = shallowReactive({ ...idle })
-  const outgoing = useOutgoing(conversation)
-  Object.assign(conversation, { snapshots: [snapshot], busyAction: 'send' })
-  // The other conversation is sending a message of its own, and still loads.
-  Object.assign(conversation, { loading: true, composerId: 's2', snapshots: [{ ...snapshot, request_id: 'q2' }] })
-  expect(outgoing.value).toBeUndefined()
+  expect(outgoing.value).toEqual([])
   conversation.loading = false
-  expect(outgoing.value?.snapshot.request_id).toBe('q2')
+  expect(rows(withOutgoing([earlier], outgoing.value))).toEqual(['r1'])
+  expect(queued(outgoing.value)).toEqual(['查基差'])
 })

@@ -1,55 +1,53 @@
-import { computed, shallowRef, watch } from 'vue'
+import { computed } from 'vue'
 import type { ConversationMessage, QueuedMessage, SessionQueue } from '@/renderer/research/foundation/records/sessions'
 import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
 import type { ConversationSession, MessageSnapshot } from '@/renderer/research/conversation-engine/session/contract'
 
 export interface Outgoing {
   snapshot: MessageSnapshot
-  /** Queued, because the agent was busy when it was sent. */
+  /** Queued, because the agent is busy. */
   isQueued: boolean
 }
 
-type Sender = Pick<ConversationSession, 'composerId' | 'loading' | 'snapshots' | 'busy' | 'queue' | 'busyAction'>
+type Sender = Pick<ConversationSession, 'loading' | 'snapshots' | 'busy' | 'queue'>
 
-/** The message being sent, until it appears in the conversation or its queue. */
+/** The sent messages that neither the loaded conversation nor its queue holds yet. */
 export function useOutgoing(conversation: Sender) {
-  const sent = shallowRef<Outgoing>()
-  watch(
-    () => conversation.composerId,
-    () => (sent.value = undefined),
-    { flush: 'sync' },
-  )
-  watch(
-    // A conversation that opens while its message is still being sent must load first: is its agent busy?
-    () => (conversation.loading ? undefined : conversation.snapshots.find(({ status }) => status === 'sending')),
-    (snapshot) => {
-      const isQueued = conversation.busy || conversation.queue.messages.length > 0
-      if (snapshot) sent.value = { snapshot, isQueued }
-    },
-    { immediate: true, flush: 'sync' },
-  )
-  // The controller reports sending until it has reloaded the conversation.
-  return computed(() => (conversation.busyAction === 'send' ? sent.value : undefined))
-}
-
-/** Show it in its final position, before the run it starts. */
-export function withOutgoing(entries: ConversationEntry[], outgoing: Outgoing | undefined): ConversationEntry[] {
-  if (!outgoing || outgoing.isQueued) return entries
-  const { request_id, text, created_at, workspace_references, asset_references } = outgoing.snapshot
-  const message: ConversationMessage = {
-    id: `pending:${request_id}`,
-    role: 'user',
-    content: text,
-    created_at,
-    workspace_references,
-    asset_references,
+  const isQueued = ({ status, run_id, delivery_mode }: MessageSnapshot) => {
+    if (status === 'accepted') return !run_id || delivery_mode === 'steer'
+    return conversation.busy || conversation.queue.messages.length > 0
   }
-  const run = entries.findLastIndex((entry) => entry.kind === 'metric' && entry.run.created_at === created_at)
-  return entries.toSpliced(run < 0 ? entries.length : run, 0, { kind: 'message', message })
+  return computed((): readonly Outgoing[] => {
+    // Whether the agent is busy is not known yet.
+    if (conversation.loading) return []
+    const sent = conversation.snapshots.filter(({ status }) => status === 'sending' || status === 'accepted')
+    return sent.map((snapshot) => ({ snapshot, isQueued: isQueued(snapshot) }))
+  })
 }
 
-export function queueWithOutgoing(queue: SessionQueue, outgoing: Outgoing | undefined): SessionQueue {
-  if (!outgoing?.isQueued) return queue
-  const message: QueuedMessage = { ...outgoing.snapshot, id: outgoing.snapshot.request_id, status: 'dispatching' }
-  return { ...queue, messages: [...queue.messages, message] }
+/** Shows them in their final positions, before the runs that they start. */
+export function withOutgoing(entries: ConversationEntry[], outgoing: readonly Outgoing[]): ConversationEntry[] {
+  const rows = [...entries]
+  for (const { snapshot, isQueued } of outgoing) {
+    if (isQueued) continue
+    const { request_id, run_id, text, created_at, workspace_references, asset_references } = snapshot
+    const message: ConversationMessage = {
+      id: `pending:${request_id}`,
+      role: 'user',
+      content: text,
+      created_at,
+      workspace_references,
+      asset_references,
+    }
+    const run = rows.findLastIndex((entry) => entry.kind === 'metric' && entry.run.id === run_id)
+    rows.splice(run < 0 ? rows.length : run, 0, { kind: 'message', message })
+  }
+  return rows
+}
+
+export function queueWithOutgoing(queue: SessionQueue, outgoing: readonly Outgoing[]): SessionQueue {
+  const sent = outgoing.flatMap(({ snapshot, isQueued }): QueuedMessage[] =>
+    isQueued ? [{ ...snapshot, id: snapshot.request_id, status: 'dispatching' }] : [],
+  )
+  return sent.length > 0 ? { ...queue, messages: [...queue.messages, ...sent] } : queue
 }

@@ -15,7 +15,7 @@ test("a run's row updates at most once per frame", async () => {
   }) as unknown as ConversationSession & { runs: ReturnType<typeof runAt> }
   const scope = effectScope()
   const changes = vi.fn()
-  const entries = scope.run(() => useShownEntries(conversation, () => undefined))!
+  const entries = scope.run(() => useShownEntries(conversation, () => []))!
   scope.run(() => watch(entries, changes))
 
   await new Promise(requestAnimationFrame)

@@ -8,7 +8,7 @@ import { visibleEntries } from './page-rules'
  * The conversation's rows. A live run can emit hundreds of events per second, so updates are batched per frame to keep
  * typing and scrolling responsive.
  */
-export function useShownEntries(conversation: ConversationSession, outgoing: () => Outgoing | undefined) {
+export function useShownEntries(conversation: ConversationSession, outgoing: () => readonly Outgoing[]) {
   const entries = shallowRef<readonly ConversationEntry[]>([])
   let frame = 0
 

@@ -14,7 +14,7 @@ export interface ComposerDraft {
   snapshots: readonly MessageSnapshot[]
 }
 
-/** A message that the service has not confirmed. */
+/** The copy of a message that the conversation has not been seen to hold yet. */
 export interface MessageSnapshot {
   /** Reused on every retry, so that the service can deduplicate. */
   request_id: string
@@ -28,10 +28,25 @@ export interface MessageSnapshot {
   target_run_id?: string
   retry_source_run_id?: string
   retry_message_id?: string
-  status: 'sending' | 'failed' | 'uncertain'
+  /** It was taken back from the queue, where it had this id. The service knows of no request to repeat. */
+  queue_id?: string
+  sent_after?: SentAfter
+  status: (typeof MESSAGE_STATUSES)[number]
+  /** The run that the service has started for it. */
+  run_id?: string
   error?: string
   created_at: string
 }
+
+/** The conversation before a message was sent, by which the message is recognized in it. */
+export interface SentAfter {
+  /** The last turn's ordinal. */
+  turn: number
+  /** How often the same text stood in that turn and in the queue. */
+  copies: number
+}
+
+const MESSAGE_STATUSES = ['sending', 'accepted', 'failed', 'uncertain'] as const
 
 export interface UploadDraft {
   request_id: string
@@ -76,7 +91,7 @@ function normalizeMessageSnapshot(value: unknown): MessageSnapshot | undefined {
   const text = textOf(value.text)
   const model_id = filledText(value.model_id)
   const delivery_mode = oneOf(['queue', 'steer'], value.delivery_mode)
-  const status = oneOf(['sending', 'failed', 'uncertain'], value.status)
+  const status = oneOf(MESSAGE_STATUSES, value.status)
   const created_at = textOf(value.created_at)
   if (!request_id || text === undefined || !model_id || !delivery_mode || !status || created_at === undefined) {
     return undefined
@@ -97,9 +112,17 @@ function normalizeMessageSnapshot(value: unknown): MessageSnapshot | undefined {
       target_run_id: textOf(value.target_run_id),
       retry_source_run_id: filledText(value.retry_source_run_id),
       retry_message_id: filledText(value.retry_message_id),
+      queue_id: filledText(value.queue_id),
+      sent_after: sentAfterOf(value.sent_after),
+      run_id: filledText(value.run_id),
       error: textOf(value.error),
     }),
   }
+}
+
+function sentAfterOf(value: unknown): SentAfter | undefined {
+  if (!isPlainObject(value) || !isSafeCount(value.turn) || !isSafeCount(value.copies)) return undefined
+  return { turn: value.turn, copies: value.copies }
 }
 
 function normalizeUpload(value: unknown): UploadDraft | undefined {
@@ -123,17 +146,5 @@ function normalizeUpload(value: unknown): UploadDraft | undefined {
       reference: path === undefined ? undefined : { kind: 'file' as const, path },
       error: textOf(value.error),
     }),
-  }
-}
-
-/** The second draft's text wins when it has content; the snapshots of both are kept. */
-export function mergeComposerDrafts(first: ComposerDraft, second: ComposerDraft): ComposerDraft {
-  const known = new Set(first.snapshots.map(({ request_id }) => request_id))
-  const hasContent =
-    second.draft !== '' ||
-    [second.workspace_references, second.asset_references, second.workspace_uploads].some((list) => list?.length)
-  return {
-    ...(hasContent ? second : first),
-    snapshots: [...first.snapshots, ...second.snapshots.filter(({ request_id }) => !known.has(request_id))],
   }
 }

@@ -1,5 +1,4 @@
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { mergeComposerDrafts, normalizeComposerDraft, type ComposerDraft, type MessageSnapshot } from './composer-draft'
+import { normalizeComposerDraft, type ComposerDraft, type MessageSnapshot } from './composer-draft'
 import { keepUnsentMessage, readUnsentMessages } from './unsent-messages'
 import { windowStore } from './window-store'
 import { sentence } from '../sentences'
@@ -20,7 +19,6 @@ function draftKey(userId: Id, sessionId: Id, draftId: Id): string | undefined {
 }
 
 const linkKey = (userId: Id, draftId: string) => keyOf(userId, '__draft-link__', encodeURIComponent(draftId))
-const claimKey = (userId: Id, draftId: string) => keyOf(userId, '__start-claim__', encodeURIComponent(draftId))
 
 /** Messages that this window is sending. They outlive the page that sent them, but not a reload. */
 const underway = new Set<string>()
@@ -90,38 +88,11 @@ export function readDraftLink(userId: Id, draftId: string): string | undefined {
   return (key && windowStore.read(key)) || undefined
 }
 
-/**
- * Only one message may start a session from a draft. The claim is kept after success, so that another window with the
- * same draft cannot start a second session.
- */
-export function claimDraftStart(userId: Id, draftId: string, requestId: string): boolean {
-  const key = claimKey(userId, draftId)
-  if (!key) return false
-  const holder = claimHolder(key)
-  if (holder === undefined) windowStore.writeJson(key, { draftId, requestId })
-  return holder === undefined || holder === requestId
-}
-
-export function releaseDraftStart(userId: Id, draftId: string, requestId: string): void {
-  const key = claimKey(userId, draftId)
-  if (key && claimHolder(key) === requestId) windowStore.remove(key)
-}
-
-function claimHolder(key: string): string | undefined {
-  const claim = windowStore.readJson(key)
-  const isClaim = isPlainObject(claim) && typeof claim.draftId === 'string' && typeof claim.requestId === 'string'
-  return isClaim ? (claim.requestId as string) : undefined
-}
-
-/** Moves a draft to the session that its first message, now confirmed, created. */
-export function linkDraftToSession(userId: Id, draftId: string, requestId: string, sessionId: string): ComposerDraft {
+/** The draft's first message has created this session. Returns what else it held, which goes on there. */
+export function linkDraftToSession(userId: Id, draftId: string, sessionId: string): ComposerDraft {
   const draft = readComposerDraft(userId, null, draftId)
-  updateComposerDraft(userId, sessionId, (record) => {
-    const merged = mergeComposerDrafts(record, draft)
-    return { ...merged, snapshots: merged.snapshots.filter(({ request_id }) => request_id !== requestId) }
-  })
   writeComposerDraft(userId, null, {}, draftId)
   const key = linkKey(userId, draftId)
   if (key) windowStore.write(key, sessionId)
-  return readComposerDraft(userId, sessionId)
+  return draft
 }

@@ -54,26 +54,10 @@ test('stored entries are validated one by one', () => {
   expect(store.readComposerDraft('u', 't').draft).toBe('')
 })
 
-test('only one request may start a session from a draft, also after a reload', async () => {
-  expect(store.claimDraftStart('u', 'd', 'first')).toBe(true)
-  await reload()
-  expect(store.claimDraftStart('u', 'd', 'second')).toBe(false)
-  store.releaseDraftStart('u', 'd', 'second')
-  expect(store.claimDraftStart('u', 'd', 'first')).toBe(true)
-  store.releaseDraftStart('u', 'd', 'first')
-  expect(store.claimDraftStart('u', 'd', 'second')).toBe(true)
-})
-
-test('a draft moves to the session that its first message created', async () => {
-  store.writeComposerDraft(
-    'u',
-    null,
-    { draft: 'typed since', snapshots: [snapshot('start'), snapshot('b', 'failed')] },
-    'd',
-  )
-  store.writeComposerDraft('u', 's', { draft: 'older', snapshots: [snapshot('c', 'failed')] })
-  const moved = store.linkDraftToSession('u', 'd', 'start', 's')
-  expect(moved).toMatchObject({ draft: 'typed since', snapshots: [{ request_id: 'c' }, { request_id: 'b' }] })
+test('a draft hands its content over to the session that its first message created', async () => {
+  store.writeComposerDraft('u', null, { draft: 'typed since', snapshots: [snapshot('start', 'failed')] }, 'd')
+  const content = store.linkDraftToSession('u', 'd', 's')
+  expect(content).toMatchObject({ draft: 'typed since', snapshots: [{ request_id: 'start' }] })
   await reload()
   expect(store.readDraftLink('u', 'd')).toBe('s')
   expect(store.readComposerDraft('u', null, 'd')).toMatchObject({ draft: '', snapshots: [] })
@@ -119,5 +103,6 @@ test('without storage, drafts are kept in memory', () => {
   vi.stubGlobal('sessionStorage', undefined)
   store.writeComposerDraft('u', 's', { draft: 'kept' })
   expect(store.readComposerDraft('u', 's').draft).toBe('kept')
-  expect(store.claimDraftStart('u', 'd', 'first') && store.claimDraftStart('u', 'd', 'second')).toBe(false)
+  store.linkDraftToSession('u', 'd', 's')
+  expect(store.readDraftLink('u', 'd')).toBe('s')
 })

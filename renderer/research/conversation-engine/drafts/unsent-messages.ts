@@ -22,7 +22,8 @@ export function keepUnsentMessage(
 ): void {
   const place = placeOf(userId, draftId ?? sessionId ?? 'new')
   const { draft, snapshots, workspace_uploads = [] } = record
-  if (draft.trim() !== '' || snapshots.length + workspace_uploads.length > 0) {
+  const isUnsent = snapshots.some(({ status }) => status !== 'accepted')
+  if (draft.trim() !== '' || isUnsent || workspace_uploads.length > 0) {
     keepUnsavedText(place, { sessionId, draftId, record } satisfies UnsentMessage)
   } else dropUnsavedText(place)
 }

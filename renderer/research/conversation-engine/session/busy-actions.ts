@@ -19,7 +19,7 @@ export async function showChange(conversationId: string, full = true): Promise<v
   if (!shown) return
   const { state } = shown.core
   shown.refreshing.dropRefresh()
-  if (state.session) await shown.refreshing.refresh(full)
+  if (state.session) await shown.refreshing.refresh(full, false)
   // Its responses may be from before the change.
   else if (state.composerSessionId) await shown.opening.open(conversationId)
 }
@@ -53,7 +53,11 @@ export function createBusyActions(core: SessionCore, refreshing: Refreshing) {
       return true
     } catch (error) {
       const shown = conversationShowing(conversationId)
-      if (shown) shown.core.state.error = errorText(error)
+      if (shown) {
+        shown.core.state.error = errorText(error)
+        // It may have been carried out all the same.
+        void shown.refreshing.refresh(full, false)
+      }
       if (rethrow) throw error
       return false
     } finally {

@@ -153,6 +153,33 @@ describe('opening', () => {
     expect(later.error).toBe('会话不存在或已被删除，请返回会话列表。')
   })
 
+  test.each([
+    ['is listed as it is', 1, 1],
+    ['has changed since it was listed', 2, 2],
+  ])('reads the turns of a session that %s %i times, and misses none', async (_, count, revision) => {
+    const { session } = await mountSession()
+    const served = serve('a', { activity: { revision: 1, completion_seq: 1 } })
+    service.on('GET /sessions', { sessions: [served.session], next_cursor: null, has_more: false })
+    await session.loadSessions()
+    service.on('GET /sessions/a', async () => {
+      await Promise.resolve()
+      // While the session is being read, the agent has answered another message.
+      if (revision === 2) served.turns = [turnOf(1), turnOf(2)]
+      return snapshotOf({ ...served.session, activity: { revision, completion_seq: revision } })
+    })
+    await session.open('a')
+    expect(service.count('GET /sessions/a/turns')).toBe(count)
+    expect(session.turns).toHaveLength(revision)
+  })
+
+  test('is done with once the conversation is deleted, even if it could not be loaded', async () => {
+    const { session } = await mountSession()
+    service.on('GET /sessions/a', new Refusal(503)).on('DELETE /sessions/a', undefined as never)
+    await session.open('a')
+    await session.removeSession('a')
+    expect({ id: session.composerSessionId, error: session.error }).toEqual({ id: null, error: '' })
+  })
+
   test('gives up when the path keeps changing', async () => {
     const { session } = await mountSession()
     serve('a')
@@ -332,6 +359,19 @@ test('a lost connection is shown on its run until it recovers, and then goes on 
 })
 
 describe('an answer counts as read', () => {
+  test('and a turn that ended at that moment is still loaded', async () => {
+    const read = { revision: 1, completion_seq: 1, last_completion: { status: 'completed', root_turn_id: 'r1' } }
+    const { session } = await mountSession()
+    const served = serve('a', { activity: read })
+    const next = { ...read, revision: 3, completion_seq: 2, read_completion_seq: 1 }
+    service.on('POST /sessions/a/read', { activity: next })
+    await session.open('a')
+    await settle()
+    Object.assign(served, { session: { ...served.session, activity: next }, turns: [turnOf(1), turnOf(2)] })
+    await session.refresh()
+    expect(session.turns).toHaveLength(2)
+  })
+
   const activity = { revision: 1, completion_seq: 4, read_completion_seq: 3 }
   const finished = (status: string) => ({ ...activity, last_completion: { status, root_turn_id: 'r1' } })
 

@@ -6,10 +6,12 @@ import { normalizeRun } from '../runs/normalize-run'
 import type { CopyStreams } from './copy-streams'
 import { errorText, withNewerActivity, type SessionCore } from './core'
 import { loadSessionPage } from './history/loading'
+import { endedTurnsOf } from './history/reload-rules'
 import type { TurnPages } from './history/turn-pages'
 import { linkedSession, showStoredDraft, storeComposer } from './messages/composer'
+import { acceptedMessages, dropReadBack } from './messages/read-back'
 import type { ReadAcknowledgement } from './read-acknowledgement'
-import { takeQueue, type Refreshing } from './refreshing'
+import type { Refreshing } from './refreshing'
 import type { RunStreams } from './run-streams'
 import type { SessionList } from './session-list'
 import { emptyConversation } from './state'
@@ -39,16 +41,19 @@ export function createOpening(
     leave(sessionId)
     const isCurrent = core.capture()
     showStoredDraft(core)
+    const accepted = acceptedMessages(state)
+    const findListed = () => state.sessions.find(({ id }) => id === sessionId)
     try {
-      const { snapshot, page } = await loadSessionPage(sessionId)
+      const { snapshot, page } = await loadSessionPage(sessionId, findListed())
       if (!isCurrent()) return
-      const listed = state.sessions.find(({ id }) => id === sessionId)
-      state.session = withNewerActivity(snapshot.session, listed)
-      takeQueue(core, snapshot.queue)
+      state.session = withNewerActivity(snapshot.session, findListed())
+      state.queue = snapshot.queue
       state.context = snapshot.context ?? null
       state.inputs = snapshot.user_inputs.requests
       state.isHeldForInput = snapshot.user_inputs.blocked
+      state.endedTurns = endedTurnsOf(snapshot)
       turnPages.applyTurnPage(page)
+      dropReadBack(state, accepted)
       if (snapshot.active_run) {
         const run = normalizeRun(snapshot.active_run)
         state.runs = new Map(state.runs).set(run.id, run)
@@ -69,12 +74,12 @@ export function createOpening(
     }
   }
 
-  /** What was begun in a new conversation and left is never out of reach. */
+  /** What was begun in a new conversation and left is never out of reach: one after the other comes back, then none. */
   function unsentDraft(): string | undefined {
-    const before = state.draftId
-    const isShown = state.composerSessionId === null
     const unsent = core.userId ? unsentDrafts(core.userId) : []
-    return isShown || !unsent.includes(before) ? unsent.find((id) => id !== before) : before
+    const before = unsent.indexOf(state.draftId)
+    const isShown = state.composerSessionId === null
+    return unsent[isShown ? before + 1 : Math.max(before, 0)]
   }
 
   async function newSession(wantedDraftId?: string): Promise<void> {
@@ -101,7 +106,7 @@ export function createOpening(
 
   async function removeSession(sessionId: string): Promise<void> {
     await sessionsApi.remove(sessionId)
-    if (state.session?.id === sessionId) await newSession()
+    if (state.composerSessionId === sessionId) await newSession()
     await sessionList.loadSessions()
   }
 

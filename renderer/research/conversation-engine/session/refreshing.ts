@@ -1,18 +1,18 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import type { SessionQueue, SessionSnapshot, TurnPage } from '@/renderer/research/foundation/records/sessions'
+import type { SessionSnapshot, TurnPage } from '@/renderer/research/foundation/records/sessions'
 import { normalizeRun } from '../runs/normalize-run'
 import {
   isTerminalRunStatus,
   type ConversationRun,
   type RunSource,
 } from '@/renderer/research/foundation/records/conversation-run'
-import type { MessageSnapshot } from '../drafts/composer-draft'
 import { overlay } from '../runs/values'
 import { errorText, withNewerActivity, type SessionCore } from './core'
 import { newerInput } from './input-rules'
 import { loadSessionPage } from './history/loading'
-import { needsTurns } from './history/reload-rules'
+import { endedTurnsOf, needsTurns } from './history/reload-rules'
 import type { TurnPages } from './history/turn-pages'
+import { acceptedMessages, dropReadBack } from './messages/read-back'
 import type { ReadAcknowledgement } from './read-acknowledgement'
 import type { RunStreams } from './run-streams'
 import { isRunning, isWatched } from './state'
@@ -31,7 +31,7 @@ export function createRefreshing(
 ) {
   const { state, derived } = core
   let latest = 0
-  let newest = Promise.resolve()
+  let newest = Promise.resolve(true)
   let endedRuns = 0
   let needsReload = false
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -55,38 +55,52 @@ export function createRefreshing(
     void refresh(hasRunEnded, false)
   })
 
-  /** Resolves once the conversation is up to date, which a later refresh may have brought about. */
+  /** A failed read is repeated once at once, and then by the poll. */
   async function refresh(full = false, reportErrors = true): Promise<void> {
-    newest = read(full, reportErrors)
-    let awaited
-    do {
-      awaited = newest
-      await awaited
-    } while (awaited !== newest)
+    if ((await readLatest(full)) || (await readLatest(full, reportErrors))) return
+    needsReload ||= full
+    scheduleRefresh()
   }
 
-  async function read(full: boolean, reportErrors: boolean): Promise<void> {
+  /** Resolves once the conversation is up to date, which a later read may have brought about; false when it failed. */
+  async function readLatest(full: boolean, reportErrors = false): Promise<boolean> {
+    newest = read(full, reportErrors)
+    let awaited
+    let isRead
+    do {
+      awaited = newest
+      isRead = await awaited
+    } while (awaited !== newest)
+    return isRead
+  }
+
+  async function read(full: boolean, reportErrors: boolean): Promise<boolean> {
     const { session } = state
-    if (!session) return
+    if (!session) return true
     const number = ++latest
     const isOpen = core.captureSession()
     const isCurrent = () => isOpen() && number === latest
     const inputsBefore = core.inputChanges
     const endsBefore = endedRuns
+    const accepted = acceptedMessages(state)
     try {
       const isFull = full || needsReload
       let loaded = isFull ? await loadSessionPage(session.id) : await readSnapshot(session.id)
-      if (!isCurrent()) return
+      if (!isCurrent()) return true
       if (!loaded.page && needsTurns(loaded.snapshot, state)) {
         loaded = await loadSessionPage(session.id)
-        if (!isCurrent()) return
+        if (!isCurrent()) return true
       }
       apply(loaded.snapshot, loaded.page, inputsBefore === core.inputChanges)
+      dropReadBack(state, accepted)
       // A run that ended in the meantime may be missing from the response.
       if (loaded.page && endsBefore === endedRuns) needsReload = false
       acknowledgement.acknowledgeRead()
+      return true
     } catch (error) {
-      if (reportErrors && !needsReload && isCurrent()) state.error = errorText(error)
+      if (!isCurrent()) return true
+      if (reportErrors && !needsReload) state.error = errorText(error)
+      return false
     }
   }
 
@@ -97,7 +111,7 @@ export function createRefreshing(
       runStreams.closeRunStreams(() => true)
     }
     state.session = withNewerActivity(snapshot.session, state.session)
-    takeQueue(core, snapshot.queue)
+    state.queue = snapshot.queue
 
     const context = snapshot.context ?? null
     const isContextNewer = context !== null && context.revision >= (state.context?.revision ?? 0)
@@ -112,7 +126,10 @@ export function createRefreshing(
 
     const active = snapshot.active_run
     if (active) takeActiveRun(active)
-    if (page) turnPages.applyTurnPage(page, { activeRunId: active?.id })
+    if (page) {
+      state.endedTurns = endedTurnsOf(snapshot)
+      turnPages.applyTurnPage(page, { activeRunId: active?.id })
+    }
     runStreams.closeRunStreams((runId) => isTerminalRunStatus(state.runs.get(runId)?.status))
     const failure = state.connectionFailure
     if (failure && !isWatched(state, failure.runId)) state.connectionFailure = null
@@ -129,10 +146,10 @@ export function createRefreshing(
   function scheduleRefresh(): void {
     clearTimeout(timer)
     if (core.isOver || !state.session) return
-    const isActive = derived.busy || state.queue.messages.length > 0
+    const isActive = derived.busy || state.queue.messages.length > 0 || needsReload
     const isCurrent = core.captureSession()
     const poll = async () => {
-      await refresh(false, false)
+      await readLatest(false)
       if (isCurrent()) scheduleRefresh()
     }
     timer = setTimeout(() => void poll(), isActive ? BUSY_DELAY_MS : IDLE_DELAY_MS)
@@ -146,14 +163,6 @@ export function createRefreshing(
       latest++
     },
   }
-}
-
-/** A message that the service still holds was not taken back after all. */
-export function takeQueue({ state, derived }: SessionCore, queue: SessionQueue): void {
-  state.queue = queue
-  const isHeld = ({ request_id }: MessageSnapshot) => queue.messages.some(({ id }) => id === request_id)
-  if (derived.busyAction || !state.snapshots.some(isHeld)) return
-  state.snapshots = state.snapshots.filter((snapshot) => !isHeld(snapshot))
 }
 
 const readSnapshot = async (sessionId: string): Promise<{ snapshot: SessionSnapshot; page?: TurnPage }> => ({

@@ -15,6 +15,7 @@ import { buildConversationEntries, type Runs } from '../runs/logical-turns'
 import { isTerminalRunStatus, type ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import type { BusyAction, SessionOperationProgress } from './contract'
 import { isOpenInput } from './input-rules'
+import { isQueued } from './messages/read-back'
 
 /** The controller's state. Values are immutable, so that every change is observed. */
 export interface SessionState {
@@ -28,6 +29,8 @@ export interface SessionState {
   draftId: string
   composerId: string
   turns: readonly ConversationTurn[]
+  /** How many logical turns had ended when these were read. The session's own activity may be newer. */
+  endedTurns: number
   messages: readonly ConversationMessage[]
   runs: Runs
   queue: SessionQueue
@@ -60,6 +63,7 @@ export const emptyConversation = () =>
   ({
     session: null,
     turns: [],
+    endedTurns: 0,
     messages: [],
     runs: new Map(),
     queue: { messages: [], paused: false, active_run_id: null },
@@ -126,7 +130,7 @@ export function deriveState(state: SessionState) {
   return reactive({
     sessionUnavailable: computed(() => state.composerSessionId !== null && state.session === null),
     entries: computed(() => buildConversationEntries(state.messages, state.runs)),
-    failedSnapshots: computed(() => state.snapshots.filter((snapshot) => isUnsent(snapshot, state.queue))),
+    failedSnapshots: computed(() => state.snapshots.filter((snapshot) => isUnsent(snapshot, state))),
     blocked,
     busyAction: computed(() => busyActions.get(state.composerSessionId ?? state.draftId)?.name ?? ''),
     busy: computed(() => blocked.value || hasRunAtWork(state)),
@@ -148,9 +152,8 @@ export function deriveState(state: SessionState) {
   })
 }
 
-/** One that is still queued only waits for the service to remove it. */
-const isUnsent = ({ status, request_id }: MessageSnapshot, { messages }: SessionQueue): boolean =>
-  status !== 'sending' && !messages.some(({ id }) => id === request_id)
+const isUnsent = (snapshot: MessageSnapshot, state: SessionState): boolean =>
+  snapshot.status !== 'sending' && snapshot.status !== 'accepted' && !isQueued(snapshot, state)
 
 function hasRunAtWork({ session, runs }: SessionState): boolean {
   if (session?.active_run_id && !isSessionOperation(runs.get(session.active_run_id))) return true

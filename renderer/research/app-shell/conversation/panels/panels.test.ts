@@ -64,6 +64,17 @@ test('an unsent steering message cannot go to a run that has ended', () => {
   })
 })
 
+test('a message taken back from the queue can only be restored, and only once it is known to be out of the queue', () => {
+  const takenBack: MessageSnapshot = { ...unsent, queue_id: 'q1' }
+  expect(recoveryOf(takenBack, situation)).toMatchObject({ retry: undefined, restore: undefined })
+  expect(recoveryOf({ ...takenBack, status: 'failed' }, situation)).toMatchObject({
+    heading: '已从队列取回',
+    retry: undefined,
+    restore: '恢复到输入框',
+    canRestore: true,
+  })
+})
+
 test('the most specific reason for a lost context is shown', () => {
   const job = { id: 'j', status: 'failed', error: { code: 'WORKSPACE_GRANT_REJECTED', message: 'x' } }
   const context = { state: 'recovery_required', revision: 1, reason: 'unknown', job }

@@ -14,12 +14,51 @@ export interface RecoverySituation {
 export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituation) {
   const { t } = useI18n()
   const { hasDraft, sending, draftStart, currentRunId } = situation
-  const { delivery_mode, target_run_id } = snapshot
-  const isTargetGone = delivery_mode === 'steer' && (!target_run_id || target_run_id !== currentRunId)
+  const { delivery_mode, target_run_id, status } = snapshot
+  const isTakenBack = snapshot.queue_id !== undefined
+  /** The agent may have begun with it. */
+  const isTakingBack = isTakenBack && status === 'uncertain'
+  const isForRun = delivery_mode === 'steer' && !isTakenBack
+  const isTargetGone = isForRun && (!target_run_id || target_run_id !== currentRunId)
   /** The service may have started the conversation with it. One that was refused can be corrected. */
-  const isStartUnconfirmed = draftStart && snapshot.status !== 'failed'
+  const isStartUnconfirmed = draftStart && status !== 'failed'
 
-  function restoreLabel(): string {
+  function heading(): string {
+    if (status === 'uncertain') return t('发送状态待确认', '傳送狀態待確認', 'Sending not confirmed')
+    if (isTakenBack) return t('已从队列取回', '已從佇列取回', 'Taken back from the queue')
+    return t('消息发送失败', '訊息傳送失敗', 'Message not sent')
+  }
+
+  function explanation(): string {
+    if (isTakingBack) {
+      return t(
+        '正在确认这条消息是否已开始处理。',
+        '正在確認這則訊息是否已開始處理。',
+        'Checking whether the agent has begun with this message.',
+      )
+    }
+    if (isTargetGone) {
+      return t(
+        '原目标运行已结束或已切换，请核对会话后恢复原文另发。',
+        '原目標執行已結束或已切換，請核對對話後恢復原文另行傳送。',
+        'The run it was meant for has ended. Check the conversation, then restore the text and send it again.',
+      )
+    }
+    return (
+      snapshot.error ||
+      t('原消息仍保存在本会话中。', '原訊息仍保存在此對話中。', 'The message is still kept in this conversation.')
+    )
+  }
+
+  function retryLabel(): string | undefined {
+    if (isTakenBack) return undefined
+    return isTargetGone
+      ? t('目标运行已结束', '目標執行已結束', 'Its run has ended')
+      : t('重试原发送', '重試原傳送', 'Retry sending')
+  }
+
+  function restoreLabel(): string | undefined {
+    if (isTakingBack) return undefined
     if (isStartUnconfirmed) return t('首发待确认', '首則訊息待確認', 'First message unconfirmed')
     if (isTargetGone) return t('恢复原文另发', '恢復原文另行傳送', 'Restore to send again')
     return t('恢复到输入框', '恢復至輸入框', 'Restore to composer')
@@ -43,21 +82,11 @@ export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituati
   }
 
   return {
-    heading:
-      snapshot.status === 'uncertain'
-        ? t('发送状态待确认', '傳送狀態待確認', 'Sending not confirmed')
-        : t('消息发送失败', '訊息傳送失敗', 'Message not sent'),
-    explanation: isTargetGone
-      ? t(
-          '原目标运行已结束或已切换，请核对会话后恢复原文另发。',
-          '原目標執行已結束或已切換，請核對對話後恢復原文另行傳送。',
-          'The run it was meant for has ended. Check the conversation, then restore the text and send it again.',
-        )
-      : snapshot.error ||
-        t('原消息仍保存在本会话中。', '原訊息仍保存在此對話中。', 'The message is still kept in this conversation.'),
-    retry: isTargetGone
-      ? t('目标运行已结束', '目標執行已結束', 'Its run has ended')
-      : t('重试原发送', '重試原傳送', 'Retry sending'),
+    heading: heading(),
+    hasFailed: status === 'failed' && !isTakenBack,
+    explanation: explanation(),
+    /** Without a label there is no such button. */
+    retry: retryLabel(),
     canRetry: !sending && !isTargetGone,
     restore: restoreLabel(),
     canRestore: !hasDraft && !sending && !isStartUnconfirmed,

@@ -1,15 +1,42 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import type { SessionSnapshot, TurnPage } from '@/renderer/research/foundation/records/sessions'
+import { isTerminalRunStatus, type RunSource } from '@/renderer/research/foundation/records/conversation-run'
+import type { ResearchSession, SessionSnapshot, TurnPage } from '@/renderer/research/foundation/records/sessions'
 import { sentence } from '../../sentences'
 
 const MAX_ATTEMPTS = 3
 
-/** Loads the session and its latest turns at the same path revision. */
-export async function loadSessionPage(sessionId: string): Promise<{ snapshot: SessionSnapshot; page: TurnPage }> {
-  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
-    const [snapshot, page] = await Promise.all([sessionsApi.snapshot(sessionId), sessionsApi.turns(sessionId)])
-    if (snapshot.session.id !== sessionId) throw new Error(sentence('otherSession'))
-    if (!page.path_revision || page.path_revision === snapshot.session.path_revision) return { snapshot, page }
+/**
+ * Loads the session and its latest turns at the same path revision. The turns are read after the session, because a whole
+ * turn could fall between two reads side by side. Only for a session that has not changed since it was `listed`, those
+ * are as good, and sooner there.
+ */
+export async function loadSessionPage(
+  sessionId: string,
+  listed?: ResearchSession,
+): Promise<{ snapshot: SessionSnapshot; page: TurnPage }> {
+  let beside = listed && sessionsApi.turns(sessionId).catch(() => undefined)
+  for (let attempt = 1; ; attempt++) {
+    const snapshot = await sessionsApi.snapshot(sessionId)
+    const { session } = snapshot
+    if (session.id !== sessionId) throw new Error(sentence('otherSession'))
+    const early = isUnchanged(session, listed) ? await beside : undefined
+    const page = early ?? (await sessionsApi.turns(sessionId))
+    beside = undefined
+    const isLast = attempt === MAX_ATTEMPTS
+    const isSamePath = !page.path_revision || page.path_revision === session.path_revision
+    if (isSamePath && (isLast || !hasLeftQueue(snapshot, page))) return { snapshot, page }
+    if (isLast) throw new Error(sentence('pathChanging'))
   }
-  throw new Error(sentence('pathChanging'))
+}
+
+function isUnchanged({ activity }: ResearchSession, listed: ResearchSession | undefined): boolean {
+  const revision = activity?.revision
+  return revision !== undefined && revision === listed?.activity?.revision
+}
+
+/** A message that was still queued in the session has its run in the turns: it would show twice. */
+function hasLeftQueue({ session, queue, active_run: active }: SessionSnapshot, { turns }: TurnPage): boolean {
+  const activeId = active?.id ?? session.active_run_id
+  const isNew = ({ id, status }: RunSource) => !isTerminalRunStatus(status) && id !== activeId
+  return queue.messages.length > 0 && turns.some(({ runs }) => runs.some(isNew))
 }

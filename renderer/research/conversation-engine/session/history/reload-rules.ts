@@ -1,16 +1,19 @@
 import type { SessionSnapshot } from '@/renderer/research/foundation/records/sessions'
 import { isTerminalRunStatus } from '@/renderer/research/foundation/records/conversation-run'
+import { isOpenInput } from '../input-rules'
 import { isRunning, isSessionOperation, type SessionState } from '../state'
 
-type Held = Pick<SessionState, 'session' | 'messages' | 'runs'>
+type Held = Pick<SessionState, 'session' | 'endedTurns' | 'messages' | 'runs'>
+
+export const endedTurnsOf = ({ session }: SessionSnapshot): number => session.activity?.completion_seq ?? 0
 
 /** True when a snapshot refers to turns that are not loaded. */
 export function needsTurns(snapshot: SessionSnapshot, held: Held): boolean {
-  const completed = snapshot.session.activity?.completion_seq ?? 0
   return (
     snapshot.session.path_revision !== held.session?.path_revision ||
-    completed > (held.session?.activity?.completion_seq ?? 0) ||
+    endedTurnsOf(snapshot) > held.endedTurns ||
     isActiveRunUnseen(snapshot, held) ||
+    snapshot.user_inputs.requests.some((input) => isOpenInput(input) && !held.runs.has(input.run_id)) ||
     (!snapshot.active_run && [...held.runs.values()].some(isRunning))
   )
 }

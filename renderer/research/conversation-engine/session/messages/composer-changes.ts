@@ -27,6 +27,16 @@ export function changeComposer(
   updateComposerDraft(userId, sessionId, changeStored, draftId)
 }
 
+/** The session's composer content, and what the draft that became the session held. Neither text is lost. */
+export const withDraft = (
+  { draft, snapshots, uploadDrafts }: ComposerContent,
+  added: ComposerDraft,
+): ComposerContent => ({
+  draft: [draft, added.draft].filter((text) => text.trim() !== '').join('\n\n'),
+  snapshots: [...snapshots, ...added.snapshots],
+  uploadDrafts: [...uploadDrafts, ...(added.workspace_uploads ?? [])],
+})
+
 export const changeSnapshots = (
   place: ComposerPlace,
   change: (snapshots: ComposerContent['snapshots']) => ComposerContent['snapshots'],

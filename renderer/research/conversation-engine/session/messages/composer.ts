@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { readComposerDraft, readDraftLink, writeComposerDraft } from '../../drafts/composer-store'
 import type { SessionCore } from '../core'
 
@@ -33,14 +34,29 @@ export function storeComposer(core: SessionCore): void {
 }
 
 export function showStoredDraft(core: SessionCore): void {
+  core.state.composerId = core.conversationId
+  showStoredContent(core)
+}
+
+export function showStoredContent(core: SessionCore): void {
   const { state } = core
-  state.composerId = core.conversationId
   const place = composerPlace(core)
   if (!place) return
   const stored = readComposerDraft(place.userId, place.sessionId, place.draftId)
   state.draft = stored.draft
   state.uploadDrafts = stored.workspace_uploads ?? []
   state.snapshots = stored.snapshots
+}
+
+/** A conversation begins with one message. Another one is written in a draft of its own, without the one before it. */
+export function leaveUnsentMessage(core: SessionCore): void {
+  const { state } = core
+  const { draft, uploadDrafts } = state
+  Object.assign(state, { draft: '', uploadDrafts: [] })
+  storeComposer(core)
+  Object.assign(state, { draftId: randomUuid(), snapshots: [], draft, uploadDrafts })
+  state.composerId = core.conversationId
+  core.page.navigate(null, state.draftId)
 }
 
 /** The session created from the current draft. */

@@ -1,15 +1,15 @@
 import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import type { MessageSnapshot } from '../../drafts/composer-draft'
-import { beginSending, claimDraftStart, linkDraftToSession, releaseDraftStart } from '../../drafts/composer-store'
+import { beginSending, linkDraftToSession } from '../../drafts/composer-store'
 import type { ResearchSession, Submission } from '@/renderer/research/foundation/records/sessions'
 import { normalizeRun } from '../../runs/normalize-run'
 import { holdBusy, showChange } from '../busy-actions'
 import { errorText, isRefused, type SessionCore } from '../core'
 import { conversationOnScreen, conversationShowing, type ShownConversation } from '../on-screen'
-import { sentence } from '../../sentences'
-import { composerPlace, storeComposer, type ComposerPlace } from './composer'
-import { changeComposer, changeSnapshots } from './composer-changes'
+import { composerPlace, showStoredContent, storeComposer, type ComposerPlace } from './composer'
+import { changeComposer, changeSnapshots, withDraft } from './composer-changes'
+import { dropReadBack } from './read-back'
 
 interface DeliveryOptions {
   isNew: boolean
@@ -20,8 +20,8 @@ interface DeliveryOptions {
 }
 
 /**
- * Sends a message. Until the outcome is known it is kept as a snapshot of its session or draft, even if the user
- * navigates away.
+ * Sends a message. Until the conversation has been seen to hold it, it is kept as a snapshot of its session or draft, even
+ * if the user navigates away.
  */
 export async function deliver(
   core: SessionCore,
@@ -36,42 +36,48 @@ export async function deliver(
   changeSnapshots(place, (snapshots) => withSnapshot(snapshots, snapshot))
   core.state.error = ''
   const releases = [beginSending(snapshot.request_id), holdBusy(conversationId, 'send')]
-  const holdSession = (sessionId: string) => releases.push(holdBusy(sessionId, 'send'))
+  let arrival: Arrival
   try {
-    const { sessionId, submission } = place.sessionId
+    arrival = place.sessionId
       ? { sessionId: place.sessionId, submission: await send(place.sessionId, snapshot) }
-      : await start(place, snapshot, holdSession)
-    const arrival = { ...place, sessionId, draftId: null }
-    changeSnapshots(arrival, (snapshots) => snapshots.filter((held) => !isSame(held, snapshot)))
-    await showArrival(sessionId, submission, snapshot)
+      : await start(place, snapshot)
   } catch (error) {
-    keepFailed(error, place, snapshot)
+    const status = isRefused(error) ? 'failed' : 'uncertain'
+    changeSnapshots(place, (snapshots) => withChange(snapshots, snapshot, { status, error: errorText(error) }))
     if (throwsUnauthorized && error instanceof UnauthorizedError) throw error
+    return
   } finally {
     for (const release of releases) release()
   }
+  const { sessionId, submission } = arrival
+  const accepted = { status: 'accepted', run_id: submission?.run_id } as const
+  changeSnapshots({ ...place, sessionId, draftId: null }, (snapshots) => withChange(snapshots, snapshot, accepted))
+  await showArrival(arrival, snapshot)
+}
+
+/** What the service has made of a message. */
+interface Arrival {
+  sessionId: string
+  submission: Submission | undefined
 }
 
 function send(sessionId: string, { text, request_id, delivery_mode, ...options }: MessageSnapshot) {
   return sessionsApi.send(sessionId, text, request_id, options, delivery_mode)
 }
 
-/** The first message of a draft creates its session, and only one message may. */
+/** The first message of a draft creates its session, which may be open already if an earlier response was lost. */
 async function start(
   { userId, draftId }: ComposerPlace,
   { text, request_id, delivery_mode, ...options }: MessageSnapshot,
-  onStarted: (sessionId: string) => void,
-): Promise<{ sessionId: string; submission: Submission | undefined }> {
-  if (!draftId || !claimDraftStart(userId, draftId, request_id)) {
-    throw new Error(sentence('draftSentElsewhere'))
-  }
+): Promise<Arrival> {
   const { session, submission } = await sessionsApi.start(text, request_id, options, delivery_mode)
-  onStarted(session.id)
-  const core = conversationShowing(draftId)?.core
+  const core = conversationShowing(draftId!)?.core
   if (core) storeComposer(core)
-  linkDraftToSession(userId, draftId, request_id, session.id)
+  const draft = linkDraftToSession(userId, draftId!, session.id)
+  changeComposer({ userId, sessionId: session.id, draftId: null }, (content) => withDraft(content, draft))
   if (core) {
     Object.assign(core.state, { session, composerSessionId: session.id })
+    showStoredContent(core)
     core.page.navigate(session.id)
   }
   listSession(userId, session)
@@ -88,14 +94,12 @@ function listSession(userId: string, session: ResearchSession): void {
 }
 
 /** Follows the message's run wherever its session is open by now. */
-async function showArrival(
-  sessionId: string,
-  submission: Submission | undefined,
-  snapshot: MessageSnapshot,
-): Promise<void> {
+async function showArrival({ sessionId, submission }: Arrival, snapshot: MessageSnapshot): Promise<void> {
   const shown = conversationShowing(sessionId)
-  if (shown?.core.state.session && submission?.run_id) {
-    followNewRun(shown, submission.run_id, submission.command, snapshot)
+  if (shown?.core.state.session) {
+    // A conversation that was opened from the list may hold its first message before the response comes.
+    dropReadBack(shown.core.state)
+    if (submission?.run_id) followNewRun(shown, submission.run_id, submission.command, snapshot)
   }
   await showChange(sessionId)
   if (!shown || conversationShowing(sessionId) !== shown) return
@@ -116,16 +120,16 @@ function followNewRun(
   runStreams.openRunStream(id)
 }
 
-function keepFailed(error: unknown, place: ComposerPlace, snapshot: MessageSnapshot): void {
-  const isFinal = isRefused(error)
-  if (isFinal && place.draftId) releaseDraftStart(place.userId, place.draftId, snapshot.request_id)
-  const kept = { ...snapshot, status: isFinal ? 'failed' : 'uncertain', error: errorText(error) } as const
-  changeSnapshots(place, (snapshots) => snapshots.map((held) => (isSame(held, snapshot) ? kept : held)))
-}
-
 const isSame = (a: MessageSnapshot, b: MessageSnapshot) => a.request_id === b.request_id
 
 function withSnapshot(snapshots: readonly MessageSnapshot[], snapshot: MessageSnapshot): readonly MessageSnapshot[] {
   const isHeld = snapshots.some((held) => isSame(held, snapshot))
-  return isHeld ? snapshots.map((held) => (isSame(held, snapshot) ? snapshot : held)) : [...snapshots, snapshot]
+  return isHeld ? withChange(snapshots, snapshot, snapshot) : [...snapshots, snapshot]
 }
+
+/** Nothing changes once the conversation holds the message, even if its response says that it failed. */
+const withChange = (
+  snapshots: readonly MessageSnapshot[],
+  snapshot: MessageSnapshot,
+  change: Partial<MessageSnapshot>,
+): readonly MessageSnapshot[] => snapshots.map((held) => (isSame(held, snapshot) ? { ...snapshot, ...change } : held))

@@ -1,15 +1,18 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
 import { errorCodeOf } from '@/renderer/research/foundation/errors/resolve'
 import type { MessageSnapshot } from '../../drafts/composer-draft'
-import { releaseDraftStart } from '../../drafts/composer-store'
 import type { QueuedMessage } from '@/renderer/research/foundation/records/sessions'
 import { appendReferences } from '../../references/message-references'
 import type { BusyActions } from '../busy-actions'
+import { conversationShowing } from '../on-screen'
+import type { SessionState } from '../state'
 import { isRefused, type SessionCore } from '../core'
-import { composerPlace } from './composer'
-import { changeComposer, type ComposerContent } from './composer-changes'
+import { composerPlace, type ComposerPlace } from './composer'
+import { changeComposer, changeSnapshots, type ComposerContent } from './composer-changes'
 import type { ModelConfig } from './model-config'
+import { sentAfter } from './read-back'
 
 /** The run has ended by itself, or by a stop whose response was lost. */
 function ifNothingRuns(error: unknown): void {
@@ -50,33 +53,44 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     const isWaiting = message.status === 'pending' || message.status === 'rejected'
     if (!state.session || !place || core.derived.busyAction || !isFree(state) || !isWaiting) return false
     const isCurrent = core.captureSession()
-    const snapshot = snapshotOf(message)
+    const copy = copyOf(message, state)
     let isRestored = false
-    const withoutIt = ({ snapshots }: ComposerContent) =>
-      snapshots.filter(({ request_id }) => request_id !== message.id)
 
     await changeQueue(async (sessionId) => {
       // Store the text first: once the message is removed, the service no longer has it.
-      changeComposer(place, (content) => ({ snapshots: [...withoutIt(content), { ...snapshot, status: 'uncertain' }] }))
+      changeComposer(place, ({ snapshots }) => ({ snapshots: [...withoutCopy(snapshots, message.id), copy] }))
       try {
-        await sessionsApi.cancelQueued(sessionId, message.id)
+        await removeQueued(sessionId, message.id)
       } catch (error) {
-        if (isRefused(error)) changeComposer(place, (content) => ({ snapshots: withoutIt(content) }))
+        if (isRefused(error)) forgetCopy(place, message.id)
         throw error
       }
       changeComposer(place, (content) => {
+        const snapshots = withoutCopy(content.snapshots, message.id)
+        // A read has shown before the response that it is removed, and the user has dealt with it.
+        if (snapshots.length === content.snapshots.length) return {}
         isRestored = isFree(content)
-        if (isRestored) return { draft: fullText(snapshot), snapshots: withoutIt(content) }
-        return { snapshots: [...withoutIt(content), snapshot] }
+        return isRestored
+          ? { draft: fullText(copy), snapshots }
+          : { snapshots: [...snapshots, { ...copy, status: 'failed' }] }
       })
     })
     if (!isRestored || !isCurrent()) return false
-    await restoreConfig(snapshot)
+    await restoreConfig(copy)
     return true
   }
 
+  async function cancelQueued(messageId: string): Promise<boolean | undefined> {
+    const place = composerPlace(core)
+    const isRemoved = await changeQueue((sessionId) => removeQueued(sessionId, messageId))
+    // It may have been taken back before, without a response.
+    if (isRemoved && place) forgetCopy(place, messageId)
+    return isRemoved
+  }
+
   async function restoreSnapshot(snapshot: MessageSnapshot): Promise<boolean> {
-    if (!isFree(state) || snapshot.status === 'sending') return false
+    const isUnknown = snapshot.queue_id !== undefined && snapshot.status === 'uncertain'
+    if (!isFree(state) || snapshot.status === 'sending' || isUnknown) return false
     state.draft = fullText(snapshot)
     dismissSnapshot(snapshot)
     await restoreConfig(snapshot)
@@ -87,15 +101,13 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     modelConfig.setConfig({ model_id, thinking_level })
 
   function dismissSnapshot(snapshot: MessageSnapshot): void {
-    const place = composerPlace(core)
-    if (!place || snapshot.status === 'sending') return
-    if (place.draftId) releaseDraftStart(place.userId, place.draftId, snapshot.request_id)
+    if (snapshot.status === 'sending') return
     state.snapshots = state.snapshots.filter(({ request_id }) => request_id !== snapshot.request_id)
   }
 
   return {
     stop,
-    cancelQueued: (id: string) => changeQueue((sessionId) => sessionsApi.cancelQueued(sessionId, id)),
+    cancelQueued,
     steerQueued: (id: string) => changeQueue((sessionId) => sessionsApi.steerQueued(sessionId, id)),
     resumeQueue: () => changeQueue((sessionId) => sessionsApi.resumeQueue(sessionId)),
     editQueued,
@@ -110,12 +122,27 @@ const isFree = ({ draft, uploadDrafts }: ComposerContent) =>
 const fullText = ({ text, workspace_references, asset_references }: MessageSnapshot) =>
   appendReferences(text, workspace_references, asset_references)
 
-/** Once removed from the queue, the message counts as unsent. */
-function snapshotOf(message: QueuedMessage): MessageSnapshot {
+/** It also leaves the screen at once, because the next read may fail. */
+async function removeQueued(sessionId: string, messageId: string): Promise<void> {
+  await sessionsApi.cancelQueued(sessionId, messageId)
+  const state = conversationShowing(sessionId)?.core.state
+  if (state) state.queue = { ...state.queue, messages: state.queue.messages.filter(({ id }) => id !== messageId) }
+}
+
+const withoutCopy = (snapshots: readonly MessageSnapshot[], messageId: string) =>
+  snapshots.filter(({ queue_id }) => queue_id !== messageId)
+
+const forgetCopy = (place: ComposerPlace, messageId: string): void =>
+  changeSnapshots(place, (snapshots) => withoutCopy(snapshots, messageId))
+
+/** Whether the message has been taken back or has begun is unknown until the service says so, or has been read. */
+function copyOf(message: QueuedMessage, state: SessionState): MessageSnapshot {
   const { id, text, workspace_references, asset_references, model_id, thinking_level, delivery_mode, created_at } =
     message
+  const messages = state.queue.messages.filter((queued) => queued.id !== id)
   return {
-    request_id: id,
+    request_id: randomUuid(),
+    queue_id: id,
     text,
     workspace_references,
     asset_references,
@@ -123,6 +150,7 @@ function snapshotOf(message: QueuedMessage): MessageSnapshot {
     delivery_mode,
     created_at,
     ...(thinking_level && { thinking_level }),
-    status: 'failed',
+    sent_after: sentAfter(text, { ...state, queue: { ...state.queue, messages } }),
+    status: 'uncertain',
   }
 }

@@ -60,7 +60,6 @@ describe('a message', () => {
       snapshotCount: 1,
     })
     session.draft = 'next'
-    await session.submit()
     serve('a', { last_seq: 0 })
     await release()
     await sent
@@ -150,20 +149,78 @@ describe('a message', () => {
     expect(unsent(session)).toEqual(left)
   })
 
-  test('is shown until the conversation lists it, even if its run ends at once', async () => {
+  test.each([
+    ['follows the one that is on its way', {}, ['one', 'two'], ''],
+    ['waits in the composer if that one fails', new Refusal(504), ['one'], 'two'],
+  ])('%s', async (_, answer, texts, draft) => {
     const { session } = await mount('a')
-    service.on(SEND, { run_id: 'r2' })
+    service.on(SEND, answer)
+    const release = service.hold(SEND)
+    for (const text of ['one', 'two']) {
+      session.draft = text
+      void session.submit()
+      await settle()
+    }
+    void session.submit()
+    expect(service.count(SEND)).toBe(1)
+    await release()
+    const sent = service.requests.filter(({ path }) => path.endsWith('/messages')).map(({ body }) => body.text)
+    expect({ sent, draft: session.draft, error: session.error }).toEqual({ sent: texts, draft, error: '' })
+  })
+
+  test('is kept until the conversation was read, without a notice if the first reads fail', async () => {
+    const { session } = await mount('a')
+    service.on(SEND, { run_id: 'r2' }).on('GET /sessions/a', new Refusal(503))
     session.draft = 'buy?'
-    const loadFirst = service.hold('GET /sessions/a/turns')
+    const reads = service.count('GET /sessions/a')
+    await session.submit()
+    expect({ unsent: unsent(session), busyAction: session.busyAction, error: session.error }).toEqual({
+      unsent: ['buy? accepted'],
+      busyAction: '',
+      error: '',
+    })
+    expect(service.count('GET /sessions/a') - reads).toBe(2)
+    serve('a', { last_seq: 0 })
+    await settle(3000)
+    expect(unsent(session)).toEqual([])
+  })
+
+  test.each([
+    ['on its way', undefined],
+    ['lost', new Refusal(504)],
+  ])('whose response is %s needs no copy once the conversation holds it', async (_, answer) => {
+    const { session } = await mount('a')
+    service.on(SEND, answer ?? {})
+    const release = service.hold(SEND)
+    session.draft = 'buy?'
     const sent = session.submit()
     await settle()
-    const loadLast = service.hold('GET /sessions/a/turns')
-    await service.send('r2', { type: 'completed', seq: 1 })
-    await loadFirst()
-    expect(session.busyAction).toBe('send')
-    await loadLast()
+    await session.refresh(true)
+    expect(unsent(session)).toEqual(['buy? sending'])
+    const message = { id: 'u2', role: 'user', content: 'buy?', run_id: 'r2' } as const
+    service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turnOf(1), turnOf(2, { messages: [message] })] })
+    await session.refresh(true)
+    expect(unsent(session)).toEqual([])
+    await release()
     await sent
-    expect(session.busyAction).toBe('')
+    expect({ unsent: unsent(session), error: session.error }).toEqual({ unsent: [], error: '' })
+    // The same words again are another message.
+    service.on(SEND, new Refusal(504))
+    session.draft = 'buy?'
+    await session.submit()
+    await session.refresh(true)
+    expect(unsent(session)).toEqual(['buy? uncertain'])
+  })
+
+  test('is dated after the last turn, even if the clock is behind', async () => {
+    const turn = turnOf(1, { runs: [{ id: 'r1', status: 'completed', finished_at: '2025-03-01T02:00:00' }] })
+    service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turn] })
+    const { session } = await mount('a')
+    service.on(SEND, { run_id: 'r2' }).on('GET /sessions/a', new Refusal(503))
+    session.draft = 'buy?'
+    await session.submit()
+    const shown = session.entries.flatMap((entry) => (entry.kind === 'metric' ? [entry.run.id] : []))
+    expect(shown).toEqual(['r1', 'r2'])
   })
 
   test.each(['before', 'while', 'after'])('confirmed %s the conversation opens again is shown there', async (when) => {
@@ -308,27 +365,70 @@ describe('the first message of a new conversation', () => {
     expect({ id: later.session?.id, laterLog }).toEqual({ id: 'a', laterLog: ['to /chat/a'] })
   })
 
-  test('claims the draft until its outcome is definite', async () => {
-    const { session } = await mount()
-    await session.newSession('d1')
-    service.on(START, new Refusal(500))
-    session.draft = 'one'
-    await session.submit()
-    const { session: later } = await mount()
-    later.draftId = 'd1'
-    await later.restoreDraft()
-    later.draft = 'two'
-    await later.submit()
-    expect({ unsent: unsent(later), error: later.snapshots[1].error }).toEqual({
-      unsent: ['one uncertain', 'two uncertain'],
-      error: '这个草稿已在另一窗口提交，请从会话列表查看。',
-    })
-    expect(service.count(START)).toBe(1)
-    service.on(START, new Refusal(422))
-    await later.submit('queue', later.snapshots[0])
-    service.on(START, started)
-    await later.submit('queue', later.snapshots[1])
-    expect({ id: later.session?.id, unsent: unsent(later) }).toEqual({ id: 'a', unsent: ['one failed'] })
+  test.each([500, 422])(
+    'that failed with %i stays in its draft when another question is asked beside it',
+    async (status) => {
+      const { session } = await mount()
+      await session.newSession('d1')
+      service.on(START, new Refusal(status))
+      session.draft = 'one'
+      await session.submit()
+      const [{ request_id }] = session.snapshots
+      service.on(START, started)
+      session.draft = 'two'
+      await session.submit()
+      expect({ id: session.session?.id, unsent: unsent(session), text: service.last(START)?.body.text }).toEqual({
+        id: 'a',
+        unsent: [],
+        text: 'two',
+      })
+      await session.newSession()
+      expect({ draftId: session.draftId, snapshots: session.snapshots }).toMatchObject({
+        draftId: 'd1',
+        snapshots: [{ text: 'one', request_id }],
+      })
+    },
+  )
+
+  test.each(['draft', 'created conversation'])(
+    'whose response comes late, to the %s, leaves all that was typed in either',
+    async (place) => {
+      const { session } = await mount()
+      await session.newSession('d1')
+      service.on(START, started).on(SEND, new Refusal(422))
+      const release = service.hold(START)
+      session.draft = 'hello'
+      const sent = session.submit()
+      await settle()
+      session.draft = 'typed in the draft'
+      await session.open('a')
+      session.draft = 'refused'
+      await session.submit()
+      session.draft = 'typed in the conversation'
+      if (place === 'draft') await session.newSession('d1')
+      await release()
+      await sent
+      await settle()
+      const expected = { draft: 'typed in the conversation\n\ntyped in the draft', unsent: ['refused failed'] }
+      expect({ draft: session.draft, unsent: unsent(session) }).toEqual(expected)
+      const { session: later } = await mount('a')
+      expect({ draft: later.draft, unsent: unsent(later) }).toEqual(expected)
+    },
+  )
+
+  test('that are left in several drafts come back one after the other, and then an empty one', async () => {
+    const { session } = await mount('a')
+    for (const draftId of ['d1', 'd2', 'd3']) {
+      await session.newSession(draftId)
+      session.draft = draftId
+    }
+    await session.open('a')
+    const found = []
+    for (let press = 0; press < 4; press++) {
+      await session.newSession()
+      found.push(session.draft)
+    }
+    expect(found).toEqual(['d3', '', 'd1', 'd2'])
   })
 
   test('is found again until it is sent, also after a reload', async () => {
@@ -422,7 +522,7 @@ describe('a queued message', () => {
   test.each([
     ['left', undefined, 'later', []],
     ['left', new Refusal(409), '', []],
-    ['reloaded', undefined, '', ['later uncertain']],
+    ['reloaded', undefined, '', ['later failed']],
   ])(
     'taken back from a page that is then %s keeps its text unless the service does',
     async (how, answer, draft, left) => {
@@ -438,9 +538,33 @@ describe('a queued message', () => {
       expect({ draft: later.draft, unsent: unsent(later) }).toEqual({ draft, unsent: left })
       queueing([waiting])
       await later.refresh()
-      expect(unsent(later)).toEqual([])
+      expect(later.failedSnapshots).toEqual([])
     },
   )
+
+  test('whose removal has no response is unsent only once neither the queue nor the conversation holds it', async () => {
+    queueing([waiting])
+    const { session } = await mount('a')
+    service.on(DELETE, new Refusal(504)).on('GET /sessions/a', new Refusal(503))
+    await session.editQueued(waiting)
+    queueing([])
+    service.on('GET /sessions/a/turns', new Refusal(503))
+    // It has left the queue, but it may have begun: it can neither be sent again nor restored.
+    const [copy] = session.snapshots
+    await session.submit('queue', copy)
+    expect({ isRestored: await session.restoreSnapshot(copy), count: service.count(SEND) }).toEqual({
+      isRestored: false,
+      count: 0,
+    })
+    expect(unsent(session)).toEqual(['later uncertain'])
+    serve('a')
+    await session.refresh(true)
+    expect(unsent(session)).toEqual(['later failed'])
+    const message = { id: 'u2', role: 'user', content: 'later', run_id: 'r2' } as const
+    service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turnOf(1), turnOf(2, { messages: [message] })] })
+    await session.refresh(true)
+    expect(unsent(session)).toEqual([])
+  })
 })
 
 test('a stop lasts until its run has ended', async () => {

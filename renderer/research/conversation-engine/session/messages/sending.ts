@@ -1,13 +1,18 @@
+import { until } from '@vueuse/core'
 import { watch } from 'vue'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { MessageSnapshot } from '../../drafts/composer-draft'
 import type { DeliveryMode } from '@/renderer/research/foundation/records/sessions'
 import { collectReferences } from '../../references/message-references'
 import type { SubmitOptions } from '../contract'
+import type { Runs } from '../../runs/logical-turns'
+import { timeOf } from '../../runs/values'
 import type { SessionCore } from '../core'
+import { leaveUnsentMessage } from './composer'
 import { deliver } from './delivery'
 import { refusalOf } from './message-rules'
 import type { ModelConfig } from './model-config'
+import { sentAfter } from './read-back'
 import { sentence } from '../../sentences'
 
 export type Sending = ReturnType<typeof createSending>
@@ -29,7 +34,8 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     again: MessageSnapshot | null = null,
     options: SubmitOptions = {},
   ): Promise<void> {
-    if (options.canSubmit?.() === false || !isComposerReady(options) || isHeldBack(mode)) return
+    if (derived.busyAction === 'send' && !again && !(await isPreviousSent(options))) return
+    if (options.canSubmit?.() === false || !isComposerReady(options) || isHeldBack(mode) || again?.queue_id) return
     if (again?.delivery_mode === 'steer' && !isTargetActive(again)) {
       state.error = sentence('steerTargetGone')
       return
@@ -46,10 +52,20 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     }
     // The time is that of this attempt: the run is placed and its duration counted by it.
     const snapshot: MessageSnapshot = again
-      ? { ...again, status: 'sending', error: undefined, created_at: new Date().toISOString() }
+      ? { ...again, status: 'sending', error: undefined, created_at: timeAfter(state.runs) }
       : newSnapshot(text, mode, options)
     const { preserveDraft, researchRepair: throwsUnauthorized } = options
+    if (!again && !state.composerSessionId && state.snapshots.length > 0) leaveUnsentMessage(core)
     await deliver(core, snapshot, { isNew: !again, preserveDraft, throwsUnauthorized })
+  }
+
+  /** A message follows the one that is on its way, unless that fails or the text is changed meanwhile. */
+  async function isPreviousSent({ text }: SubmitOptions): Promise<boolean> {
+    const isCurrent = core.capture()
+    const edits = draftEdits
+    const failed = derived.failedSnapshots.length
+    await until(() => derived.busyAction).not.toBe('send')
+    return isCurrent() && derived.failedSnapshots.length <= failed && (text !== undefined || edits === draftEdits)
   }
 
   function isComposerReady({ researchRepair }: SubmitOptions): boolean {
@@ -99,10 +115,17 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
       asset_references: assetReferences,
       delivery_mode: mode,
       ...(target && { target_run_id: target }),
+      sent_after: sentAfter(text, state),
       status: 'sending',
-      created_at: new Date().toISOString(),
+      created_at: timeAfter(state.runs),
     }
   }
 
   return { submit }
+}
+
+/** Now, but after everything that has run, even if this computer's clock is behind the service's. */
+function timeAfter(runs: Runs): string {
+  const times = [...runs.values()].flatMap((run) => [timeOf(run.created_at) ?? 0, timeOf(run.finished_at) ?? 0])
+  return new Date(Math.max(Date.now(), ...times.map((time) => time + 1))).toISOString()
 }
