@@ -88,6 +88,8 @@ export interface ClientState extends Partial<Record<WindowSlot, DesktopWindow>> 
   loginWindowRoute: string
   /** The last wait for the backend ended "ready". */
   backendReady: boolean
+  /** The pages' commands to which the backend has not responded yet. */
+  readonly commandsUnderWay: Set<Promise<unknown>>
   pendingUpdate?: OfferedVersion
   /** The main window may close without asking. */
   closingMainOnPurpose: boolean
@@ -106,6 +108,7 @@ export function createHost(dependencies: HostDependencies): Host {
       isQuitting: false,
       uninstallOnlyMode: shell.app.args.includes('--uninstall'),
       loadingWindows: new Set(),
+      commandsUnderWay: new Set(),
       loginWindowRoute: 'check-update',
       backendReady: false,
       closingMainOnPurpose: false,

@@ -74,7 +74,7 @@ export async function startClient(dependencies: HostDependencies, terminal?: Dev
     ...updateHandlers(state, updates),
     ...uninstallHandlers(host, createUninstall(host, backend)),
     ...userRecordHandlers(records),
-    ...backendCommandHandlers(host.settings),
+    ...backendCommandHandlers(host),
     ...agentMessageHandlers(host.settings),
     ...savedFileHandlers(shell),
     ...liveCliHandlers(host),

@@ -23,6 +23,8 @@ export interface BackendPackage {
     stopBackend: StopBackend,
     url: string,
     version: string,
+    /** Ends the update, unless the backend is being stopped already. */
+    signal?: AbortSignal,
   ): Promise<void>
 }
 

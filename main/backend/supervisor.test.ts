@@ -212,6 +212,19 @@ describe('stopping', () => {
     expect(lines).toEqual([command.replace('ROOT', root)])
   })
 
+  it.each([
+    ['has ended', 4, 4],
+    ['hangs', 60, 10],
+  ])('waits for a command of the page that %s', async (_case, seconds, waited) => {
+    const { backend, host, lines } = setUp()
+    host.state.commandsUnderWay.add(new Promise((resolve) => setTimeout(resolve, seconds * 1000)))
+    const stopping = timed(backend.stopBackendService())
+    await vi.advanceTimersByTimeAsync(0)
+    expect(lines).toEqual([])
+    expect((await stopping)[1]).toBeGreaterThanOrEqual(waited)
+    expect((await stopping)[1]).toBeLessThan(waited + 3)
+  })
+
   it('waits until files that are being replaced are complete', async () => {
     const { backend, backendPackage } = setUp()
     let finish = () => {}

@@ -1,3 +1,4 @@
+import { atMost } from '../clock'
 import type { Host } from '../host'
 import type { BackendPackage, BackendSupervisor, StartMode, WaitingScreen, WaitOutcome } from './contract'
 import { createHealthProbe, isPortTaken } from './health'
@@ -7,6 +8,7 @@ import { createBackendWaits, type StartupWaitOptions } from './startup-wait'
 
 const DEVELOPMENT_WAIT_MS = 1000
 const PORT_TEST_MS = 800
+const COMMANDS_END_MS = 10_000
 const BACKGROUND_PASS_MS = 30_000
 const BACKGROUND_STEP_MS = 1000
 
@@ -34,6 +36,8 @@ export function createBackendSupervisor(
     backgroundWait?.abort()
     backgroundWait = undefined
     state.backendReady = false
+    // Whoever has just confirmed that a strategy stops may quit at once.
+    await atMost(clock, COMMANDS_END_MS, Promise.allSettled(state.commandsUnderWay))
     await service.stop()
     await backendPackage.replaced()
   }

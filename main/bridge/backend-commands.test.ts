@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { BackendCommand } from '@/common/bridge'
 import { settingsFrom } from '@/common/settings'
 import type { DesktopWindow } from '../desktop/shell'
+import type { ClientState } from '../host'
 import { backendCommandHandlers } from './backend-commands'
 
 const seen: string[] = []
@@ -19,8 +20,11 @@ const server = createServer((request, response) => {
 let origin = ''
 let send: (command: Partial<BackendCommand>) => Promise<unknown>
 
+const state = { commandsUnderWay: new Set() } as Partial<ClientState> as ClientState
+
 function sendTo(port: number) {
-  const handler = backendCommandHandlers(settingsFrom({ CORVANE_BACKEND_PORT: String(port) }))['send-backend-command']!
+  const settings = settingsFrom({ CORVANE_BACKEND_PORT: String(port) })
+  const handler = backendCommandHandlers({ settings, state })['send-backend-command']!
   return async (command: Partial<BackendCommand>) =>
     handler({} as DesktopWindow, { method: 'POST', url: `http://127.0.0.1:${port}/buy`, headers: {}, ...command })
 }

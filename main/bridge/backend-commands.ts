@@ -1,7 +1,7 @@
 import { request } from 'node:http'
 import { text } from 'node:stream/consumers'
 import type { BackendCommand, BackendReply } from '@/common/bridge'
-import type { ClientSettings } from '@/common/settings'
+import type { Host } from '../host'
 import type { BridgeHandlers } from './handlers'
 
 const METHODS = ['POST', 'PUT', 'DELETE']
@@ -10,17 +10,23 @@ const METHODS = ['POST', 'PUT', 'DELETE']
  * Sends the pages' commands to the local backend, each exactly once. A page must not do it itself: when a reused
  * connection breaks before the response, the browser engine sends a POST again, and the backend books it twice.
  */
-export function backendCommandHandlers({ ports }: ClientSettings) {
-  const origin = `http://127.0.0.1:${ports.backend}`
+export function backendCommandHandlers({ settings, state }: Pick<Host, 'settings' | 'state'>) {
+  const origin = `http://127.0.0.1:${settings.ports.backend}`
   return {
     'send-backend-command'(_caller, command) {
       const { method, url } = command
       if (!METHODS.includes(method) || !URL.canParse(url) || new URL(url).origin !== origin) {
         throw new Error('仅允许向本地服务发送操作')
       }
-      return send(command)
+      return underWay(state, send(command))
     },
   } satisfies BridgeHandlers
+}
+
+/** The backend is not stopped before the command has ended. */
+export function underWay<Reply>({ commandsUnderWay }: Host['state'], command: Promise<Reply>): Promise<Reply> {
+  commandsUnderWay.add(command)
+  return command.finally(() => commandsUnderWay.delete(command))
 }
 
 function send({ method, url, headers, body = '' }: BackendCommand): Promise<BackendReply> {

@@ -8,6 +8,7 @@ import type {
   LiveCliReconciliationList,
 } from '@/common/live-cli'
 import type { Host } from '../host'
+import { underWay } from './backend-commands'
 import type { BridgeHandlers } from './handlers'
 import { buildLiveCliGuide } from './live-cli-guide'
 import { buildCliPageUrl, checkReconcileRequest } from './live-cli-requests'
@@ -32,7 +33,7 @@ export function liveCliHandlers({ shell, settings, state }: Host) {
         cliPackage: settings.liveCliPackage,
       }),
     'live-cli:read': (_caller, query) => readLiveCliPage(query, origin),
-    'live-cli:reconcile': (_caller, request) => reconcileLiveCliOrders(request, origin),
+    'live-cli:reconcile': (_caller, request) => underWay(state, reconcileLiveCliOrders(request, origin)),
   } satisfies BridgeHandlers
 }
 

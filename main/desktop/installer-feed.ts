@@ -8,7 +8,7 @@ export interface InstallerFeed {
   /** Makes the release that was read last the one to download, and sends "update-available". */
   acceptRelease(): void
   /** Downloads the accepted release and verifies it against the feed's checksum. */
-  download(): Promise<void>
+  download(cancellation: AbortSignal): Promise<void>
   downloadedInstaller(): DownloadedInstaller | undefined
   /** Keeps the framework from starting the installer a second time. */
   markHandedOver(): void

@@ -20,6 +20,9 @@ export function createBackendUpdate(
 ) {
   const { shell, state, logStartup } = host
   let backendUpdateJob: Promise<void> | undefined
+  let cancelling: AbortController | undefined
+  /** A cancelled update may still be unpacking. */
+  let cancelledJob: Promise<void> | undefined
   let backendUpdateFailed = false
   let updatedBackendVersion: string | undefined
 
@@ -27,8 +30,21 @@ export function createBackendUpdate(
     if (backendUpdateJob) return backendUpdateJob
     const reason = refusal() ?? packageRefusal(url, version)
     if (reason) return Promise.reject(new Error(reason))
-    backendUpdateJob = run(caller, url as string, version as string).finally(() => (backendUpdateJob = undefined))
-    return backendUpdateJob
+    const job = run(caller, url as string, version as string).finally(() => {
+      if (backendUpdateJob === job) backendUpdateJob = undefined
+    })
+    backendUpdateJob = job
+    return job
+  }
+
+  /** False once the backend is being replaced. */
+  function cancel(): boolean {
+    if (!backendUpdateJob) return true
+    if (!cancelling) return false
+    cancelling.abort()
+    cancelledJob = backendUpdateJob
+    backendUpdateJob = undefined
+    return true
   }
 
   /** A page names the package, but only the announced one is ever installed. */
@@ -45,18 +61,23 @@ export function createBackendUpdate(
     const report = (progress: ProgressReport) => {
       if (!caller.isDestroyed()) caller.send('update-backend-progress', progress)
     }
+    const cancellation = new AbortController()
+    cancelling = cancellation
     let stopped = false
     const stopBackend = async () => {
       stopped = true
+      cancelling = undefined
       await backend.stopBackendService()
     }
     try {
-      await backendPackage.updateBackendPackage(report, stopBackend, url, version)
+      if (cancelledJob) await cancelledJob.catch(() => undefined)
+      await backendPackage.updateBackendPackage(report, stopBackend, url, version, cancellation.signal)
       updatedBackendVersion = version.trim()
       backendUpdateFailed = false
       // The quit has stopped the backend already; it must not come back.
       if (!state.isQuitting) backend.startBackendService()
     } catch (error) {
+      if (cancellation.signal.aborted) throw error
       // Until its files are being replaced, the old backend stays usable.
       backendUpdateFailed = !backendPackage.isBackendInstalled()
       if (stopped && !backendUpdateFailed) await startStoppedBackend()
@@ -74,6 +95,7 @@ export function createBackendUpdate(
 
   return {
     updateBackendFromWindow,
+    cancel,
     /** Waits for the running update, whatever its outcome. */
     settled: async () => backendUpdateJob?.catch(() => undefined),
     isRunning: () => backendUpdateJob !== undefined,

@@ -55,9 +55,10 @@ export function createContinueRules(host: Host, deps: ContinueDependencies) {
   async function proceed(): Promise<ContinueResult> {
     const refuse = (message: string) => ({ continued: false, message })
     const pending = state.pendingUpdate
-    if (isUpdating()) return refuse(UPDATING)
+    if (pending?._updatePlan?.required && isStillDue(pending)) return refuse(isUpdating() ? UPDATING : REQUIRED)
+    // Strategies trade on during a download, and must stay within reach.
+    if (!backendUpdate.cancel() || !clientUpdate.cancel()) return refuse(UPDATING)
     if (backendUpdate.hasFailed()) return refuse(UNFINISHED)
-    if (pending?._updatePlan?.required && isStillDue(pending)) return refuse(REQUIRED)
     if (!(await pause.restoreBackendAfterClientUpdate())) return refuse(NOT_RESTORED)
     if (state.isQuitting) return { continued: false }
     if (isUpdating()) return refuse(UPDATING)

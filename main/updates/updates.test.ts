@@ -34,7 +34,7 @@ let installed: string | undefined
 let startup: { phase: string; offer: VersionOffer | undefined }
 /** What was done to the backend, in order. */
 let done: string[]
-let packageJob: { stopBackend(): Promise<void>; resolve(): void; reject(error: Error): void }
+let packageJob: { stopBackend(): Promise<void>; signal?: AbortSignal; resolve(): void; reject(error: Error): void }
 let merging: boolean
 let stillRuns: boolean
 
@@ -64,9 +64,9 @@ beforeEach(() => {
   const backendPackage = {
     readInstalledBackendVersion: () => installed,
     isBackendInstalled: () => !merging,
-    updateBackendPackage: (_report, stopBackend, _url, version) => {
+    updateBackendPackage: (_report, stopBackend, _url, version, signal) => {
       done.push(`download ${version}`)
-      return new Promise<void>((resolve, reject) => (packageJob = { stopBackend, resolve, reject }))
+      return new Promise<void>((resolve, reject) => (packageJob = { stopBackend, signal, resolve, reject }))
     },
   } as Partial<BackendPackage> as BackendPackage
   const backend = {
@@ -187,10 +187,11 @@ describe('updating the backend', () => {
     expect(done).toEqual([])
   })
 
-  it('holds the window until it has ended, then the client restarts', async () => {
+  it('holds the window while it replaces the backend, then the client restarts', async () => {
     const window = await openWindow()
     const jobs = [updates.updateBackend(window, PACKAGE, '1.1.0'), updates.updateBackend(window, PACKAGE, '1.1.0')]
     expect(done).toEqual(['download 1.1.0'])
+    await packageJob.stopBackend()
     window.close()
     expect(await updates.continueRunningUpdate()).toEqual({
       continued: false,
@@ -198,12 +199,30 @@ describe('updating the backend', () => {
     })
     expect(window.isDestroyed()).toBe(false)
 
-    await packageJob.stopBackend()
     packageJob.resolve()
     await Promise.all(jobs)
     expect(done).toEqual(['download 1.1.0', 'stop', 'start'])
     expect(await updates.continueRunningUpdate()).toEqual({ continued: true })
     expect(shell.app).toMatchObject({ relaunched: true, exitCode: 0 })
+  })
+
+  it('ends when its window is closed during the download, and can begin anew', async () => {
+    const window = await openWindow()
+    const cancelled = updates.updateBackend(window, PACKAGE, '1.1.0')
+    const { signal, reject } = packageJob
+    window.close()
+    await vi.waitFor(() => expect(window.isDestroyed()).toBe(true))
+    expect(signal?.aborted).toBe(true)
+    expect(updates.isUpdating()).toBe(false)
+
+    const next = updates.updateBackend(await openWindow(), PACKAGE, '1.1.0')
+    expect(done).toEqual(['download 1.1.0'])
+    reject(new Error('aborted'))
+    await expect(cancelled).rejects.toThrow('aborted')
+    await vi.waitFor(() => expect(done).toEqual(['download 1.1.0', 'download 1.1.0']))
+    packageJob.resolve()
+    await next
+    expect(done.at(-1)).toBe('start')
   })
 
   it.each<[string, boolean, boolean, string[]]>([

@@ -156,7 +156,7 @@ export function createUpdatePage({
 
   /** Leaves the page: continues the start, returns to the running client, or shows the login. */
   async function proceed(): Promise<void> {
-    if (state.continuing || state.updating || isLeft()) return
+    if (state.continuing || isLeft()) return
     state.continuing = true
     state.actionError = ''
     try {
@@ -202,7 +202,7 @@ export function createUpdatePage({
     update,
     proceed,
     exit,
-    /** The close icon skips an optional update of the running client; anywhere else it exits. */
+    /** The close icon skips an optional update of the running client, also while it downloads; anywhere else it exits. */
     close() {
       if (fromStartup() || state.required || !state.ready) return exit()
       return state.installing ? undefined : proceed()

@@ -9,6 +9,8 @@ const REPORT_INTERVAL_MS = 800
 export interface DownloadOptions {
   clock: Pick<Clock, 'now'>
   idleMs?: number
+  /** Ends the download, which can be resumed. */
+  signal?: AbortSignal
 }
 
 export type DownloadProgress = (downloaded: number, total: number, bytesPerSecond: number) => void
@@ -38,7 +40,7 @@ export async function downloadResumable(
   await mkdir(dirname(file), { recursive: true })
   const part = await readPart(url, file)
   const headers = part && { Range: `bytes=${part.size}-`, 'If-Range': part.validator }
-  const response = await httpGetFollowRedirects(url, headers, options.idleMs).catch(failReadably)
+  const response = await httpGetFollowRedirects(url, headers, options).catch(failReadably)
   if (part && !continuesPart(response, part)) {
     response.destroy()
     await rm(file)

@@ -9,11 +9,11 @@ const IDLE_MS = 60_000
 export async function httpGetFollowRedirects(
   link: string,
   headers: Record<string, string> = {},
-  idleMs = IDLE_MS,
+  options: { idleMs?: number; signal?: AbortSignal } = {},
 ): Promise<IncomingMessage> {
   let url = safeDownloadUrl(link)
   for (let redirects = 0; ; redirects++) {
-    const response = await get(url, headers, idleMs)
+    const response = await get(url, headers, options)
     if (!REDIRECTS.includes(response.statusCode ?? 0)) return response
     response.destroy()
     if (!response.headers.location) throw new Error(`重定向缺少 Location 头: ${url.href}`)
@@ -35,10 +35,14 @@ export function safeDownloadUrl(link: string, from?: URL): URL {
   return new URL(link, from)
 }
 
-function get(url: URL, headers: Record<string, string>, idleMs: number): Promise<IncomingMessage> {
+function get(
+  url: URL,
+  headers: Record<string, string>,
+  { idleMs = IDLE_MS, signal }: { idleMs?: number; signal?: AbortSignal },
+): Promise<IncomingMessage> {
   return new Promise((resolve, reject) => {
     const { request } = url.protocol === 'https:' ? https : http
-    const sent = request(url, { headers, agent: false })
+    const sent = request(url, { headers, agent: false, signal })
     let response: IncomingMessage | undefined
     sent.setTimeout(idleMs, () => (response ?? sent).destroy(new Error(`连接超时（${idleMs / 1000}s）`)))
     sent.once('response', (incoming) => {

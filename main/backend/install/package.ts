@@ -25,6 +25,7 @@ interface PackageJob {
   zipName: string
   unpackPrefix: string
   expectedVersion?: string
+  signal?: AbortSignal
   onDownload(downloaded: number, total: number, speed: number): void
   onUnpack(): void
   onMerge?(): void
@@ -64,6 +65,7 @@ export function createBackendPackage(host: Host): BackendPackage {
     const root = getRoot()
     if (unpacked?.url !== job.url) unpacked = await unpack(job)
     const { folder, version } = unpacked
+    job.signal?.throwIfAborted()
     job.onMerge?.()
     await endInstalledBackend(root, job.stopBackend)
     replacement = replaceBackend(folder, root, version)
@@ -75,7 +77,7 @@ export function createBackendPackage(host: Host): BackendPackage {
   async function unpack({ url, zipName, unpackPrefix, expectedVersion, ...job }: PackageJob): Promise<UnpackedPackage> {
     const downloads = tempDownloadsFolder(shell)
     const zip = join(downloads, zipName)
-    await downloadResumable(url, zip, job.onDownload, { clock })
+    await downloadResumable(url, zip, job.onDownload, { clock, signal: job.signal })
     job.onUnpack()
     const leftovers = (await readdir(downloads)).filter((name) => name.startsWith(unpackPrefix))
     for (const name of leftovers) await removeFolder(join(downloads, name))
@@ -158,7 +160,7 @@ export function createBackendPackage(host: Host): BackendPackage {
       step('done', 100, '后端组件安装完成，正在启动...')
     },
 
-    async updateBackendPackage(report, stopBackend, url, version) {
+    async updateBackendPackage(report, stopBackend, url, version, signal) {
       const step = (phase: string, percent: number, message: string) => report({ phase, percent, message })
       step('downloading', 0, '正在连接服务器...')
       await runJob({
@@ -166,6 +168,7 @@ export function createBackendPackage(host: Host): BackendPackage {
         zipName: 'velko_trading_update.zip',
         unpackPrefix: 'backend-update-',
         expectedVersion: version,
+        signal,
         onDownload: (downloaded, total) =>
           step('downloading', downloadPercent(downloaded, total, 60), '正在下载更新包...'),
         onUnpack: () => step('extracting', 65, '正在解压更新包...'),

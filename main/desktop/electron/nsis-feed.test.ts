@@ -45,12 +45,12 @@ async function openFeed(served: string) {
 
 test('downloads a build of the same version number', async () => {
   const feed = await openFeed('installer')
-  await feed.download()
+  await feed.download(new AbortController().signal)
   expect(readFileSync(feed.downloadedInstaller()!.path, 'utf8')).toBe('installer')
 })
 
 test('offers no installer whose checksum differs from the feed’s', async () => {
   const feed = await openFeed('tampered')
-  await expect(feed.download()).rejects.toThrow('checksum mismatch')
+  await expect(feed.download(new AbortController().signal)).rejects.toThrow('checksum mismatch')
   expect(feed.downloadedInstaller()).toBeUndefined()
 })

@@ -1,4 +1,4 @@
-import { NsisUpdater, type UpdateInfo } from 'electron-updater'
+import { CancellationToken, NsisUpdater, type UpdateInfo } from 'electron-updater'
 import { EventSource } from '../events'
 import type { FeedEvents, InstallerFeed } from '../installer-feed'
 
@@ -30,7 +30,11 @@ export class NsisFeedUpdater extends NsisUpdater {
         this.updateInfoAndProvider = lastRead
         if (lastRead) this.onUpdateAvailable(lastRead.info)
       },
-      download: async () => void (await this.downloadUpdate()),
+      download: async (cancellation) => {
+        const token = new CancellationToken()
+        cancellation.addEventListener('abort', () => token.cancel(), { once: true })
+        await this.downloadUpdate(token)
+      },
       downloadedInstaller: () => {
         const { file, downloadedFileInfo, packageFile } = this.downloadedUpdateHelper ?? {}
         if (!file || !downloadedFileInfo) return undefined

@@ -12,6 +12,9 @@ export function createUpdateAttempt({ state, clock, logStartup }: Host, pause: B
   let clientUpdateDownloading = false
   let clientUpdateInstalling = false
   let clientUpdateGeneration = 0
+  let cancellation = new AbortController()
+  /** The backend is being stopped for the installation. */
+  let isCommitted = false
   let installerLaunchTimer: (() => void) | undefined
   const waiting: (() => void)[] = []
 
@@ -26,6 +29,7 @@ export function createUpdateAttempt({ state, clock, logStartup }: Host, pause: B
     clientUpdateGeneration++
     clientUpdateDownloading = false
     clientUpdateInstalling = false
+    cancellation.abort()
     installerLaunchTimer?.()
     report({ phase: 'error', percent: 0, message })
     void pause.startBackendAgain()
@@ -44,7 +48,16 @@ export function createUpdateAttempt({ state, clock, logStartup }: Host, pause: B
     isRunning,
     isDownloading: () => clientUpdateDownloading && !clientUpdateInstalling,
     settled: async () => (isRunning() ? new Promise<void>((resolve) => waiting.push(resolve)) : undefined),
+    /** False once the installation has begun. */
+    cancel(): boolean {
+      if (isRunning() && isCommitted) return false
+      if (isRunning()) abandon('客户端更新已取消。')
+      return true
+    },
+    commit: () => (isCommitted = true),
     begin(): void {
+      cancellation = new AbortController()
+      isCommitted = false
       clientUpdateDownloading = true
       clientUpdateGeneration++
     },
@@ -58,6 +71,7 @@ export function createUpdateAttempt({ state, clock, logStartup }: Host, pause: B
       const isActive = () => generation === clientUpdateGeneration && !state.isQuitting
       return {
         isActive,
+        signal: cancellation.signal,
         fail(error: unknown): void {
           if (generation === clientUpdateGeneration) failClientUpdate(error)
         },

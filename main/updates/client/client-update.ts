@@ -1,3 +1,4 @@
+import type { ProgressReport } from '@/common/bridge'
 import type { VersionRecord } from '@/common/updates'
 import type { Host } from '../../host'
 import { fetchLocalVersionRecord } from '../version-check'
@@ -20,6 +21,8 @@ export type ClientUpdate = ReturnType<typeof createClientUpdate>
 export function createClientUpdate(host: Host, { pause, refusal, offeredRecord }: ClientUpdateDependencies) {
   const { shell, state } = host
   const attempt = createUpdateAttempt(host, pause)
+  /** The last update on macOS; after a cancellation it may still be unpacking. */
+  let macUpdate = Promise.resolve()
   const checkWindowsFeed = createWindowsUpdate(host, attempt, pause)
 
   async function download(packageUrl?: unknown): Promise<void> {
@@ -30,7 +33,10 @@ export function createClientUpdate(host: Host, { pause, refusal, offeredRecord }
 
     attempt.begin()
     const { fail } = attempt.current()
-    if (shell.platform === 'darwin') return updateOnMac(packageUrl).catch(fail)
+    if (shell.platform === 'darwin') {
+      macUpdate = macUpdate.then(() => updateOnMac(packageUrl)).catch(fail)
+      return macUpdate
+    }
     await checkWindowsFeed(offeredRecord()).catch((error) => {
       fail(error)
       throw error
@@ -44,19 +50,23 @@ export function createClientUpdate(host: Host, { pause, refusal, offeredRecord }
     // A page names the package, but only the announced one is ever installed.
     if (requestedUrl && requestedUrl !== url) throw new Error('更新信息已发生变化，请退出后重新检查。')
 
+    const { isActive, signal, afterInstallDelay } = attempt.current()
+    const report = (progress: ProgressReport) => isActive() && attempt.report(progress)
     const bundle = /^(.*\.app)\//.exec(shell.app.executablePath)?.[1] ?? '/Applications/Corvane.app'
-    await updateMacApp(host, attempt.report, url, bundle, stopBackendBeforeSwap)
+    await updateMacApp(host, report, url, bundle, { signal, beforeSwap: () => stopBackendBeforeSwap(signal) })
     attempt.beginInstalling()
-    attempt.current().afterInstallDelay(() => {
+    afterInstallDelay(() => {
       state.isQuitting = true
       shell.app.quit()
     })
   }
 
-  async function stopBackendBeforeSwap(): Promise<void> {
+  async function stopBackendBeforeSwap(cancellation: AbortSignal): Promise<void> {
+    cancellation.throwIfAborted()
+    attempt.commit()
     if (!state.isQuitting) await pause.stopBackend()
     if (state.isQuitting) throw new Error('客户端正在退出')
   }
 
-  return { download, isRunning: attempt.isRunning, settled: attempt.settled }
+  return { download, cancel: attempt.cancel, isRunning: attempt.isRunning, settled: attempt.settled }
 }

@@ -20,7 +20,7 @@ export async function updateMacApp(
   report: (progress: ProgressReport) => void,
   url: string,
   installedBundle: string,
-  beforeSwap: () => Promise<void>,
+  { signal, beforeSwap }: { signal: AbortSignal; beforeSwap: () => Promise<void> },
 ): Promise<void> {
   const { shell, processes } = host
   const step = (phase: string, percent: number, message: string) => report({ phase, percent, message })
@@ -33,7 +33,7 @@ export async function updateMacApp(
   try {
     const onPercent = (percent: number) => step('downloading', percent, '正在下载更新包...')
     onPercent(0)
-    const size = await downloadPackage(host, url, zip, onPercent)
+    const size = await downloadPackage(host, url, zip, signal, onPercent)
     await checkFreeSpace(processes, dirname(installedBundle), size)
 
     step('extracting', 65, '正在解压更新包...')
@@ -69,13 +69,19 @@ export async function updateMacApp(
 }
 
 /** Returns the size of the package. */
-async function downloadPackage({ clock }: Host, url: string, zip: string, onPercent: (percent: number) => void) {
+async function downloadPackage(
+  { clock }: Host,
+  url: string,
+  zip: string,
+  signal: AbortSignal,
+  onPercent: (percent: number) => void,
+) {
   let expected = 0
   const onProgress = (downloaded: number, total: number) => {
     expected = total
     onPercent(downloadPercent(downloaded, total, 60))
   }
-  await downloadResumable(url, zip, onProgress, { clock })
+  await downloadResumable(url, zip, onProgress, { clock, signal })
   const { size } = await stat(zip)
   if (expected > 0 && size !== expected) throw new Error(`下载文件大小不匹配（期望 ${expected}，实际 ${size}），请重试`)
   if (size < MIN_PACKAGE_BYTES) throw new Error(`下载文件过小（${size} 字节），疑似损坏`)

@@ -27,14 +27,14 @@ function setUp({ record, release, feed: feedOverrides, installer, run }: Scenari
   const { host, shell } = fakeHost({ platform: 'win32', packaged: true }, { processes: processes.runner })
   writeFile(join(shell.app.resourcesPath, 'app-update.yml'))
   const events = new EventSource<FeedEvents>()
-  const downloads: { reject(error: Error): void }[] = []
+  const downloads: { cancellation: AbortSignal; reject(error: Error): void }[] = []
   const feed: InstallerFeed = {
     on: (event, listener) => events.on(event, listener),
     isActive: () => true,
     readRelease: async () => ({ version: '1.0.0', releaseDate: '2026-02-01T00:00:00.000Z', ...release }),
     supportsSystem: async () => true,
     acceptRelease: () => events.emit('update-available', undefined),
-    download: () => new Promise((_resolve, reject) => downloads.push({ reject })),
+    download: (cancellation) => new Promise((_resolve, reject) => downloads.push({ cancellation, reject })),
     downloadedInstaller: () => ({ path: INSTALLER, needsAdminRights: false, ...installer }),
     markHandedOver: () => undefined,
     ...feedOverrides,
@@ -143,11 +143,23 @@ describe('updates, restore and continue exclude each other', () => {
   const offer = { plan: { required: false } } as VersionOffer
 
   test('while the client updates', async () => {
-    const { window, updates } = setUp()
+    const { window, updates, events } = setUp()
     await updates.downloadClientUpdate()
     await expect(updates.updateBackend(window, BACKEND_URL, '1.1.0')).rejects.toThrow('客户端更新正在进行')
-    expect(await updates.continueRunningUpdate()).toEqual({ continued: false, message: '更新正在进行，请等待完成。' })
     expect(await updates.canContinue(offer)).toBe('更新正在进行，请等待完成。')
+
+    events.emit('update-downloaded', undefined)
+    expect(await updates.continueRunningUpdate()).toEqual({ continued: false, message: '更新正在进行，请等待完成。' })
+  })
+
+  test('a download ends when the user returns to the client', async () => {
+    const { window, updates, backend, events, downloads } = setUp()
+    await updates.downloadClientUpdate()
+    expect(await updates.continueRunningUpdate()).toEqual({ continued: true })
+    expect(window.isDestroyed()).toBe(true)
+    expect(downloads[0].cancellation.aborted).toBe(true)
+    events.emit('update-downloaded', undefined)
+    expect(backend.stopBackendService).not.toHaveBeenCalled()
   })
 
   test('while the backend updates', async () => {

@@ -18,7 +18,7 @@ export function createWindowsUpdate(host: Host, attempt: UpdateAttempt, pause: B
 
   function listenTo({ feed }: VerifiedNsisUpdater): void {
     feed.on('update-available', () => {
-      if (attempt.isDownloading()) feed.download().catch(attempt.current().fail)
+      if (attempt.isDownloading()) startDownload()
     })
     feed.on('update-not-available', () => {
       if (attempt.isRunning()) attempt.failClientUpdate(new Error('暂未取得与发布版本匹配的更新包，请稍后重试。'))
@@ -35,6 +35,11 @@ export function createWindowsUpdate(host: Host, attempt: UpdateAttempt, pause: B
     })
   }
 
+  function startDownload(): void {
+    const { signal, fail } = attempt.current()
+    updater?.feed.download(signal).catch(fail)
+  }
+
   function install(): void {
     const { isActive, fail, afterInstallDelay } = attempt.current()
     const launchAndQuit = async () => {
@@ -42,6 +47,7 @@ export function createWindowsUpdate(host: Host, attempt: UpdateAttempt, pause: B
       await updater.launchVerifiedInstaller()
       if (isActive()) shell.app.quit()
     }
+    attempt.commit()
     attempt.beginInstalling()
     pause.stopBackend().then(() => afterInstallDelay(() => void launchAndQuit().catch(fail)), fail)
   }
