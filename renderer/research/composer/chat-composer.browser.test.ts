@@ -188,6 +188,27 @@ test('a command picked by Enter leaves no text behind', async () => {
   expect({ commands: onCommand.mock.calls, value: props.value }).toEqual({ commands: [['/compact']], value: 'next' })
 })
 
+test('arrow keys choose the effort in the open menu, and Enter closes it', async () => {
+  const thinking = { levels: ['low', 'medium', 'high'], default: 'low' }
+  const { props } = mount({
+    models: [{ id: 'm', name: 'M', thinking }],
+    async onConfig(patch) {
+      props.config = { ...props.config, ...patch }
+    },
+  })
+  const trigger = page.getByRole('button', { name: '选择模型与思考强度' })
+  await trigger.click()
+  await expect.element(page.getByRole('radio', { name: 'M' })).toHaveFocus()
+  await userEvent.keyboard('{Tab}{Tab}')
+  for (const name of ['中', '高']) {
+    await userEvent.keyboard('{ArrowRight}')
+    await expect.element(page.getByRole('radio', { name, exact: true })).toBeChecked()
+  }
+  await userEvent.keyboard('{Enter}')
+  await expect.element(trigger).toHaveFocus()
+  expect(props.config.thinking_level).toBe('high')
+})
+
 test('the model, the effort and the threshold reach the configuration; a failed save shows the saved value again', async () => {
   const compaction = { uses_default: true, threshold_percent: 80, default_threshold_percent: 80 }
   const onConfig = vi.fn(async ({ compaction }: Partial<UserConfig>) => {
