@@ -1,10 +1,11 @@
 import '@/renderer/styles/index.css'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
 import { h, nextTick, shallowReactive, shallowRef } from 'vue'
 import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
 import { serializeInlineReference } from '@/renderer/research/conversation-engine/references/inline-reference'
+import { showLocale } from '@/renderer/research/foundation/i18n'
 import type { UserConfig } from '@/renderer/research/foundation/records/user'
 import ChatComposer from './ChatComposer.vue'
 import type { ComposerHandle, ComposerProps } from './contract'
@@ -143,6 +144,17 @@ test('a file that is saved while the agent asks is attached once the question is
   props.messageBlocked = false
   await expect.poll(() => props.value).toBe(link('a.csv'))
   expect(stored).toEqual({ one: [] })
+})
+
+test('a chip shortens the name of its asset, never the kind before it', async () => {
+  showLocale('en')
+  onTestFinished(() => showLocale('zh-CN'))
+  const label = 'Double moving average'
+  mount({ value: serializeInlineReference({ kind: 'asset', assetKind: 'strategy_backtest', id: 'b', label }) })
+  const chip = page.getByRole('button', { name: `Open reference Strategy Backtest · ${label}` })
+  await expect.element(chip.getByText('Strategy Backtest ·')).toBeVisible()
+  const name = chip.getByText(label).element().parentElement!
+  expect(name.clientWidth).toBeGreaterThan(name.scrollWidth / 2)
 })
 
 test('a stale search is ignored, and one failed search leaves the results of the other', async () => {

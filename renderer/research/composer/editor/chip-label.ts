@@ -17,10 +17,11 @@ const REFERENCE_KIND_LABELS: Record<AssetKind, TextTriple> = {
   strategy_tuning: ['策略调优', '策略調優', 'Strategy Tuning'],
 }
 
-export function chipLabel(reference: InlineReference, t: Translate): string {
-  if (reference.kind !== 'asset') return reference.label
+/** An asset's kind stands before its name, so that the chip shortens only the name. */
+export function chipLabel(reference: InlineReference, t: Translate): { prefix: string; name: string } {
+  if (reference.kind !== 'asset') return { prefix: '', name: reference.label }
   const { assetKind: kind, id, label } = reference
   const words = REFERENCE_KIND_LABELS[kind]
   const isUnnamed = words.includes(label) || label === assetInlineReference({ kind, id }).label
-  return isUnnamed ? t(...words) : `${t(...words)} · ${label}`
+  return isUnnamed ? { prefix: '', name: t(...words) } : { prefix: `${t(...words)} · `, name: label }
 }
