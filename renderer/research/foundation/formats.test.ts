@@ -6,7 +6,6 @@ import {
   formatMemoryGiB,
   formatServerDateTime,
   formatTokenCountShort,
-  formatTokenCountWan,
   formatUtc8DateTime,
   localizeDurationUnits,
   runDuration,
@@ -79,9 +78,9 @@ test.each([
   [null, '—', '—'],
 ])('%d tokens', (count, chinese, english) =>
   expect({
-    formatTokenCountWan: formatTokenCountWan(count),
-    formatTokenCountShort: formatTokenCountShort(count, 'en'),
-  }).toEqual({ formatTokenCountWan: chinese, formatTokenCountShort: english }),
+    chinese: formatTokenCountShort(count, 'zh-CN'),
+    english: formatTokenCountShort(count, 'en'),
+  }).toEqual({ chinese, english }),
 )
 
 test('markets keep a fixed order, and the first replaces an unknown default', () => {

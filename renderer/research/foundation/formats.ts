@@ -82,8 +82,7 @@ const gibText = (bytes: number, locale: string, maximumFractionDigits: number) =
   `${(bytes / GIB).toLocaleString(locale, { maximumFractionDigits })} GiB`
 
 /** Token counts in 万 and 亿. */
-export function formatTokenCountWan(count: number | null | undefined, fallback = '—'): string {
-  if (!isNonNegative(count)) return fallback
+function formatTokenCountWan(count: number): string {
   if (count === 0) return '0 万'
   if (count < 100) return '<0.01 万'
   const hundreds = Math.round(count / 100)
