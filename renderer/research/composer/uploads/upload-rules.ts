@@ -50,3 +50,9 @@ export function uploadFailureText(error: unknown, fallback: string): string {
   if (!(error instanceof WorkspaceUploadError)) return resolveErrorMessage(error, fallback)
   return uploadErrorText(error.code, fallback, currentLocale())
 }
+
+/** The service has decided; any other failure may pass. */
+export function isUploadRefused(error: unknown): boolean {
+  const { status = 0 } = error instanceof WorkspaceUploadError ? error : {}
+  return status >= 400 && status < 500 && status !== 408 && status !== 429
+}

@@ -91,6 +91,25 @@ test('a late result does not reach another conversation, whose own stored upload
   expect(transfers.has('c')).toBe(false)
 })
 
+test('the limits are read until the service gives or refuses them', async () => {
+  const { fetchUploadLimits } = client
+  vi.mocked(fetchUploadLimits)
+    .mockClear()
+    .mockRejectedValueOnce(new client.WorkspaceUploadError(undefined, { status: 503 }))
+  const waiting = attach('a')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect((await waiting).states()).toEqual(['a uploading'])
+  expect(notify).not.toHaveBeenCalledWith(expect.stringContaining('失败'))
+
+  vi.mocked(fetchUploadLimits).mockRejectedValue(new client.WorkspaceUploadError(undefined, { status: 403 }))
+  const { uploads } = await attach()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect({ isReady: uploads.isReady, reads: vi.mocked(fetchUploadLimits).mock.calls.length }).toEqual({
+    isReady: false,
+    reads: 3,
+  })
+})
+
 test('a file that no reference can name is refused before it is sent', async () => {
   const { states } = await attach('a.csv', '.env')
   expect({ states: states(), lastCall: notify.mock.lastCall }).toEqual({

@@ -7,9 +7,10 @@ import {
 } from '@/renderer/research/foundation/endpoints/upload-client'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { UploadLimits } from '@/renderer/research/foundation/records/uploads'
+import { abortableDelay } from '@/renderer/research/foundation/requests/core'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { transferUpload } from './transfer-upload'
-import { fitsLimits, isReferable, newUploadDraft, uploadFailureText } from './upload-rules'
+import { fitsLimits, isReferable, isUploadRefused, newUploadDraft, uploadFailureText } from './upload-rules'
 
 export interface UploadDraftOptions {
   scopeKey(): string
@@ -22,6 +23,9 @@ export interface UploadDraftOptions {
   openPicker(): void
   notify(text: string): void
 }
+
+const SHORTEST_PAUSE_MS = 1000
+const LONGEST_PAUSE_MS = 30_000
 
 const isPending = ({ status }: UploadDraft) => status !== 'ready'
 
@@ -119,11 +123,23 @@ export function useUploadDrafts(options: UploadDraftOptions) {
   async function start(): Promise<void> {
     restore()
     try {
-      serviceLimits.value = await latest(fetchUploadLimits)
+      serviceLimits.value = await latest(readLimits)
     } catch (error) {
       options.notify(
         uploadFailureText(error, t('上传设置读取失败', '上傳設定讀取失敗', 'Could not read the upload settings')),
       )
+    }
+  }
+
+  /** Without them nothing can be attached, so only a refusal ends the attempts. */
+  async function readLimits(signal: AbortSignal): Promise<UploadLimits> {
+    for (let pause = SHORTEST_PAUSE_MS; ; pause = Math.min(2 * pause, LONGEST_PAUSE_MS)) {
+      try {
+        return await fetchUploadLimits(signal)
+      } catch (error) {
+        if (signal.aborted || isUploadRefused(error)) throw error
+      }
+      await abortableDelay(pause, signal)
     }
   }
 
