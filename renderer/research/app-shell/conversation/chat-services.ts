@@ -52,7 +52,7 @@ function createChatServices(options: ChatServiceOptions) {
       !isLandingLeaving(),
     scopeKey: () => page.scopeKey,
     onFiles: (files) => page.composer?.upload(files),
-    onFolderDrop: () => (page.notice = folderDropText()),
+    onFolderDrop: () => (conversation.error = folderDropText()),
   })
 
   const startNewConversation = createNewConversation({

@@ -33,7 +33,7 @@ export function createSlashCommandRunner(
 
   return function runSlashCommand(command: SlashCommand): void {
     const isControl = command !== '/clone' && command !== '/create_skill'
-    if (isControl && referenceCount(conversation.draft) > 0) page.notice = t(...COMMAND_WITH_REFERENCES)
+    if (isControl && referenceCount(conversation.draft) > 0) conversation.error = t(...COMMAND_WITH_REFERENCES)
     else void page.attempt(actions[command])
   }
 }

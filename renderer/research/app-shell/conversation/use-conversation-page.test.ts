@@ -39,6 +39,30 @@ test('sending shows the end; returning to a conversation that still sends restor
   expect(page.place.anchor).toBeNull()
 })
 
+test('the line shows the newest failure, and none of a conversation that was left', async () => {
+  const { conversation, page } = openPage({ composerId: 's', error: '', connectionError: '' })
+  const fail = (text: string) => page.attempt(async () => Promise.reject(new Error(text)))
+  await fail('第一个失败')
+  await fail('第二个失败')
+  expect(conversation.error).toBe('第二个失败')
+  Object.assign(conversation, { connectionError: '连接已断开' })
+  expect(conversation.error).toBe('')
+
+  const late = fail('迟到的失败')
+  Object.assign(conversation, { composerId: 'other' })
+  await late
+  expect(conversation.error).toBe('')
+})
+
+test('a read that nobody asked for fails twice before it says so', async () => {
+  const { conversation, page } = openPage({ error: '' })
+  const read = vi.fn<() => Promise<void>>().mockRejectedValue(new Error('服务不可用'))
+  await page.attemptRead(read.mockRejectedValueOnce(new Error('偶然的失败')).mockResolvedValueOnce())
+  expect(conversation.error).toBe('')
+  await page.attemptRead(read)
+  expect(conversation.error).toBe('服务不可用')
+})
+
 test('an edit waits in its conversation, also while the page is closed, until it is sent', async () => {
   const message = { id: 'm', role: 'user', content: 'old' } as const
   const first = openPage({ composerSessionId: 's' })

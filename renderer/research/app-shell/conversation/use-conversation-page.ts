@@ -31,8 +31,7 @@ const leftEdits = new Map<string, MessageEdit>()
 export type ConversationPageState = ReturnType<typeof useConversationPage>
 
 /**
- * UI state of the conversation page. It outlives the view, so that an edit or a notice survives a visit to another
- * page.
+ * UI state of the conversation page. It outlives the view, so that an edit survives a visit to another page.
  */
 export function useConversationPage({ conversation, userId }: ConversationPageOptions) {
   const { t } = useI18n()
@@ -40,8 +39,6 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   const outgoing = useOutgoing(conversation)
 
   const page = shallowReactive({
-    /** One line above the composer. */
-    notice: '',
     /** Set while the view is mounted. */
     viewport: null as HTMLElement | null,
     composer: null as ComposerHandle | null,
@@ -60,20 +57,39 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   })
 
   function report(error: unknown): void {
-    page.notice = resolveErrorMessage(
+    conversation.error = resolveErrorMessage(
       error,
       t('操作未完成，请重试。', '操作未完成，請重試。', 'The action was not completed. Please try again.'),
     )
   }
 
-  /** Runs an action and shows its failure in the notice line. */
+  /** Runs an action and shows its failure in the notice line, if its conversation is still open. */
   async function attempt(action: () => Promise<unknown>): Promise<void> {
+    const { composerId } = conversation
     try {
       await action()
     } catch (error) {
-      report(error)
+      if (conversation.composerId === composerId) report(error)
     }
   }
+
+  /** For a read that the user did not ask for: one that fails by chance is not worth a word. */
+  async function attemptRead(read: () => Promise<unknown>): Promise<void> {
+    try {
+      await read()
+    } catch {
+      await attempt(read)
+    }
+  }
+
+  // The line shows one failure, which is the newest.
+  watch(
+    () => conversation.connectionError,
+    (failure) => {
+      if (failure) conversation.error = ''
+    },
+    { flush: 'sync' },
+  )
 
   let sentEdit: ConversationMessage | null = null
 
@@ -128,7 +144,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     conversation.context = context
     const isEditable = isEditableInContext(message, context)
     if (!isEditable) {
-      page.notice = t(
+      conversation.error = t(
         '当前消息暂不可编辑，请刷新会话后重试。',
         '目前無法編輯此訊息，請重新整理對話後重試。',
         'This message cannot be edited right now. Refresh the conversation and try again.',
@@ -164,7 +180,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
       if (await conversation.editQueued(message)) page.composer?.focus()
       return
     }
-    page.notice = t(
+    conversation.error = t(
       '请先处理当前草稿，再编辑排队消息。',
       '請先處理目前的草稿，再編輯排隊訊息。',
       'Finish the current draft before editing a queued message.',
@@ -172,7 +188,6 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   }
 
   function closeNotice(): void {
-    page.notice = ''
     conversation.error = ''
     conversation.dismissConnectionError()
   }
@@ -181,6 +196,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     failures,
     report,
     attempt,
+    attemptRead,
     jumpToLatest,
     startMessageEdit,
     changeEdit,

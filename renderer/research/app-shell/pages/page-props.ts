@@ -8,7 +8,7 @@ import type { UnsavedWork } from '../navigation/unsaved-work'
 export interface ResearchPageProps {
   user: ResearchUser
   conversation: ConversationSession
-  /** State of the conversation page: its notice, edit and scroll position. */
+  /** State of the conversation page: its edit and scroll position. */
   page: ConversationPageState
   navigation: ResearchNavigation
   /** A page with unsaved changes registers its leave guard here. */

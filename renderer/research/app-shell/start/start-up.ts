@@ -35,12 +35,11 @@ export interface StartUpOptions {
   forgetPages(): void
   /** Binds the route handoff to the current login. */
   renewHandoff(): void
-  notify(text: string): void
 }
 
 /** Loads the user, models and sessions and opens a conversation or draft; resets it all on sign-out. */
 export function createStartUp(options: StartUpOptions) {
-  const { user, conversation, route, replaceRoute, forgetPages, renewHandoff, notify } = options
+  const { user, conversation, route, replaceRoute, forgetPages, renewHandoff } = options
   const { t } = useI18n()
   const { activateAccount, clearAccount, hydrateLocale } = useLocaleAccount()
   const state = shallowReactive({ isReady: false, failure: '' })
@@ -113,7 +112,7 @@ export function createStartUp(options: StartUpOptions) {
     } catch (error) {
       if (!isStartUpCurrent()) return
       if (error instanceof UnauthorizedError) return signOut()
-      if (isResuming) notify(t(...KEPT))
+      if (isResuming) conversation.error = t(...KEPT)
       else state.failure = resolveErrorMessage(error, apiMessage('invalid_response'))
     }
     state.isReady = true

@@ -29,7 +29,9 @@ async function openSession(stored: Partial<SessionResources> = {}, storage: Reco
   const workbench = createWorkbenchState()
   const scope = effectScope()
   onTestFinished(() => scope.stop())
-  const feed = scope.run(() => createWorkbenchFeed({ conversation, workbench, userId: () => 7, report: vi.fn() }))!
+  const feed = scope.run(() =>
+    createWorkbenchFeed({ conversation, workbench, userId: () => 7, attemptRead: async (read) => void (await read()) }),
+  )!
   conversation.session = { id: 's', path_revision: '2', active_run_id: 'r1' } as ResearchSession
   await new Promise((resolve) => setTimeout(resolve))
 

@@ -20,7 +20,7 @@ export interface WorkbenchFeedOptions {
   userId(): string | number | undefined
   conversation: Pick<ConversationSession, 'session'>
   workbench: WorkbenchState
-  report(error: unknown): void
+  attemptRead(read: () => Promise<unknown>): Promise<void>
 }
 
 const isUnderWay = ({ phase }: { phase?: string }) => phase === 'generating' || phase === 'proposed'
@@ -34,7 +34,7 @@ const shouldOpenWorkbench = (
 ): boolean => layout?.open ?? resources.some(isUnderWay)
 
 /** Collects what the open conversation's runs produce, and decides when the workbench opens by itself. */
-export function createWorkbenchFeed({ userId, conversation, workbench, report }: WorkbenchFeedOptions) {
+export function createWorkbenchFeed({ userId, conversation, workbench, attemptRead }: WorkbenchFeedOptions) {
   const projector = createResourceProjector()
   const latest = useLatest()
   const storedLayout = (sessionId: string) => loadWorkbenchLayout(String(userId() ?? ''), sessionId)
@@ -62,7 +62,7 @@ export function createWorkbenchFeed({ userId, conversation, workbench, report }:
     if (changed.length > 0) workbench.view?.invalidateWorkspace([...new Set(changed)])
   }
 
-  const loadResources = () => readResources().catch(report)
+  const loadResources = () => attemptRead(readResources)
 
   async function readResources(): Promise<void> {
     const sessionId = conversation.session?.id

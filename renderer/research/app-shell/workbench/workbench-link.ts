@@ -45,7 +45,7 @@ export function createWorkbenchLink({
   }
 
   function askForConversation(): void {
-    page.notice = t(
+    conversation.error = t(
       '请先打开会话，再定位工作区引用',
       '請先開啟對話，再定位工作區參照',
       'Open a conversation before locating a workspace reference.',

@@ -48,7 +48,7 @@ interface PageFields {
   /** Id of the new-conversation draft; kept while a session is open. */
   draftId: string
   context: SessionContext | null
-  /** Text of the last failed operation. */
+  /** Why something failed here last. It ends with the next command, or when another conversation opens. */
   error: string
 }
 
