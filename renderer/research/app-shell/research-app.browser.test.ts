@@ -163,6 +163,21 @@ test('a failed start can be retried; only the latest attempt counts', async () =
   expect(appPage()).toBe('chat')
 })
 
+test('signing in again asks first, as it stops live trading', async () => {
+  responses['/auth/me'] = () => Response.json({ message: 'x' }, { status: 500 })
+  await openApp('/chat')
+  const signIn = page.getByRole('button', { name: '重新登录' })
+  const dialog = page.getByRole('dialog')
+  await signIn.click()
+  await expect.element(dialog).toHaveTextContent('运行中的策略会中断')
+  await dialog.getByRole('button', { name: '取消' }).click()
+  await expect.element(dialog).not.toBeInTheDocument()
+  expect(logout).not.toHaveBeenCalled()
+  await signIn.click()
+  await dialog.getByRole('button', { name: '重新登录' }).click()
+  await vi.waitFor(() => expect(logout).toHaveBeenCalledOnce())
+})
+
 test.each([
   ['/auth/me', null],
   ['/auth/me', { user: null }],

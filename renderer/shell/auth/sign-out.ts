@@ -1,5 +1,8 @@
 import { clearAuthToken } from './saved-login'
 
+/** For every question before a sign-out: the main process stops the local backend, and starts it for the next user. */
+export const SIGN_OUT_COST = '交易服务会重启，运行中的策略会中断。'
+
 /**
  * The login is invalid: clear it everywhere and let the main process show the login window. Nothing is
  * awaited, and all of local storage is cleared, including preferences.
