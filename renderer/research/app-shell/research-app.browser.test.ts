@@ -178,6 +178,23 @@ test('signing in again asks first, as it stops live trading', async () => {
   await vi.waitFor(() => expect(logout).toHaveBeenCalledOnce())
 })
 
+test('a saved model that is no longer offered gives way to the default, but stays saved', async () => {
+  responses['/models'] = () => ({
+    models: [
+      { id: 'm1', name: 'M1' },
+      { id: 'm2', name: 'M2', thinking: { levels: ['low'], default: 'low' } },
+    ],
+    default_model_id: 'm2',
+  })
+  responses['/user/config'] = () => ({ model_id: 'gone', thinking_level: 'max' })
+  const start = vi.fn(responses['/sessions/start'])
+  responses['/sessions/start'] = start
+  await openApp('/chat?prompt=查基差')
+  await vi.waitFor(() => expect(at()).toBe('/chat/s3'))
+  expect(start.mock.calls[0][0]).toMatchObject({ model_id: 'm2', thinking_level: 'low' })
+  expect(asked('PUT /user/config')).toBe(0)
+})
+
 test.each([
   ['/auth/me', null],
   ['/auth/me', { user: null }],

@@ -39,6 +39,12 @@ export const referenceLimitNotice = (limit: number): TextTriple => [
   `A message can hold at most ${limit} references`,
 ]
 
+export const NO_MODEL: TextTriple = [
+  '暂时没有可用的模型，请稍后重试',
+  '暫時沒有可用的模型，請稍後重試',
+  'No model is available right now. Try again later',
+]
+
 function isOnlySkillCreator(text: string): boolean {
   const match = parseInlineReferences(text).at(0)
   if (match?.from !== 0 || match.to !== text.length) return false

@@ -12,7 +12,7 @@ import {
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { ComposerProps } from './contract'
 import type { ReferenceEditor } from './editor/editor-snapshot'
-import { referenceCount, referenceLimitNotice, referencesImage, sendIntent } from './send-rules'
+import { NO_MODEL, referenceCount, referenceLimitNotice, referencesImage, sendIntent } from './send-rules'
 import { isCommandAvailable, type SlashCommand } from './slash-commands'
 import { useUploadDrafts } from './uploads/use-upload-drafts'
 
@@ -121,7 +121,8 @@ export function useMessageDraft(
       if (command !== '/clone') props.onChange('')
       props.onCommand?.(command)
     } else if (isComplete.value) {
-      props.onSubmit()
+      if (model.value) props.onSubmit()
+      else notice.value = t(...NO_MODEL)
     }
   }
 

@@ -1,5 +1,6 @@
 import { nextTick, shallowReactive, type ShallowRef } from 'vue'
 import { STORAGE_KEYS } from '@/common/storage-keys'
+import { effectiveThinkingLevel } from '@/renderer/research/conversation-engine/composer/thinking-levels'
 import { restoreUnsentMessages } from '@/renderer/research/conversation-engine/drafts/composer-store'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
@@ -14,7 +15,7 @@ import {
 import { apiMessage } from '@/renderer/research/foundation/messages/lookups'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
-import type { ResearchUser, UserConfig } from '@/renderer/research/foundation/records/user'
+import type { ModelInfo, ResearchUser, UserConfig } from '@/renderer/research/foundation/records/user'
 import { researchApiBase } from '@/renderer/research/foundation/requests/api-url'
 import { invalidResponseError, readToken } from '@/renderer/research/foundation/requests/core'
 import { withAuthTimeout } from '@/renderer/research/foundation/requests/deadline'
@@ -102,21 +103,25 @@ export function createStartUp(options: StartUpOptions) {
       conversation.models = models
       // Keep a model that the user chose in the meantime.
       if (!isResuming || conversation.config === shownConfig) {
-        conversation.config = { ...config, model_id: config.model_id || default_model_id || models[0]?.id || '' }
+        conversation.config = withOfferedModel(config, models, default_model_id)
       }
       await step(conversation.loadSessions())
       if (!isResuming) launched = await step(chooseConversation(route.value.fullPath === fullPath ? launch : null))
-      const isSameUser = () => isStartUpCurrent() && user.value?.id === found.id
-      activities?.dispose()
-      activities = startActivityPoller(conversation, isSameUser)
     } catch (error) {
       if (!isStartUpCurrent()) return
       if (error instanceof UnauthorizedError) return signOut()
       if (isResuming) conversation.error = t(...KEPT)
       else state.failure = resolveErrorMessage(error, apiMessage('invalid_response'))
     }
+    if (!state.failure) followActivities(isStartUpCurrent)
     state.isReady = true
     if (launched) await send(launched, isStartUpCurrent)
+  }
+
+  function followActivities(isStartUpCurrent: () => boolean): void {
+    const id = user.value?.id
+    activities?.dispose()
+    activities = startActivityPoller(conversation, () => isStartUpCurrent() && user.value?.id === id)
   }
 
   async function activateUser(found: ResearchUser, { locale }: UserConfig): Promise<void> {
@@ -197,6 +202,14 @@ export function createStartUp(options: StartUpOptions) {
   }
 
   return Object.assign(state, { runStartUp, signOut, handleAuthStorageChange, stop, generation: () => generation })
+}
+
+/** A saved model that is no longer offered gives way to the default, but stays saved: it may be offered again. */
+function withOfferedModel(config: UserConfig, models: readonly ModelInfo[], defaultId: string): UserConfig {
+  const offered = (wanted: string) => models.find(({ id }) => id === wanted)
+  const model = offered(config.model_id) ?? offered(defaultId) ?? models.at(0)
+  const thinking_level = effectiveThinkingLevel(model, config.thinking_level)
+  return { ...config, model_id: model?.id ?? '', thinking_level }
 }
 
 const KEPT = [
