@@ -5,43 +5,30 @@ import {
   type InlineReference,
 } from '@/renderer/research/conversation-engine/references/inline-reference'
 import type { AssetReference, WorkspaceReference } from '@/renderer/research/foundation/records/sessions'
-import type { ConversationPageState } from './conversation/use-conversation-page'
-import type { ResearchNavigation } from './navigation/research-navigation'
+import type { ResearchPageProps } from './pages/page-props'
 
 /** The chat page and its editor load on demand. */
 const COMPOSER_WAIT_MS = 10_000
 
+type Host = Pick<ResearchPageProps, 'conversation' | 'page' | 'navigation'>
+
 /** Shows the chat and cites the references in its draft, unless the user moves on first. */
-async function addReferences(
-  references: InlineReference[],
-  page: ConversationPageState,
-  navigation: ResearchNavigation,
-): Promise<void> {
-  const { scopeKey } = page
-  const isHere = () => page.scopeKey === scopeKey && navigation.currentPage() === 'chat'
+async function addReferences(references: InlineReference[], { conversation, page, navigation }: Host): Promise<void> {
+  const { composerId } = conversation
+  const isHere = () => conversation.composerId === composerId && navigation.currentPage() === 'chat'
   if (!(await navigation.switchPage('chat'))) return
   await until(() => page.composer !== null || !isHere()).toBe(true, { timeout: COMPOSER_WAIT_MS })
   if (isHere()) page.composer?.addReferences(references)
 }
 
-export const addAssetReferences = (
-  assets: readonly (AssetReference & { title?: string })[],
-  page: ConversationPageState,
-  navigation: ResearchNavigation,
-) =>
+export const addAssetReferences = (assets: readonly (AssetReference & { title?: string })[], host: Host) =>
   addReferences(
     assets.map((asset) => assetInlineReference(asset, asset.title)),
-    page,
-    navigation,
+    host,
   )
 
-export const addWorkspaceReferences = (
-  entries: readonly WorkspaceReference[],
-  page: ConversationPageState,
-  navigation: ResearchNavigation,
-) =>
+export const addWorkspaceReferences = (entries: readonly WorkspaceReference[], host: Host) =>
   addReferences(
     entries.map((entry) => workspaceInlineReference(entry)),
-    page,
-    navigation,
+    host,
   )

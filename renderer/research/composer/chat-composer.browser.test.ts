@@ -146,6 +146,12 @@ test('a file that is saved while the agent asks is attached once the question is
   expect(stored).toEqual({ one: [] })
 })
 
+test('a file or an asset is cited also while the agent asks', async () => {
+  const { props, handle } = mount({ messageBlocked: true })
+  expect(handle.value!.addReference({ kind: 'file', path: 'x.md', label: 'x.md' })).toBe(true)
+  expect(props.value).toBe(link('x.md'))
+})
+
 test('a chip shortens the name of its asset, never the kind before it', async () => {
   showLocale('en')
   onTestFinished(() => showLocale('zh-CN'))

@@ -78,7 +78,7 @@ export function useMessageDraft(
   }
 
   function addReferences(references: readonly InlineReference[]): boolean {
-    if (isBlocked.value || isComposing.value) return false
+    if (props.disabled || isComposing.value) return false
     const caret = editor.value?.read().caret ?? props.value.length
     if (!insert(references, { from: caret, to: caret })) return false
     void nextTick(() => editor.value?.focus())

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { effectScope, reactive } from 'vue'
+import { effectScope, reactive, shallowReactive } from 'vue'
 import type { ConversationSession, RepairRequest } from '@/renderer/research/conversation-engine/session/contract'
 import type { ResearchPage } from '@/renderer/research/foundation/urls/research-url'
 import { createAgentRequests } from './agent-requests'
@@ -9,8 +9,10 @@ const failure = new Error('not sent')
 
 function setUp(operations: Partial<ConversationSession>) {
   const route = reactive({ page: 'factors' as ResearchPage })
-  const conversation = { session: { active_run_id: 'r1' }, runs: new Map(), ...operations } as ConversationSession
+  const shown = { session: { active_run_id: 'r1' }, runs: new Map(), loading: false, ...operations }
+  const conversation = shallowReactive(shown) as unknown as ConversationSession
   const report = vi.fn()
+  const chat = reactive({ scopeKey: 'one', report })
   async function switchPage(page: ResearchPage): Promise<boolean> {
     route.page = page
     return true
@@ -18,7 +20,7 @@ function setUp(operations: Partial<ConversationSession>) {
   const requests = effectScope().run(() =>
     createAgentRequests({
       conversation,
-      page: { scopeKey: 'one', report, attempt: async (action) => void (await action()) },
+      page: chat,
       navigation: { currentPage: () => route.page, switchPage },
       fullPath: () => route.page,
       startUpGeneration: () => 1,
@@ -26,7 +28,7 @@ function setUp(operations: Partial<ConversationSession>) {
       signOut() {},
     }),
   )!
-  return { ...requests, route, conversation, report }
+  return { ...requests, route, chat, conversation, report }
 }
 
 afterEach(() => void vi.useRealTimers())
@@ -49,6 +51,26 @@ test('a repair fails where the user can see it: on its page, in the chat, or now
   steps = () => (route.page = 'market')
   await requestRepair(RUN)
   expect(report).toHaveBeenCalledExactlyOnceWith(failure)
+})
+
+test('a request waits for a conversation that is loading, and never reaches another one', async () => {
+  const submitRepair = vi.fn<ConversationSession['submitRepair']>(async () => {})
+  const { requestTuning, conversation, chat } = setUp({ loading: true, submitRepair })
+  const asset = { kind: 'strategy', id: 's1', title: '双均线' } as const
+  const load = () => Object.assign(conversation, { loading: false })
+  const asked = requestTuning(asset)
+  await Promise.resolve()
+  expect(submitRepair).not.toHaveBeenCalled()
+  load()
+  await asked
+  expect(submitRepair.mock.lastCall![0].text).toMatch(/^请检查当前参数.*\n\n\[双均线\]\(yune:\/\/strategy\/s1 /)
+
+  Object.assign(conversation, { loading: true })
+  const left = requestTuning(asset)
+  chat.scopeKey = 'two'
+  load()
+  await left
+  expect(submitRepair).toHaveBeenCalledOnce()
 })
 
 test('stop-and-edit waits for the run to end, and gives up after thirty seconds', async () => {

@@ -1,4 +1,5 @@
-import { onScopeDispose, watch } from 'vue'
+import { until } from '@vueuse/core'
+import { onScopeDispose, shallowRef, watch } from 'vue'
 import {
   assetInlineReference,
   serializeInlineReference,
@@ -18,7 +19,7 @@ const STOP_CHECK_DELAY_MS = 500
 
 export interface AgentRequestOptions {
   conversation: ConversationSession
-  page: Pick<ConversationPageState, 'scopeKey' | 'report' | 'attempt'>
+  page: Pick<ConversationPageState, 'scopeKey' | 'report'>
   navigation: Pick<ResearchNavigation, 'currentPage' | 'switchPage'>
   fullPath(): string
   /** Changes with every start-up and sign-out. */
@@ -27,13 +28,15 @@ export interface AgentRequestOptions {
   signOut(): void
 }
 
+type TitledReference = AssetReference & { title?: string | null }
+
 /** What the libraries and the workbench ask of the agent. Repairs and tunings are chat messages that cite the asset. */
 export function createAgentRequests(options: AgentRequestOptions) {
   const { conversation, page, navigation } = options
   const { t } = useI18n()
-  let isMounted = true
+  const isMounted = shallowRef(true)
   let routeChanges = 0
-  onScopeDispose(() => (isMounted = false))
+  onScopeDispose(() => (isMounted.value = false))
   watch(options.fullPath, () => routeChanges++, { flush: 'sync' })
 
   /** True once the agent no longer runs what it was running; false when it has not stopped within 30 seconds. */
@@ -43,7 +46,7 @@ export function createAgentRequests(options: AgentRequestOptions) {
     if (!runId) return true
     await conversation.stop()
     for (let checks = 0; checks < STOP_CHECKS; checks++) {
-      if (!isMounted || page.scopeKey !== scopeKey) return false
+      if (!isMounted.value || page.scopeKey !== scopeKey) return false
       if (conversation.session?.active_run_id !== runId) return true
       if (isTerminalRunStatus(conversation.runs.get(runId)?.status)) return true
       await abortableDelay(STOP_CHECK_DELAY_MS)
@@ -61,9 +64,20 @@ export function createAgentRequests(options: AgentRequestOptions) {
       conversation.session?.current_path_id,
     ])
 
-  /** Rejects while the caller's page is still on screen to show the failure; later ones go to the chat's notice. */
-  async function requestRepair(run: AssetReference & { title?: string | null }): Promise<void> {
-    const link = serializeInlineReference(assetInlineReference(run, run.title ?? undefined))
+  /** Only a loaded conversation knows its path and its questions. False when the user has moved on meanwhile. */
+  async function isLoaded(): Promise<boolean> {
+    const { scopeKey } = page
+    const changes = routeChanges
+    await until(() => !conversation.loading || !isMounted.value || page.scopeKey !== scopeKey).toBe(true)
+    return isMounted.value && page.scopeKey === scopeKey && routeChanges === changes
+  }
+
+  /**
+   * Sends a request that ends with a link to the asset. Rejects while the caller's page is still on screen to show the
+   * failure; later ones go to the chat's notice.
+   */
+  async function ask(request: string, asset: TitledReference): Promise<void> {
+    const link = serializeInlineReference(assetInlineReference(asset, asset.title ?? undefined))
     if (!link) {
       throw new Error(
         t(
@@ -73,10 +87,11 @@ export function createAgentRequests(options: AgentRequestOptions) {
         ),
       )
     }
+    if (!(await isLoaded())) return
     const origin = navigation.currentPage()
     const placeBefore = place()
     let expectedChanges = routeChanges
-    const isCurrent = () => isMounted && place() === placeBefore && routeChanges === expectedChanges
+    const isCurrent = () => isMounted.value && place() === placeBefore && routeChanges === expectedChanges
 
     async function navigate(guard: () => boolean): Promise<boolean> {
       if (!isCurrent() || !guard()) return false
@@ -88,8 +103,8 @@ export function createAgentRequests(options: AgentRequestOptions) {
 
     try {
       await conversation.submitRepair({
-        text: `${t('帮我修复这个执行报错', '幫我修復這個執行錯誤', 'Help me fix this execution error.')} ${link}`,
-        referenceKey: `${run.kind}:${run.id}`,
+        text: request + link,
+        referenceKey: `${asset.kind}:${asset.id}`,
         isOnChat: () => isCurrent() && navigation.currentPage() === 'chat',
         isTransitioning: options.isLandingLeaving,
         navigate,
@@ -102,12 +117,16 @@ export function createAgentRequests(options: AgentRequestOptions) {
     }
   }
 
-  /** The text is addressed to the agent, so it is the same in every locale. */
-  async function requestTuning(kind: 'factor' | 'strategy', id: string): Promise<void> {
-    if (!(await navigation.switchPage('chat'))) return
-    const link = serializeInlineReference(assetInlineReference({ kind, id }, kind === 'factor' ? '因子' : '策略'))
-    const text = `请检查当前参数并进行参数调优，对比结果并说明最佳候选。\n\n${link}`
-    await page.attempt(() => conversation.submit('queue', null, { text, preserveDraft: true }))
+  const requestRepair = (run: TitledReference) =>
+    ask(`${t('帮我修复这个执行报错', '幫我修復這個執行錯誤', 'Help me fix this execution error.')} `, run)
+
+  function requestTuning(asset: TitledReference): Promise<void> {
+    const request = t(
+      '请检查当前参数并进行参数调优，对比结果并说明最佳候选。',
+      '請檢查目前參數並進行參數調優，比較結果並說明最佳候選。',
+      'Check the current parameters and tune them. Compare the results and name the best candidate.',
+    )
+    return ask(`${request}\n\n`, asset)
   }
 
   return { stopAndEdit, requestRepair, requestTuning }

@@ -35,7 +35,7 @@ export interface DocumentGuard {
 export interface ConversationHandlers {
   onReference?: (reference: TitledReference) => unknown
   onRepairRun?: (reference: TitledReference) => unknown
-  onTune?: (assetId: string) => unknown
+  onTune?: (asset: TitledReference) => unknown
 }
 
 export interface DocumentProps extends ConversationHandlers {

@@ -9,10 +9,7 @@ import type { Sending } from './sending'
 const REFUSALS = {
   noUser: ['当前会话暂不可用，请稍后重试。', 'The conversation is temporarily unavailable. Try again shortly.'],
   noModel: ['当前模型尚未准备好，请稍后重试。', 'The current model is not ready. Try again shortly.'],
-  question: [
-    '请先完成会话中的选择，再发送修复请求。',
-    'Answer the conversation’s question before sending the repair request.',
-  ],
+  question: ['请先完成会话中的选择，再发送请求。', 'Answer the conversation’s question before sending the request.'],
   uploads: [
     '请等待文件保存完成，或移除失败的上传项后再发送。',
     'Wait for files to finish saving, or remove failed uploads before sending.',

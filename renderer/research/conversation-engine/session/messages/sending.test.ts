@@ -688,7 +688,7 @@ describe('a repair request', () => {
   test('is refused while the agent waits for an answer, and dropped when the user moved on', async () => {
     const { session } = await mount('a')
     service.on('GET /sessions/a/user-inputs', { requests: [], blocked: true })
-    await expect(session.submitRepair(request)).rejects.toThrow('请先完成会话中的选择，再发送修复请求。')
+    await expect(session.submitRepair(request)).rejects.toThrow('请先完成会话中的选择，再发送请求。')
     await session.open('b')
     async function navigate(guard: () => boolean): Promise<boolean> {
       await session.open('a')
