@@ -97,8 +97,10 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     return true
   }
 
-  const restoreConfig = ({ model_id, thinking_level }: MessageSnapshot) =>
-    modelConfig.setConfig({ model_id, thinking_level })
+  /** Its model may no longer be offered. */
+  async function restoreConfig({ model_id, thinking_level }: MessageSnapshot): Promise<void> {
+    if (state.models.some(({ id }) => id === model_id)) await modelConfig.setConfig({ model_id, thinking_level })
+  }
 
   function dismissSnapshot(snapshot: MessageSnapshot): void {
     if (snapshot.status === 'sending') return
