@@ -1,7 +1,7 @@
 import type { OfferedVersion } from '@/common/updates'
 import type { Host } from '../host'
 import { loadAndShow } from '../windows/load-page'
-import { createPageWindow } from '../windows/page-window'
+import { bringToFront, createPageWindow } from '../windows/page-window'
 
 export interface UpdateWindowDependencies {
   /** The user wants the window closed; the continue rules decide. */
@@ -13,9 +13,15 @@ export interface UpdateWindowDependencies {
 export function createUpdateWindows(host: Host, deps: UpdateWindowDependencies) {
   const { shell, state } = host
 
+  /** False when there is none. */
+  function raise(): boolean {
+    const { updateWindow, loadingWindows } = state
+    if (updateWindow && !loadingWindows.has(updateWindow)) bringToFront(updateWindow)
+    return updateWindow !== undefined
+  }
+
   function createUpdateWindow(offer: OfferedVersion): void {
-    if (state.isQuitting) return
-    if (state.updateWindow) return state.updateWindow.focus()
+    if (state.isQuitting || raise()) return
     state.pendingUpdate = { ...offer, _fromMain: true }
     const window = createPageWindow(host, {
       width: 560,
@@ -43,6 +49,7 @@ export function createUpdateWindows(host: Host, deps: UpdateWindowDependencies) 
 
   return {
     createUpdateWindow,
+    raise,
     /** Bypasses the continue rules. */
     close: () => state.updateWindow?.destroy(),
   }

@@ -8,6 +8,7 @@ import { fakeProcesses } from '../backend/testing/fake-processes'
 import { systemClock } from '../clock'
 import { FakeShell, type FakeWindow } from '../desktop/testing/fake-shell'
 import { createHost, type Host } from '../host'
+import { createTray } from '../windows/tray'
 import type { Updates, VersionOffer } from './contract'
 import { isTradingHours } from './trading-hours'
 import { createUpdates } from './updates'
@@ -169,6 +170,17 @@ describe('the periodic check', () => {
     await passes(2)
     expect(updateWindow()).toBeUndefined()
   })
+})
+
+it('a window that macOS has hidden with the main window comes back with it, or when it is asked for', async () => {
+  const window = await openWindow()
+  createTray(host, () => undefined)
+  for (const hidden of [main, window]) hidden.hide()
+  shell.tray?.onClick()
+  expect({ main: main.isVisible(), update: window.isVisible() }).toEqual({ main: true, update: true })
+  window.hide()
+  await openWindow()
+  expect(window.isVisible()).toBe(true)
 })
 
 describe('updating the backend', () => {

@@ -72,14 +72,11 @@ export function createUpdates(
         state.loginWindow?.focus()
         return { hasUpdate: false, checkFailed: true }
       }
-      if (!state.updateWindow) {
-        const found = await versions.checkVersion()
-        if (!found) return { hasUpdate: false, checkFailed: true }
-        if (!found.hasUpdate) return { hasUpdate: false }
-        windows.createUpdateWindow(found.data)
-        return { hasUpdate: true }
-      }
-      state.updateWindow.focus()
+      if (windows.raise()) return { hasUpdate: true }
+      const found = await versions.checkVersion()
+      if (!found) return { hasUpdate: false, checkFailed: true }
+      if (!found.hasUpdate) return { hasUpdate: false }
+      windows.createUpdateWindow(found.data)
       return { hasUpdate: true }
     },
   }

@@ -20,7 +20,11 @@ export function createTray(host: Host, openUninstall: () => void): DesktopTray {
       const main = state.mainWindow
       if (state.splashWindow || !main || main.isDestroyed() || state.loadingWindows.has(main)) showFirstLiveWindow(host)
       else if (main.isVisible() && !main.isMinimized()) main.hide()
-      else bringToFront(main)
+      else {
+        bringToFront(main)
+        // On macOS it was hidden together with its parent, and comes back only when it is shown itself.
+        if (state.updateWindow && !state.loadingWindows.has(state.updateWindow)) bringToFront(state.updateWindow)
+      }
     },
   })
 }

@@ -4,6 +4,7 @@ import { EventSource } from '../events'
 import { CONTENT_RENDERED, removeStorageKeys, reportHidden } from '../page-expressions'
 import type { DesktopWindow, TitleBarOverlay, WindowEvents, WindowOptions } from '../shell'
 import { EVENT } from './channels'
+import { showTextMenu } from './text-menu'
 import { createVisibility } from './visibility'
 import { constructorOptions, type PageFacts } from './window-options'
 
@@ -115,8 +116,9 @@ export class ElectronWindow implements DesktopWindow {
     })
   }
 
-  /** Popups follow their opener's rules for navigation and new windows. */
+  /** Popups follow their opener's rules for navigation and new windows, and have its menu. */
   private guard(page: WebContents): void {
+    page.on('context-menu', (_, clicked) => showTextMenu(clicked))
     page.on('will-navigate', (event) =>
       this.events.emit('will-navigate', { url: event.url, cancel: () => event.preventDefault() }),
     )
