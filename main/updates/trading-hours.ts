@@ -12,6 +12,6 @@ export function isTradingHours(time: Date): boolean {
     (minute >= at(8, 30) && minute < at(11, 30)) ||
     (minute >= at(13) && minute < at(15, 30)) ||
     minute >= at(20, 30) ||
-    minute < at(2)
+    minute < at(2, 30)
   )
 }

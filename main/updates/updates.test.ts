@@ -126,7 +126,8 @@ it.each([
   ['15:30', false],
   ['20:29', false],
   ['20:30', true],
-  ['01:59', true],
+  ['02:29', true],
+  ['02:30', false],
 ])('%s in Beijing is a trading hour everywhere: %s', (time, expected) => {
   for (const [zone, day] of [
     ['Asia/Shanghai', '2026-01-04'],
