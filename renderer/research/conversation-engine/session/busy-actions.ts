@@ -1,6 +1,6 @@
 import type { BusyAction } from './contract'
 import { errorText, type SessionCore } from './core'
-import { conversationShowing } from './on-screen'
+import { conversationShowing, tellFailure } from './on-screen'
 import type { Refreshing } from './refreshing'
 import { busyActions } from './state'
 
@@ -52,12 +52,9 @@ export function createBusyActions(core: SessionCore, refreshing: Refreshing) {
       await showChange(conversationId, full)
       return true
     } catch (error) {
-      const shown = conversationShowing(conversationId)
-      if (shown) {
-        shown.core.state.error = errorText(error)
-        // It may have been carried out all the same.
-        void shown.refreshing.refresh(full, false)
-      }
+      tellFailure(conversationId, errorText(error))
+      // It may have been carried out all the same.
+      void conversationShowing(conversationId)?.refreshing.refresh(full, false)
       if (rethrow) throw error
       return false
     } finally {

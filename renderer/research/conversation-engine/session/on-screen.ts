@@ -32,3 +32,18 @@ export const conversationOnScreen = (): ShownConversation | null => shown
 /** The same, if it shows this session or draft. */
 export const conversationShowing = (conversationId: string): ShownConversation | null =>
   shown?.core.conversationId === conversationId ? shown : null
+
+/** Why commands failed whose conversation had been left. It says so when it opens again. */
+const missedFailures = new Map<string, string>()
+
+export function tellFailure(conversationId: string, text: string): void {
+  const conversation = conversationShowing(conversationId)
+  if (conversation) conversation.core.state.error = text
+  else missedFailures.set(conversationId, text)
+}
+
+export function takeMissedFailure(conversationId: string): string {
+  const text = missedFailures.get(conversationId) ?? ''
+  missedFailures.delete(conversationId)
+  return text
+}

@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { readComposerDraft, readDraftLink, writeComposerDraft } from '../../drafts/composer-store'
 import type { SessionCore } from '../core'
+import { takeMissedFailure } from '../on-screen'
 
 /** Where a message was written: in a session, or in the draft of a new conversation. */
 export interface ComposerPlace {
@@ -35,6 +36,7 @@ export function storeComposer(core: SessionCore): void {
 
 export function showStoredDraft(core: SessionCore): void {
   core.state.composerId = core.conversationId
+  core.state.error = takeMissedFailure(core.conversationId)
   showStoredContent(core)
 }
 

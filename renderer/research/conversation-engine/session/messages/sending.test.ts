@@ -583,6 +583,21 @@ test('a stop succeeds when nothing runs any more', async () => {
   expect({ isStopped: await session.stop(), error: session.error }).toEqual({ isStopped: true, error: '' })
 })
 
+test('a stop that is refused after its conversation was left is told there alone', async () => {
+  const { session } = await mount('a')
+  service.on('POST /sessions/a/abort', new Refusal(422))
+  const release = service.hold('POST /sessions/a/abort')
+  const stopped = session.stop()
+  await session.open('b')
+  await release()
+  await stopped
+  expect(session.error).toBe('')
+  await session.open('a')
+  expect(session.error).toBe('本次请求未完成，暂时无法确认原因，请稍后重试。')
+  for (const id of ['b', 'a']) await session.open(id)
+  expect(session.error).toBe('')
+})
+
 test('a steering message appears once in the conversation', async () => {
   serve('a', { last_seq: 0 })
   const { session } = await mount('a')
