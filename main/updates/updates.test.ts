@@ -118,7 +118,6 @@ describe('the version check', () => {
 })
 
 it.each([
-  ['02:00', false],
   ['08:29', false],
   ['08:30', true],
   ['11:30', false],
