@@ -2,7 +2,8 @@ import './check-node.js'
 import './load-env.js'
 import { spawnSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
-import { readBuildInfo, root } from './build-info.js'
+import { join } from 'node:path'
+import { dist, readBuildInfo, root } from './build-info.js'
 import { buildStale } from './build.js'
 import { installPackages } from './set-up.js'
 
@@ -17,12 +18,19 @@ if (missing.length > 0) {
   process.exit(1)
 }
 
+// electron-builder packs this folder, whatever the build wrote to.
+if (dist !== join(root, 'dist')) {
+  console.error('A package is made from dist/. Unset CORVANE_DIST, also in .env.')
+  process.exit(1)
+}
+
 await installPackages()
 const args = process.argv.slice(2)
 // The settings are part of a package, and no source file shows that they changed.
 await buildStale(['client', 'pages'], true)
 // A client recognises a feed that still holds its own build by this date; electron-builder would write the current time.
-const releaseDate = `${readBuildInfo().buildId.replace(' ', 'T')}+08:00`
+const { buildId } = readBuildInfo()
+const releaseDate = `${buildId.replace(' ', 'T')}+08:00`
 const client = [...BUILDER, `-c.releaseInfo.releaseDate=${releaseDate}`]
 
 if (args.includes('--setup')) {
@@ -38,6 +46,7 @@ if (args.includes('--mac')) {
   const commands = readdirSync(`${root}/resources/mac`).map((name) => `resources/mac/${name}`)
   run('zip', ['-j', 'release/Corvane.zip', ...commands])
 }
+console.log(`\nDate of this build: ${buildId}. The release record takes the date of the release's earliest build.`)
 
 /**
  * @param {string} program
