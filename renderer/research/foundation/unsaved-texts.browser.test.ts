@@ -43,3 +43,28 @@ test("a user's texts outlive the page, an expired login included, until a sign-o
   later.closePage()
   expect(await (await openPage('1')).readUnsavedText('file:a.py')).toBeUndefined()
 })
+
+test('what an earlier page kept survives a database that opens late, and can be read then', async () => {
+  const first = await openPage('1')
+  await first.readUnsavedText('factor:a')
+  first.keepUnsavedText('factor:a', { code: 'typed' })
+  first.closePage()
+  await (await openPage('2')).readUnsavedText('factor:a')
+
+  const open = indexedDB.open.bind(indexedDB)
+  vi.spyOn(indexedDB, 'open').mockImplementationOnce((name) => {
+    const request = {} as IDBOpenDBRequest
+    setTimeout(() => {
+      const real = open(name)
+      real.onsuccess = () => request.onsuccess!.call(Object.assign(request, { result: real.result }), new Event(''))
+    }, 3500)
+    return request
+  })
+  const later = await openPage('1')
+  expect(await later.readUnsavedText('factor:a')).toBeUndefined()
+  later.dropUnsavedText('factor:a')
+  expect(await later.unsavedTextsCameLate()).toBe(true)
+  later.closePage()
+  expect(await later.readUnsavedText('factor:a')).toEqual({ code: 'typed' })
+  expect(await later.unsavedTextsCameLate()).toBe(false)
+})

@@ -13,12 +13,14 @@ class UnsavedTexts {
   private readonly changes = new Map<string, unknown>()
   private timer: ReturnType<typeof setTimeout> | undefined
   private database: IDBDatabase | undefined
+  private readonly opening: Promise<void>
   private readonly opened: Promise<void>
 
   constructor(readonly userId: string) {
+    this.opening = this.open()
     // Without a database the texts last as long as the page.
     this.opened = withDeadline(
-      () => this.open(),
+      () => this.opening,
       undefined,
       () => undefined,
       OPEN_LIMIT_MS,
@@ -37,6 +39,8 @@ class UnsavedTexts {
         this.database = request.result
         this.database.onversionchange = this.forget
         this.database.onclose = () => (this.database = undefined)
+        // Whoever dropped a text by now has not seen what is kept.
+        for (const [place, value] of this.changes) if (value === undefined) this.changes.delete(place)
         if (this.changes.size > 0) this.flush()
         resolve()
       }
@@ -79,6 +83,14 @@ class UnsavedTexts {
     return found
   }
 
+  async opensLate(): Promise<boolean> {
+    if (this.database) return false
+    return this.opening.then(
+      () => true,
+      () => false,
+    )
+  }
+
   private stored(prefix: string): Promise<Map<string, unknown>> {
     return new Promise((resolve, reject) => {
       const found = new Map<string, unknown>()
@@ -112,6 +124,12 @@ export const dropUnsavedText = (place: string): void => textsOfUser()?.write(pla
 
 /** Never fails: undefined when nothing is kept or it cannot be read. */
 export const readUnsavedText = async (place: string): Promise<unknown> => (await readUnsavedTexts(place)).get(place)
+
+/**
+ * Resolves to true once the texts can be read that an earlier read could not wait for: the database takes long to open
+ * after a crash. False when it was open.
+ */
+export const unsavedTextsCameLate = async (): Promise<boolean> => (await textsOfUser()?.opensLate()) ?? false
 
 /** All texts whose place begins with `prefix`, by place. */
 export const readUnsavedTexts = async (prefix: string): Promise<Map<string, unknown>> =>

@@ -1,3 +1,4 @@
+import { unsavedTextsCameLate } from '@/renderer/research/foundation/unsaved-texts'
 import { normalizeComposerDraft, type ComposerDraft, type MessageSnapshot } from './composer-draft'
 import { keepUnsentMessage, readUnsentMessages } from './unsent-messages'
 import { windowStore } from './window-store'
@@ -51,8 +52,14 @@ export function writeComposerDraft(userId: Id, sessionId: Id, record: Partial<Co
   keepUnsentMessage(userId, sessionId ?? null, draftId ?? null, normalized)
 }
 
-/** Brings back what an earlier window left unsent. What this window has stored is newer. */
+/** Brings back what an earlier window left unsent, at the latest when its conversation is opened next. */
 export async function restoreUnsentMessages(userId: string): Promise<void> {
+  await restoreKeptMessages(userId)
+  void unsavedTextsCameLate().then((isLate) => (isLate ? restoreKeptMessages(userId) : undefined))
+}
+
+/** What this window has stored is newer. */
+async function restoreKeptMessages(userId: string): Promise<void> {
   for (const { sessionId, draftId, record } of await readUnsentMessages(userId)) {
     const key = draftKey(userId, sessionId, draftId)
     if (key && windowStore.read(key) === undefined) windowStore.writeJson(key, normalizeComposerDraft(record))

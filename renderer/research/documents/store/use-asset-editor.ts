@@ -1,6 +1,6 @@
 import { onScopeDispose, watch } from 'vue'
 import type { ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
-import { readUnsavedText } from '@/renderer/research/foundation/unsaved-texts'
+import { readUnsavedText, unsavedTextsCameLate } from '@/renderer/research/foundation/unsaved-texts'
 import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
 import { createVisibilityPoller } from '@/renderer/utils/visibility-poller'
 import { assetApiFor } from '../shared/asset-api'
@@ -45,12 +45,19 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
       const kept = copy.asset ? undefined : readUnsavedText(keptPlace())
       const snapshot = await api.getSource(id)
       const draft = await kept
-      if (!signal.aborted && enabled()) openWith(copy, snapshot, draft)
+      if (signal.aborted || !enabled()) return
+      openWith(copy, snapshot, draft)
+      if (!draft) void showLateDraft(signal)
     } catch (error) {
       if (!signal.aborted) copy.failure = { action: 'load', text: errorText(error) }
     } finally {
       if (!signal.aborted) copy.loading = false
     }
+  }
+
+  async function showLateDraft(signal: AbortSignal): Promise<void> {
+    const draft = (await unsavedTextsCameLate()) && (await readUnsavedText(keptPlace()))
+    if (draft && !signal.aborted && copy.asset && !copy.dirty) openWith(copy, copy.asset, draft)
   }
 
   const isIdle = () => enabled() && !copy.loading && !copy.saving && !copy.hasPendingSource

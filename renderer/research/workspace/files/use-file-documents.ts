@@ -2,6 +2,7 @@ import { shallowReactive } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import type { ResourceUpdate } from '@/renderer/research/foundation/records/resources'
 import type { FileRevision, WorkspaceEntry } from '@/renderer/research/foundation/records/workspace'
+import { unsavedTextsCameLate } from '@/renderer/research/foundation/unsaved-texts'
 import { isPreviewFile } from '../paths'
 import { failureText } from '../status-line'
 import { isReadOnlyWorkspacePath, isSameOrInside } from '../tree/path-rules'
@@ -61,11 +62,20 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
       if (!isCurrent(document) || document.etag !== etag) return
       Object.assign(document, mergeFileDocument(document, fresh))
       if (isEdited(document) && !document.conflict) onDraftLeft(path)
+      else if (etag === undefined) void showLateDraft(document)
     } catch (error) {
       if (isCurrent(document)) document.error = failureText(error)
     } finally {
       document.loading = false
     }
+  }
+
+  async function showLateDraft(document: FileDocument): Promise<void> {
+    const kept = (await unsavedTextsCameLate()) && (await readKeptDraft(document.path))
+    const { etag, content } = document
+    if (!kept || !isCurrent(document) || hasUnsavedText(document) || etag === undefined) return
+    Object.assign(document, mergeFileDocument({ ...document, ...kept }, { ...document, etag, content }))
+    if (isEdited(document) && !document.conflict) onDraftLeft(document.path)
   }
 
   /** Also notes the revision that is drawn, so that the next check does not mistake it for a change. */
