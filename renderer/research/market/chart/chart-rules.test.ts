@@ -4,6 +4,7 @@ import { toChartBar } from './chart-inputs'
 import { candleLegend } from './chart-legend'
 import { baselineSegments } from './indicators/baseline'
 import { computeAveragePrice, computeCumulativeVwap, computeLotAverages } from './indicators/calculations'
+import { labelDays } from './time-axis'
 
 const traded = (...pairs: [volume: number | null, turnover?: number][]) =>
   pairs.map(([volume, turnover], index) => bar(index, 10, { volume, turnover }))
@@ -28,6 +29,17 @@ test('volume is averaged in lots, with a gap after a missing value', () => {
   const rows = computeLotAverages(traded([950], [50], [150], [null], [300], [500]), [2.7])
   expect(rows[0].volume).toBe(9.5)
   expect(rows.map(({ ma1 }) => ma1)).toEqual([undefined, 5, 1, undefined, undefined, 4])
+})
+
+test('the time axis names each new day', () => {
+  const times = ['2024-05-06T11:00', '2024-05-06T14:00', '2024-05-07T11:00', '2024-05-09T11:00']
+  const ticks = times.map((time) => ({ coord: 0, value: Date.parse(`${time}+08:00`), text: time.slice(11) }))
+  expect(labelDays(ticks, 'Asia/Shanghai').map(({ text }) => text)).toEqual([
+    '2024-05-06',
+    '14:00',
+    '2024-05-07',
+    '2024-05-09',
+  ])
 })
 
 test('the shading changes colour where the price crosses the baseline', () => {

@@ -9,6 +9,7 @@ import {
 } from '../../foundation/charts/candle-chart'
 import { CANDLE_PANE, clearOfLastPrice } from '../../foundation/charts/price-labels'
 import { isPositive, sortedBars } from '../bars/bar-lists'
+import { isMinutePeriod } from '../bars/overseas-bars'
 import { formatCompact, instrumentTimeZone } from '../formats'
 import { createChartCommands } from './chart-commands'
 import { chartPeriodOf, pricePrecisionOf, type ChartAction, type ChartInputs } from './chart-inputs'
@@ -17,6 +18,7 @@ import { fitWholeDay, layoutIndicatorPanes, placeVolumeSwitch } from './chart-pa
 import { applyChartTheme, colorDayChange, themeRootOf } from './chart-theme'
 import { applyChartIndicators } from './indicators/apply-indicators'
 import { registerMarketIndicators } from './indicators/templates'
+import { labelDays } from './time-axis'
 import { useChartBars, type ChartBarEvents } from './use-chart-bars'
 import { useNextFrame } from './use-next-frame'
 
@@ -33,11 +35,12 @@ const VOLUME_SWITCH_ROOM = { 'zh-CN': 120, 'zh-TW': 120, en: 140 }
 function initChart(host: HTMLElement, inputs: ChartInputs): Chart | null {
   const { market, instrument, period } = inputs
   const isIntraday = period === 'intraday'
+  const timezone = instrumentTimeZone(market, instrument)
   registerChartTextsZhTw()
   registerMarketIndicators(inputs.domestic)
   const chart = initCandleChart(host, {
     locale: candleChartLocale(inputs.locale),
-    timezone: instrumentTimeZone(market, instrument),
+    timezone,
     formatter: {
       formatBigNumber: (value) => (Number.isFinite(Number(value)) ? formatCompact(Number(value)) : String(value)),
     },
@@ -84,10 +87,13 @@ function initChart(host: HTMLElement, inputs: ChartInputs): Chart | null {
     paneId: CANDLE_PANE,
     createTicks: ({ defaultTicks }) => clearOfLastPrice(chart, defaultTicks),
   })
-  // A label at either end of the time axis would be cut off.
+  const isInMinutes = !isIntraday && isMinutePeriod(period)
   chart.overrideXAxis({
-    createTicks: ({ defaultTicks, bounding }) =>
-      defaultTicks.filter(({ coord }) => Math.min(coord, bounding.width - coord) >= HALF_TIME_LABEL_WIDTH),
+    createTicks({ defaultTicks, bounding }) {
+      // A label at either end would be cut off.
+      const whole = defaultTicks.filter(({ coord }) => Math.min(coord, bounding.width - coord) >= HALF_TIME_LABEL_WIDTH)
+      return isInMinutes ? labelDays(whole, timezone) : whole
+    },
   })
   return chart
 }
