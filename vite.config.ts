@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { readBuildInfo, sourceRevision } from './tools/build-info.js'
+import { chartClicksPlugin } from './tools/vite/chart-clicks-plugin'
 import { composerEditorPlugin } from './tools/vite/composer-editor-plugin'
 import { gridRowsPlugin } from './tools/vite/grid-rows-plugin'
 import { noEvalPlugin } from './tools/vite/no-eval-plugin'
@@ -23,6 +24,7 @@ export default defineConfig({
     noEvalPlugin(),
     popupLeakPlugin(),
     gridRowsPlugin(),
+    chartClicksPlugin(),
     composerEditorPlugin(),
     xhrOnlyPlugin(),
   ],

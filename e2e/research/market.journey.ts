@@ -105,6 +105,11 @@ test('domestic: search, chart, indicator, drawing, history, ticks and catching u
   await expect.poll(() => market.canClearSelected('清除画线')).toBe(true)
   await market.canvas.press('Delete')
   expect(await market.canClearSelected('清除画线')).toBe(false)
+  // Two quick clicks finish a line: the next one is beside it, and selects nothing.
+  await market.choose('画线', '线段')
+  for (const x of [150, 260]) await market.clickChart(x, 120)
+  await market.clickChart(350, 180)
+  expect(await market.canClearSelected('清除画线')).toBe(false)
 
   await client.setFaults('site', [{ path: '/velkoApi/yune/api/market/klines?', status: 500, times: 1 }])
   await market.pageBack()
