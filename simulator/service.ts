@@ -17,7 +17,7 @@ export async function createService(): Promise<FastifyInstance> {
     origin: true,
     credentials: true,
     methods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'],
-    exposedHeaders: ['Retry-After', 'Content-Range', 'Content-Disposition', 'ETag'],
+    exposedHeaders: ['Retry-After', 'Content-Range', 'Content-Disposition', 'ETag', 'Date'],
     maxAge: 600,
   })
   acceptEmptyJson(service)

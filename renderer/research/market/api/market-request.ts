@@ -7,6 +7,7 @@ import {
   readJsonOrError,
   safeFetch,
 } from '../../foundation/requests/core'
+import { timeRequest } from './market-clock'
 
 const REQUEST_FAILED = '行情请求失败，请稍后重试。'
 
@@ -18,9 +19,13 @@ export const MAX_IN_FLIGHT = 2
 
 export const marketHeaders = (): Headers => authHeaders({ Accept: 'application/json' })
 
-export function sendMarketRequest(path: string, headers: Headers, abort?: AbortSignal): Promise<Response> {
+export async function sendMarketRequest(path: string, headers: Headers, abort?: AbortSignal): Promise<Response> {
   const signal = AbortSignal.any([AbortSignal.timeout(TIMEOUT_MS), ...(abort ? [abort] : [])])
-  return safeFetch(apiUrl(path), { credentials: 'same-origin', cache: 'no-store', headers, signal }, REQUEST_FAILED)
+  const setClock = timeRequest()
+  const init: RequestInit = { credentials: 'same-origin', cache: 'no-store', headers, signal }
+  const response = await safeFetch(apiUrl(path), init, REQUEST_FAILED)
+  setClock(response)
+  return response
 }
 
 export function rejectIfUnauthorized(response: Response, sentToken: string | null): void {

@@ -1,3 +1,4 @@
+import { marketNow } from '../api/market-clock'
 import type { IntradaySeries, MarketBar, MarketPeriod } from '../api/records'
 import {
   DAY,
@@ -92,7 +93,7 @@ export function applyTickToPeriodBar(
   })
 }
 
-const isToday = (series: IntradaySeries, market: string) => series.trading_date === marketDay(Date.now(), market)
+const isToday = (series: IntradaySeries, market: string) => series.trading_date === marketDay(marketNow(), market)
 
 function fromMinutes(
   minutes: MarketBar[],
@@ -139,7 +140,7 @@ function aggregateDays(
 
 /** The bucket is still open, and its minute bars run without a gap from its start up to now. */
 function replacesServedBar(minutes: MarketBar[], bucket: Bucket | undefined): boolean {
-  const now = Date.now()
+  const now = marketNow()
   return (
     !!bucket &&
     bucket.end > now &&

@@ -1,3 +1,4 @@
+import { marketNow } from '../api/market-clock'
 import type { IntradaySeries } from '../api/records'
 import { isFreshTick, marketDay, MINUTE, startOfMinute } from '../feeds/market-time'
 import type { MarketQuote } from '../feeds/quote'
@@ -52,7 +53,7 @@ export function intradayCovers(series: IntradaySeries | undefined, timestamp: nu
   if (!series?.bars.length) return false
   if ((series.as_of ?? 0) >= timestamp) return true
   const minute = startOfMinute(timestamp)
-  return Date.now() >= minute + MINUTE && series.bars.some((bar) => bar.timestamp === minute)
+  return marketNow() >= minute + MINUTE && series.bars.some((bar) => bar.timestamp === minute)
 }
 
 /** Folds a response into the series on screen, keeping the live minute when the response is behind the feed. */

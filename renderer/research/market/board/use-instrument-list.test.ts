@@ -6,7 +6,10 @@ import { useInstrumentList } from './use-instrument-list'
 const instruments = vi.spyOn(domesticMarketApi, 'instruments')
 const pageOf = (...symbols: string[]) => ({ items: symbols.map((symbol) => ({ symbol })), has_more: true })
 
-beforeEach(() => vi.useFakeTimers())
+beforeEach(() => {
+  vi.useFakeTimers()
+  instruments.mockReset().mockResolvedValue(pageOf('A', 'B'))
+})
 afterEach(() => vi.useRealTimers())
 
 async function start(symbol = '') {
@@ -33,6 +36,33 @@ test('pages continue at the list length without repeats, and a search moves the 
   list.search('C')
   await vi.advanceTimersByTimeAsync(200)
   expect(list.selected).toEqual({ symbol: 'C' })
+})
+
+test('only a search with hits moves the selection', async () => {
+  const list = await start()
+  async function search(text: string, ...hits: string[]) {
+    instruments.mockResolvedValueOnce(pageOf(...hits))
+    list.search(text)
+    await vi.advanceTimersByTimeAsync(200)
+    return list.selected?.symbol
+  }
+  expect(await search('X', 'X')).toBe('X')
+  expect(await search('zhong')).toBe('X')
+  expect(await search('', 'A', 'B')).toBe('X')
+  expect(await search('B', 'B')).toBe('B')
+})
+
+test('the selected record is renewed with the list, wherever it came from', async () => {
+  const list = await start()
+  list.select({ symbol: 'RB', dominant_id: 'RB2605' })
+  instruments.mockResolvedValueOnce(pageOf('A'))
+  instruments.mockResolvedValueOnce({ items: [{ symbol: 'RB', dominant_id: 'RB2610' }] })
+  list.renew()
+  await vi.advanceTimersByTimeAsync(0)
+  expect({ selected: list.selected, data: list.reads.data }).toEqual({
+    selected: { symbol: 'RB', dominant_id: 'RB2610' },
+    data: [{ symbol: 'A' }],
+  })
 })
 
 test('a linked symbol that the list lacks is looked up', async () => {

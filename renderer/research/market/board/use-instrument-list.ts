@@ -3,7 +3,7 @@ import { resolveErrorMessage } from '../../foundation/errors/resolve'
 import { useI18n } from '../../foundation/i18n'
 import { useResearchList } from '../../foundation/requests/research-list'
 import { marketApiFor } from '../api/market-api'
-import type { MarketInstrument, MarketKind } from '../api/records'
+import type { InstrumentPage, MarketInstrument, MarketKind } from '../api/records'
 import type { InitialChoice } from './initial-choice'
 
 const PAGE_SIZE = 50
@@ -24,7 +24,7 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
     reads: useResearchList<MarketInstrument[]>([], (error) =>
       resolveErrorMessage(error, t('标的列表读取失败。', '標的列表讀取失敗。', 'Could not load the instrument list.')),
     ),
-    /** The read of a linked instrument that is not listed. */
+    /** The read of one instrument's own record. */
     lookup: useResearchList(undefined, (error) =>
       resolveErrorMessage(
         error,
@@ -38,6 +38,7 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
       list.query = text
     },
     loadMore: () => void (list.hasMore && !list.reads.loading && loadInstruments(true)),
+    renew,
   })
   /** A symbol to select as soon as it turns up. */
   let pendingSymbol = initial.symbol
@@ -68,13 +69,28 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
     )
   }
 
+  /** False when the selected instrument is not among these. */
+  function renewSelected(items: MarketInstrument[]): boolean {
+    const latest = items.find(({ symbol }) => symbol === list.selected?.symbol)
+    if (latest) list.selected = latest
+    return !!latest
+  }
+
+  /** What the user looks at stays, unless a search has found something else. */
   function chooseSelection(items: MarketInstrument[]): void {
     const match = items.find(({ symbol }) => symbol === pendingSymbol)
-    const isListed = items.some(({ symbol }) => symbol === list.selected?.symbol)
-    if (!list.selected || (isListShown() && !isListed))
-      list.selected = match ?? (pendingSymbol ? undefined : items.at(0))
-    if (match) pendingSymbol = ''
-    else if (pendingSymbol && !list.selected) lookUpPendingSymbol()
+    if (match) return select(match)
+    if (renewSelected(items)) return
+    if (pendingSymbol && !list.selected) return lookUpPendingSymbol()
+    const isMoved = !list.selected || (list.query && !pendingSymbol && isListShown())
+    if (isMoved && items.length) list.selected = items[0]
+  }
+
+  function takePage(page: InstrumentPage, listed: MarketInstrument[] = []): MarketInstrument[] {
+    const instruments = uniqueBySymbol([...listed, ...page.items])
+    Object.assign(list, { hasMore: !!page.has_more, total: page.total })
+    nextOffset = page.next_offset || instruments.length
+    return instruments
   }
 
   function loadInstruments(isFurtherPage = false): void {
@@ -83,12 +99,30 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
     void list.reads.load(
       (signal) => marketApiFor(market).instruments(market, query, offset, PAGE_SIZE, signal),
       (page) => {
-        const instruments = uniqueBySymbol(isFurtherPage ? [...list.reads.data, ...page.items] : page.items)
-        Object.assign(list, { hasMore: !!page.has_more, total: page.total })
-        nextOffset = page.next_offset || instruments.length
-        if (!isFurtherPage) chooseSelection(instruments)
+        if (isFurtherPage) return takePage(page, list.reads.data)
+        const instruments = takePage(page)
+        chooseSelection(instruments)
         return instruments
       },
+    )
+  }
+
+  /** Reads all records on hand again, as another contract may now stand behind a future. */
+  function renew(): void {
+    const { market, query, selected, reads, lookup } = list
+    const { instruments } = marketApiFor(market)
+    if (!reads.loading) {
+      const limit = Math.max(PAGE_SIZE, reads.data.length)
+      void reads.refresh(
+        (signal) => instruments(market, query, 0, limit, signal),
+        (page) => takePage(page),
+      )
+    }
+    // It may come from an earlier search.
+    if (!selected) return
+    void lookup.load(
+      (signal) => instruments(market, selected.symbol, 0, PAGE_SIZE, signal),
+      ({ items }) => void renewSelected(items),
     )
   }
 

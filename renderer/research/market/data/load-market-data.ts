@@ -38,8 +38,9 @@ export function loadMarketData(choice: Omit<MarketSelection, 'signal'>) {
   async function refresh(withBars = true): Promise<void> {
     if (isRefreshing || loading.value || !isFollowingMarket(selection)) return
     isRefreshing = true
-    const reads = [minutes.read(), withBars && !isIntraday ? history.refresh() : undefined]
-    const [minutesError, barsError] = await Promise.all(reads.map(errorTextOf))
+    const bars = withBars && !isIntraday ? history.refresh() : undefined
+    const snapshot = details.snapshotError.value ? details.readSnapshot() : undefined
+    const [minutesError, barsError] = await Promise.all([minutes.read(), bars, snapshot].map(errorTextOf))
     error.value = barsError || minutesError
     isRefreshing = false
   }
@@ -48,6 +49,14 @@ export function loadMarketData(choice: Omit<MarketSelection, 'signal'>) {
     error.value = await errorTextOf(isIntraday ? minutes.read() : history.readLatest())
     loading.value = false
     if (!isIntraday && !error.value) await refresh(false)
+  }
+
+  /** Repeats the read that failed. What is shown stays. */
+  function retry(): Promise<void> {
+    error.value = ''
+    if (bars.value.length) return refresh()
+    loading.value = true
+    return readBars()
   }
 
   const baseline = computed(() => {
@@ -108,7 +117,7 @@ export function loadMarketData(choice: Omit<MarketSelection, 'signal'>) {
     clearInterval(timer)
   })
 
-  return { bars, snapshot, baseline, loading, error, refresh, minutes, history, details, live }
+  return { bars, snapshot, baseline, loading, error, retry, minutes, history, details, live }
 }
 
 export type MarketLoad = ReturnType<typeof loadMarketData>

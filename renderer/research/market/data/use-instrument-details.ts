@@ -38,14 +38,24 @@ export function useInstrumentDetails({ market, instrument: { symbol }, signal }:
   }
 
   async function readFundamentals(): Promise<void> {
+    if (isDomesticMarket(market)) return
     // They are an extra: without them the valuation tab stays empty.
     fundamentals.value = await api.fundamentals(market, symbol, signal).catch(() => undefined)
   }
 
+  function retrySnapshot(): Promise<void> {
+    snapshotError.value = ''
+    return readSnapshot()
+  }
+
+  function retryContext(): void {
+    void readContext()
+    if (!fundamentals.value) void readFundamentals()
+  }
+
   function read(): void {
     void readSnapshot()
-    void readContext()
-    if (!isDomesticMarket(market)) void readFundamentals()
+    retryContext()
   }
 
   return {
@@ -57,6 +67,7 @@ export function useInstrumentDetails({ market, instrument: { symbol }, signal }:
     fundamentals,
     read,
     readSnapshot,
-    readContext,
+    retrySnapshot,
+    retryContext,
   }
 }

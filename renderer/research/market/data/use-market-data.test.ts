@@ -136,6 +136,44 @@ test('overseas daily bars are read again every 30 s, or at once after a failure'
   expect(takeRequests()).toEqual(['intraday', 'intraday', 'intraday', 'klines'])
 })
 
+test('after a pause the minutes are read on from the last one that the service has sent', async () => {
+  await start('stock')
+  failing = 'intraday'
+  feed().onQuote(quote(at('10:40:30'), 12))
+  await wait(10_000)
+  failing = undefined
+  requests = []
+  await wait(10_000)
+  expect(requests).toContainEqual(expect.stringContaining(`since=${at('09:26')}`))
+})
+
+test('a retry repeats the read that failed and keeps what is shown', async () => {
+  const { data } = await start('hk')
+  failing = 'klines'
+  await wait(30_000)
+  expect({ error: data.error.value, barCount: data.bars.value.length }).toEqual({
+    error: '行情请求失败，请稍后重试。',
+    barCount: 1,
+  })
+  takeRequests()
+  data.retryBars()
+  expect({ loading: data.loading.value, barCount: data.bars.value.length }).toEqual({ loading: false, barCount: 1 })
+  await wait()
+  expect({ error: data.error.value, requests: takeRequests() }).toEqual({
+    error: '行情请求失败，请稍后重试。',
+    requests: ['intraday', 'klines'],
+  })
+})
+
+test('a failed snapshot is read again by itself', async () => {
+  failing = 'snapshot'
+  const { data } = await start('stock')
+  expect(data.snapshotError.value).toBe('行情请求失败，请稍后重试。')
+  failing = undefined
+  await wait(10_000)
+  expect({ error: data.snapshotError.value, name: data.snapshot.value?.name }).toEqual({ error: '', name: 'A' })
+})
+
 test('with an end date there is only history', async () => {
   await start('stock', { endDate: '2024-01-31' })
   await wait(30_000)

@@ -1,4 +1,5 @@
 import { computed, effectScope, onScopeDispose, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { marketNow } from '../api/market-clock'
 import {
   isDomesticMarket,
   type MarketBar,
@@ -21,16 +22,15 @@ export function useMarketData(
   endDate?: MaybeRefOrGetter<string | undefined>,
 ) {
   const load = shallowRef<MarketLoad>()
-  const reloads = ref(0)
-  const now = ref(Date.now())
-  const clock = setInterval(() => (now.value = Date.now()), 1000)
+  const now = ref(marketNow())
+  const clock = setInterval(() => (now.value = marketNow()), 1000)
   onScopeDispose(() => clearInterval(clock))
 
   const choice = () => ({ market: toValue(market), period: toValue(period), endDate: toValue(endDate) || undefined })
 
   function loadKey(): string {
     const { symbol, dominant_id, trading_code } = toValue(instrument) ?? {}
-    return JSON.stringify([choice(), symbol, dominant_id, trading_code, reloads.value])
+    return JSON.stringify([choice(), symbol, dominant_id, trading_code])
   }
 
   watch(
@@ -76,10 +76,10 @@ export function useMarketData(
     liveState: computed(() => load.value?.live.state.value ?? 'connecting'),
     stale,
     now,
-    reload: () => void reloads.value++,
-    refresh: async (withBars = true) => load.value?.refresh(withBars),
+    retryBars: () => void load.value?.retry(),
+    retrySnapshot: () => void load.value?.details.retrySnapshot(),
     retryQuote: () => load.value?.live.retry(),
-    retryContext: () => void load.value?.details.readContext(),
+    retryContext: () => void load.value?.details.retryContext(),
     history: (older: MarketBar[], hasMore: boolean, nextBefore?: number) =>
       load.value?.history.addHistory(older, hasMore, nextBefore),
   }

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { marketApiFor } from '../api/market-api'
-import { isDomesticMarket, type IntradaySeries } from '../api/records'
+import { isDomesticMarket, type IntradaySeries, type MarketBar } from '../api/records'
 import { addTickToSeries, mergeDomesticSeries } from '../bars/domestic-series'
 import { quoteTradingDate } from '../bars/domestic-sessions'
 import { applyTickToIntraday, intradayCovers, mergeIntradayPayload } from '../bars/overseas-series'
@@ -18,11 +18,13 @@ export function useMinuteSeries(selection: MarketSelection) {
   const series = shallowRef<IntradaySeries>()
   /** The last tick folded in. Overseas it is dropped once a response covers it. */
   const lastTick = shallowRef<MarketQuote>()
+  /** The service's own: after a pause, ticks go on behind the minutes that it has yet to send. */
+  let lastReadBar: MarketBar | undefined
 
   async function read(): Promise<void> {
-    const lastBar = isDomestic ? series.value?.bars.at(-1) : undefined
-    const since = lastBar && lastBar.timestamp - REREAD_SPAN
+    const since = isDomestic && lastReadBar ? lastReadBar.timestamp - REREAD_SPAN : undefined
     const fresh = await marketApiFor(market).intraday(market, instrument.symbol, signal, since)
+    lastReadBar = fresh.bars.at(-1) ?? lastReadBar
     if (!isDomestic && lastTick.value && intradayCovers(fresh, lastTick.value.timestamp)) lastTick.value = undefined
     const merged = isDomestic
       ? mergeDomesticSeries(series.value, fresh, lastTick.value, selection)

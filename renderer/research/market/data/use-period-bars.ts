@@ -1,12 +1,13 @@
 import { ref, shallowRef } from 'vue'
 import { steadyNow } from '@/renderer/utils/steady-now'
 import { marketApiFor } from '../api/market-api'
-import { isDomesticMarket, type MarketBar } from '../api/records'
+import { isDomesticMarket, type KlinePage, type MarketBar } from '../api/records'
 import { mergeBarsByTimestamp } from '../bars/bar-lists'
 import { isMinutePeriod } from '../bars/overseas-bars'
 import type { MarketSelection } from './selection'
 
 const FIRST_PAGE_BARS = 160
+const GAP_PAGE_BARS = 400
 const MAX_UPDATE_PAGES = 10
 const FULL_READ_INTERVAL_MS = 30_000
 
@@ -19,9 +20,21 @@ export function usePeriodBars({ market, instrument: { symbol }, period, endDate,
   const nextBefore = ref<number>()
   let lastFullRead = steadyNow()
 
+  /** After a long pause the newest bars begin behind those on hand: reads back until they meet. */
+  async function readGap(newest: KlinePage): Promise<MarketBar[]> {
+    const lastHeld = bars.value.at(-1)?.timestamp ?? Infinity
+    let [found, page, cursor] = [newest.bars, newest, Infinity]
+    while (found[0]?.timestamp > lastHeld && page.has_more && page.next_before && page.next_before < cursor) {
+      cursor = page.next_before
+      page = await api.klines(market, symbol, period, GAP_PAGE_BARS, cursor, signal)
+      found = mergeBarsByTimestamp(page.bars, found)
+    }
+    return found
+  }
+
   async function readLatest(): Promise<void> {
     const page = await api.klines(market, symbol, period, FIRST_PAGE_BARS, undefined, signal, endDate)
-    bars.value = mergeBarsByTimestamp(bars.value, page.bars)
+    bars.value = mergeBarsByTimestamp(bars.value, await readGap(page))
     periodDays.value = Array.isArray(page.period_days) ? page.period_days : undefined
     hasMore.value ||= !!page.has_more
     nextBefore.value ??= page.next_before ?? undefined

@@ -1,4 +1,5 @@
 import { isPlainObject } from '../../foundation/records/plain-object'
+import { marketNow } from '../api/market-clock'
 import type { MarketInstrument } from '../api/records'
 import { DOMESTIC_OFFSET, HOUR, minuteOfDay, startOfDay } from './market-time'
 import type { MarketQuote } from './quote'
@@ -23,10 +24,10 @@ const isQuote = (value: unknown): value is MarketQuote =>
   isPlainObject(value) && isLevelList(value.asks) && isLevelList(value.bids) && Number.isFinite(value.timestamp)
 
 function isStillShown(timestamp: number, market: string): boolean {
-  const age = Date.now() - timestamp
+  const age = marketNow() - timestamp
   if (age < 0) return false
   if (market === 'future') return age <= 12 * HOUR
-  const [then, now] = [timestamp + DOMESTIC_OFFSET, Date.now() + DOMESTIC_OFFSET]
+  const [then, now] = [timestamp + DOMESTIC_OFFSET, marketNow() + DOMESTIC_OFFSET]
   // After the close, a book from earlier in the day would pass for the closing one.
   const missedClose = minuteOfDay(now) >= AFTER_CLOSE && minuteOfDay(then) < LAST_TRADING_MINUTES
   return startOfDay(then) === startOfDay(now) && !missedClose

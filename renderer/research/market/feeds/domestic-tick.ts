@@ -1,4 +1,5 @@
 import type { PlainObject } from '../../foundation/records/plain-object'
+import { marketNow } from '../api/market-clock'
 import type { MarketInstrument } from '../api/records'
 import { MINUTE, parseDomesticTime } from './market-time'
 import {
@@ -78,7 +79,7 @@ export function parseDomesticTick(
   if (!isAbout(message, market, instrument)) return undefined
   const timestamp = parseDomesticTime(firstPresent(message, 'tickTime', 'datetime', 'timestamp', 'time', 'date'))
   const prices = readDayPrices(message)
-  if (timestamp === undefined || timestamp > Date.now() + MINUTE || prices.price === null) return undefined
+  if (timestamp === undefined || timestamp > marketNow() + MINUTE || prices.price === null) return undefined
   const count = (...keys: string[]) => readNonNegative(firstPresent(message, ...keys))
   return {
     symbol: readText(sentSymbol(message)) ?? readCode(instrumentSymbol(instrument)),

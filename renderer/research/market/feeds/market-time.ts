@@ -1,3 +1,4 @@
+import { marketNow } from '../api/market-clock'
 import { readPositive } from './quote'
 
 export const MINUTE = 60_000
@@ -57,7 +58,7 @@ export function fromOverseasWallTime(wall: number, market: string): number | und
 
 export const marketDay = (timestamp: number, market: string): string => dateOf(overseasWallTime(timestamp, market))
 
-export const isFreshTick = (timestamp: number, now = Date.now()): boolean =>
+export const isFreshTick = (timestamp: number, now = marketNow()): boolean =>
   timestamp <= now + 5000 && timestamp >= now - 120_000
 
 const validTime = (time: number) => (Number.isNaN(new Date(time).getTime()) ? undefined : time)

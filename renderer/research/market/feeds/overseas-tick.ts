@@ -1,4 +1,5 @@
 import type { PlainObject } from '../../foundation/records/plain-object'
+import { marketNow } from '../api/market-clock'
 import { marketDay, parseMarketTime } from './market-time'
 import {
   BOOK_LEVELS,
@@ -44,7 +45,7 @@ const readLevels = (message: PlainObject, side: 'ask' | 'bid'): BookLevel[] =>
 export function parseOverseasTick(message: PlainObject, market: string, symbol: string): MarketQuote | undefined {
   if (!isAbout(message, market, symbol)) return undefined
   const timestamp = parseMarketTime(firstPresent(message, 'tickTime', 'datetime', 'timestamp', 'time'), market)
-  if (timestamp === undefined || timestamp > Date.now() + 5000) return undefined
+  if (timestamp === undefined || timestamp > marketNow() + 5000) return undefined
   const count = (...keys: string[]) => readNonNegative(firstPresent(message, ...keys))
   const quote = {
     timestamp,
