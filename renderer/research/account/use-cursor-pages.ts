@@ -30,18 +30,21 @@ export function useCursorPages<Item extends { id: string }, Page extends { next_
   /** Ends the paging when the service hands back a cursor that was already read. */
   const loadedCursors = new Set<string>()
 
+  const readPage = (before?: string) => (signal: AbortSignal) =>
+    withDeadline(
+      (child) => options.read(before, child),
+      signal,
+      () => new Error(options.fallback()),
+    )
+
   async function load(before?: string): Promise<void> {
     kind.value = before === undefined ? 'first' : 'more'
-    const timeout = () => new Error(options.fallback())
-    await reads.load(
-      (signal) => withDeadline((child) => options.read(before, child), signal, timeout),
-      (page) => {
-        if (before !== undefined) loadedCursors.add(before)
-        nextCursor.value = page.next_cursor && !loadedCursors.has(page.next_cursor) ? page.next_cursor : null
-        options.onPage?.(page, kind.value)
-        return mergeById(reads.data, options.itemsOf(page))
-      },
-    )
+    await reads.load(readPage(before), (page) => {
+      if (before !== undefined) loadedCursors.add(before)
+      nextCursor.value = page.next_cursor && !loadedCursors.has(page.next_cursor) ? page.next_cursor : null
+      options.onPage?.(page, kind.value)
+      return mergeById(reads.data, options.itemsOf(page))
+    })
   }
 
   function reload(): void {
@@ -49,6 +52,21 @@ export function useCursorPages<Item extends { id: string }, Page extends { next_
     loadedCursors.clear()
     nextCursor.value = null
     void load()
+  }
+
+  /** Reads the first page again while the list stays. New items come on top. */
+  async function refresh(): Promise<void> {
+    const outcome = await reads.refresh(readPage(), (page) => {
+      const newest = options.itemsOf(page)
+      options.onPage?.(page, 'first')
+      const isJoined = newest.some(({ id }) => reads.data.some((item) => item.id === id))
+      if (isJoined) return mergeById([...newest, ...reads.data], newest)
+      // More have come than a page holds, so the cursor has to lead through them.
+      loadedCursors.clear()
+      nextCursor.value = page.next_cursor ?? null
+      return newest
+    })
+    if (outcome === 'failed') kind.value = 'first'
   }
 
   function loadMore(): void {
@@ -67,5 +85,5 @@ export function useCursorPages<Item extends { id: string }, Page extends { next_
     loading: computed(() => (reads.loading ? kind.value : null)),
     error: computed(() => (reads.failure ? { kind: kind.value, text: reads.failure } : null)),
   })
-  return { state, reload, loadMore, retry: () => void reads.retry(), onScroll, abort: reads.abort }
+  return { state, reload, refresh, loadMore, retry: () => void reads.retry(), onScroll, abort: reads.abort }
 }

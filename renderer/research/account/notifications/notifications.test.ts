@@ -96,6 +96,32 @@ test('marks an item once, keeps it unread on failure, and marks all up to the fi
   ])
 })
 
+test('what came after the list was read appears on top, unread, and can then be marked', async () => {
+  const old = Array.from({ length: 3 }, (_, index) => ({ id: `old ${index}` }))
+  const bodies: string[] = []
+  let notifications: { id: string; read_at?: string }[] = old.slice(0, 2)
+  const { scope } = stubService((request, { body }) => {
+    if (body) bodies.push(body as string)
+    if (request.startsWith('POST')) return { unread_count: bodies.length > 1 ? 0 : 1 }
+    if (request.includes('before=')) return { notifications: old.slice(2), unread_count: 1 }
+    return { notifications, next_cursor: 'n', read_watermark: notifications[0].id, unread_count: 1 }
+  })
+  const feedback = new FeedbackStore().forScope('centre')
+  const centre = scope.run(() => useNotificationCentre({ userId: () => '7', feedback, onUnreadCount: () => {} }))!
+  await wait()
+  centre.pages.loadMore()
+  await wait()
+  notifications = [{ id: 'new' }, { ...old[0], read_at: '2024' }]
+  const rows = () => centre.pages.state.items.map(({ id, read_at }) => `${id}${read_at ? '' : ' unread'}`)
+  await centre.markAllRead()
+  expect(rows()).toEqual(['new unread', 'old 0', 'old 1', 'old 2'])
+  await centre.markAllRead()
+  expect({ rows: rows(), bodies }).toEqual({
+    rows: ['new', 'old 0', 'old 1', 'old 2'],
+    bodies: ['{"through":"old 0"}', '{"through":"new"}'],
+  })
+})
+
 test('a slow page does not bring back the count from before a mark', async () => {
   const page = { notifications: [{ id: 'a' }], next_cursor: 'n', read_watermark: 'w', unread_count: 3 }
   const { scope } = stubService((request) =>

@@ -60,20 +60,22 @@ export function useNotificationCentre({ userId, feedback, onUnreadCount }: Centr
     send: (signal: AbortSignal) => Promise<UnreadCount>,
     covers: (item: NotificationItem) => boolean,
     onEnd: () => void,
-  ): Promise<void> {
+  ): Promise<number | undefined> {
     const { signal } = marks
     const token = readToken()
     const isStale = () => signal.aborted || readToken() !== token
     try {
       const { unread_count } = await send(signal)
-      if (isStale()) return
+      if (isStale()) return undefined
       const read_at = new Date().toISOString()
       pages.state.items = pages.state.items.map((item) => (!item.read_at && covers(item) ? { ...item, read_at } : item))
       isPageCountStale = true
       onUnreadCount(unread_count)
+      return unread_count
     } catch (error) {
-      if (isStale() || isSilent(error)) return
+      if (isStale() || isSilent(error)) return undefined
       feedback.notify({ tone: 'error', message: resolveErrorMessage(error), eventKey: `${eventName}:${Date.now()}` })
+      return undefined
     } finally {
       if (!signal.aborted) onEnd()
     }
@@ -95,12 +97,14 @@ export function useNotificationCentre({ userId, feedback, onUnreadCount }: Centr
     if (!hasWatermark.value || isMarkingAll.value) return
     isMarkingAll.value = true
     const send = (signal: AbortSignal) => markAllNotificationsRead(watermark.value, signal)
-    await mark(
+    const unread = await mark(
       'read-all',
       send,
       () => true,
       () => (isMarkingAll.value = false),
     )
+    // They came after the list was read, and so are not in it.
+    if (unread) await pages.refresh()
   }
 
   function reset(): void {
