@@ -78,6 +78,8 @@ type WindowSlot =
 export interface ClientState extends Partial<Record<WindowSlot, DesktopWindow>> {
   /** Set by the first quit request, never cleared. Every flow checks it after each await and returns quietly. */
   isQuitting: boolean
+  /** The client quits for an installer, which starts the new version itself. */
+  isBeingReplaced: boolean
   uninstallOnlyMode: boolean
   readonly devMode: boolean
   /** URL of the development page server. */
@@ -106,6 +108,7 @@ export function createHost(dependencies: HostDependencies): Host {
     state: {
       ...developmentFrom(env, shell.app.packaged),
       isQuitting: false,
+      isBeingReplaced: false,
       uninstallOnlyMode: shell.app.args.includes('--uninstall'),
       loadingWindows: new Set(),
       commandsUnderWay: new Set(),

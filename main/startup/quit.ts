@@ -29,4 +29,16 @@ export function stopInOrder(
       .catch((error) => logStartup('停止本地服务失败', error))
       .finally(() => shell.app.exit(0))
   })
+
+  let isAwaited = false
+
+  /** Whoever starts the client while it still stops the backend gets it back once this process has ended. */
+  function startAgain(): void {
+    if (!stopping || state.isBeingReplaced || isAwaited) return
+    isAwaited = true
+    shell.app.relaunch()
+  }
+  shell.app.on('second-instance', startAgain)
+  // macOS starts no second process: it activates the one that runs.
+  shell.app.on('activate', startAgain)
 }

@@ -64,14 +64,26 @@ function setUp({ record, release, feed: feedOverrides, installer, run }: Scenari
     await wait(3000)
   }
   const lastReport = () => window.sent.at(-1)?.payload
-  return { shell, window, updates, backend, events, downloads, processes, wait, downloadAndInstall, lastReport }
+  return {
+    shell,
+    state: host.state,
+    window,
+    updates,
+    backend,
+    events,
+    downloads,
+    processes,
+    wait,
+    downloadAndInstall,
+    lastReport,
+  }
 }
 
 const spawnError = (code: string) => Object.assign(new Error(code), { code })
 
 test('downloads once, stops the backend, starts the installer after three seconds and quits', async () => {
   const installer = { installFolder: String.raw`C:\a b\c`, packageFile: String.raw`C:\p.7z` }
-  const { shell, updates, backend, events, downloads, processes, wait, lastReport } = setUp({ installer })
+  const { shell, state, updates, backend, events, downloads, processes, wait, lastReport } = setUp({ installer })
   await Promise.all([updates.downloadClientUpdate(), updates.downloadClientUpdate()])
   expect(downloads).toHaveLength(1)
   events.emit('download-progress', { percent: 41.9, bytesPerSecond: 7 })
@@ -88,7 +100,10 @@ test('downloads once, stops the backend, starts the installer after three second
     String.raw`${INSTALLER} --updated /S --force-run /D=C:\a b\c "--package-file=C:\p.7z"`,
   ])
   expect(processes.options).toEqual([{ detached: true, verbatimArguments: true }])
-  expect(shell.app.exitCode).toBe(0)
+  expect({ exitCode: shell.app.exitCode, isBeingReplaced: state.isBeingReplaced }).toEqual({
+    exitCode: 0,
+    isBeingReplaced: true,
+  })
 })
 
 test.each<[Scenario, string]>([
