@@ -1,6 +1,6 @@
 import { settings } from '@/renderer/utils/settings'
 import { toEnvelope } from '../envelope'
-import { httpGet, httpPost } from '../http'
+import { httpGet, httpPost, type RequestOptions } from '../http'
 import type { UserInfo } from './stored-login'
 
 export interface SlideChallenge {
@@ -8,16 +8,17 @@ export interface SlideChallenge {
   verificationCode: string
 }
 
-const get = <Data>(path: string) => httpGet<Data>(settings.accountServiceOrigin + path).then(toEnvelope)
+const get = <Data>(path: string, options?: RequestOptions) =>
+  httpGet<Data>(settings.accountServiceOrigin + path, undefined, options).then(toEnvelope)
 const post = <Data>(path: string, body: object) =>
   httpPost<Data>(settings.accountServiceOrigin + path, body).then(toEnvelope)
 
 /** The account service. Success is code 200, as number or string. */
 export const authApi = {
-  getSlideVerifyCode: () => get<SlideChallenge>('/login/slideCaptcha'),
+  getSlideVerifyCode: (options?: RequestOptions) => get<SlideChallenge>('/login/slideCaptcha', options),
   getSMSVerifyCode: (body: object) => post('/sms/send', body),
   smsLogin: (body: object) => post<{ token: string }>('/login/loginByPhone', body),
   passwordLogin: (body: object) => post<string>('/login/pw', body),
   smsRegister: (body: object) => post<{ token: string; isNewUser: boolean }>('/login/registerByPhone', body),
-  getUserInfo: () => get<UserInfo>('/user/info'),
+  getUserInfo: (options?: RequestOptions) => get<UserInfo>('/user/info', options),
 }

@@ -53,3 +53,21 @@ test('arrow keys move the thumb under the same rules', async () => {
   await expect.element(check.getByText('已完成验证')).toBeInTheDocument()
   await vi.waitFor(() => expect(check.emitted('verify-success')).toHaveLength(1), 2000)
 })
+
+test('a drag waits for a late challenge, and the next one after a failure requests another', async () => {
+  const challengeOf = vi.mocked(authApi.getSlideVerifyCode).mockReset()
+  let fail = (_error: Error) => {}
+  challengeOf.mockReturnValueOnce(new Promise((_resolve, reject) => (fail = reject)))
+  const check = render(LoginSecurityVerify)
+  await vi.waitFor(() => expect(document.querySelector('.thumb')).toBeTruthy())
+  drag(280)
+  await expect.element(check.getByText('正在验证…')).toBeInTheDocument()
+  fail(new Error('timeout'))
+  await vi.waitFor(() => expect(document.querySelector<HTMLElement>('.thumb')!.style.transform).toBe('translateX(0px)'))
+
+  challengeOf.mockResolvedValueOnce({ code: 200, data: { challengeId: 'second', verificationCode: 'secret' } })
+  drag(280)
+  await vi.waitFor(() => expect(check.emitted('dialog-close')).toHaveLength(1), 2000)
+  expect(check.emitted('verify-success')).toEqual([[expect.objectContaining({ uid: 'second' })]])
+  expect(challengeOf).toHaveBeenCalledTimes(2)
+})
