@@ -11,9 +11,12 @@ test('an SMS code leads to the main window', async () => {
   client = await launchClient({ installed: true })
   const login = await client.window('login')
   await enterSmsCode(login, DEMO_LOGIN.phone)
+  // The main window reads the account record that the login could not.
+  await client.setFaults('account', [{ path: '/user/info', status: 500, times: 1 }])
   await login.getByRole('button', { name: '登录', exact: true }).click()
-  await client.window('account-overview')
+  const main = await client.window('account-overview')
   await expect.poll(() => client.routes()).toEqual(['account-overview'])
+  await expect.poll(() => main.evaluate('localStorage.userid')).toMatch(/^\d+$/)
 })
 
 test('a wrong password is reported and kept; the right one is remembered over a restart', async () => {

@@ -21,6 +21,12 @@ export async function clearAuthToken(): Promise<void> {
   await globalThis.desktopApi?.clearAuthToken().catch(() => undefined)
 }
 
+/** A registration is not saved, and a sign-out may have come in between. */
+export async function addToSavedLogin(userId: string): Promise<void> {
+  const saved = await getAuthToken()
+  if (saved && saved.token === getToken()) await setAuthToken({ token: saved.token, userId })
+}
+
 /** Returns whether the page now has a login token. */
 export async function restoreAuthTokenToLocalStorage(): Promise<boolean> {
   if (getToken()) return true

@@ -4,6 +4,7 @@ import { authApi } from './auth-api'
 import { stubPage } from '../testing/page'
 import {
   fetchUserInfo,
+  findMissingUserId,
   getStoredUserInfo,
   getUserDisplayName,
   getUserId,
@@ -65,6 +66,29 @@ test('the account record is stored whole, and every failure is reported', async 
   page.storage.set('userinfo', '{broken')
   page.storage.delete('userid')
   expect({ userId: getUserId(), userDisplayName: getUserDisplayName() }).toEqual({ userId: '0', userDisplayName: '--' })
+})
+
+test('a missing user id is read again, without a word, and joins the saved login', async () => {
+  const { storage, bridge } = stubPage({ token: 't' })
+  bridge.getAuthToken.mockResolvedValue({ token: 't' })
+  const getUserInfo = vi.mocked(authApi.getUserInfo)
+  getUserInfo.mockRejectedValueOnce(new Error('HTTP 500'))
+  await findMissingUserId()
+  expect(getUserId()).toBe('0')
+  getUserInfo.mockResolvedValueOnce({ code: 200, data: { id: 7 } })
+  await findMissingUserId()
+  await findMissingUserId()
+  expect({ userId: getUserId(), reads: getUserInfo.mock.calls.length }).toEqual({ userId: '7', reads: 2 })
+  expect(bridge.setAuthToken).toHaveBeenCalledExactlyOnceWith({ token: 't', userId: '7' })
+  expect(toast.error).not.toHaveBeenCalled()
+
+  storage.delete('userid')
+  getUserInfo.mockImplementationOnce(async () => {
+    storage.set('token', 'next')
+    return { code: 200, data: { id: 7 } }
+  })
+  await findMissingUserId()
+  expect(getUserId()).toBe('0')
 })
 
 test('a malformed account record stores no bogus id and shows only text', async () => {

@@ -1,29 +1,41 @@
-import { LOGIN_KEYS, STORAGE_KEYS, unsavedTextsDatabase } from '@/common/storage-keys'
+import { LOGIN_KEYS, unsavedTextsDatabase } from '@/common/storage-keys'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { isRecord } from '@/renderer/utils/values'
 import { resetAnalyticsUser } from '../analytics'
 import { authApi } from './auth-api'
-import { httpPost } from '../http'
-import { clearAuthToken } from './saved-login'
-import { getUserId, storeUserInfo } from './stored-login'
+import { httpPost, type RequestOptions } from '../http'
+import { addToSavedLogin, clearAuthToken } from './saved-login'
+import { getToken, getUserId, storeUserInfo } from './stored-login'
 
 export * from './saved-login'
 export * from './stored-login'
 
+/** Nobody waits longer for the account record: the main window reads a missing one again. */
+const USER_INFO_LIMIT = { timeout: 10_000 }
+
+async function readUserInfo(options?: RequestOptions): Promise<void> {
+  const token = getToken()
+  const { code, message, data } = await authApi.getUserInfo({ ...USER_INFO_LIMIT, ...options })
+  if (Number(code) !== 200 || !isRecord(data)) throw new Error(message)
+  // It may arrive after a sign-out, and must not reach the next user.
+  if (token !== getToken()) return
+  storeUserInfo(data)
+}
+
 /** Reloads the account record; a failure only shows a toast. */
 export async function fetchUserInfo(): Promise<void> {
-  const fallback = '获取用户信息失败！'
-  try {
-    const response = await authApi.getUserInfo()
-    if (Number(response.code) === 200 && isRecord(response.data)) {
-      storeUserInfo(response.data)
-      if (response.data.id != null) localStorage.setItem(STORAGE_KEYS.userId, String(response.data.id))
-    } else {
-      toast.error(response.message || fallback)
-    }
-  } catch (error) {
-    toast.error((error as Error).message || fallback)
-  }
+  await readUserInfo().catch((error: Error) => toast.error(error.message || '获取用户信息失败！'))
+}
+
+/** After a failed read at the login: until the id is there, requests go out for user "0". */
+export async function findMissingUserId(): Promise<void> {
+  if (!getToken() || getUserId() !== '0') return
+  // The trading backend stops with a sign-out, which nobody asked for here.
+  await readUserInfo({ skipAuthLogout: true }).catch(() => undefined)
+  const userId = getUserId()
+  if (userId === '0') return
+  void reportTelemetrySession()
+  await addToSavedLogin(userId)
 }
 
 /** Tells the local backend who is signed in. */

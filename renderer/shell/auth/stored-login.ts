@@ -21,8 +21,12 @@ export function getToken(): string {
   return localStorage.getItem(STORAGE_KEYS.token) ?? ''
 }
 
-/** "0" when nobody is signed in. */
+/** Grows with each record that is stored, so that views follow one that arrives late. */
+const storedCount = ref(0)
+
+/** "0" when nobody is signed in, or while the account record could not be read. */
 export function getUserId(): string {
+  void storedCount.value
   return localStorage.getItem(STORAGE_KEYS.userId) || '0'
 }
 
@@ -38,11 +42,9 @@ function withTextFields(user: Record<string, unknown>): UserInfo {
   return user
 }
 
-/** Grows with each record that is stored, so that views follow one that arrives late. */
-const storedCount = ref(0)
-
 export function storeUserInfo(user: Record<string, unknown>): void {
   localStorage.setItem(STORAGE_KEYS.userInfo, JSON.stringify(user))
+  if (user.id != null) localStorage.setItem(STORAGE_KEYS.userId, String(user.id))
   storedCount.value++
 }
 

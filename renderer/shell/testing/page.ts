@@ -8,6 +8,7 @@ export function stubPage(stored: Record<string, string> = {}) {
   const record = (event: string) => async () => void events.push(event)
   const bridge = {
     getAuthToken: vi.fn(async (): Promise<unknown> => null),
+    setAuthToken: vi.fn(async () => undefined),
     clearAuthToken: vi.fn(record('forget saved login')),
     logout: vi.fn(record('logout')),
     sendBackendCommand: vi.fn(async (_command: BackendCommand): Promise<BackendReply> => 'unsent'),
