@@ -3,9 +3,7 @@ import './load-env.js'
 import { mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
-import { chromium } from 'playwright-core'
 import { homeFolder } from './build-info.js'
-import { loadSimulator } from './build.js'
 import { runningClient } from './running-client.js'
 
 /** @typedef {import('playwright-core').Page} Page */
@@ -26,7 +24,11 @@ const { values, positionals } = parseArgs({
 })
 const client =
   (await runningClient()) ??
-  fail(`No client is running in ${homeFolder()}. Start one with "npm start", or set CORVANE_HOME to its folder.`)
+  fail(
+    `No client is running in ${homeFolder()}, or it is still starting. Start one with "npm start", or set CORVANE_HOME to its folder.`,
+  )
+// The packages may still be installing until a client runs.
+const { chromium } = await import('playwright-core')
 const browser = await chromium.connectOverCDP(client.debugUrl)
 const windows = await openWindows()
 
@@ -82,6 +84,7 @@ async function type(entry) {
 
 async function logIn() {
   const { page } = windows.find(({ name }) => name === 'login') ?? fail('The login window is not open.')
+  const { loadSimulator } = await import('./build.js')
   const { DEMO_LOGIN } = await loadSimulator()
   await page.getByRole('tab', { name: '密码' }).click()
   await page.getByPlaceholder('请输入手机号码').fill(DEMO_LOGIN.phone)

@@ -13,7 +13,9 @@ const headless = process.platform === 'linux' && !process.env.DISPLAY && !proces
 
 // Held until this process ends: the client may still be building or starting.
 if (!(await claim(`client in ${homeFolder()}`)) || (await runningClient())) {
-  console.error(`Corvane runs already in ${homeFolder()}. For a second one, set CORVANE_HOME and add --free-ports.`)
+  console.error(`Corvane runs already in ${homeFolder()}.
+To show a window that was closed to the tray, type "tray" in the terminal of that run.
+For a second one, set CORVANE_HOME and add --free-ports.`)
   process.exit(1)
 }
 await setUp()

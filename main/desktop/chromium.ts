@@ -76,6 +76,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
   let callHandler: Parameters<DesktopShell['handleCalls']>[0] = async () => undefined
   let opened = 0
   let changes = 0
+  let quitting = false
   let ending = false
   let relaunching = false
 
@@ -116,6 +117,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
     whenReady: async () => void (await openBrowser()),
     on: (event, listener) => events.on(event, listener),
     quit() {
+      quitting = true
       let cancelled = false
       emit('before-quit', { cancel: () => (cancelled = true) })
       if (!cancelled) app.exit(0)
@@ -141,6 +143,9 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
     facts: { platform, isDev: options.isDev },
     handleCall: (caller, channel, args) => callHandler(caller, channel, args),
     onChange: () => void publishWindows().catch(() => undefined),
+    onHidden() {
+      if (!quitting && ![...open].some((window) => window.isVisible())) terminal.explainTray()
+    },
     onFocus: (window) => (focused = window),
     onClosed(window) {
       open.delete(window)

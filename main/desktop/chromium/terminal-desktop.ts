@@ -20,6 +20,11 @@ export class TerminalDesktop {
     return { destroy: () => (this.tray = undefined) }
   }
 
+  /** Nothing is left on the screen that could bring the client back. */
+  explainTray(): void {
+    if (this.tray) this.print('The client runs on in the tray. Type "tray" to show its window again.')
+  }
+
   notify(title: string, body: string, onClick?: () => void): void {
     this.print(`[notification] ${title}: ${body}`)
     this.clickNotification = onClick

@@ -9,6 +9,7 @@ import { openWindowPage, setWindowState, toggleMaximized, type PageEnvironment, 
 export interface WindowEnvironment extends PageEnvironment {
   /** The window was shown or hidden, or shows another page. */
   onChange(): void
+  onHidden(): void
   onFocus(window: ChromiumWindow): void
   onClosed(window: ChromiumWindow): void
 }
@@ -127,7 +128,9 @@ export class ChromiumWindow implements DesktopWindow {
     this.setVisible(true)
   }
   hide(): void {
+    if (!this.visible) return
     this.setVisible(false)
+    this.environment.onHidden()
   }
   focus(): void {
     this.environment.onFocus(this)
