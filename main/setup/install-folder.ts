@@ -1,5 +1,8 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { isAbsolute, join } from 'node:path'
+import { productName } from '@/package.json'
+import { userBackendRoot } from '../backend/layout'
+import { isOrContains } from '../folders'
 import type { Host } from '../host'
 
 export const clientExecutableIn = (folder: string) => join(folder, 'Corvane.exe')
@@ -22,6 +25,13 @@ function holdsOtherFiles(folder: string): boolean {
     // A folder that cannot be listed may hold anything, unless it does not exist yet.
     return existsSync(folder)
   }
+}
+
+/** An update empties the install folder, so it may neither be nor hold a folder of the engine's or the user's data. */
+export function apartFromData(host: Host, folder: string): string {
+  const { shell } = host
+  const data = [userBackendRoot(shell), join(shell.app.path('appData'), productName)]
+  return data.some((kept) => isOrContains(folder, kept)) ? defaultInstallDir(host) : folder
 }
 
 /** The folder goes onto the installer's command line unquoted. */

@@ -10,7 +10,7 @@ import { createHost, type Host, type HostDependencies } from '../host'
 import { loadAndShow } from '../windows/load-page'
 import { createPageWindow } from '../windows/page-window'
 import { pageUrl } from '../windows/urls'
-import { clientExecutableIn, defaultInstallDir, ownFolderIn } from './install-folder'
+import { apartFromData, clientExecutableIn, defaultInstallDir, ownFolderIn } from './install-folder'
 import { installBackend, installClient } from './install-sequence'
 
 const PROGRESS_PAGE_LIMIT_MS = 10_000
@@ -97,11 +97,11 @@ function setupHandlers(host: Host, window: DesktopWindow): SetupHandlers {
     'get-default-install-dir': () => defaultInstallDir(host),
     async 'select-install-dir'() {
       const chosen = await shell.chooseFolder({ title: '选择安装目录', defaultPath: defaultInstallDir(host) })
-      return chosen ? ownFolderIn(chosen) : null
+      return chosen ? apartFromData(host, ownFolderIn(chosen)) : null
     },
     'minimize-window': () => window.minimize(),
     'close-window': () => shell.app.quit(),
-    'start-install': (folder) => (installing ??= install(folder || defaultInstallDir(host))),
+    'start-install': (folder) => (installing ??= install(apartFromData(host, folder || defaultInstallDir(host)))),
     'setup-progress-ready': () => onProgressReady(),
     // The folder that was installed into comes first: a page must not choose which program runs.
     'launch-main-app': (folder) => (launching ??= launchClient(installDir ?? (folder || defaultInstallDir(host)))),

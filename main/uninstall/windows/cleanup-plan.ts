@@ -1,5 +1,6 @@
 import { win32 } from 'node:path'
 import { appId } from '@/electron-builder.json'
+import { comparable, isOrContains } from '../../folders'
 import { buildWorkerScript } from './cleanup-scripts'
 import { cleanupFilesIn, type CleanupFiles } from './cleanup-files'
 
@@ -81,12 +82,4 @@ export function buildUninstallCleanupScript(request: UninstallCleanupRequest): U
     notifyOnFailure,
   }
   return { ...files, script: buildWorkerScript(files, job) }
-}
-
-function comparable(path: string): string {
-  return win32.resolve(path).toLowerCase()
-}
-
-function isOrContains(folder: string, path: string): boolean {
-  return `${comparable(path)}\\`.startsWith(`${comparable(folder)}\\`)
 }

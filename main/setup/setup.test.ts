@@ -1,0 +1,36 @@
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { fakeHost, writeFile } from '../testing/fake-host'
+import type { FakeShellOptions } from '../desktop/testing/fake-shell'
+import { startSetup } from './setup'
+
+async function opened(options: FakeShellOptions = {}) {
+  const start = vi.fn((_command: string, _args: readonly string[]) => ({ pid: 7, ended: new Promise<never>(() => {}) }))
+  const { host, shell } = fakeHost({ platform: 'win32', ...options }, { processes: { start } })
+  const home = shell.app.path('home')
+  const env = { LOCALAPPDATA: join(home, '../Local'), CORVANE_CORE_FOLDER: join(home, 'core') }
+  writeFile(join(env.CORVANE_CORE_FOLDER, 'Corvane-core-setup.exe'))
+  await startSetup({ ...host, env })
+  return { shell, start, window: shell.at('setup')!, local: env.LOCALAPPDATA, roaming: shell.app.path('appData') }
+}
+
+test('the client goes neither to the engine nor to the user’s data, even where an older one is', async () => {
+  const { shell, start, window, local, roaming } = await opened()
+  const choose = (folder: string) => {
+    shell.chooseFolder = async () => folder as unknown as undefined
+    return shell.call(window, 'select-install-dir')
+  }
+  const apart = join(local, 'Programs', 'Corvane')
+  writeFile(join(local, 'Corvane', 'backend', 'velko_trading', 'velko_trading.db'))
+  writeFile(join(roaming, 'Corvane', 'Local State'))
+  expect(await choose(local)).toBe(apart)
+  expect(await choose(roaming)).toBe(apart)
+  writeFile(join(local, 'Corvane', 'Corvane.exe'))
+  expect(await choose(join(local, 'Corvane'))).toBe(apart)
+  expect(await choose(join(local, 'Corvane Client'))).toBe(join(local, 'Corvane Client'))
+
+  void shell.call(window, 'start-install', join(local, 'CORVANE'))
+  await shell.call(window, 'setup-progress-ready')
+  await vi.waitFor(() => expect(start).toHaveBeenCalled())
+  expect(start.mock.calls[0][1]).toEqual(['/S', `/D=${apart}`])
+})
