@@ -14,6 +14,18 @@ async function opened(options: FakeShellOptions = {}) {
   return { shell, start, window: shell.at('setup')!, local: env.LOCALAPPDATA, roaming: shell.app.path('appData') }
 }
 
+test('a second start ends, and brings the window of the first to the front', async () => {
+  const { shell, window } = await opened()
+  window.minimize()
+  shell.events.emit('second-instance', undefined)
+  expect({ minimized: window.isMinimized(), focused: shell.focused === window }).toEqual({
+    minimized: false,
+    focused: true,
+  })
+  const second = await opened({ lockRefused: true })
+  expect({ windows: second.shell.windows(), exitCode: second.shell.app.exitCode }).toEqual({ windows: [], exitCode: 0 })
+})
+
 test('the client goes neither to the engine nor to the user’s data, even where an older one is', async () => {
   const { shell, start, window, local, roaming } = await opened()
   const choose = (folder: string) => {

@@ -8,7 +8,7 @@ import { atMost } from '../clock'
 import type { DesktopWindow } from '../desktop/shell'
 import { createHost, type Host, type HostDependencies } from '../host'
 import { loadAndShow } from '../windows/load-page'
-import { createPageWindow } from '../windows/page-window'
+import { bringToFront, createPageWindow } from '../windows/page-window'
 import { pageUrl } from '../windows/urls'
 import { apartFromData, clientExecutableIn, defaultInstallDir, ownFolderIn } from './install-folder'
 import { installBackend, installClient } from './install-sequence'
@@ -26,6 +26,8 @@ type SetupHandlers = {
 export async function startSetup(dependencies: HostDependencies): Promise<void> {
   const host = createHost(dependencies)
   const { shell } = host
+  // The program takes a while to unpack, so people start it again.
+  if (!(await shell.app.requestSingleInstanceLock())) return shell.app.exit(0)
   await shell.app.whenReady()
 
   // The program quits with this window, so it never has to be opened again.
@@ -38,9 +40,11 @@ export async function startSetup(dependencies: HostDependencies): Promise<void> 
     backgroundColor: '#ffffff',
   })
   setupWindow.on('closed', () => shell.app.quit())
-  shell.app.on('activate', () => {
-    if (!setupWindow.isDestroyed()) setupWindow.focus()
-  })
+  const showAgain = () => {
+    if (!setupWindow.isDestroyed() && setupWindow.isVisible()) bringToFront(setupWindow)
+  }
+  shell.app.on('activate', showAgain)
+  shell.app.on('second-instance', showAgain)
 
   const handlers = setupHandlers(host, setupWindow)
   shell.handleCalls(async (caller, channel, args) => {
