@@ -14,7 +14,7 @@ const snapshot: MessageSnapshot = {
   created_at: '2026-01-05T06:00:00Z',
 }
 const queue = { messages: [], paused: false, active_run_id: null }
-const idle = { loading: false, snapshots: [] as MessageSnapshot[], busy: false, queue }
+const idle = { sessionUnavailable: false, snapshots: [] as MessageSnapshot[], busy: false, queue }
 const earlier: ConversationEntry = { kind: 'metric', run: normalizeRun({ id: 'r1', status: 'completed' }) }
 const begun: ConversationEntry = {
   kind: 'metric',
@@ -36,6 +36,9 @@ test('each sent message has a row, before the run that it starts, until the conv
   expect(queued(outgoing.value)).toEqual(['再画图'])
   conversation.snapshots = [{ ...snapshot, status: 'uncertain' }]
   expect(outgoing.value).toEqual([])
+  // Opened again: is its agent busy?
+  Object.assign(conversation, { snapshots: [snapshot], sessionUnavailable: true })
+  expect(outgoing.value).toEqual([])
 })
 
 test.each([
@@ -43,10 +46,8 @@ test.each([
   ['it was accepted without a run', {}, { status: 'accepted' }],
   ['it steers a run', {}, { status: 'accepted', run_id: 'r1', delivery_mode: 'steer' }],
 ] as const)('a message is shown in the queue when %s', (_, state, fields) => {
-  const conversation = shallowReactive({ ...idle, ...state, loading: true, snapshots: [{ ...snapshot, ...fields }] })
+  const conversation = shallowReactive({ ...idle, ...state, snapshots: [{ ...snapshot, ...fields }] })
   const outgoing = useOutgoing(conversation)
-  expect(outgoing.value).toEqual([])
-  conversation.loading = false
   expect(rows(withOutgoing([earlier], outgoing.value))).toEqual(['r1'])
   expect(queued(outgoing.value)).toEqual(['查基差'])
 })

@@ -9,7 +9,7 @@ export interface Outgoing {
   isQueued: boolean
 }
 
-type Sender = Pick<ConversationSession, 'loading' | 'snapshots' | 'busy' | 'queue'>
+type Sender = Pick<ConversationSession, 'sessionUnavailable' | 'snapshots' | 'busy' | 'queue'>
 
 /** The sent messages that neither the loaded conversation nor its queue holds yet. */
 export function useOutgoing(conversation: Sender) {
@@ -18,10 +18,11 @@ export function useOutgoing(conversation: Sender) {
     return conversation.busy || conversation.queue.messages.length > 0
   }
   return computed((): readonly Outgoing[] => {
-    // Whether the agent is busy is not known yet.
-    if (conversation.loading) return []
-    const sent = conversation.snapshots.filter(({ status }) => status === 'sending' || status === 'accepted')
-    return sent.map((snapshot) => ({ snapshot, isQueued: isQueued(snapshot) }))
+    const { snapshots, sessionUnavailable } = conversation
+    // Until the conversation is loaded, it is not known whether the agent is busy.
+    const isSent = ({ status }: MessageSnapshot) =>
+      status === 'accepted' || (status === 'sending' && !sessionUnavailable)
+    return snapshots.filter(isSent).map((snapshot) => ({ snapshot, isQueued: isQueued(snapshot) }))
   })
 }
 

@@ -17,11 +17,13 @@ export function holdBusy(conversationId: string, name: BusyAction): () => void {
 export async function showChange(conversationId: string, full = true): Promise<void> {
   const shown = conversationShowing(conversationId)
   if (!shown) return
-  const { state } = shown.core
+  const { state, derived } = shown.core
   shown.refreshing.dropRefresh()
-  if (state.session) await shown.refreshing.refresh(full, false)
-  // Its responses may be from before the change.
-  else if (state.composerSessionId) await shown.opening.open(conversationId)
+  if (state.session) return shown.refreshing.refresh(full, false)
+  // What is being loaded may be from before the change. One failure is no reason for a notice here, either.
+  for (let attempt = 0; attempt < 2 && derived.sessionUnavailable; attempt++) {
+    if (conversationShowing(conversationId) === shown) await shown.opening.open(conversationId)
+  }
 }
 
 interface BusyOptions {

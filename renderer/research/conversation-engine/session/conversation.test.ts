@@ -172,6 +172,19 @@ describe('opening', () => {
     expect(session.turns).toHaveLength(revision)
   })
 
+  test('shows a queued message once that begins meanwhile', async () => {
+    const { session } = await mountSession()
+    const served = serve('a')
+    const messages = [{ id: 'q1', text: 'user 2' }]
+    service.on('GET /sessions/a', () => {
+      const queue = served.turns.length > 1 ? [] : messages
+      served.turns = [turnOf(1), turnOf(2)]
+      return snapshotOf(served.session, { queue: { messages: queue, paused: false } as never })
+    })
+    await session.open('a')
+    expect({ queued: session.queue.messages, turnCount: session.turns.length }).toEqual({ queued: [], turnCount: 2 })
+  })
+
   test('is done with once the conversation is deleted, even if it could not be loaded', async () => {
     const { session } = await mountSession()
     service.on('GET /sessions/a', new Refusal(503)).on('DELETE /sessions/a', undefined as never)

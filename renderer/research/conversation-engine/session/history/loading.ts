@@ -1,5 +1,4 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import { isTerminalRunStatus, type RunSource } from '@/renderer/research/foundation/records/conversation-run'
 import type { ResearchSession, SessionSnapshot, TurnPage } from '@/renderer/research/foundation/records/sessions'
 import { sentence } from '../../sentences'
 
@@ -34,9 +33,8 @@ function isUnchanged({ activity }: ResearchSession, listed: ResearchSession | un
   return revision !== undefined && revision === listed?.activity?.revision
 }
 
-/** A message that was still queued in the session has its run in the turns: it would show twice. */
-function hasLeftQueue({ session, queue, active_run: active }: SessionSnapshot, { turns }: TurnPage): boolean {
-  const activeId = active?.id ?? session.active_run_id
-  const isNew = ({ id, status }: RunSource) => !isTerminalRunStatus(status) && id !== activeId
-  return queue.messages.length > 0 && turns.some(({ runs }) => runs.some(isNew))
+/** A message that was still queued in the session has begun the last turn since: it would show twice. */
+function hasLeftQueue({ queue }: SessionSnapshot, { turns }: TurnPage): boolean {
+  const begun = turns.at(-1)?.messages.map(({ content }) => content)
+  return queue.messages.some(({ text }) => begun?.includes(text))
 }

@@ -40,10 +40,12 @@ export async function deliver(
   try {
     arrival = place.sessionId
       ? { sessionId: place.sessionId, submission: await send(place.sessionId, snapshot) }
-      : await start(place, snapshot)
+      : await start(place, snapshot, isNew)
   } catch (error) {
     const status = isRefused(error) ? 'failed' : 'uncertain'
     changeSnapshots(place, (snapshots) => withChange(snapshots, snapshot, { status, error: errorText(error) }))
+    // The conversation may have been created all the same.
+    if (!place.sessionId) void conversationOnScreen()?.sessionList.loadSessions()
     if (throwsUnauthorized && error instanceof UnauthorizedError) throw error
     return
   } finally {
@@ -65,10 +67,14 @@ function send(sessionId: string, { text, request_id, delivery_mode, ...options }
   return sessionsApi.send(sessionId, text, request_id, options, delivery_mode)
 }
 
-/** The first message of a draft creates its session, which may be open already if an earlier response was lost. */
+/**
+ * The first message of a draft creates its session. One that is sent again may have done so long ago, so that session is
+ * loaded like any other.
+ */
 async function start(
   { userId, draftId }: ComposerPlace,
   { text, request_id, delivery_mode, ...options }: MessageSnapshot,
+  isNew: boolean,
 ): Promise<Arrival> {
   const { session, submission } = await sessionsApi.start(text, request_id, options, delivery_mode)
   const core = conversationShowing(draftId!)?.core
@@ -76,7 +82,7 @@ async function start(
   const draft = linkDraftToSession(userId, draftId!, session.id)
   changeComposer({ userId, sessionId: session.id, draftId: null }, (content) => withDraft(content, draft))
   if (core) {
-    Object.assign(core.state, { session, composerSessionId: session.id })
+    Object.assign(core.state, { session: isNew ? session : null, composerSessionId: session.id })
     showStoredContent(core)
     core.page.navigate(session.id)
   }

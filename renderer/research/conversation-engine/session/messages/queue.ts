@@ -8,7 +8,7 @@ import { appendReferences } from '../../references/message-references'
 import type { BusyActions } from '../busy-actions'
 import { conversationShowing } from '../on-screen'
 import type { SessionState } from '../state'
-import { isRefused, type SessionCore } from '../core'
+import type { SessionCore } from '../core'
 import { composerPlace, type ComposerPlace } from './composer'
 import { changeComposer, changeSnapshots, type ComposerContent } from './composer-changes'
 import type { ModelConfig } from './model-config'
@@ -57,14 +57,10 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     let isRestored = false
 
     await changeQueue(async (sessionId) => {
-      // Store the text first: once the message is removed, the service no longer has it.
+      // Store the text first: once the message is removed, the service no longer has it. If the removal fails, only the
+      // conversation can tell whether the message has begun, is still queued or was removed by an earlier attempt.
       changeComposer(place, ({ snapshots }) => ({ snapshots: [...withoutCopy(snapshots, message.id), copy] }))
-      try {
-        await removeQueued(sessionId, message.id)
-      } catch (error) {
-        if (isRefused(error)) forgetCopy(place, message.id)
-        throw error
-      }
+      await removeQueued(sessionId, message.id)
       changeComposer(place, (content) => {
         const snapshots = withoutCopy(content.snapshots, message.id)
         // A read has shown before the response that it is removed, and the user has dealt with it.

@@ -416,6 +416,23 @@ describe('the first message of a new conversation', () => {
     },
   )
 
+  test('that is sent again long after it created its conversation shows the turn as it is by now', async () => {
+    const { session } = await mount()
+    service.on(START, new Refusal(504))
+    session.draft = 'hello'
+    await session.submit()
+    const runs = [
+      { id: 'r1', status: 'suspended', created_at: '2025-03-01T00:10:00Z' },
+      { id: 'r3', status: 'completed', created_at: '2025-03-01T00:20:00Z', root_turn_id: 'r1' },
+    ]
+    service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turnOf(1, { runs })] })
+    service.on(START, { ...started, submission: { run_id: 'r1' } })
+    await session.submit('queue', session.snapshots[0])
+    expect(session.entries.at(-1)).toMatchObject({ run: { id: 'r1', status: 'completed' } })
+    // Its events would make the first run the latest again.
+    expect(service.count('GET /runs/r1/events')).toBe(0)
+  })
+
   test('that are left in several drafts come back one after the other, and then an empty one', async () => {
     const { session } = await mount('a')
     for (const draftId of ['d1', 'd2', 'd3']) {
@@ -521,10 +538,11 @@ describe('a queued message', () => {
 
   test.each([
     ['left', undefined, 'later', []],
-    ['left', new Refusal(409), '', []],
+    // An earlier attempt may have removed it.
+    ['left', new Refusal(409), '', ['later failed']],
     ['reloaded', undefined, '', ['later failed']],
   ])(
-    'taken back from a page that is then %s keeps its text unless the service does',
+    'taken back from a page that is then %s keeps its text while the service does not have it',
     async (how, answer, draft, left) => {
       const { session, leave } = await mount('a')
       service.on(DELETE, answer as never)
