@@ -4,11 +4,18 @@ import { serverTime } from './server-time'
 const HOUR_MS = 3_600_000
 const GIB = 1024 ** 3
 
+/** English names the month: "1/3/2024" is another day in Hong Kong than in the United States. */
+export const dateTimeStyle = (locale: string) =>
+  ({ dateStyle: locale === 'en' ? 'medium' : 'short', timeStyle: 'medium' }) as const
+
+/** The English word for what is counted. */
+export const plural = (count: unknown, one: string, many = `${one}s`): string => (Number(count) === 1 ? one : many)
+
 /** The time in the zone of this computer. */
 export function formatServerDateTime(
   value: unknown,
   locale: string,
-  options?: Intl.DateTimeFormatOptions,
+  options: Intl.DateTimeFormatOptions = dateTimeStyle(locale),
 ): string | null {
   if (typeof value !== 'string' && typeof value !== 'number') return null
   const time = new Date(typeof value === 'number' ? value : serverTime(value))

@@ -1,3 +1,4 @@
+import { dateTimeStyle } from '../foundation/formats'
 import { t, useI18n } from '../foundation/i18n'
 import type { MarketInstrument } from './api/records'
 import { isDomesticMarket } from './api/records'
@@ -35,14 +36,8 @@ export const formatCompact = (value: number, maximumFractionDigits = 2): string 
 export const formatTime = (timestamp: number, options: Intl.DateTimeFormatOptions): string =>
   timeFormat(options).format(timestamp)
 
-export const DATE_AND_TIME = {
-  year: 'numeric',
-  month: 'numeric',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: 'numeric',
-  second: 'numeric',
-} as const
+export const formatDateTime = (timestamp: number, timeZone: string): string =>
+  formatTime(timestamp, { ...dateTimeStyle(useI18n().locale.value), timeZone })
 
 /** The instrument's own zone, or its market's when it names none that exists. */
 export function instrumentTimeZone(market: string, { timezone }: MarketInstrument): string {

@@ -1,5 +1,5 @@
 import { compareExactDecimals } from '@/renderer/research/foundation/amounts/exact-decimal'
-import { formatTokenCountLocalized } from '@/renderer/research/foundation/formats'
+import { dateTimeStyle, formatTokenCountLocalized, plural } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
 import { translatorFor } from '@/renderer/research/foundation/messages/locale'
@@ -75,12 +75,14 @@ export function describeActivityScope(
       ),
     )
     if (isUsage(activity) && activity.pending_compute_runs > 0) {
-      const n = activity.pending_compute_runs.toLocaleString(locale)
+      const { pending_compute_runs: count } = activity
+      const n = count.toLocaleString(locale)
+      const tasks = plural(count, 'task is', 'tasks are')
       parts.push(
         t(
           `；另有 ${n} 个任务待结算，仅计入已成功扣款部分`,
           `；另有 ${n} 個任務待結算，僅計入已成功扣款部分`,
-          `; ${n} more tasks are pending settlement; only successful charges are included`,
+          `; ${n} more ${tasks} pending settlement; only successful charges are included`,
         ),
       )
     }
@@ -123,7 +125,7 @@ export function summaryStatusNote(activity: UsageActivity, locale: ResearchLocal
 }
 
 function timeIn(timeZone: string, time: string, locale: ResearchLocale): string {
-  const style = { dateStyle: 'short', timeStyle: 'short' } as const
+  const style = { ...dateTimeStyle(locale), timeStyle: 'short' } as const
   try {
     return new Date(time).toLocaleString(locale, { ...style, timeZone })
   } catch {

@@ -1,7 +1,7 @@
 import { thinkingLevelLabel } from '@/renderer/research/conversation-engine/composer/thinking-levels'
 import { formatCreditsAmount } from '@/renderer/research/foundation/amounts/credits'
 import { addDecimalStrings, compareExactDecimals } from '@/renderer/research/foundation/amounts/exact-decimal'
-import { formatGiB } from '@/renderer/research/foundation/formats'
+import { formatGiB, plural } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import { translatorFor } from '@/renderer/research/foundation/messages/locale'
 import {
@@ -31,10 +31,9 @@ function rows<Key extends string>(labels: Record<Key, string>, values: Record<Ke
   })
 }
 
-function counted(count: number, locale: ResearchLocale, chinese: string, plural: string, singular = plural): string {
-  const english = count === 1 ? singular : plural
+function counted(count: number, locale: ResearchLocale, chinese: string, one: string, many?: string): string {
   const figure = count.toLocaleString(locale, { maximumFractionDigits: 2 })
-  return `${figure} ${locale === 'en' ? english : chinese}`
+  return `${figure} ${locale === 'en' ? plural(count, one, many) : chinese}`
 }
 
 function peakDate(peakDays: UsageDay[], locale: ResearchLocale): string {
@@ -56,7 +55,7 @@ function buildComputeInsights({ days, end_date, insights }: UsageActivity, local
   return rows(computeLabels(translatorFor(locale), peakDate(peakDays, locale)), {
     total: credits(insights.total_compute),
     peak: credits(insights.peak_daily_compute),
-    days: counted(active.length, locale, '天', 'days'),
+    days: counted(active.length, locale, '天', 'day'),
     average: active.length > 0 ? credits(insights.total_compute, active.length) : credits('0'),
     week: credits(sumOfLast(7)),
     month: credits(sumOfLast(30)),
@@ -72,7 +71,7 @@ function buildComputeInsights({ days, end_date, insights }: UsageActivity, local
 function buildTokenInsights({ days, end_date, insights }: UsageActivity, locale: ResearchLocale): InsightRow[] {
   const t = translatorFor(locale)
   const tokens = (count: number) => formatTokenAmount(count, locale)
-  const tasks = (count: number) => counted(count, locale, '次', 'tasks', 'task')
+  const tasks = (count: number) => counted(count, locale, '次', 'task')
   const sumOfLast = (count: number) => activityWindow(days, end_date, count).reduce((sum, day) => sum + day.tokens, 0)
   const active = days.filter((day) => day.tokens > 0)
   const peakDays = active.filter((day) => day.tokens === insights.peak_daily_tokens)
@@ -80,19 +79,19 @@ function buildTokenInsights({ days, end_date, insights }: UsageActivity, locale:
   return rows(tokenLabels(t, peakDate(peakDays, locale)), {
     total: tokens(insights.total_tokens),
     peak: tokens(insights.peak_daily_tokens),
-    days: counted(active.length, locale, '天', 'days'),
+    days: counted(active.length, locale, '天', 'day'),
     average: tokens(active.length > 0 ? Math.round(insights.total_tokens / active.length) : 0),
     week: tokens(sumOfLast(7)),
     month: tokens(sumOfLast(30)),
     model: model ? `${model.name} · ${tasks(model.count)}` : '—',
     thinking: thinking ? `${thinkingLevelLabel(thinking.id, t)} · ${tasks(thinking.count)}` : '—',
-    searches: searches === undefined ? '—' : counted(searches, locale, '次', 'searches', 'search'),
+    searches: searches === undefined ? '—' : counted(searches, locale, '次', 'search', 'searches'),
   })
 }
 
 function buildRunInsights({ insights }: RunActivity, metric: RunMetric, locale: ResearchLocale): InsightRow[] {
   const t = translatorFor(locale)
-  const runs = (count: number) => counted(count, locale, '次', 'runs')
+  const runs = (count: number) => counted(count, locale, '次', 'run')
   const memory = (bytes: number | null) => (bytes === null ? '—' : formatGiB(Math.round(bytes)))
   const { peak_daily_runs_date: date, max_total_return: bestReturn } = insights
   const percent = new Intl.NumberFormat(locale, { style: 'percent', maximumFractionDigits: 2, signDisplay: 'negative' })
@@ -103,7 +102,7 @@ function buildRunInsights({ insights }: RunActivity, metric: RunMetric, locale: 
     month: runs(insights.runs_last_30_days),
     total: runs(insights.total_runs),
     average: runs(insights.average_runs_on_active_days),
-    days: counted(insights.active_days, locale, '天', 'days'),
+    days: counted(insights.active_days, locale, '天', 'day'),
     positive: runs(insights.positive_return_runs),
     versions: insights.versions_created.toLocaleString(locale),
     bestReturn: bestReturn === null ? '—' : percent.format(bestReturn),

@@ -1,6 +1,11 @@
 import { nonNegativeInteger } from '@/renderer/research/foundation/amounts/billing'
 import { formatLocaleCredits } from '@/renderer/research/foundation/amounts/credits'
-import { formatDurationText, formatMemoryGiB, formatTokenCountShort } from '@/renderer/research/foundation/formats'
+import {
+  formatDurationText,
+  formatMemoryGiB,
+  formatTokenCountShort,
+  plural,
+} from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import { translatorFor } from '@/renderer/research/foundation/messages/locale'
 import type { BillingEntry } from './billing-api'
@@ -15,7 +20,7 @@ export function billingFormats(locale: ResearchLocale) {
   const credits = (amount: unknown) => formatLocaleCredits(amount, locale)
   const memory = (bytes: unknown) => formatMemoryGiB(bytes, notRecorded, locale)
   const calls = (count: unknown) =>
-    nonNegativeInteger(count) === undefined ? '—' : `${count} ${t('次', '次', 'calls')}`
+    nonNegativeInteger(count) === undefined ? '—' : `${count} ${t('次', '次', plural(count, 'call'))}`
 
   return {
     t,

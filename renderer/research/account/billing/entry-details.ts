@@ -1,4 +1,5 @@
 import { isActiveMinutePolicy } from '@/renderer/research/foundation/amounts/billing'
+import { plural } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale, Translate } from '@/renderer/research/foundation/i18n'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { shown } from '../charge-lines'
@@ -31,7 +32,7 @@ function amounts(entry: BillingEntry, chargedLabel: string, { t, credits }: Bill
 
 function sandboxDetails(entry: BillingEntry, { t, notRecorded, memory, duration }: BillingFormats): DetailSection[] {
   const { cpu_cores, memory_bytes } = entry.sandbox_configuration ?? {}
-  const cores = cpu_cores == null ? notRecorded : `${cpu_cores} ${t('核', '核心', 'cores')}`
+  const cores = cpu_cores == null ? notRecorded : `${cpu_cores} ${t('核', '核心', plural(cpu_cores, 'core'))}`
   const figures: DetailFigure[] = [
     [t('沙箱配置', '沙箱設定', 'Sandbox configuration'), [...new Set([cores, memory(memory_bytes)])].join(' · ')],
     isActiveMinutePolicy(entry.minute_billing_policy)
@@ -126,6 +127,7 @@ function transactionsLine({ transactions_tail, transaction_count }: BillingEntry
     const direction = type === 'refund' ? t('退款', '退款', 'Refund') : t('扣款', '扣款', 'Charge')
     return `${direction} ${minutes(minute)} ${transaction_id ?? '—'}`
   })
-  const total = `${t('共', '共', 'total')} ${transaction_count} ${t('笔', '筆', 'transactions')}`
+  const unit = t('笔', '筆', plural(transaction_count, 'transaction'))
+  const total = `${t('共', '共', 'total')} ${transaction_count} ${unit}`
   return `${t('钱包流水', '錢包流水', 'Wallet transactions')}: ${texts.join(t('；', '；', '; '))}（${total}）`
 }

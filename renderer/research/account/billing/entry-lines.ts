@@ -4,6 +4,7 @@ import {
   isActiveMinutePolicy,
   usageModelLabel,
 } from '@/renderer/research/foundation/amounts/billing'
+import { plural } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import { countText, shown, showsFetchLine } from '../charge-lines'
 import { translatorFor } from '@/renderer/research/foundation/messages/locale'
@@ -50,7 +51,7 @@ export function entryUsageLines(entry: BillingEntry, locale: ResearchLocale): st
     return [time + billed]
   }
 
-  const requests = `${countText(entry.request_count)} ${t('轮', '輪', 'calls')}`
+  const requests = `${countText(entry.request_count)} ${t('轮', '輪', plural(entry.request_count, 'call'))}`
   const input = `${t('输入', '輸入', 'Input')} ${tokens(inputTokensWithCache(entry.usage))}`
   const output = `${t('输出', '輸出', 'Output')} ${tokens(entry.usage?.output)}`
   return shown([

@@ -6,7 +6,7 @@ import {
   usageModelLabel,
 } from '@/renderer/research/foundation/amounts/billing'
 import { formatLocaleCredits } from '@/renderer/research/foundation/amounts/credits'
-import { formatDurationText, formatTokenCountLocalized } from '@/renderer/research/foundation/formats'
+import { formatDurationText, formatTokenCountLocalized, plural } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
 import { ownEntry } from '@/renderer/utils/values'
@@ -56,7 +56,7 @@ function conversationLines(item: NotificationItem, locale: ResearchLocale): stri
   const t = translatorFor(locale)
   const credits = (amount: unknown) => formatLocaleCredits(amount, locale)
   const tokens = (count: number | undefined) => formatTokenCountLocalized(count, locale)
-  const requests = `${countText(item.request_count)} ${t('轮', '輪', 'requests')}`
+  const requests = `${countText(item.request_count)} ${t('轮', '輪', plural(item.request_count, 'request'))}`
   const input = `${t('输入', '輸入', 'Input')} ${tokens(inputTokensWithCache(item.usage))}`
   const output = `${t('输出', '輸出', 'Output')} ${tokens(nonNegativeInteger(item.usage?.output))}`
   return shown([
@@ -74,5 +74,6 @@ function sandboxLine(item: NotificationItem, locale: ResearchLocale): string {
   const time = isActiveMinutePolicy(item.minute_billing_policy)
     ? t('实际使用时长：', '實際使用時間：', 'Actual usage time: ') + formatDurationText(item.active_ms)
     : t('在线时长：', '上線時長：', 'Online duration: ') + formatDurationText(item.online_ms)
-  return `${time} · ${t('计费', '計費', 'Billed')} ${countText(item.billed_minutes)} ${t('分钟', '分鐘', 'minutes')}`
+  const minutes = t('分钟', '分鐘', plural(item.billed_minutes, 'minute'))
+  return `${time} · ${t('计费', '計費', 'Billed')} ${countText(item.billed_minutes)} ${minutes}`
 }

@@ -1,3 +1,4 @@
+import { plural } from '@/renderer/research/foundation/formats'
 import type { SelectOption } from '@/renderer/research/foundation/kit'
 import type { ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import {
@@ -39,7 +40,7 @@ export function controlsOf(kind: ResearchAssetKind, market: string, locale: stri
       ? choice('market_type', ['主力'], String)
       : { ...field('stock_pool'), type: 'choice', options: stockPoolOptions(market, locale) }
     return [
-      choice('adjustment_cycle', ADJUSTMENT_CYCLES, (days) => `${days} ${t('日', '日', 'days')}`),
+      choice('adjustment_cycle', ADJUSTMENT_CYCLES, (days) => `${days} ${t('日', '日', plural(days, 'day'))}`),
       choice('group_number', GROUP_NUMBERS, (groups) => `${groups} ${t('组', '組', 'groups')}`),
       choice('factor_direction', [1, -1], (direction) => directionLabel(direction, t)),
       market === 'etf' ? { ...field('symbols'), type: 'etfs' } : universe,

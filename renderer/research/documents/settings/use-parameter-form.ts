@@ -65,7 +65,7 @@ export function useParameterForm(content: DocumentContent, write: (parameters: P
     const rest = t(
       `；另有 ${more} 项参数需修正`,
       `；另有 ${more} 個參數需要修正`,
-      `; ${more} more parameters need fixing`,
+      more === 1 ? '; 1 more parameter needs fixing' : `; ${more} more parameters need fixing`,
     )
     return messages[0].slice(0, MAX_SUMMARY_LENGTH) + (more > 0 ? rest : '')
   })

@@ -1,6 +1,6 @@
 import type { KLineData, TooltipLegend } from 'klinecharts'
 import { isNumber, resolveBarTurnover, turnoverMultiplier, type Figure } from '../bars/bar-lists'
-import { DATE_AND_TIME, formatCompact, formatTime, instrumentTimeZone, sharesPerLot } from '../formats'
+import { formatCompact, formatDateTime, instrumentTimeZone, sharesPerLot } from '../formats'
 import { AXIS_COLOR, marketColors, UNCHANGED_COLOR } from './chart-colors'
 import { pricePrecisionOf, type ChartInputs } from './chart-inputs'
 import { percentChange } from './intraday-axes'
@@ -10,7 +10,7 @@ type LegendInputs = Pick<ChartInputs, 'market' | 'instrument' | 'period' | 'prev
 const shown = (value: Figure, format: (value: number) => string) => (isNumber(value) ? format(value) : '—')
 
 export const formatBarTime = (timestamp: number, { market, instrument }: LegendInputs): string =>
-  formatTime(timestamp, { ...DATE_AND_TIME, timeZone: instrumentTimeZone(market, instrument) })
+  formatDateTime(timestamp, instrumentTimeZone(market, instrument))
 
 export function candleLegend(bar: KLineData | null, previous: KLineData | null, inputs: LegendInputs): TooltipLegend[] {
   const { market, domestic } = inputs

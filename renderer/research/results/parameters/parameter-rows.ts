@@ -1,4 +1,4 @@
-import { formatServerDateTime } from '@/renderer/research/foundation/formats'
+import { formatServerDateTime, plural } from '@/renderer/research/foundation/formats'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import { marketLabel } from '@/renderer/research/foundation/markets'
 import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
@@ -109,9 +109,10 @@ export const etfUniverseText = ({ symbols }: PlainObject): string => (Array.isAr
 export const stockUniverseText = (run: RunBase, locale: string, t: Translate): string =>
   stockPoolLabel(effectiveStockPool(run.market, asRecord(run.params).stock_pool), run.market, locale, t)
 
-const cycleText = (params: PlainObject, t: Translate) =>
-  withUnit(textOf(params.adjustment_cycle), t('日', '日', 'days'))
-const groupsText = (params: PlainObject, t: Translate) => withUnit(textOf(params.group_number), t('组', '組', 'groups'))
+const cycleText = ({ adjustment_cycle: days }: PlainObject, t: Translate) =>
+  withUnit(textOf(days), t('日', '日', plural(days, 'day')))
+const groupsText = ({ group_number: groups }: PlainObject, t: Translate) =>
+  withUnit(textOf(groups), t('组', '組', plural(groups, 'group')))
 
 export function factorParameterRows(run: RunBase, locale: string, t: Translate): ParameterRow[] {
   const { params, market } = run

@@ -1,3 +1,4 @@
+import { dateTimeStyle } from '@/renderer/research/foundation/formats'
 import { isBlank } from './readers'
 import { MISSING } from './text'
 
@@ -56,7 +57,7 @@ export function formatMarketDateTime(value: unknown, market = 'stock', locale = 
   if (isBlank(value)) return MISSING
   const time = new Date(typeof value === 'number' || value instanceof Date ? value : String(value))
   if (Number.isNaN(time.getTime())) return String(value)
-  return time.toLocaleString(locale, { timeZone: marketTimeZone(market), hourCycle: 'h23' })
+  return time.toLocaleString(locale, { ...dateTimeStyle(locale), timeZone: marketTimeZone(market), hourCycle: 'h23' })
 }
 
 /** A time without a zone is the market's local time. A number is an instant in milliseconds. */

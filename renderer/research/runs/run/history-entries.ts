@@ -7,9 +7,8 @@ import type { RunKind } from './run-api'
 import { isCancelledStatus } from './run-facts'
 
 function dateText(kind: RunKind, { created_at: createdAt, id }: ResearchRun, locale: string): string {
-  if (kind === 'strategy') return formatServerDateTime(createdAt, locale) ?? displayText(createdAt)
-  const date = formatServerDateTime(createdAt, locale, { dateStyle: 'short', timeStyle: 'medium' })
-  return date ?? String(id ?? '').slice(0, 12)
+  const otherwise = kind === 'strategy' ? displayText(createdAt) : String(id ?? '').slice(0, 12)
+  return formatServerDateTime(createdAt, locale) ?? otherwise
 }
 
 function dotState(kind: RunKind, status: string | undefined): string {

@@ -1,4 +1,4 @@
-import { formatServerDateTime } from '@/renderer/research/foundation/formats'
+import { formatServerDateTime, plural } from '@/renderer/research/foundation/formats'
 import { t, useI18n } from '@/renderer/research/foundation/i18n'
 import type { SandboxInfo } from '@/renderer/research/foundation/sandbox/sandbox-info'
 
@@ -29,7 +29,7 @@ function storageSize(bytes: number | null): string {
 }
 
 const coresText = (count: number | null) =>
-  count === null ? '—' : t(`${count}核`, `${count} 核心`, `${count} ${count === 1 ? 'core' : 'cores'}`)
+  count === null ? '—' : t(`${count}核`, `${count} 核心`, `${count} ${plural(count, 'core')}`)
 
 function cpuNote(count: number | null): string {
   const cores = coresText(count)

@@ -5,7 +5,7 @@ import {
   compareExactDecimals,
   parseDecimalDigits,
 } from '@/renderer/research/foundation/amounts/exact-decimal'
-import { formatTokenCountLocalized } from '@/renderer/research/foundation/formats'
+import { formatTokenCountLocalized, plural } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import { isUsage, type Activity, type ActivityMetric } from '../activity-records'
 import { addDays } from '../calendar-days'
@@ -71,5 +71,5 @@ export function monthLabels(weeks: HeatmapWeek[], locale: ResearchLocale): strin
 export function heatmapValueText(value: string, metric: ActivityMetric, locale: ResearchLocale): string {
   if (metric === 'compute') return formatCreditsAmount(value, 1, locale)
   if (metric === 'token') return `${formatTokenCountLocalized(Number(value), locale)} Token`
-  return `${Number(value).toLocaleString(locale)} ${locale === 'en' ? 'runs' : '次'}`
+  return `${Number(value).toLocaleString(locale)} ${locale === 'en' ? plural(value, 'run') : '次'}`
 }

@@ -1,4 +1,5 @@
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
+import { plural } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale, Translate } from '@/renderer/research/foundation/i18n'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
 import type { Schedule, ScheduleRunResult } from '@/renderer/research/foundation/records/schedules'
@@ -7,17 +8,18 @@ import { DEFAULT_SCHEDULE_TIMEZONE, formatScheduleTime } from '../time/zoned-tim
 import type { Notice } from '../use-page-actions'
 
 const INTERVAL_UNITS: [seconds: number, unit: TextTriple][] = [
-  [86_400, ['天', '天', 'days']],
-  [3600, ['小时', '小時', 'hours']],
-  [60, ['分钟', '分鐘', 'minutes']],
+  [86_400, ['天', '天', 'day']],
+  [3600, ['小时', '小時', 'hour']],
+  [60, ['分钟', '分鐘', 'minute']],
 ]
 
 export const hasEnded = ({ kind, next_run_at }: Schedule): boolean => kind === 'date' && next_run_at === null
 
 function formatIntervalSeconds(seconds: number | null | undefined, locale: ResearchLocale, t: Translate): string {
   if (!seconds || !Number.isFinite(Number(seconds))) return '—'
-  const [size, unit] = INTERVAL_UNITS.find(([size]) => seconds % size === 0) ?? [1, ['秒', '秒', 'seconds']]
-  return `${(seconds / size).toLocaleString(locale)} ${t(...unit)}`
+  const [size, [zhCN, zhTW, en]] = INTERVAL_UNITS.find(([size]) => seconds % size === 0) ?? [1, ['秒', '秒', 'second']]
+  const count = seconds / size
+  return `${count.toLocaleString(locale)} ${t(zhCN, zhTW, plural(count, en))}`
 }
 
 function describeCron(cron: string, t: Translate): string {
