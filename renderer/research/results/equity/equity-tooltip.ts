@@ -1,7 +1,8 @@
 import { isOverseasEdition } from '@/renderer/research/foundation/edition'
+import { plural } from '@/renderer/research/foundation/formats'
 import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { DomainPoint } from '../charts/visible-domains'
-import { formatMoney, formatNumber } from '../records/formatters'
+import { formatMoney, formatNumber, formatPrice } from '../records/formatters'
 import { BUY_LABEL, SELL_LABEL, tradeSideText } from '../records/labels'
 import { formatMarketDateTime, marketDayKey } from '../records/market-time'
 import { asRecord, asRecordList, firstPresent, toFiniteNumber } from '../records/readers'
@@ -38,7 +39,7 @@ function tradeLine(trade: PlainObject, market: string | undefined, locale: strin
   const side = tradeSideText(trade, market, locale)
   const price = firstPresent(trade, ['price', 'fill_price', '成交价'])
   const quantity = firstPresent(trade, ['quantity', 'volume', 'qty', '成交数量'])
-  const priceText = toFiniteNumber(price) === null ? displayText(price) : formatMoney(price, market, locale)
+  const priceText = toFiniteNumber(price) === null ? displayText(price) : formatPrice(price, market, locale)
   const quantityText =
     toFiniteNumber(quantity) === null ? displayText(quantity) : formatNumber(quantity, { locale, digits: 4 })
   const name = isNamed ? symbol : textForLocale(['未注明标的', '未註明標的', 'Unspecified symbol'], locale)
@@ -56,9 +57,10 @@ export function tradeDayTooltipHtml(
   const given = Object.entries(asRecord(day.counts)).filter(([, count]) => tradeCount(count) > 0)
   const counts = (given.length > 0 ? given : Object.entries(sides)).map(([side, count]) => {
     const label = countLabel(side, locale)
-    return span(`${label} ${tradeCount(count)} ${t('笔', '筆', 'trades')}`, sideColor(label))
+    const trades = tradeCount(count)
+    return span(`${label} ${trades} ${t('笔', '筆', plural(trades, 'trade'))}`, sideColor(label))
   })
-  const heading = block('counts', span(t('当日交易：', '當日交易：', 'Trades today: ')) + counts.join(''))
+  const heading = block('counts', span(t('当日交易：', '當日交易：', 'Trades that day: ')) + counts.join(''))
 
   const trades = asRecordList(day.trades).slice(0, MAX_LISTED_TRADES)
   if (trades.length === 0)

@@ -35,3 +35,15 @@ export function formatMoney(value: unknown, market = 'stock', locale = 'zh-CN', 
     maximumFractionDigits: Math.max(2, maxDigits),
   }).format(amount)
 }
+
+const MAX_PRICE_DIGITS = 4
+
+/** Funds and Hong Kong stocks trade in thousandths, so a price shows as many digits as it needs. */
+export const formatPrice = (value: unknown, market?: string, locale?: string): string =>
+  formatMoney(value, market, locale, MAX_PRICE_DIGITS)
+
+/** How many digits after the point all of these prices need. */
+export function priceDigits(prices: readonly number[]): number {
+  const digitsOf = (price: number) => String(Number(price.toFixed(MAX_PRICE_DIGITS))).split('.')[1]?.length ?? 0
+  return prices.reduce((most, price) => Math.max(most, digitsOf(price)), 2)
+}

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
 import { setCurrentLocale } from '@/renderer/research/foundation/messages/locale'
-import { formatMoney, formatNumber } from './formatters'
+import { formatMoney, formatNumber, formatPrice, priceDigits } from './formatters'
 import { runStatusLabel, tradeSideLabel } from './labels'
 import { logRowOf } from './logs'
 import { formatMarketTime, marketDayKey, zonedWallClockToDate } from './market-time'
@@ -21,6 +21,10 @@ test.each([
   expect(formatMarketTime(value, market)).toBe(shown)
 })
 
+test('English names the month of a time', () => {
+  expect(formatMarketTime('2024-01-03 09:30', 'us', 'en')).toBe('Jan 3, 2024, 09:30:00')
+})
+
 test('reads a wall clock on both sides of a daylight-saving change', () => {
   const instant = (text: string) => zonedWallClockToDate(text, 'America/New_York')?.toISOString()
   expect(instant('2024-03-10 01:30')).toBe('2024-03-10T06:30:00.000Z')
@@ -34,6 +38,8 @@ test('formats only what is a number', () => {
   expect(formatMoney(-2, 'hk')).toBe('-HK$2.00')
   expect(formatMoney(0.123456, 'us', 'en', 12)).toBe('$0.123456')
   expect(formatMoney(true)).toBe('—')
+  expect([12, 2.433, 0.12345].map((price) => formatPrice(price))).toEqual(['¥12.00', '¥2.433', '¥0.1235'])
+  expect([[12, 3.5], [12, 2.433], [0.1 + 0.2], [1.23456]].map(priceDigits)).toEqual([2, 3, 2, 4])
   expect(formatNumber(' ')).toBe('—')
   expect(formatNumber('12', { percent: true })).toBe('1,200%')
 })

@@ -9,6 +9,7 @@ import { CANDLE_PANE, clearOfLastPrice } from '@/renderer/research/foundation/ch
 import type { ChartPreferences } from '@/renderer/research/foundation/charts/preferences'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import type { SymbolBar, TradeMarker } from '@/renderer/research/foundation/records/backtest-results'
+import { priceDigits } from '../records/formatters'
 import { marketTimeZone } from '../records/market-time'
 import { candleColors, markerKey, tradeMarkerFigures, tradeMarkerPoints, type MarkerOverlayData } from './trade-markers'
 
@@ -34,7 +35,8 @@ interface CandleSettings {
   onHoverMarker(tooltip: TradeMarkerTooltip | undefined): void
 }
 
-export const pricePrecision = (market: string): number => (market === 'us' ? 3 : 2)
+export const pricePrecision = (bars: readonly SymbolBar[]): number =>
+  priceDigits(bars.flatMap(({ open, high, low, close }) => [open, high, low, close]))
 
 let isOverlayRegistered = false
 
@@ -56,6 +58,7 @@ function candleStyles({ mutedForeground, border, fontFamily }: ChartPreferences)
   const colors = { upColor: up, downColor: down, noChangeColor: neutral }
   const line = { color: border || neutral }
   const text = { color: mutedForeground || neutral, family: fontFamily, size: 11 }
+  const label = { text: { family: fontFamily } }
   const axis = { axisLine: line, tickLine: line, tickText: text }
   return {
     grid: { show: false },
@@ -73,9 +76,14 @@ function candleStyles({ mutedForeground, border, fontFamily }: ChartPreferences)
         downWickColor: down,
         noChangeWickColor: neutral,
       },
-      priceMark: { last: colors, high: { color: text.color }, low: { color: text.color } },
+      priceMark: {
+        last: { ...colors, ...label },
+        high: { color: text.color, textFamily: fontFamily },
+        low: { color: text.color, textFamily: fontFamily },
+      },
       tooltip: { showRule: 'none' },
     },
+    crosshair: { horizontal: label, vertical: label },
     indicator: {
       bars: [colors],
       lines: ['#FF9600', '#935EBD', '#2196F3'].map((color) => ({ color })),
@@ -105,7 +113,7 @@ export function createSymbolCandles(host: HTMLElement, settings: CandleSettings)
   if (!chart) return undefined
   // The library would put its element first in the tab order.
   chart.getDom()?.setAttribute('tabindex', '0')
-  chart.setSymbol({ ticker: symbol, pricePrecision: pricePrecision(market), volumePrecision: 0 })
+  chart.setSymbol({ ticker: symbol, pricePrecision: pricePrecision(bars), volumePrecision: 0 })
   chart.setPeriod({ type: 'day', span: 1 })
   chart.setDataLoader({
     getBars: ({ type, callback }) => callback(type === 'init' ? bars.map((bar) => ({ ...bar })) : [], false),

@@ -1,5 +1,6 @@
 import type { OverlayFigure } from 'klinecharts'
 import { isOverseasEdition } from '@/renderer/research/foundation/edition'
+import { plural } from '@/renderer/research/foundation/formats'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { SymbolBar, TradeMarker } from '@/renderer/research/foundation/records/backtest-results'
 import { BUY_LABEL, SELL_LABEL } from '../records/labels'
@@ -43,7 +44,7 @@ export function tradeMarkerLabel({ side, offset, count = 1 }: TradeMarker, t: Tr
     t(...(side === 'buy' ? BUY_LABEL : SELL_LABEL)),
     offset === 'open' && t('开仓', '開倉', 'Open'),
     offset === 'close' && t('平仓', '平倉', 'Close'),
-    t(`${count} 笔`, `${count} 筆`, `${count} ${count === 1 ? 'trade' : 'trades'}`),
+    t(`${count} 笔`, `${count} 筆`, `${count} ${plural(count, 'trade')}`),
   ])
 }
 

@@ -1,5 +1,5 @@
 import { csvLine, csvNumberCell, csvTextCell, joinCsvLines } from '../export/csv'
-import { formatMoney } from '../records/formatters'
+import { formatMoney, formatPrice } from '../records/formatters'
 import { positionSideLabel, tradeSideLabel } from '../records/labels'
 import { logRowOf } from '../records/logs'
 import { formatMarketTime } from '../records/market-time'
@@ -47,7 +47,7 @@ export function resultTableRows(
         标的: TRADE_FIELDS.symbol(trade),
         ...(showsOrderIds && { 委托编号: TRADE_FIELDS.orderId(trade) }),
         方向: side.label,
-        价格: money(TRADE_FIELDS.price(trade)),
+        价格: formatPrice(TRADE_FIELDS.price(trade), market, locale),
         数量: TRADE_FIELDS.quantity(trade),
         手续费: money(TRADE_FIELDS.fee(trade)),
         备注: TRADE_FIELDS.remark(trade),
