@@ -116,6 +116,8 @@ export function tuningChartOption(
       axisLine: { ...xStyle.axisLine, onZero: false },
       axisLabel: {
         ...xStyle.axisLabel,
+        // The first label has two lines.
+        lineHeight: 1.4 * xStyle.axisLabel.fontSize,
         hideOverlap: true,
         showMinLabel: true,
         showMaxLabel: true,

@@ -39,20 +39,25 @@ function valueOf(key: string, value: unknown, market: string, locale: string): s
 
 /**
  * Labels the candidates of one batch, finding its baseline only once. The short label has what differs from the
- * baseline, on one line; the full one has everything, an entry a line.
+ * baseline and, of the baseline, what another candidate changes; the full one has everything, an entry a line.
  */
 export function candidateParameterLabel(task: TuningTask, market = 'stock', locale = 'zh-CN') {
   const candidates = researchCandidates(task)
   const baseline = factorCandidateParameters(
     candidates.find((candidate) => candidate.baseline === true) ?? candidates[0] ?? {},
   )
+  const differs = ([key, value]: [string, unknown]) => !jsonEqual(value, baseline[key])
+  const changes = candidates.flatMap((candidate) =>
+    Object.entries(factorCandidateParameters(candidate)).filter(differs),
+  )
+  const varied = new Set(changes.map(([key]) => key))
 
   return (candidate: TuningCandidate, full = false): string => {
     const entries = Object.entries(factorCandidateParameters(candidate)).filter(
       ([key]) => key !== 'period_start' && key !== 'period_end',
     )
-    const changed =
-      full || candidate.baseline === true ? [] : entries.filter(([key, value]) => !jsonEqual(value, baseline[key]))
+    const isTelling = candidate.baseline === true ? ([key]: [string, unknown]) => varied.has(key) : differs
+    const changed = full ? [] : entries.filter(isTelling)
     const text = (changed.length > 0 ? changed : entries)
       .map(([key, value]) => `${labelOf(key, locale)}=${valueOf(key, value, market, locale)}`)
       .join(full ? '\n' : ' · ')

@@ -40,7 +40,7 @@ it('ties each figure of a factor candidate to its field, and names what differs 
   )
   expect(texts).toEqual(['0.0500', '0.3000', '12.34%', '-12.50%', '1.5', '1,234'])
   expect(best).toMatchObject({ index: 2, params: 'window=60', fullParams: '方向=反向\nwindow=60' })
-  expect({ params: baseline.params, others }).toEqual({ params: '方向=反向 · window=20', others: [] })
+  expect({ params: baseline.params, others }).toEqual({ params: 'window=20', others: [] })
   expect(factorCandidateCurves(FACTOR_TUNING)).toMatchObject([
     {
       label: '#3 · window=60',
