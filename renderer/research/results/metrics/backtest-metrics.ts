@@ -1,4 +1,5 @@
 import type { RunBase } from '@/renderer/research/foundation/records/runs'
+import { initialBalanceOf } from '../equity/chart-record'
 import { backtestBenchmarkOf, isOverseasMarket } from '../parameters/market-tables'
 import { formatMoney, formatNumber } from '../records/formatters'
 import { isActiveRunStatus } from '../records/readers'
@@ -173,7 +174,11 @@ export function backtestMetricEntries(run: RunBase, locale = 'zh-CN'): MetricEnt
       read('volatility', 'annualized_volatility'),
     ),
     metricEntry('trade_count', locale, formatNumber(read('trade_count', 'total_trades'), { locale, digits: 0 })),
-    metricEntry('final_equity', locale, formatMoney(equity, run.market, locale), undefined, isActive),
+    {
+      ...metricEntry('final_equity', locale, formatMoney(equity, run.market, locale), undefined, isActive),
+      // The columns stay as they are when the first figure arrives.
+      room: formatMoney(initialBalanceOf(run), run.market, locale),
+    },
     ...(hasDividends ? [metricEntry('cash_dividend_total', locale, formatMoney(dividends, 'stock', locale))] : []),
     ...(hasBenchmark ? [signedPercent('benchmark_return'), signedPercent('benchmark_return_year')] : []),
     ratioMetricEntry('sortino', read('sortino', 'sortino_ratio'), riskFreeRate, locale),

@@ -8,6 +8,8 @@ export interface MetricEntry {
   help?: string
   /** Display text. */
   value: string
+  /** A text as wide as the value will be, while that has not arrived. */
+  room?: string
   tone?: Tone
 }
 
