@@ -94,7 +94,7 @@ test('setup replaces a running backend, and leaves it running when its download 
   expect(await client.backendResponds()).toBe(true)
 })
 
-test('a cancelled uninstall changes nothing; a confirmed one removes the backend, the login and the logs', async () => {
+test('a cancelled uninstall changes nothing; a confirmed one removes the backend and the user’s data', async () => {
   client = await launchClient({ loggedIn: true })
   const main = await client.mainWindow()
   await main.evaluate(`desktopApi.setClosePref('minimize').then(() => desktopApi.setRiskDisclosure({ 7: {} }))`)
@@ -104,6 +104,11 @@ test('a cancelled uninstall changes nothing; a confirmed one removes the backend
   await (await client.window('uninstall-confirm')).keyboard.press('Escape')
   await expect.poll(() => client.routes()).toEqual(['account-overview'])
   expect(await client.backendResponds()).toBe(true)
+
+  await client.open('/chat')
+  await main.getByRole('textbox', { name: '消息内容' }).fill('unsent')
+  const unsentTexts = join(userData(client.home), 'engine/Default/IndexedDB')
+  await expect.poll(() => existsSync(unsentTexts)).toBe(true)
 
   client.command('tray 卸载程序')
   await (
@@ -116,8 +121,9 @@ test('a cancelled uninstall changes nothing; a confirmed one removes the backend
 
   expect(await client.backendResponds()).toBe(false)
   expect(existsSync(backendRoot(client.home))).toBe(false)
-  // What remains belongs to the Chromium adapter.
-  expect(readdirSync(userData(client.home)).sort()).toEqual(['engine', 'pages-port', 'storage-key'])
+  // Chromium writes its own preferences when it ends.
+  expect(readdirSync(userData(client.home))).toEqual(['engine'])
+  expect(existsSync(unsentTexts)).toBe(false)
 })
 
 test('a client update that fails says so and leaves a working client', async () => {

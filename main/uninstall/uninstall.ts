@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { join } from 'node:path'
 import { LOGIN_KEYS } from '@/common/storage-keys'
 import type { BackendSupervisor } from '../backend/contract'
 import { getBackendRoot, tempDownloadsFolder } from '../backend/layout'
@@ -10,10 +9,8 @@ import { cleanupMacResidue, runningBundle } from './mac/residue'
 import { createCleanupRequest } from './windows/cleanup-request'
 import { launchUninstallCleanup } from './windows/launch-cleanup'
 
-/** In the per-user data folder. The rest of it is the browser engine's profile, which is still in use. */
-const USER_FILES = ['risk-disclosure.json', 'saved-credentials.json', 'auth-token.json', 'close-pref.json', 'logs']
-
-const remove = (path: string) => rm(path, { recursive: true, force: true })
+/** Retries while a program still writes into the folder. */
+const remove = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 5 })
 
 /** Returns `runUninstall`, which runs once and ends with the client's exit, or with an error on the progress page. */
 export function createUninstall(host: Host, backend: Pick<BackendSupervisor, 'stopBackendService'>) {
@@ -70,10 +67,9 @@ export function createUninstall(host: Host, backend: Pick<BackendSupervisor, 'st
     }
 
     report(70, '正在清理用户数据...')
-    // The pages keep a copy of the login token.
+    // The browser engine still runs, and may write the login token back when it ends.
     await state.uninstallProgressWindow?.clearPageStorage(LOGIN_KEYS).catch(logAndSkip('清除页面数据'))
-    for (const name of USER_FILES)
-      await remove(join(shell.app.path('userData'), name)).catch(logAndSkip(`删除 ${name} `))
+    await remove(shell.app.path('userData')).catch(logAndSkip('删除用户数据'))
     await remove(tempDownloadsFolder(shell))
 
     report(90, '正在卸载程序...')
