@@ -1,5 +1,6 @@
 import { computed, proxyRefs, toRef, watch } from 'vue'
 import { useI18n } from '@/renderer/research/foundation/i18n'
+import { useDialogs } from '@/renderer/research/foundation/kit'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { errorText, runIdOf } from '@/renderer/research/results/records/readers'
@@ -28,6 +29,7 @@ export function useDocumentActions(
 ) {
   const { kind, store } = content
   const { t } = useI18n()
+  const dialogs = useDialogs()
   const api = assetApiFor(kind)
   const state = useActionState()
 
@@ -136,8 +138,27 @@ export function useDocumentActions(
     },
   })
 
+  /** Code and parameters that no saved version holds would be gone for good. */
+  function mayReplace(): Promise<boolean> | boolean {
+    if (!store.dirty && !binding.isIncomplete && store.asset?.current_version?.modified === false) return true
+    return dialogs.confirm({
+      title: t('替换当前代码和参数？', '取代目前的程式碼和參數？', 'Replace the current code and parameters?'),
+      description: t(
+        '当前内容尚未保存为版本，替换后无法找回。',
+        '目前內容尚未儲存為版本，取代後無法復原。',
+        'The current content is not saved as a version and cannot be brought back.',
+      ),
+      confirmLabel: t('替换', '取代', 'Replace'),
+      danger: true,
+    })
+  }
+
   async function restoreAssetSnapshot(target: RestoreTarget, id: string): Promise<void> {
-    if (store.asset && props.active && !isLocked()) await restore(target, id)
+    const { assetId } = content
+    const mayRestore = () => store.asset && props.active && !isLocked() && assetId === content.assetId
+    // A repeated request was confirmed when it was sent first.
+    if (!mayRestore() || (!state.pendingRestore && !(await mayReplace()))) return
+    if (mayRestore()) await restore(target, id)
   }
 
   const runRestorable = computed(() => {

@@ -89,6 +89,29 @@ test('the binding editor follows the working copy, whatever a poll brings', asyn
   await expect.poll(() => service.asset.factor_binding, WAIT).toBeNull()
 })
 
+test('an earlier version replaces content that no version holds only after a question', async () => {
+  const versions = [{ id: 'v1', version: 1, name: '首版' }]
+  const restore = vi.spyOn(strategiesApi, 'restoreVersion').mockResolvedValue({} as never)
+  const service = showStrategy({ current_version: { version: 1, modified: true } })
+  service.versions.mockResolvedValue({ versions } as never)
+  await page.getByRole('tab', { name: '版本历史' }).click()
+  const goBack = page.getByRole('button', { name: '回退至 V1：首版' })
+  await goBack.click()
+  const question = page.getByRole('alertdialog').or(page.getByRole('dialog'))
+  await question.getByRole('button', { name: '取消' }).click()
+  expect(restore).not.toHaveBeenCalled()
+  await goBack.click()
+  await question.getByRole('button', { name: '替换' }).click()
+  await expect.poll(() => restore.mock.calls.length).toBe(1)
+
+  service.asset.current_version = { version: 1, modified: false }
+  window.dispatchEvent(new Event('yune-workspace-reconcile'))
+  await page.getByRole('tab', { name: '版本历史' }).click()
+  await expect.element(goBack).toBeEnabled()
+  await goBack.click()
+  await expect.poll(() => restore.mock.calls.length).toBe(2)
+})
+
 test('an invalid name is pointed out and never saved', async () => {
   const onDirtyChange = vi.fn()
   const service = showStrategy({}, { onDirtyChange })

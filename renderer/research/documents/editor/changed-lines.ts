@@ -3,7 +3,7 @@ import { StateEffect, StateField, type Text } from '@codemirror/state'
 import { Decoration, EditorView, type DecorationSet } from '@codemirror/view'
 
 /** Large texts that have little in common are compared roughly rather than slowly. */
-const DIFF_LIMITS = { scanLimit: 500, timeout: 50 }
+export const DIFF_LIMITS = { scanLimit: 500, timeout: 50 }
 
 const changedLine = Decoration.line({ class: 'cm-changed-line' })
 const setChangedLines = StateEffect.define<DecorationSet>()

@@ -1,6 +1,8 @@
+import { diff } from '@codemirror/merge'
 import { Annotation, Compartment, type Extension } from '@codemirror/state'
 import { EditorView, type ViewUpdate } from '@codemirror/view'
 import { normalizeNewlines } from '../source/source-positions'
+import { DIFF_LIMITS } from './changed-lines'
 import { accessExtension, indentationFor, loadLanguageMode } from './editor-extensions'
 
 const external = Annotation.define<boolean>()
@@ -62,10 +64,14 @@ export function createEditorPane({ parent, text, language, readOnly, extensions,
     setLanguage,
     setText(next: string): void {
       if (next === knownText) return
-      const isSame = normalizeNewlines(next) === normalizeNewlines(knownText)
       knownText = next
-      if (isSame) return
-      view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: next }, annotations: external.of(true) })
+      const [before, after] = [view.state.doc.toString(), normalizeNewlines(next)]
+      if (before === after) return
+      // Only what differs, so that the caret and the reading place stay.
+      const changes = diff(before, after, DIFF_LIMITS).map(({ fromA, toA, fromB, toB }) => {
+        return { from: fromA, to: toA, insert: after.slice(fromB, toB) }
+      })
+      view.dispatch({ changes, annotations: external.of(true) })
     },
     setReadOnly: (next: boolean) => view.dispatch({ effects: access.reconfigure(accessExtension(next)) }),
     toggleWrap(): void {

@@ -35,6 +35,20 @@ test('marks stand only on the text that was validated', async () => {
   expect(onEdit).toHaveBeenCalledOnce()
 })
 
+test('a text changed elsewhere moves neither the caret nor the reading place', async () => {
+  const lines = Array.from({ length: 300 }, (_, at) => `line ${at}`)
+  const { props, content } = showEditor(lines.join('\n'))
+  await content.click()
+  await userEvent.keyboard('{Control>}{End}{/Control}{Enter}mine')
+  const scroller = document.querySelector('.cm-scroller')!
+  const fromEnd = () => scroller.scrollHeight - scroller.scrollTop
+  const before = fromEnd()
+  props.modelValue = ['new', ...lines.with(150, 'changed'), 'mine'].join('\n')
+  await expect.poll(() => Math.abs(fromEnd() - before)).toBeLessThan(3)
+  await userEvent.keyboard('!')
+  expect(props.modelValue.endsWith('\nmine!')).toBe(true)
+})
+
 test('a comparison names its sides and marks the lines that differ, while the user types on', async () => {
   const { props, content } = showEditor('same\nmine\n')
   const changed = () => [...document.querySelectorAll('.cm-changed-line')].map((line) => line.textContent)

@@ -45,7 +45,8 @@ export function withShownDefaults(kind: ResearchAssetKind, market: string, param
 export function dateBoundsOf(
   kind: ResearchAssetKind,
   { period_start: start, period_end: end, frequency }: PlainObject,
+  now: Date,
 ) {
-  if (kind === 'factor') return researchDateBounds(start, end, MAX_ANALYSIS_YEARS, true)
-  return researchDateBounds(start, end, frequency === '1M' ? 1 : 10)
+  if (kind === 'factor') return researchDateBounds(start, end, MAX_ANALYSIS_YEARS, true, now)
+  return researchDateBounds(start, end, frequency === '1M' ? 1 : 10, false, now)
 }

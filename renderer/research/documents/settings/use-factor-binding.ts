@@ -39,7 +39,7 @@ export type FactorBindingEditor = ReturnType<typeof useFactorBinding>
 
 /** A strategy's choice of a factor and then of one of its versions. Only the second choice changes the binding. */
 export function useFactorBinding(
-  content: Pick<DocumentContent, 'kind' | 'market' | 'store'>,
+  content: Pick<DocumentContent, 'kind' | 'assetId' | 'market' | 'store'>,
   isActive: () => boolean,
   write: (binding: FactorBinding | null) => void,
 ) {
@@ -48,9 +48,17 @@ export function useFactorBinding(
   const error = ref('')
   const reportError = (text: string) => (error.value = text)
 
-  const isShown = computed(
-    () => content.kind === 'strategy' && (!!store.baselineConfig?.binding || factorId.value !== ''),
+  const hasFactor = computed(() => !!store.baselineConfig?.binding || factorId.value !== '')
+  /** The strategy whose factor has been shown: once unbound, another one can still be bound. */
+  const shownFor = ref('')
+  watch(
+    hasFactor,
+    (has) => {
+      if (has) shownFor.value = content.assetId
+    },
+    { immediate: true, flush: 'sync' },
   )
+  const isShown = computed(() => content.kind === 'strategy' && (hasFactor.value || shownFor.value === content.assetId))
   const versionId = computed(
     () => (store.binding?.factor_id === factorId.value && store.binding.factor_version_id) || '',
   )

@@ -1,5 +1,6 @@
 import { computed, proxyRefs } from 'vue'
 import { useI18n } from '@/renderer/research/foundation/i18n'
+import { useBeijingDay } from '@/renderer/research/foundation/today'
 import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { mergeParameterIssues, type ParameterIssue } from '@/renderer/research/results/parameters/parameter-issues'
 import {
@@ -19,6 +20,8 @@ export type ParameterForm = ReturnType<typeof useParameterForm>
 export function useParameterForm(content: DocumentContent, write: (parameters: PlainObject) => void) {
   const { kind, store } = content
   const { t, locale } = useI18n()
+  const day = useBeijingDay()
+  const now = computed(() => new Date(`${day.value}T12:00+08:00`))
 
   /** A shown default is checked like a real value, and written with the next edit or run, never on opening. */
   const parameters = computed(() => withShownDefaults(kind, content.market, content.parameters))
@@ -43,7 +46,7 @@ export function useParameterForm(content: DocumentContent, write: (parameters: P
       store.asset?.config_revision === store.configRevision &&
       jsonEqual(content.parameters, store.baselineConfig?.parameters)
     return mergeParameterIssues(
-      validate(parameters.value, content.market),
+      validate(parameters.value, content.market, now.value),
       isAsChecked && serviceVerdict.value.diagnostics,
     )
   })
@@ -80,7 +83,7 @@ export function useParameterForm(content: DocumentContent, write: (parameters: P
     issues,
     otherIssues,
     isConfirmed: computed(() => serviceVerdict.value.isConfirmed),
-    dateBounds: computed(() => dateBoundsOf(kind, values.value)),
+    dateBounds: computed(() => dateBoundsOf(kind, values.value, now.value)),
     errorOf,
     textOf: (name: string) => String(values.value[name] ?? ''),
     setField: (name: string, value: unknown) => write(withField(kind, parameters.value, name, value)),

@@ -128,6 +128,36 @@ test('a write made elsewhere replaces a clean copy and conflicts with a changed 
   expect(store).toMatchObject({ title: '别处的', dirty: false, failure: null, configRevision: 5 })
 })
 
+test('overwriting a newer version keeps what was changed there and not here', async () => {
+  const { service, store } = await openStore(
+    fakeAssetService('factor', { description: '旧', parameters: { backtest: { fee: 1, slippage: 1 }, window: 20 } }),
+  )
+  Object.assign(store, { code: 'mine', parameters: { backtest: { fee: 2, slippage: 1 }, window: 20 } })
+  service.writeSource('theirs')
+  const changed = { title: '别处的', parameters: { backtest: { fee: 3, slippage: 4 }, window: 30 }, config_revision: 2 }
+  Object.assign(service.asset, changed)
+  await store.sync()
+  store.rebase()
+  expect(store).toMatchObject({
+    code: 'mine',
+    title: '别处的',
+    description: '旧',
+    parameters: { backtest: { fee: 2, slippage: 4 }, window: 30 },
+  })
+  expect(await store.save()).toBe(true)
+})
+
+test('while an edit is being checked, the service is asked every second', async () => {
+  const { service, store } = await openStore(fakeAssetService('factor', { validation: { status: 'pending' } }))
+  await vi.advanceTimersByTimeAsync(900)
+  expect(service.get).not.toHaveBeenCalled()
+  service.asset.validation = { status: 'valid' }
+  await vi.advanceTimersByTimeAsync(100)
+  expect(store.asset?.validation?.status).toBe('valid')
+  await vi.advanceTimersByTimeAsync(1900)
+  expect(service.get).toHaveBeenCalledTimes(1)
+})
+
 test('a response without revisions is neither a save nor a newer document', async () => {
   const { service, store } = await openStore()
   const empty = {} as typeof service.asset

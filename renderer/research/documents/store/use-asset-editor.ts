@@ -10,14 +10,18 @@ import {
   createWorkingCopy,
   emptyContent,
   hasSameRevisions,
+  isBeingChecked,
   isOlderThanCopy,
   meetSnapshot,
+  rebaseEdits,
   rebaseOn,
   replaceWith,
   revertToBaseline,
 } from './working-copy'
 
 const POLL_INTERVAL_MS = { factor: 2000, strategy: 5000 }
+/** While the service checks an edit: nothing can run before. */
+const CHECK_INTERVAL_MS = 1000
 const RECONCILE_EVENT = 'yune-workspace-reconcile'
 
 /** The working copy of one factor or strategy. It never saves by itself; a disabled store neither reads nor polls. */
@@ -100,10 +104,10 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     copy.failure = null
   }
 
-  /** Keeps the working copy; the next save overwrites the conflicting version. */
+  /** Keeps the user's edits; the next save overwrites them in the conflicting version. */
   function rebase(): void {
     if (!copy.conflict) return
-    rebaseOn(copy, copy.conflict)
+    rebaseEdits(copy, copy.conflict)
     copy.failure = null
   }
 
@@ -121,9 +125,12 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
       else void (copy.asset ? sync() : load())
 
       if (!id || !isEnabled) return
-      const poller = createVisibilityPoller({ read: poll, delay: () => POLL_INTERVAL_MS[kind], immediate: false })
+      const delay = () => (isBeingChecked(copy) ? CHECK_INTERVAL_MS : POLL_INTERVAL_MS[kind])
+      const poller = createVisibilityPoller({ read: poll, delay, immediate: false })
+      const stopWatching = watch(() => isBeingChecked(copy), poller.reschedule)
       window.addEventListener(RECONCILE_EVENT, poller.invalidate)
       onCleanup(() => {
+        stopWatching()
         poller.dispose()
         window.removeEventListener(RECONCILE_EVENT, poller.invalidate)
       })

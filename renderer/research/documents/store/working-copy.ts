@@ -4,6 +4,7 @@ import type { FactorBinding } from '@/renderer/research/foundation/records/facto
 import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { mergeParametersDraft } from '@/renderer/research/results/parameters/parameter-values'
 import { cloneJson, jsonEqual } from '@/renderer/research/results/records/readers'
+import { isRecord } from '@/renderer/utils/values'
 
 export interface AssetConfig {
   title: string
@@ -119,6 +120,26 @@ export function rebaseOn(copy: WorkingCopy, snapshot: ResearchAsset): void {
   copy.sentConfig = null
 }
 
+/** Makes the snapshot the baseline. The code stays the user's; of the configuration only what the user has changed. */
+export function rebaseEdits(copy: WorkingCopy, snapshot: ResearchAsset): void {
+  const [own, before] = [configOf(copy), copy.baselineConfig]
+  rebaseOn(copy, snapshot)
+  const newer = copy.baselineConfig!
+  if (!before) return
+  for (const key of ['title', 'description', 'binding'] as const) {
+    if (jsonEqual(own[key], before[key])) Object.assign(copy, { [key]: newer[key] })
+  }
+  copy.parameters = withNewer(own.parameters, before.parameters, newer.parameters) as PlainObject
+}
+
+function withNewer(own: unknown, before: unknown, newer: unknown): unknown {
+  if (jsonEqual(own, before)) return newer
+  if (!isRecord(own) || !isRecord(before) || !isRecord(newer)) return own
+  const keys = new Set([...Object.keys(newer), ...Object.keys(own)])
+  const entries = [...keys].map((key) => [key, withNewer(own[key], before[key], newer[key])])
+  return Object.fromEntries(entries.filter(([, value]) => value !== undefined))
+}
+
 export function revertToBaseline(copy: WorkingCopy): void {
   copy.pendingSource = null
   copy.sentConfig = null
@@ -164,6 +185,15 @@ export function meetSnapshot(copy: WorkingCopy, snapshot: ResearchAsset): void {
 
 export const hasSameRevisions = (copy: WorkingCopy, snapshot: ResearchAsset): boolean =>
   snapshot.source_revision === copy.sourceRevision && snapshot.config_revision === copy.configRevision
+
+/** The service has not confirmed the saved source or parameters yet. */
+export function isBeingChecked({ asset, configRevision }: WorkingCopy): boolean {
+  const parameters = asset?.parameter_validation
+  const areParametersSettled = parameters?.config_revision === configRevision && isSettled(parameters.status)
+  return (!!parameters && !areParametersSettled) || (!!asset?.validation && !isSettled(asset.validation.status))
+}
+
+const isSettled = (status: string) => status === 'valid' || status === 'invalid'
 
 export const isOlderThanCopy = (copy: WorkingCopy, snapshot: ResearchAsset): boolean =>
   snapshot.source_revision < copy.sourceRevision || snapshot.config_revision < copy.configRevision

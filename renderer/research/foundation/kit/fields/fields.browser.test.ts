@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { h, ref } from 'vue'
+import { h, reactive, ref } from 'vue'
 import { DateInput, Dialog, Input, NumberInput, Select } from '..'
 import { renderInResearch } from '../testing/helpers'
 import SearchableSelect from './SearchableSelect.vue'
@@ -68,6 +68,34 @@ test('the arrow keys go round in a list with a search, and a press beside the di
   expect(isOpen.value).toBe(true)
   await pressBeside()
   expect(isOpen.value).toBe(false)
+})
+
+test('Enter in a searched list chooses neither "none" by itself nor from the results of an earlier text', async () => {
+  const state = reactive({ value: 'far', query: '', loading: false })
+  const onValueChange = vi.fn()
+  const options = [
+    { value: '', label: '不绑定' },
+    { value: 'near', label: '近处' },
+  ]
+  const onQueryChange = (query: string) => Object.assign(state, { query, loading: query !== '' })
+  renderInResearch(
+    () => () => h(SearchableSelect, { 'aria-label': '因子', ...state, options, onQueryChange, onValueChange }),
+  )
+  const field = page.getByRole('combobox', { name: '因子' })
+  await field.click()
+  await expect.element(page.getByRole('option', { name: '近处' })).toBeVisible()
+  await userEvent.keyboard('{Enter}')
+  await field.fill('量价')
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  expect(onValueChange).not.toHaveBeenCalled()
+  state.loading = false
+  await userEvent.keyboard('{Enter}')
+  expect(onValueChange.mock.calls).toEqual([['near']])
+
+  await field.click()
+  await expect.element(page.getByRole('option', { name: '近处' })).toBeVisible()
+  await userEvent.keyboard('{ArrowDown}{ArrowUp}{Enter}')
+  expect(onValueChange).toHaveBeenLastCalledWith('')
 })
 
 test('a select distinguishes an empty option from no selection', async () => {
