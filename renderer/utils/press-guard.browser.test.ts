@@ -72,3 +72,12 @@ test('a held key presses once, also when it has moved the focus, and still types
   await userEvent.keyboard('{Enter>3/}')
   expect(text.value).toBe('\n\n\n')
 })
+
+test('a press reaches its control, not the row, when the field that it leaves closes and moves the page', async () => {
+  show('<div name="row"><textarea rows="6"></textarea><br><button name="run">运行</button><p>说明</p></div>')
+  const field = list.querySelector('textarea')!
+  field.addEventListener('blur', () => field.remove())
+  field.focus()
+  await named('run').click()
+  expect(presses).toEqual(['run', 'row'])
+})

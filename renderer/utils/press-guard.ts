@@ -1,6 +1,7 @@
 /**
  * Makes a double click one click and a held key one press, on the whole page. Their repeats hit whatever has moved under
  * the pointer or taken the focus meanwhile: the next row's delete button, or the confirmation that the first press opened.
+ * A press whose control moves away before the pointer is up still reaches that control.
  *
  * Only `click` events are dropped. Text selection, charts, editors, trees and dividers rely on the other mouse events.
  */
@@ -17,6 +18,9 @@ const BACKDROP = '.dialog-mask, [data-ui="dialog-backdrop"]'
 const TEXT_FIELD =
   'textarea, [contenteditable]:not([contenteditable="false"]), ' +
   'input:not([type="button"], [type="submit"], [type="reset"], [type="checkbox"], [type="radio"], [type="range"])'
+
+/** A pointer that moves farther while it is down has left its control on purpose. */
+const POINTER_REST_PX = 5
 
 const closest = (target: EventTarget | null, selector: string) =>
   target instanceof Element ? target.closest(selector) : null
@@ -35,15 +39,43 @@ const isControl = (target: EventTarget | null) =>
   target instanceof Element &&
   (target.matches(BACKDROP) || (closest(target, CONTROL) !== null && closest(target, TEXT_FIELD) === null))
 
+/** The control that the pointer went down on, and where both were. */
+let aim: { control: WeakRef<HTMLElement>; top: number; left: number; x: number; y: number } | undefined
+
+function onPointerDown({ target, clientX: x, clientY: y }: PointerEvent): void {
+  pointerPresses += 1
+  const control = closest(target, CONTROL)
+  aim = undefined
+  if (!(control instanceof HTMLElement) || closest(target, TEXT_FIELD)) return
+  const { top, left } = control.getBoundingClientRect()
+  aim = { control: new WeakRef(control), top, left, x, y }
+}
+
+/**
+ * The control that has moved away from under a resting pointer, as when the press took the focus from a field that closes
+ * then. The browser gives such a click to whatever holds both places.
+ */
+function missedControl({ target, clientX, clientY }: MouseEvent): HTMLElement | undefined {
+  const control = aim?.control.deref()
+  if (!aim || !control?.isConnected || control.contains(target as Node)) return undefined
+  const { top, left } = control.getBoundingClientRect()
+  const hasMoved = top !== aim.top || left !== aim.left
+  return hasMoved && Math.hypot(clientX - aim.x, clientY - aim.y) < POINTER_REST_PX ? control : undefined
+}
+
 function onClick(event: MouseEvent): void {
   const { detail, target } = event
-  const rapid = closest(target, RAPID) !== null
+  const missed = detail > 0 ? missedControl(event) : undefined
+  aim = undefined
+  const reached = missed ?? target
+  const rapid = closest(reached, RAPID) !== null
   const isSameSeries = detail > pressed.detail && pointerPresses - pressed.at === detail - pressed.detail
-  if (detail > 1 && isSameSeries && !(pressed.rapid && rapid)) drop(event)
+  if (detail > 1 && isSameSeries && !(pressed.rapid && rapid)) return drop(event)
   // Later clicks of a series are judged by the one that came through, so a rapid control never excuses another one.
-  else if (detail > 0 && isControl(target)) {
-    pressed = { at: pointerPresses, detail, rapid }
-  }
+  if (detail > 0 && isControl(reached)) pressed = { at: pointerPresses, detail, rapid }
+  if (!missed) return
+  drop(event)
+  missed.click()
 }
 
 /** What had the focus when the key went down. Held weakly, since it may have left the page with a whole panel. */
@@ -66,7 +98,7 @@ function takesRepeats(key: string, target: EventTarget | null): boolean {
 
 /** Call it before anything else listens at the window. */
 export function guardPresses(): void {
-  window.addEventListener('pointerdown', () => (pointerPresses += 1), true)
+  window.addEventListener('pointerdown', onPointerDown, true)
   window.addEventListener('click', onClick, true)
   window.addEventListener('keydown', onKeyDown, true)
 }
