@@ -1,9 +1,11 @@
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { loadHighlighter } from '@/renderer/utils/libraries/highlighter'
 import { renderAnalysisStreamHtml } from './analysis-field'
 import { renderDecisionsTable } from './decisions'
 import { renderAnalysisHtml } from './render-analysis'
 
 vi.mock('@/renderer/shell/http', () => ({}))
+beforeAll(loadHighlighter)
 
 const words = (html: string) => html.replace(/(<[^>]+>|\s)+/g, ' ').trim()
 const BUY = { action: 'BUY_OPEN', symbol: 'AU', amount: '1234567.50', remark: "it's **低**, isn't it" }
@@ -19,6 +21,12 @@ test.each([
     '先 观望 hold AG 数量 3 笔 后',
   ],
   ['an unquoted analysis', '{analysis: 无\n<i>', '{analysis: 无 &lt;i&gt;'],
+  ['a long order id', '{"analysis": {"id": 1234567890123456789}}', '{ &quot;id&quot; : 1234567890123456789 }'],
+  [
+    'a long order id in a decision',
+    '{"analysis": "撤单", "decisions": [{"remark": 1234567890123456789}]}',
+    '撤单 - #1 数量 笔 1234567890123456789',
+  ],
   [
     'a long analysis',
     JSON.stringify({ analysis: '长'.repeat(7000), decisions: BUY }),

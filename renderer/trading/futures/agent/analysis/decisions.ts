@@ -1,5 +1,6 @@
 import { recordOf, type Fields } from '@/renderer/trading/api/fields'
 import { escapeHtml } from '@/renderer/utils/escape-html'
+import { exactText } from '../markdown/exact-json'
 
 /** One proposed trade: `action`, `symbol`, `amount` and `remark` in any letter case, and any further keys. */
 type AgentDecision = Fields
@@ -28,8 +29,7 @@ const element = (tag: string, classes: string, html = '') => `<${tag} class="${c
 function fieldText(decision: AgentDecision, name: string): string {
   const keys = Object.keys(decision)
   const key = keys.includes(name) ? name : keys.find((each) => each.toLowerCase() === name.toLowerCase())
-  const value = key === undefined ? '' : (decision[key] ?? '')
-  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+  return key === undefined ? '' : exactText(decision[key] ?? '')
 }
 
 function sideOfAction(word: string) {

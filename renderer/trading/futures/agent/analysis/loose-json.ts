@@ -1,6 +1,7 @@
 import { type Fields } from '@/renderer/trading/api/fields'
 import { isRecord, parseJson } from '@/renderer/utils/values'
 import { unescapeSseString } from '../markdown/escapes'
+import { parseExactJson } from '../markdown/exact-json'
 
 export interface AnalysisResult {
   analysis?: unknown
@@ -18,7 +19,7 @@ function normalizeRelaxedJsonLike(text: string): string {
 }
 
 /** Strict JSON is tried first, because the repairs would damage apostrophes in its strings. */
-export const parseRelaxedJson = (text: string) => parseJson(text) ?? parseJson(normalizeRelaxedJsonLike(text))
+export const parseRelaxedJson = (text: string) => parseExactJson(text) ?? parseExactJson(normalizeRelaxedJsonLike(text))
 
 /** Falls back to collecting whatever key-value pairs can be recognised. */
 function parseLooseDecisionObject(text: string): Fields | undefined {
@@ -26,7 +27,7 @@ function parseLooseDecisionObject(text: string): Fields | undefined {
   if (isRecord(parsed)) return parsed
   const pairs = [...text.matchAll(LOOSE_PAIR)].map(([, , key, literal, number, doubleQuoted, singleQuoted]) => {
     if (literal) return [key, parseJson(literal)]
-    return [key, number ? Number(number) : (doubleQuoted ?? singleQuoted)]
+    return [key, number ?? doubleQuoted ?? singleQuoted]
   })
   return pairs.length > 0 ? Object.fromEntries(pairs) : undefined
 }

@@ -1,5 +1,6 @@
 import { escapeHtml } from '@/renderer/utils/escape-html'
 import { isRecord } from '@/renderer/utils/values'
+import { exactText } from '../markdown/exact-json'
 import { highlightTags, renderMarkdownFragment, withLineBreaks } from '../markdown/render'
 import { analysisBlock, renderAnalysisFieldHtml, renderAnalysisText } from './analysis-field'
 import { decisionBlock, renderDecisionsTable } from './decisions'
@@ -11,8 +12,7 @@ const HISTORY_TAG = /\n?\[[\w\u4e00-\u9fa5 \t-]+\]/g
 
 /** "" when the result holds nothing to show. */
 function renderStructuredAnalysis({ analysis, decisions }: AnalysisResult): string {
-  const text = analysis && typeof analysis === 'object' ? JSON.stringify(analysis) : String(analysis ?? '')
-  const analysisHtml = renderAnalysisText(text)
+  const analysisHtml = renderAnalysisText(exactText(analysis ?? ''))
   const decisionsHtml = renderDecisionsTable(Array.isArray(decisions) ? decisions : [decisions].filter(isRecord))
   return decisionsHtml ? decisionBlock(analysisHtml, decisionsHtml) : analysisHtml
 }

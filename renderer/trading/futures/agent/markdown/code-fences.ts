@@ -1,5 +1,5 @@
-import { parseJson } from '@/renderer/utils/values'
 import { findFirstUnescapedChar, unescapeSkillCodeQuotedContent, unescapeSseString } from './escapes'
+import { exactText, parseExactJson } from './exact-json'
 
 export const FENCE = '```'
 
@@ -46,9 +46,9 @@ export function fenceJsonAndArraysInMarkdownText(text: string): string {
     }
     const end = findBalancedJsonEnd(text, start) + 1
     const piece = text.slice(start, end)
-    const value = end > 0 && !/^\[\s*\]$/.test(piece) ? parseJson(piece) : undefined
+    const value = end > 0 && !/^\[\s*\]$/.test(piece) ? parseExactJson(piece) : undefined
     if (value === undefined) continue
-    result += text.slice(copied, start) + fencedBlock('json', JSON.stringify(value, null, 2))
+    result += text.slice(copied, start) + fencedBlock('json', exactText(value, 2))
     copied = end
     marks.lastIndex = end
   }

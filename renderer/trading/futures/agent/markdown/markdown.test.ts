@@ -26,6 +26,15 @@ test.each([
 test.each([
   [unescapeSseString, String.raw`\\n\u4e70\\u{1F600}\u{110000}\"`, '\n买😀\\u{110000}"'],
   [fenceJsonAndArraysInMarkdownText, '前{"a":"}"}后', `前${block('json', '{\n  "a": "}"\n}')}后`],
+  [
+    fenceJsonAndArraysInMarkdownText,
+    '{"order":1234567890123456789,"price":[3500.50,-1E2,7],"name":"\\u4e701.50"}',
+    block(
+      'json',
+      '{\n  "order": 1234567890123456789,\n  "price": [\n    3500.50,\n    -1E2,\n    7\n  ],\n  "name": "买1.50"\n}',
+    ),
+  ],
+  [fenceJsonAndArraysInMarkdownText, '[2026-01-05]', '[2026-01-05]'],
   [fenceJsonAndArraysInMarkdownText, '[tag [1]]', `[tag ${block('json', '[\n  1\n]')}]`],
   [fenceJsonAndArraysInMarkdownText, '[] ```\n{"a":1}\n``` [1, 2', '[] ```\n{"a":1}\n``` [1, 2'],
   [buildSkillLogMarkdownStream, String.raw`run(code="a\nprint(\"b`, `run(${block('python', 'a\nprint("b')}`],
@@ -42,6 +51,10 @@ test('a finished log shows its table, code and tags, but no markup, link or imag
   expect(html).toMatch(/<div class="md-table-wrap"><table>[^]*<td>2<\/td>[^]*<\/table><\/div>\n<p>后文/)
   expect(html).toContain('<pre class="hljs"><code><span class="hljs-keyword">import</span>')
   expect(html).not.toMatch(/<a |<img|unfin/)
+})
+
+test('codes and quotes stay as the agent wrote them', () => {
+  expect(renderLogHtml('玉米(C)2605 +-1 ... "多"', undefined, false)).toContain('玉米(C)2605 +-1 ... &quot;多&quot;')
 })
 
 test("the user's text stays text, apart from its images", () => {

@@ -33,7 +33,6 @@ export function createMarkdownRenderer({ html = false, linkify = false } = {}) {
     html,
     linkify,
     breaks: true,
-    typographer: true,
     highlight: (code, word) => `<pre class="hljs"><code>${highlightCode(code, word)}</code></pre>`,
   })
   renderer.validateLink = () => false

@@ -1,6 +1,7 @@
 import { textOf, type Fields } from '@/renderer/trading/api/fields'
 import type { ServerSentEvent } from '@/renderer/utils/server-sent-events'
-import { isRecord, parseJson } from '@/renderer/utils/values'
+import { isRecord } from '@/renderer/utils/values'
+import { exactText, parseExactJson } from '../markdown/exact-json'
 
 export interface AgentStreamEvent {
   /** "started", "log", "analysis", "done", "error" or any other word. */
@@ -21,8 +22,7 @@ const optionalText = (value: unknown) => textOf(value).trim() || undefined
 
 function payloadText(fields: Fields): string {
   const whole = 'analysis' in fields || 'decisions' in fields ? fields : ''
-  const payload = PAYLOAD_KEYS.map((key) => fields[key]).find((value) => value != null) ?? whole
-  return typeof payload === 'string' ? payload : JSON.stringify(payload)
+  return exactText(PAYLOAD_KEYS.map((key) => fields[key]).find((value) => value != null) ?? whole)
 }
 
 /** Undefined for a frame that says nothing. Data that is no JSON object is text to show. */
@@ -31,7 +31,7 @@ export function readAgentEvent({
   data,
 }: Pick<ServerSentEvent, 'event' | 'data'>): AgentStreamEvent | undefined {
   if (data === '' || data === '[DONE]') return undefined
-  const parsed = parseJson(data)
+  const parsed = parseExactJson(data)
   const fields: Fields = isRecord(parsed) ? parsed : { content: typeof parsed === 'string' ? parsed : data }
   // The event-stream format calls an unnamed event "message".
   const fallbackType = name === 'message' ? 'analysis' : name
