@@ -2,13 +2,18 @@ import { afterEach, beforeEach, expect, test, vi, type Mock } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
 import { httpGet } from '@/renderer/shell/http'
 import type { AgentMessage } from '@/common/bridge'
+import { readAgentEvent } from './stream/events'
 import { playAgentService } from './testing/agent-service'
 import { useAgentMessages } from './use-agent-messages'
 import { useStrategyChat } from './use-strategy-chat'
 import { useChatHistory } from './use-chat-history'
 import { useChatSending } from './use-chat-sending'
 
-vi.mock('@/renderer/shell/http', () => ({ httpGet: vi.fn(), resolveBaseUrl: () => 'http://agent' }))
+vi.mock('@/renderer/shell/http', () => ({
+  httpGet: vi.fn(),
+  resolveBaseUrl: () => 'http://agent',
+  isHttpRequestError: () => false,
+}))
 vi.mock('@/renderer/shell/auth/session', () => ({ getToken: () => 'token', getUserId: () => '7' }))
 
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
@@ -98,6 +103,11 @@ test.each([
   await chat.ask('问', events)
   await chat.end()
   expect(chat.shown()).toEqual(['问', ...contents].map((text) => `1${text}`))
+})
+
+test('a logged object keeps every digit', () => {
+  const data = '{"type":"log","content":{"id":1234567890123456789}}'
+  expect(readAgentEvent({ event: 'message', data })?.text).toBe('{"id":1234567890123456789}')
 })
 
 test('the cards of a step are linked across the columns by one colour', async () => {
@@ -217,6 +227,26 @@ test('the poll keeps a streamed turn until it is stored, and ends with the panel
   expect(chat.shown()).toEqual(['1问1', '1答1', '2问2', '2答2'])
   scope.stop()
   expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a poll reads on until it meets a known chat, but only one page while none is known', async () => {
+  const history = Array.from({ length: 12 }, (_, at) => stored(at + 1))
+  const pagesOf = (count: number) => [
+    history.slice(count - 5, count),
+    history.slice(Math.max(0, count - 10), count - 5),
+  ]
+  vi.mocked(httpGet).mockRejectedValueOnce(new Error())
+  const chat = openChat()
+  pages = pagesOf(5)
+  await pass(12_000)
+  expect(chat.reads.failure).toBe('')
+  for (const { id } of history.slice(5)) {
+    await chat.ask(`问${id}`, ['甲'])
+    await chat.end()
+  }
+  pages = pagesOf(12)
+  await pass(12_000)
+  expect(chat.shown()).toEqual(history.flatMap(({ id }) => [`${id}问${id}`, `${id}答${id}`]))
 })
 
 test('a stored chat replaces one turn of a repeated question, and the attempt that failed before it', async () => {

@@ -1,6 +1,10 @@
 import { until } from '@vueuse/core'
 import { nextTick, type Ref } from 'vue'
-import { fetchStrategyChats, type StrategyChat } from '@/renderer/trading/api/live-strategy/agent-chat-api'
+import {
+  fetchStrategyChats,
+  type StrategyChat,
+  type StrategyChatPage,
+} from '@/renderer/trading/api/live-strategy/agent-chat-api'
 import { describeRequestError } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { useLatest } from '@/renderer/utils/use-latest'
@@ -23,16 +27,21 @@ export function useChatHistory(
   scroll: Pick<AgentScroll, 'shouldFollowChatBottom' | 'scrollToBottom' | 'keepPosition'>,
   isSending: Readonly<Ref<boolean>>,
 ) {
-  /** The chats themselves are in `messages`. */
-  const reads = useListState(undefined, (error) => describeRequestError(error, '加载对话记录失败'))
+  /** How many chats have been read; they themselves are in `messages`. */
+  const reads = useListState(0, (error) => describeRequestError(error, '加载对话记录失败'))
   const latest = useLatest()
   let loadedChats: StrategyChat[] = []
+  /** Whether the latest exchanges have ever been read. */
+  let isLoaded = false
   let historyPageNo = 1
   let hasMoreHistory = true
 
   const pageQuery = (pageNo: number) => ({ productStrategyId, pageNo, pageSize: historyPageSize })
+  const hasOlder = ({ items, totalPages }: StrategyChatPage, pageNo: number) =>
+    items.length > 0 && (totalPages > 0 ? pageNo < totalPages : items.length >= historyPageSize)
   // Each new exchange shifts the pages, so they overlap.
-  const notLoaded = (chats: StrategyChat[]) => chats.filter((chat) => !loadedChats.some(({ id }) => id === chat.id))
+  const without = (known: StrategyChat[], chats: StrategyChat[]) =>
+    chats.filter((chat) => !known.some(({ id }) => id === chat.id))
 
   function prepend(chats: StrategyChat[]) {
     loadedChats = [...chats, ...loadedChats]
@@ -40,14 +49,15 @@ export function useChatHistory(
   }
 
   async function readPage(pageNo: number, signal: AbortSignal): Promise<void> {
-    const { items, totalPages } = await fetchStrategyChats(pageQuery(pageNo), { signal })
+    const page = await fetchStrategyChats(pageQuery(pageNo), { signal })
     if (isSending.value) await until(isSending).toBe(false)
     signal.throwIfAborted()
+    isLoaded = true
     historyPageNo = pageNo
-    hasMoreHistory = items.length > 0 && (totalPages > 0 ? pageNo < totalPages : items.length >= historyPageSize)
-    const chats = notLoaded(items)
+    hasMoreHistory = hasOlder(page, pageNo)
+    const chats = without(loadedChats, page.items)
     // Nothing would change, so no further scroll would ask for the next page.
-    if (chats.length === 0 && hasMoreHistory && pageNo < totalPages) return readPage(pageNo + 1, signal)
+    if (chats.length === 0 && hasMoreHistory && pageNo < page.totalPages) return readPage(pageNo + 1, signal)
     await scroll.keepPosition(() => prepend(chats))
     if (pageNo === 1) scroll.scrollToBottom(true)
   }
@@ -55,20 +65,41 @@ export function useChatHistory(
   const loadPage = (pageNo: number) =>
     reads.load(
       (signal) => readPage(pageNo, signal),
-      () => undefined,
+      () => loadedChats.length,
     )
+
+  /** The exchanges since the latest known one, oldest first. They may fill more than one page. */
+  async function readNewer(signal: AbortSignal): Promise<StrategyChat[]> {
+    let newer: StrategyChat[] = []
+    for (let pageNo = 1; ; pageNo++) {
+      const page = await fetchStrategyChats(pageQuery(pageNo), { signal, ...POLL_LIMIT })
+      signal.throwIfAborted()
+      const unknown = without(loadedChats, page.items)
+      const added = without(newer, unknown)
+      newer = [...added, ...newer]
+      const meetsKnown = unknown.length < page.items.length || added.length === 0
+      if (!isLoaded || meetsKnown || !hasOlder(page, pageNo)) return newer
+    }
+  }
+
+  async function append(chats: StrategyChat[]) {
+    const wasFollowing = scroll.shouldFollowChatBottom.value
+    setMessages(withNewChats(messages.value, loadedChats.length, chats))
+    loadedChats = [...loadedChats, ...chats]
+    await nextTick()
+    if (wasFollowing) scroll.scrollToBottom(true)
+  }
 
   async function refreshLatest() {
     if (reads.loading || isSending.value) return
     try {
-      const page = await latest((signal) => fetchStrategyChats(pageQuery(1), { signal, ...POLL_LIMIT }))
-      const chats = notLoaded(page?.items ?? [])
-      if (chats.length === 0 || isSending.value) return
-      const wasFollowing = scroll.shouldFollowChatBottom.value
-      setMessages(withNewChats(messages.value, loadedChats.length, chats))
-      loadedChats = [...loadedChats, ...chats]
-      await nextTick()
-      if (wasFollowing) scroll.scrollToBottom(true)
+      const newer = await latest(readNewer)
+      if (!newer || isSending.value) return
+      const chats = without(loadedChats, newer)
+      if (chats.length > 0) await append(chats)
+      // These are the chats that the first read, which failed, was to bring.
+      if (!isLoaded) reads.show(loadedChats.length)
+      isLoaded = true
     } catch (error) {
       console.error('refresh latest firmoffer chats failed:', error)
     }
