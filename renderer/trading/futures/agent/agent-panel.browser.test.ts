@@ -52,3 +52,45 @@ test('while the agent replies, the input keeps the focus, and another Enter does
   await expect.element(input).toHaveValue('')
   expect(stopAgentReply).not.toHaveBeenCalled()
 })
+
+test('while the agent replies, the user can read, and select text in a linked card', async () => {
+  let body!: ReadableStreamDefaultController<Uint8Array>
+  playAgentService(async () => new Response(new ReadableStream({ start: (controller) => (body = controller) })))
+  render(AgentAssistantPanel, { props: { visible: true }, global: { stubs: { transition: false } } })
+  await page.getByRole('textbox', { name: '向助手提问' }).fill('甲')
+  await userEvent.keyboard('{Enter}')
+  const conversation = page.getByRole('region', { name: '对话' })
+  const column = conversation.element()
+  const reply = async (event: object, pauseMs = 100) => {
+    body.enqueue(new TextEncoder().encode(`data: ${JSON.stringify(event)}\n\n`))
+    await new Promise((later) => setTimeout(later, pauseMs))
+  }
+  const fromEnd = () => column.scrollHeight - column.clientHeight - column.scrollTop
+  const scrollBy = async (distance: number) => {
+    column.scrollBy(0, distance)
+    await new Promise((later) => setTimeout(later, 100))
+  }
+
+  for (const event of REPLY.slice(0, 2)) await reply(event)
+  for (let piece = 0; piece < 60; piece++) await reply({ type: 'analysis', content: '行情。\n\n' }, 15)
+  await reply({ type: 'analysis', content: '行情。' })
+  expect(fromEnd()).toBeLessThan(2)
+  // The beginning of a smooth scroll.
+  await scrollBy(-5)
+  const { scrollTop } = column
+  await reply({ type: 'analysis', content: '行情。\n\n'.repeat(20) })
+  expect(column.scrollTop).toBe(scrollTop)
+  await scrollBy(10_000)
+  await reply({ type: 'analysis', content: '行情。\n\n'.repeat(20) })
+  expect(fromEnd()).toBeLessThan(2)
+
+  const card = conversation.getByRole('article').first()
+  const text = conversation.getByText('读取行情')
+  getSelection()!.selectAllChildren(text.element())
+  // The end of the drag that has selected it.
+  text.element().dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  await expect.element(card).not.toHaveClass('selected')
+  getSelection()!.removeAllRanges()
+  await text.click()
+  await expect.element(card).toHaveClass('selected')
+})

@@ -1,4 +1,4 @@
-import { useResizeObserver } from '@vueuse/core'
+import { useEventListener, useResizeObserver } from '@vueuse/core'
 import { nextTick, onScopeDispose, ref, type Ref } from 'vue'
 import type { ExecutionBoxItem } from './flow/flow-items'
 
@@ -12,45 +12,78 @@ type Column = Readonly<Ref<HTMLElement | null>>
 
 export type AgentScroll = ReturnType<typeof useAgentScroll>
 
-const isNearBottom = (column: HTMLElement) =>
-  column.scrollHeight - column.scrollTop - column.clientHeight <= NEAR_BOTTOM_PX
+/** A column follows its end until the user scrolls up, and again once the user is back near the end. */
+function useFollowing(columnRef: Column) {
+  const shouldFollow = ref(true)
+  let lastTop = 0
+  /** The end in the last frame, without the piece of a reply that has arrived since. */
+  let seenEnd = 0
+  /** The end when the present scroll began: the reply may grow on while a smooth scroll is on its way there. */
+  let goal = 0
+  let isScrolling = false
+  const endOf = (column: HTMLElement) => column.scrollHeight - column.clientHeight
+  useEventListener(columnRef, 'scrollend', () => (isScrolling = false))
+
+  return {
+    shouldFollow,
+    scrollToEnd(force: boolean) {
+      const column = columnRef.value
+      if (!column) return
+      shouldFollow.value ||= force
+      if (shouldFollow.value) column.scrollTop = Math.ceil(endOf(column))
+    },
+    handleFrame() {
+      if (columnRef.value) seenEnd = endOf(columnRef.value)
+      if (!isScrolling) goal = seenEnd
+    },
+    handleScroll() {
+      const column = columnRef.value
+      if (!column) return
+      const { scrollTop } = column
+      const end = Math.min(endOf(column), seenEnd)
+      // A smooth scroll begins with a few pixels. Content that shrinks moves the column up as well, but to its end.
+      if (scrollTop < lastTop && end - scrollTop > 1) shouldFollow.value = false
+      else if (Math.min(end, goal) - scrollTop <= NEAR_BOTTOM_PX) shouldFollow.value = true
+      lastTop = scrollTop
+      isScrolling = true
+    },
+  }
+}
 
 /** Keeps the conversation and the execution details at their ends until the user scrolls away. */
 export function useAgentScroll(chatContentRef: Column, rightContentRef: Column) {
-  const shouldFollowChatBottom = ref(true)
-  const shouldFollowRightBottom = ref(true)
+  const chat = useFollowing(chatContentRef)
+  const details = useFollowing(rightContentRef)
   const sliceCardRefs = new Map<string, HTMLElement>()
-  const columns = [
-    [chatContentRef, shouldFollowChatBottom],
-    [rightContentRef, shouldFollowRightBottom],
-  ] as const
   let frame = 0
 
   function scrollToBottom(force = false, framesLeft = SETTLING_FRAMES) {
-    for (const [{ value: column }, shouldFollow] of columns) {
-      if (!column || !(force || shouldFollow.value)) continue
-      column.scrollTop = Math.ceil(column.scrollHeight - column.clientHeight)
-      shouldFollow.value = true
-    }
+    chat.scrollToEnd(force)
+    details.scrollToEnd(force)
     cancelAnimationFrame(frame)
-    if (framesLeft > 0) frame = requestAnimationFrame(() => scrollToBottom(force, framesLeft - 1))
+    if (framesLeft === 0) return
+    frame = requestAnimationFrame(() => {
+      chat.handleFrame()
+      details.handleFrame()
+      scrollToBottom(force, framesLeft - 1)
+    })
   }
   // The text box grows with the question, and the panel can be dragged.
   useResizeObserver([chatContentRef, rightContentRef], () => scrollToBottom())
   onScopeDispose(() => cancelAnimationFrame(frame))
 
   return {
-    shouldFollowChatBottom,
+    shouldFollowChatBottom: chat.shouldFollow,
     scrollToBottom,
-    /** Returns whether the user has scrolled up far enough to want older history. */
-    handleChatContentScroll(): boolean {
+    handleChatContentScroll: chat.handleScroll,
+    handleRightContentScroll: details.handleScroll,
+    /** Whether the beginning of the conversation is near, or in sight because its messages do not fill the column. */
+    wantsOlder(): boolean {
       const column = chatContentRef.value
-      if (!column) return false
-      shouldFollowChatBottom.value = isNearBottom(column)
-      return column.scrollTop <= NEAR_TOP_PX && !shouldFollowChatBottom.value
-    },
-    handleRightContentScroll() {
-      if (rightContentRef.value) shouldFollowRightBottom.value = isNearBottom(rightContentRef.value)
+      // A hidden column has no height.
+      if (!column?.clientHeight) return false
+      const isFilled = column.scrollHeight - column.clientHeight > NEAR_BOTTOM_PX
+      return !isFilled || (column.scrollTop <= NEAR_TOP_PX && !chat.shouldFollow.value)
     },
     /** Keeps what the user is reading in place while `prepend` adds messages above it. */
     async keepPosition(prepend: () => void) {
@@ -74,7 +107,7 @@ export function useAgentScroll(chatContentRef: Column, rightContentRef: Column) 
       if (box) expandExecutionBox(box.turnIndex)
       await nextTick()
       for (const card of sliceCardRefs.values()) {
-        const column = columns.map(([{ value }]) => value).find((each) => each?.contains(card))
+        const column = [chatContentRef.value, rightContentRef.value].find((each) => each?.contains(card))
         if (!column || card.dataset.pairGroupKey !== group) continue
         const offset = card.getBoundingClientRect().top - column.getBoundingClientRect().top
         column.scrollTo({ top: column.scrollTop + offset - CARD_TOP_MARGIN_PX, behavior: 'smooth' })

@@ -29,10 +29,7 @@ export function useChatSending(
 ) {
   const { messages, updateMessage } = store
   const isSending = ref(false)
-  const { sendMessage, activeController: activeAbortController } = useAgentChatStream({
-    ...store,
-    scrollToBottom: () => scrollToBottom(true),
-  })
+  const { sendMessage, activeController: activeAbortController } = useAgentChatStream({ ...store, scrollToBottom })
   let isUserPaused = false
 
   function pauseResponse() {

@@ -74,7 +74,10 @@ export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
     const all = startsAnew ? added : [...added, ...shown]
     const hasTooMany = all.length > MOST_LINES && !isReadingOlder.value
     hasMore ||= startsAnew || hasTooMany
-    reads.show(hasTooMany ? all.slice(0, MOST_LINES) : all)
+    const lines = hasTooMany ? all.slice(0, MOST_LINES) : all
+    // The newest lines say nothing of older ones that load or could not be read.
+    if (shown.length > 0) reads.data = lines
+    else reads.show(lines)
   }
   usePoller(readTail, LOG_TAIL_POLL_INTERVAL_MS).start()
 
