@@ -71,9 +71,13 @@ export function buildUninstallCleanupScript(request: UninstallCleanupRequest): U
 
   const files = cleanupFilesIn(win32.resolve(workDir), win32.join)
   const programFolders = [installFolder, backendRoot].map((folder) => win32.resolve(folder))
+  const data = [backendRoot, userData].filter((folder) => !isOrContains(installFolder, folder))
   const job = {
     targets,
     protectedRoots,
+    installFolder,
+    sharedKey: String.raw`HKLM:\Software\${appId}`,
+    sharedNotice: `删除此安装需要管理员权限，尚未删除任何内容。请在 Windows 的“设置 → 应用”中卸载 Corvane；要同时删除数据，请再删除 ${data.join(' 和 ')}`,
     programFolders,
     shortcuts,
     registryKeys,

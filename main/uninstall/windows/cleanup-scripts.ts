@@ -8,6 +8,10 @@ export interface CleanupJob {
   targets: string[]
   /** Folders that no target may be or contain. */
   protectedRoots: string[]
+  installFolder: string
+  /** The registry key of an installation for all users, and what to tell its user. */
+  sharedKey: string
+  sharedNotice: string
   /** Only processes whose executable is inside one of these folders are ended. */
   programFolders: string[]
   shortcuts: string[]
@@ -50,6 +54,9 @@ $authorizedPath = ${literal(files.authorizedPath)}
 $cancelledPath = ${literal(files.cancelledPath)}
 $targets = ${list(job.targets)}
 $protectedRoots = ${list(job.protectedRoots)}
+$installFolder = ${literal(job.installFolder)}
+$sharedKey = ${literal(job.sharedKey)}
+$sharedNotice = ${literal(job.sharedNotice)}
 $programFolders = ${list(job.programFolders)}
 $shortcuts = ${list(job.shortcuts)}
 $registryKeys = ${list(job.registryKeys)}
@@ -101,6 +108,16 @@ function Assert-Target([string]$target) {
   }
 }
 
+# Of an installation for all users, only an administrator may delete the shortcuts, the registry keys and mostly the files.
+function Assert-OwnInstallation {
+  $shared = Get-ItemProperty -LiteralPath $sharedKey -Name 'InstallLocation' -ErrorAction SilentlyContinue
+  if ($shared -and ((Get-FullPath $shared.InstallLocation) -eq $installFolder)) { throw $sharedNotice }
+  try {
+    $probe = $installFolder + '\uninstall-' + $parentPid
+    [IO.File]::Create($probe, 1, [IO.FileOptions]::DeleteOnClose).Dispose()
+  } catch { throw $sharedNotice }
+}
+
 # Remove-Item -Recurse may follow a junction inside the folder and delete what it points to.
 function Remove-Tree($item) {
   if (-not (Test-Link $item)) {
@@ -147,12 +164,14 @@ try {
   # Windows may name a folder in its short form, as in C:\Users\ADMINI~1: the checks below compare the long one.
   $workDir = Get-FullPath $workDir
   $targets = @($targets | ForEach-Object { Get-FullPath $_ })
+  $installFolder = Get-FullPath $installFolder
   $programFolders = @($programFolders | ForEach-Object { Get-FullPath $_ })
   $protectedRoots = @($protectedRoots | ForEach-Object { Get-FullPath $_ })
 
   Set-Location -LiteralPath $workDir
   [Environment]::CurrentDirectory = $workDir
   foreach ($target in $targets) { Assert-Target $target }
+  Assert-OwnInstallation
   if (Test-Path -LiteralPath $cancelledPath) { throw '卸载已取消，未执行清理' }
   Write-Result 'ready' '清理程序已就绪，等待客户端退出'
   [IO.File]::WriteAllText($readyPath, 'ready')

@@ -53,7 +53,7 @@ describe('the plan', () => {
 
     // The worker compares these, so it first brings all of them into the same form.
     const [, start] = script.split(/^try \{$/m)
-    for (const name of ['workDir', 'targets', 'programFolders', 'protectedRoots']) {
+    for (const name of ['workDir', 'targets', 'installFolder', 'programFolders', 'protectedRoots']) {
       expect(start.split('Assert-Target')[0]).toMatch(new RegExp(`^  \\$${name} = .*Get-FullPath`, 'm'))
     }
 
@@ -62,6 +62,16 @@ describe('the plan', () => {
     const parser = new Parser().setLanguage(await Language.load(grammar))
     const scripts = [script, buildLauncherScript(String.raw`C:\powershell.exe`, scriptPath), `${script} if (`]
     expect(scripts.map((text) => parser.parse(text)?.rootNode.hasError)).toEqual([false, false, true])
+  })
+
+  test('tells the user of an installation for all users how to uninstall, before anything is deleted', () => {
+    const { script } = buildUninstallCleanupScript({ ...request, backendRoot: String.raw`D:\Apps\Corvane\backend` })
+    const notice = /^\$sharedNotice = '(.*)'$/m.exec(script)?.[1]
+    expect(notice).toContain('请在 Windows 的“设置 → 应用”中卸载')
+    // The uninstaller there takes an engine beside the client with it.
+    expect([notice?.includes('Roaming'), notice?.includes('backend')]).toEqual([true, false])
+    const [beforeReady] = script.split(/^try \{$/m)[1].split("Write-Result 'ready'")
+    expect(beforeReady).toContain('Assert-OwnInstallation')
   })
 
   test('is not launched for an incomplete installation', async () => {
