@@ -69,7 +69,8 @@ describe('the plan', () => {
     const notice = /^\$sharedNotice = '(.*)'$/m.exec(script)?.[1]
     expect(notice).toContain('请在 Windows 的“设置 → 应用”中卸载')
     // The uninstaller there takes an engine beside the client with it.
-    expect([notice?.includes('Roaming'), notice?.includes('backend')]).toEqual([true, false])
+    expect(notice).toContain('Roaming')
+    expect(notice).not.toContain('backend')
     const [beforeReady] = script.split(/^try \{$/m)[1].split("Write-Result 'ready'")
     expect(beforeReady).toContain('Assert-OwnInstallation')
   })
