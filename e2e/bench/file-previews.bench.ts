@@ -1,4 +1,4 @@
-import { openFile, openWorkspaceFiles } from '../workspace-files'
+import { openFile, openWorkspaceFiles } from '../steps/workspace-files'
 import {
   countMutations,
   frameCosts,

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { AGENT_STRATEGY, askAgent, dragHandle, openStrategyPage, selectStrategy } from '../strategy-page'
+import { AGENT_STRATEGY, askAgent, dragHandle, openStrategyPage, selectStrategy } from '../steps/strategy-page'
 import { mainThreadCost, median, report, withClient } from './toolkit'
 
 /** The pace of a fast model. */

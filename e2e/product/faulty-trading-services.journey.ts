@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { startJourney } from '../journey'
 import { TRADING_ROUTES } from '../routes'
-import { AGENT_STRATEGY, openStrategyPage } from '../strategy-page'
+import { AGENT_STRATEGY, openStrategyPage } from '../steps/strategy-page'
 import { button, Sweep, SWEEP_LIMIT_MS, tab, type Tour } from './sweep/sweep'
 
 const tabs = (...names: string[]) => names.map(tab)

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startJourney } from '../journey'
 import { RESEARCH_ROUTES, TRADING_ROUTES } from '../routes'
-import { openStrategyPage } from '../strategy-page'
+import { openStrategyPage } from '../steps/strategy-page'
 import { settle } from './page-audit'
 
 /** Header, side menu and list of conversations. Each list that is more than one stop goes far beyond both limits. */

@@ -4,7 +4,7 @@ import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
 import { setTheme, setViewport } from '../page'
 import { TRADING_ROUTES } from '../routes'
-import { AGENT_STRATEGY, openStrategyPage } from '../strategy-page'
+import { AGENT_STRATEGY, openStrategyPage } from '../steps/strategy-page'
 import { auditView, settle } from './page-audit'
 
 const LIMIT = { timeout: 600_000 }

@@ -10,7 +10,7 @@ import { dist } from '@/tools/build-info.js'
 import { findChromium } from '@/tools/find-chromium.js'
 import { startJourney } from '../journey'
 import { collectProblems } from '../page'
-import { openFile, openWorkspaceFiles, treeRow } from '../workspace-files'
+import { openFile, openWorkspaceFiles, treeRow } from '../steps/workspace-files'
 
 async function start() {
   const { client } = await startJourney()

@@ -5,7 +5,7 @@ import { startJourney } from '../journey'
 import { composerText } from '../page'
 import { button, region } from '../steps/controls'
 import { signOut } from '../steps/login'
-import { openFile, openWorkspaceFiles, treeRow } from '../workspace-files'
+import { openFile, openWorkspaceFiles, treeRow } from '../steps/workspace-files'
 
 const API = '/velkoApi/yune/api'
 const FILE = 'etf-trend/backtest.py'

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { startJourney } from '../journey'
 import { button } from '../steps/controls'
 import { selectedUnit } from '../steps/trading'
-import { acceptRiskDisclosures } from '../strategy-page'
+import { acceptRiskDisclosures } from '../steps/strategy-page'
 
 const HANG_MS = 60_000
 

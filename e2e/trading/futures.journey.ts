@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
-import { acceptRiskDisclosures } from '../strategy-page'
+import { acceptRiskDisclosures } from '../steps/strategy-page'
 
 let client: JourneyClient
 let page: Page

@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
-import { AGENT_STRATEGY, askAgent, dragHandle, openStrategyPage, selectStrategy } from '../strategy-page'
+import { AGENT_STRATEGY, askAgent, dragHandle, openStrategyPage, selectStrategy } from '../steps/strategy-page'
 
 let client: JourneyClient
 let page: Page

@@ -3,8 +3,8 @@ import { demoAssetId } from '@/simulator/research/assets/ids'
 import type { JourneyClient } from '../../client'
 import { RESEARCH_ROUTES, TRADING_ROUTES } from '../../routes'
 import { sendMessage } from '../../steps/controls'
-import { AGENT_STRATEGY, askAgent, openStrategyPage, selectStrategy } from '../../strategy-page'
-import { openFile } from '../../workspace-files'
+import { AGENT_STRATEGY, askAgent, openStrategyPage, selectStrategy } from '../../steps/strategy-page'
+import { openFile } from '../../steps/workspace-files'
 
 export interface Stop {
   name: string

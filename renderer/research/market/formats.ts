@@ -1,5 +1,5 @@
-import { dateTimeStyle } from '../foundation/formats'
-import { t, useI18n } from '../foundation/i18n'
+import { dateTimeStyle } from '@/renderer/research/foundation/formats'
+import { t, useI18n } from '@/renderer/research/foundation/i18n'
 import type { MarketInstrument } from './api/records'
 import { isDomesticMarket } from './api/records'
 import { overseasTimeZone } from './feeds/market-time'

@@ -1,4 +1,4 @@
-import { thinkingLevelLabel } from '@/renderer/research/conversation-engine/composer/thinking-levels'
+import { thinkingLevelLabel } from '@/renderer/research/foundation/thinking-levels'
 import { formatCreditsAmount } from '@/renderer/research/foundation/amounts/credits'
 import { addDecimalStrings, compareExactDecimals } from '@/renderer/research/foundation/amounts/exact-decimal'
 import { formatGiB, plural } from '@/renderer/research/foundation/formats'

@@ -1,6 +1,6 @@
 import { nextTick, shallowReactive, type ShallowRef } from 'vue'
 import { STORAGE_KEYS } from '@/common/storage-keys'
-import { effectiveThinkingLevel } from '@/renderer/research/conversation-engine/composer/thinking-levels'
+import { effectiveThinkingLevel } from '@/renderer/research/foundation/thinking-levels'
 import { restoreUnsentMessages } from '@/renderer/research/conversation-engine/drafts/composer-store'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'

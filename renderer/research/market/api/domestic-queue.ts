@@ -1,5 +1,5 @@
-import { abortError } from '../../foundation/errors/api-error'
-import { readToken } from '../../foundation/requests/core'
+import { abortError } from '@/renderer/research/foundation/errors/api-error'
+import { readToken } from '@/renderer/research/foundation/requests/core'
 import { MAX_IN_FLIGHT, marketHeaders, readMarketJson, sendMarketRequest } from './market-request'
 
 interface SharedMarketRequest {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { STORAGE_KEYS } from '@/common/storage-keys'
-import { stubPage } from '../../foundation/testing/helpers'
+import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { fetchCloseQuote } from '../feeds/close-quote'
 import { domesticMarketApi, overseasMarketApi } from './market-api'
 

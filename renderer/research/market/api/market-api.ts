@@ -1,6 +1,6 @@
-import { anyRecord, reader } from '../../foundation/endpoints/readers/reader'
-import { expectLists, expectRecord, recordList } from '../../foundation/endpoints/responses'
-import type { PlainObject } from '../../foundation/records/plain-object'
+import { anyRecord, reader } from '@/renderer/research/foundation/endpoints/readers/reader'
+import { expectLists, expectRecord, recordList } from '@/renderer/research/foundation/endpoints/responses'
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { fetchDomesticMarketJson } from './domestic-queue'
 import { fetchOverseasMarketJson } from './overseas-queue'
 import {

@@ -1,12 +1,12 @@
-import { UnauthorizedError } from '../../foundation/errors/api-error'
-import { apiUrl } from '../../foundation/requests/api-url'
+import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
+import { apiUrl } from '@/renderer/research/foundation/requests/api-url'
 import {
   authHeaders,
   emitAuthRequired,
   errorFromResponse,
   readJsonOrError,
   safeFetch,
-} from '../../foundation/requests/core'
+} from '@/renderer/research/foundation/requests/core'
 import { timeRequest } from './market-clock'
 
 const REQUEST_FAILED = '行情请求失败，请稍后重试。'

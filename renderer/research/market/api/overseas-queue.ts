@@ -1,6 +1,6 @@
-import { abortError, ApiError } from '../../foundation/errors/api-error'
-import { errorCodeOf } from '../../foundation/errors/resolve'
-import { abortableDelay } from '../../foundation/requests/core'
+import { abortError, ApiError } from '@/renderer/research/foundation/errors/api-error'
+import { errorCodeOf } from '@/renderer/research/foundation/errors/resolve'
+import { abortableDelay } from '@/renderer/research/foundation/requests/core'
 import { MAX_IN_FLIGHT, marketHeaders, readMarketJson, sendMarketRequest } from './market-request'
 
 const MAX_ATTEMPTS = 3

@@ -1,4 +1,4 @@
-import type { ResearchMarket } from '../../foundation/markets'
+import type { ResearchMarket } from '@/renderer/research/foundation/markets'
 
 // Times are epoch milliseconds and dates are "YYYY-MM-DD".
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { h, shallowReactive } from 'vue'
-import { renderInResearch } from '../../foundation/kit/testing/helpers'
+import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import InstrumentRail from './InstrumentRail.vue'
 import type { InstrumentList } from './use-instrument-list'
 

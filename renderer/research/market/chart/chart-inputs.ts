@@ -1,5 +1,5 @@
 import type { KLineData, Period } from 'klinecharts'
-import type { ResearchLocale } from '../../foundation/i18n'
+import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import type { MarketBar, MarketInstrument, MarketKind, MarketPeriod } from '../api/records'
 import { isNumber } from '../bars/bar-lists'
 

@@ -1,5 +1,5 @@
 import type { Chart } from 'klinecharts'
-import { CANDLE_PANE } from '../../foundation/charts/price-labels'
+import { CANDLE_PANE } from '@/renderer/research/foundation/charts/price-labels'
 
 export const VOLUME_PANE = 'volume_pane'
 const TIME_AXIS_PANE = 'x_axis_pane'

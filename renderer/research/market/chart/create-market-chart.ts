@@ -6,8 +6,8 @@ import {
   disposeCandleChart,
   initCandleChart,
   registerChartTextsZhTw,
-} from '../../foundation/charts/candle-chart'
-import { CANDLE_PANE, clearOfLastPrice } from '../../foundation/charts/price-labels'
+} from '@/renderer/research/foundation/charts/candle-chart'
+import { CANDLE_PANE, clearOfLastPrice } from '@/renderer/research/foundation/charts/price-labels'
 import { isPositive, sortedBars } from '../bars/bar-lists'
 import { isMinutePeriod } from '../bars/overseas-bars'
 import { formatCompact, instrumentTimeZone } from '../formats'

@@ -1,5 +1,5 @@
 import type { AxisCreateTicksParams, AxisRange, AxisTick, Chart } from 'klinecharts'
-import { CANDLE_PANE, clearOfLastPrice } from '../../foundation/charts/price-labels'
+import { CANDLE_PANE, clearOfLastPrice } from '@/renderer/research/foundation/charts/price-labels'
 import { isPositive, type Figure } from '../bars/bar-lists'
 
 const PERCENT_AXIS = 'intraday_percentage'

@@ -1,5 +1,5 @@
-import { resolveErrorMessage } from '../../foundation/errors/resolve'
-import { t } from '../../foundation/i18n'
+import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
+import { t } from '@/renderer/research/foundation/i18n'
 import type { MarketInstrument, MarketKind, MarketPeriod } from '../api/records'
 
 /** What one load shows. It never changes: another selection gets a new load with state of its own. */

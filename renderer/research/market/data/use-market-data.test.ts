@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref, shallowRef, type EffectScope } from 'vue'
-import { stubPage } from '../../foundation/testing/helpers'
+import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import type { MarketInstrument, MarketKind } from '../api/records'
 import { openDomesticQuoteStream } from '../feeds/domestic-stream'
 import { subscribeOverseasQuote } from '../feeds/overseas-feed'

@@ -1,4 +1,4 @@
-import { isPlainObject } from '../../foundation/records/plain-object'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { marketNow } from '../api/market-clock'
 import type { MarketInstrument } from '../api/records'
 import { DOMESTIC_OFFSET, HOUR, minuteOfDay, startOfDay } from './market-time'

@@ -1,5 +1,5 @@
-import type { PlainObject } from '../../foundation/records/plain-object'
-import { readToken } from '../../foundation/requests/core'
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { readToken } from '@/renderer/research/foundation/requests/core'
 import { fetchDomesticMarket } from '../api/domestic-queue'
 import { rejectIfUnauthorized } from '../api/market-request'
 import {

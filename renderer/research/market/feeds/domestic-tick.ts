@@ -1,4 +1,4 @@
-import type { PlainObject } from '../../foundation/records/plain-object'
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { marketNow } from '../api/market-clock'
 import type { MarketInstrument } from '../api/records'
 import { MINUTE, parseDomesticTime } from './market-time'

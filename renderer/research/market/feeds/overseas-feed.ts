@@ -1,6 +1,6 @@
 import { Client, type StompSubscription } from '@stomp/stompjs'
 import { settings } from '@/renderer/utils/settings'
-import { isPlainObject } from '../../foundation/records/plain-object'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { isFreshTick } from './market-time'
 import { mergeOverseasQuote, normalizeOverseasSymbol, parseOverseasTick } from './overseas-tick'
 import { latestTime, type LiveFeedState, type MarketQuote } from './quote'

@@ -1,4 +1,4 @@
-import { isPlainObject, type PlainObject } from '../../foundation/records/plain-object'
+import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
 
 export type LiveFeedState = 'connecting' | 'waiting' | 'receiving' | 'disconnected' | 'error' | 'unavailable'
 

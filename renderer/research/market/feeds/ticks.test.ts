@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { stubPage } from '../../foundation/testing/helpers'
+import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { at, quote } from '../testing/fixtures'
 import { readCachedBook, writeCachedBook } from './book-cache'
 import { parseCloseQuote } from './close-quote'

@@ -1,5 +1,5 @@
-import { useI18n } from '../../foundation/i18n'
-import { isPlainObject } from '../../foundation/records/plain-object'
+import { useI18n } from '@/renderer/research/foundation/i18n'
+import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { MarketContext, MarketInstrument, MarketSnapshot } from '../api/records'
 import { isNumber } from '../bars/bar-lists'
 import { formatNumber, labelIn } from '../formats'

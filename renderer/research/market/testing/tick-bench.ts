@@ -1,5 +1,5 @@
 import { createApp, h, shallowRef } from 'vue'
-import { initCandleChart } from '../../foundation/charts/candle-chart'
+import { initCandleChart } from '@/renderer/research/foundation/charts/candle-chart'
 import { mergeLiveBars, mergeLiveTick } from '../bars/domestic-bars'
 import MarketChart from '../chart/MarketChart.vue'
 import { MINUTE } from '../feeds/market-time'

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h } from 'vue'
-import { renderInResearch } from '../../foundation/kit/testing/helpers'
+import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import MarketIndicatorMenu from './MarketIndicatorMenu.vue'
 
 test('the menu opens upwards near the bottom and works by keyboard, skipping disabled items', async () => {

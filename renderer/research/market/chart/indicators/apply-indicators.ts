@@ -1,5 +1,5 @@
 import type { Chart, IndicatorCreate, IndicatorTooltipData } from 'klinecharts'
-import { CANDLE_PANE } from '../../../foundation/charts/price-labels'
+import { CANDLE_PANE } from '@/renderer/research/foundation/charts/price-labels'
 import { turnoverMultiplier } from '../../bars/bar-lists'
 import { sharesPerLot } from '../../formats'
 import {

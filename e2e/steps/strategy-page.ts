@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import type { JourneyClient } from './client'
+import type { JourneyClient } from '../client'
 
 /** The demo strategy that has an agent. */
 export const AGENT_STRATEGY = '贵金属对冲'

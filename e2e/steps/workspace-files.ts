@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import type { JourneyClient } from './client'
+import type { JourneyClient } from '../client'
 
 /** Opens a new conversation with its workbench, in a workspace that also holds the awkward sample files. */
 export async function openWorkspaceFiles(client: JourneyClient, edition = 'corvane'): Promise<Page> {
