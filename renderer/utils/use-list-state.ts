@@ -41,6 +41,8 @@ export function useListState<Data>(
     refresh,
     retry: () => failed?.(),
     show,
+    amend,
+    announce,
     abort,
     clear,
   })
@@ -86,6 +88,17 @@ export function useListState<Data>(
     Object.assign(state, { data, loading: false, failure: '', error: undefined })
   }
 
+  /** For newer data that says nothing of a read that goes on or has failed. */
+  function amend(data: Data): void {
+    state.data = data
+  }
+
+  /** A load will follow soon, as after a pause in typing: it shows as loading already, and earlier reads are stale. */
+  function announce(): void {
+    latest.abort()
+    Object.assign(state, { loading: true, failure: '' })
+  }
+
   /** Makes every read in flight stale. */
   function abort(): void {
     latest.abort()
@@ -99,7 +112,8 @@ export function useListState<Data>(
     Object.assign(state, { data: empty, failure: '', error: undefined })
   }
 
-  return state
+  // Only the methods write.
+  return state as Readonly<typeof state>
 }
 
 /**

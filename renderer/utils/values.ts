@@ -6,6 +6,8 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 export const isSafeCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
 
+export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value)
+
 export const isNonNegative = (value: unknown): value is number => Number.isFinite(value) && (value as number) >= 0
 
 /** A string or number as text; anything else is "". */

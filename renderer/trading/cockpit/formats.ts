@@ -1,9 +1,5 @@
+import { upper } from '@/renderer/trading/shared/sheets/formats'
 import { formatCliNumber, formatDateTimeText, formatSignedAmount, profitTone } from '@/renderer/ui/format'
-
-/** Quantities and contributions closer to zero than this count as zero. */
-export const TOLERANCE = 1e-9
-
-export const upper = (text?: string) => (text ?? '').toUpperCase()
 
 /** A gain or loss: +1,234.50 and its colour. Revaluation leaves rounding dust, which must not colour a "0.00". */
 export function profitFigure(value?: number) {

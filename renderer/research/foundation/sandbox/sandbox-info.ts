@@ -1,3 +1,4 @@
+import { isFiniteNumber } from '@/renderer/utils/values'
 import { isSafeCount } from '@/renderer/utils/values'
 import { isPlainObject } from '../records/plain-object'
 import { isIsoTimestamp } from './iso-timestamp'
@@ -41,7 +42,6 @@ const STORAGE_STATES = ['calculating', 'ready', 'stale', 'unavailable'] as const
 export const MAX_IDLE_SECONDS = 3600
 
 const isText: Rule = (value) => typeof value === 'string'
-const isNumber: Rule = Number.isFinite
 const record =
   (fields: Record<string, Rule>): Rule =>
   (value) =>
@@ -52,13 +52,13 @@ export const isIdleSeconds: Rule = (value) =>
 
 const checkInfo = record({
   state: oneOf(...STATES),
-  configuration: record({ cpu_cores: orNull(isNumber), memory_bytes: orNull(isNumber) }),
+  configuration: record({ cpu_cores: orNull(isFiniteNumber), memory_bytes: orNull(isFiniteNumber) }),
   metrics: orNull(
     record({
-      cpu_percent: orNull(isNumber),
-      memory_percent: orNull(isNumber),
-      memory_used_bytes: orNull(isNumber),
-      memory_limit_bytes: orNull(isNumber),
+      cpu_percent: orNull(isFiniteNumber),
+      memory_percent: orNull(isFiniteNumber),
+      memory_used_bytes: orNull(isFiniteNumber),
+      memory_limit_bytes: orNull(isFiniteNumber),
       sampled_at: orNull(isText),
       stale: (value) => typeof value === 'boolean',
     }),

@@ -1,10 +1,9 @@
+import { isFiniteNumber, isNonNegative } from '@/renderer/utils/values'
 import type { MarketBar } from '../api/records'
 
 export type Figure = number | null | undefined
 
-export const isNumber = (value: unknown): value is number => Number.isFinite(value)
-export const isPositive = (value: unknown): value is number => isNumber(value) && value > 0
-export const isNonNegative = (value: unknown): value is number => isNumber(value) && value >= 0
+export const isPositive = (value: unknown): value is number => isFiniteNumber(value) && value > 0
 
 /** Ascending, one bar per timestamp; the newer list wins. */
 export function mergeBarsByTimestamp(older: readonly MarketBar[], newer: readonly MarketBar[]): MarketBar[] {
@@ -42,17 +41,17 @@ export function groupBars(bars: MarketBar[], keyOf: (bar: MarketBar) => number):
 }
 
 export const highestOf = (bars: MarketBar[], ...others: Figure[]): number =>
-  bars.reduce((high, bar) => Math.max(high, bar.high), Math.max(...others.filter(isNumber)))
+  bars.reduce((high, bar) => Math.max(high, bar.high), Math.max(...others.filter(isFiniteNumber)))
 
 export const lowestOf = (bars: MarketBar[], ...others: Figure[]): number =>
-  bars.reduce((low, bar) => Math.min(low, bar.low), Math.min(...others.filter(isNumber)))
+  bars.reduce((low, bar) => Math.min(low, bar.low), Math.min(...others.filter(isFiniteNumber)))
 
 /** Null as soon as one bar lacks the figure: a partial sum would pass for the whole. */
 export function completeSum(bars: MarketBar[], field: 'volume' | 'turnover'): number | null {
   let sum = 0
   for (const bar of bars) {
     const value = bar[field]
-    if (!isNumber(value)) return null
+    if (!isFiniteNumber(value)) return null
     sum += value
   }
   return sum

@@ -6,12 +6,12 @@ import {
   completeSum,
   groupBars,
   highestOf,
-  isNumber,
   lowestOf,
   mergeBarsByTimestamp,
   updateTail,
   type Figure,
 } from './bar-lists'
+import { isFiniteNumber } from '@/renderer/utils/values'
 import {
   bucketBarTimestamp,
   domesticMinute,
@@ -33,17 +33,17 @@ const reachesOpen = (first?: MarketBar) =>
 /** With the whole day on hand, the current bar holds whatever the earlier ones do not. */
 function remainderOfDay(earlier: MarketBar[], quote: MarketQuote, held: Activity): Activity | undefined {
   const earlierVolume = completeSum(earlier, 'volume')
-  if (earlierVolume === null || !isNumber(quote.cumulativeVolume)) return undefined
+  if (earlierVolume === null || !isFiniteNumber(quote.cumulativeVolume)) return undefined
   if (quote.cumulativeVolume < earlierVolume) return held
   const earlierAmount = completeSum(earlier, 'turnover')
   const amount =
-    earlierAmount !== null && isNumber(quote.cumulativeAmount) ? quote.cumulativeAmount - earlierAmount : -1
+    earlierAmount !== null && isFiniteNumber(quote.cumulativeAmount) ? quote.cumulativeAmount - earlierAmount : -1
   return { volume: quote.cumulativeVolume - earlierVolume, turnover: amount >= 0 ? amount : null }
 }
 
 function addRise(base: Figure, before: Figure, after: Figure): number | null {
-  if (!isNumber(base)) return null
-  return base + (isNumber(before) && isNumber(after) ? Math.max(0, after - before) : 0)
+  if (!isFiniteNumber(base)) return null
+  return base + (isFiniteNumber(before) && isFiniteNumber(after) ? Math.max(0, after - before) : 0)
 }
 
 function riseSince(previous: MarketQuote, quote: MarketQuote, current?: MarketBar): Activity {
@@ -89,7 +89,7 @@ export function mergeLiveTick(
 /** The service's bar may cover trades that the minute bars lack. */
 function reconcile(live: MarketBar, served?: MarketBar): MarketBar {
   if (!served) return live
-  const { volume, turnover } = !isNumber(live.volume) || (served.volume ?? 0) > live.volume ? served : live
+  const { volume, turnover } = !isFiniteNumber(live.volume) || (served.volume ?? 0) > live.volume ? served : live
   const [high, low] = [Math.max(served.high, live.high), Math.min(served.low, live.low)]
   return { timestamp: served.timestamp, open: served.open, high, low, close: live.close, volume, turnover }
 }

@@ -1,11 +1,12 @@
 import type { MarketBar, MarketSnapshot } from '../api/records'
 import { DOMESTIC_OFFSET, MINUTE } from '../feeds/market-time'
 import type { MarketQuote } from '../feeds/quote'
-import { completeSum, highestOf, isNumber, isPositive, lowestOf, turnoverMultiplier, type Figure } from './bar-lists'
+import { completeSum, highestOf, isPositive, lowestOf, turnoverMultiplier, type Figure } from './bar-lists'
+import { isFiniteNumber } from '@/renderer/utils/values'
 import { minuteBarTime, quoteTradingDate } from './domestic-sessions'
 
 export const quotient = (value: Figure, divisor: Figure, scale = 1): number | null =>
-  isNumber(value) && divisor ? (value / divisor) * scale : null
+  isFiniteNumber(value) && divisor ? (value / divisor) * scale : null
 
 export function priceChange(price: number, reference: Figure) {
   const change = isPositive(reference) ? price - reference : null
@@ -29,7 +30,8 @@ function isCurrent(quote: MarketQuote, last: MarketBar | undefined, market: stri
 /** The figures that move in proportion to the price. */
 function repriced(snapshot: MarketSnapshot, price: number): MarketSnapshot {
   const growth = quotient(price, snapshot.last_price)
-  const scaled = (value: Figure, factor: Figure) => (isNumber(value) && isNumber(factor) ? value * factor : value)
+  const scaled = (value: Figure, factor: Figure) =>
+    isFiniteNumber(value) && isFiniteNumber(factor) ? value * factor : value
   const marketCap = (shares: Figure, served: Figure) => (shares ? price * shares : served)
   return {
     total_market_cap: marketCap(snapshot.total_shares, snapshot.total_market_cap),
@@ -75,7 +77,8 @@ export function mergeDomesticSnapshot(
   const multiplier = turnoverMultiplier(market, snapshot)
   const vwap = isPositive(multiplier) ? quotient(quotient(amount, volume), multiplier) : null
   const interest = totals?.openInterest
-  const interestRise = isNumber(interest) && isNumber(snapshot.open_interest) ? interest - snapshot.open_interest : null
+  const interestRise =
+    isFiniteNumber(interest) && isFiniteNumber(snapshot.open_interest) ? interest - snapshot.open_interest : null
 
   return {
     ...snapshot,

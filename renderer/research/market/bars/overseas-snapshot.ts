@@ -1,7 +1,8 @@
 import type { IntradaySeries, MarketBar, MarketSnapshot } from '../api/records'
 import { isFreshTick, marketDay, MINUTE, minuteOfDay, overseasWallTime } from '../feeds/market-time'
 import type { MarketQuote } from '../feeds/quote'
-import { highestOf, isNonNegative, isNumber, knownSum, lowestOf, sortedBars } from './bar-lists'
+import { highestOf, knownSum, lowestOf, sortedBars } from './bar-lists'
+import { isFiniteNumber, isNonNegative } from '@/renderer/utils/values'
 import { priceChange, quotient } from './domestic-snapshot'
 import { intradayCovers } from './overseas-series'
 
@@ -69,8 +70,9 @@ export function deriveOverseasSnapshot(
   const totals = sessionTotals(bars, market)
   const inSession = quote && isInRegularSession(quote.timestamp, market) ? quote : undefined
   const high =
-    inSession?.high ?? (isNumber(today?.high) || totals ? highestOf(bars, today?.high, inSession?.price) : null)
-  const low = inSession?.low ?? (isNumber(today?.low) || totals ? lowestOf(bars, today?.low, inSession?.price) : null)
+    inSession?.high ?? (isFiniteNumber(today?.high) || totals ? highestOf(bars, today?.high, inSession?.price) : null)
+  const low =
+    inSession?.low ?? (isFiniteNumber(today?.low) || totals ? lowestOf(bars, today?.low, inSession?.price) : null)
 
   return {
     ...snapshot,

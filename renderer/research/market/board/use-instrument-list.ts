@@ -129,10 +129,8 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
   watch(
     [() => list.market, () => list.query],
     ([, query], _previous, onCleanup) => {
-      // From now on a page of the previous search would be stale.
-      list.reads.abort()
+      list.reads.announce()
       list.lookup.clear()
-      list.reads.loading = true
       list.hasMore = false
       const timer = setTimeout(loadInstruments, query ? SEARCH_DELAY_MS : 0)
       onCleanup(() => clearTimeout(timer))

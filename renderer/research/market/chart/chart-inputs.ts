@@ -1,7 +1,7 @@
 import type { KLineData, Period } from 'klinecharts'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import type { MarketBar, MarketInstrument, MarketKind, MarketPeriod } from '../api/records'
-import { isNumber } from '../bars/bar-lists'
+import { isFiniteNumber } from '@/renderer/utils/values'
 
 export interface MarketChartProps {
   market: MarketKind
@@ -49,6 +49,6 @@ export const toChartBar = ({ timestamp, open, high, low, close, volume, turnover
   high,
   low,
   close,
-  ...(isNumber(volume) && { volume }),
-  ...(isNumber(turnover) && { turnover }),
+  ...(isFiniteNumber(volume) && { volume }),
+  ...(isFiniteNumber(turnover) && { turnover }),
 })

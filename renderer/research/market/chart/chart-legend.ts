@@ -1,5 +1,6 @@
 import type { KLineData, TooltipLegend } from 'klinecharts'
-import { isNumber, resolveBarTurnover, turnoverMultiplier, type Figure } from '../bars/bar-lists'
+import { resolveBarTurnover, turnoverMultiplier, type Figure } from '../bars/bar-lists'
+import { isFiniteNumber } from '@/renderer/utils/values'
 import { formatCompact, formatDateTime, instrumentTimeZone, sharesPerLot } from '../formats'
 import { AXIS_COLOR, marketColors, UNCHANGED_COLOR } from './chart-colors'
 import { pricePrecisionOf, type ChartInputs } from './chart-inputs'
@@ -7,7 +8,7 @@ import { percentChange } from './intraday-axes'
 
 type LegendInputs = Pick<ChartInputs, 'market' | 'instrument' | 'period' | 'previousClose' | 'locale' | 'domestic'>
 
-const shown = (value: Figure, format: (value: number) => string) => (isNumber(value) ? format(value) : '—')
+const shown = (value: Figure, format: (value: number) => string) => (isFiniteNumber(value) ? format(value) : '—')
 
 export const formatBarTime = (timestamp: number, { market, instrument }: LegendInputs): string =>
   formatDateTime(timestamp, instrumentTimeZone(market, instrument))

@@ -1,7 +1,7 @@
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { MarketContext, MarketInstrument, MarketSnapshot } from '../api/records'
-import { isNumber } from '../bars/bar-lists'
+import { isFiniteNumber } from '@/renderer/utils/values'
 import { formatNumber, labelIn } from '../formats'
 import { MARKET_BOARD_LABELS } from './labels'
 import type { ShownField } from './snapshot-fields'
@@ -11,14 +11,15 @@ const CONTEXT_FACTS = ['business_sector', 'economic_sector', 'industry_group', '
 export function formatBoardValue(value: unknown, digits = 2): string {
   const { t } = useI18n()
   if (typeof value === 'boolean') return value ? t('是', '是', 'Yes') : t('否', '否', 'No')
-  if (!isNumber(value)) return typeof value === 'string' && value ? value : '—'
+  if (!isFiniteNumber(value)) return typeof value === 'string' && value ? value : '—'
   return formatNumber(value, {
     maximumFractionDigits: digits,
     notation: Math.abs(value) >= 10_000_000 ? 'compact' : 'standard',
   })
 }
 
-export const formatBoardPercent = (value: unknown): string => (isNumber(value) ? `${formatBoardValue(value)}%` : '—')
+export const formatBoardPercent = (value: unknown): string =>
+  isFiniteNumber(value) ? `${formatBoardValue(value)}%` : '—'
 
 export const boardLabel = (key: string): string => labelIn(MARKET_BOARD_LABELS, key) ?? key
 

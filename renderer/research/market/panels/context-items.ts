@@ -1,5 +1,5 @@
 import type { MarketContextItem } from '../api/records'
-import { isNumber } from '../bars/bar-lists'
+import { isFiniteNumber } from '@/renderer/utils/values'
 import { formatCompact, formatNumber, labelIn, type Label } from '../formats'
 import { MARKET_CONTEXT_LABELS } from './labels'
 
@@ -30,7 +30,7 @@ function withUnit(value: number, unit: MarketContextItem['value_unit']): string 
 }
 
 function changeText(change: MarketContextItem['change']): string {
-  if (!isNumber(change)) return ''
+  if (!isFiniteNumber(change)) return ''
   const amount = formatCompact(Math.abs(change))
   if (change > 0) return `+${amount}`
   return change < 0 ? `−${amount}` : amount
@@ -38,14 +38,14 @@ function changeText(change: MarketContextItem['change']): string {
 
 export function describeContextItem({ key, value, value_unit, text, detail, date, ratio, change }: MarketContextItem) {
   const details = [
-    isNumber(value) && text,
+    isFiniteNumber(value) && text,
     detail,
     typeof date === 'string' && date.slice(0, 10),
     ratio != null && `比例: ${ratio}%`,
   ]
   return {
     label: labelIn(MARKET_CONTEXT_LABELS, key) ?? '其他资料',
-    value: isNumber(value) ? withUnit(value, value_unit) : text || '—',
+    value: isFiniteNumber(value) ? withUnit(value, value_unit) : text || '—',
     change: changeText(change),
     detail: details.filter(Boolean).join(' · '),
   }

@@ -1,4 +1,5 @@
-import { isNumber, isPositive, type Figure } from '../bars/bar-lists'
+import { isPositive, type Figure } from '../bars/bar-lists'
+import { isFiniteNumber } from '@/renderer/utils/values'
 import { BOOK_LEVELS, type BookLevel, type MarketQuote } from '../feeds/quote'
 import { formatCompact, formatNumber, sharesPerLot } from '../formats'
 
@@ -42,13 +43,13 @@ interface BookFormat {
 }
 
 function sizeText({ price, volume }: Partial<BookLevel>, { market, unit, multiplier }: BookFormat): string {
-  if (!isNumber(volume)) return MISSING
+  if (!isFiniteNumber(volume)) return MISSING
   if (unit === 'size') return formatCompact(volume / sharesPerLot(market))
-  return isNumber(price) && isPositive(multiplier) ? formatCompact(price * volume * multiplier) : MISSING
+  return isFiniteNumber(price) && isPositive(multiplier) ? formatCompact(price * volume * multiplier) : MISSING
 }
 
 function priceTone(price: Figure, baseline: Figure): string | undefined {
-  if (!isNumber(price) || !isNumber(baseline) || price === baseline) return undefined
+  if (!isFiniteNumber(price) || !isFiniteNumber(baseline) || price === baseline) return undefined
   return price > baseline ? 'market-positive' : 'market-negative'
 }
 
@@ -64,7 +65,7 @@ export function bookRows(quote: MarketQuote | undefined, format: BookFormat) {
     const { price } = level
     return {
       label,
-      price: isNumber(price)
+      price: isFiniteNumber(price)
         ? formatNumber(price, { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
         : MISSING,
       tone: priceTone(price, format.baseline),

@@ -1,5 +1,6 @@
 import type { MarketSnapshot } from '../api/records'
-import { isNumber, isPositive } from '../bars/bar-lists'
+import { isPositive } from '../bars/bar-lists'
+import { isFiniteNumber } from '@/renderer/utils/values'
 import { formatCompact, formatNumber, labelIn } from '../formats'
 import { SNAPSHOT_FIELD_LABELS } from './labels'
 
@@ -114,7 +115,7 @@ const unbrokenSessions = (hours: string): string => hours.replace(/,\s*/g, ', ')
 function formatField(field: Field, value: unknown, market: string): string {
   if (typeof value === 'boolean') return value ? '是' : '否'
   if (typeof value === 'string') return field === 'trading_hours' ? unbrokenSessions(value) : value
-  if (!isNumber(value)) return '—'
+  if (!isFiniteNumber(value)) return '—'
   return (
     (isChange(field) && value > 0 ? '+' : '') +
     formatFigure(field, value, market) +
@@ -127,7 +128,7 @@ function directionOf(field: Field, snapshot: MarketSnapshot, market: string): nu
   if (isChange(field)) return snapshot.change ?? 0
   const value = snapshot[field]
   const reference = market === 'future' ? snapshot.previous_settlement : snapshot.prev_close
-  const isCompared = ['open', 'high', 'low'].includes(field) && isNumber(value) && isPositive(reference)
+  const isCompared = ['open', 'high', 'low'].includes(field) && isFiniteNumber(value) && isPositive(reference)
   return isCompared ? value - reference : 0
 }
 

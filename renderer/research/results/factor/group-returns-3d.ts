@@ -10,7 +10,8 @@ import type { Translate } from '@/renderer/research/foundation/i18n'
 import { ownEntry } from '@/renderer/utils/values'
 import { groupNumberOf, PORTFOLIO_LABELS, seriesValues, type FactorChartData } from '../charts/factor-chart-data'
 import { asRecord } from '../records/readers'
-import { escapeHtml, translatorFor } from '../records/text'
+import { translatorFor } from '../records/text'
+import { escapeHtml } from '@/common/html'
 
 const MAX_BEVELLED_DAYS = 120
 const GROUP_3D_PALETTE = ['#E06A82', '#5BD0A0', '#5BA9F6', '#F5D74E', '#7C5BD0', '#5BD0CB', '#F59E5B', '#D0915B']

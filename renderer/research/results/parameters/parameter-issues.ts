@@ -1,5 +1,6 @@
 import { isIsoDate, todayInShanghai } from './iso-dates'
-import { isBlankValue, objectOrEmpty } from './parameter-values'
+import { asRecord } from '../records/readers'
+import { isBlankValue } from './parameter-values'
 
 const INVALID_PARAMETERS = 'INVALID_PARAMETERS'
 
@@ -40,7 +41,7 @@ export function checkPeriodDates(start: unknown, end: unknown, fieldPrefix: stri
 export function mergeParameterIssues(clientIssues: readonly ParameterIssue[], diagnostics: unknown): ParameterIssue[] {
   const clientFields = new Set(clientIssues.map(({ field }) => field))
   const serviceIssues = (Array.isArray(diagnostics) ? diagnostics : [])
-    .map(objectOrEmpty)
+    .map(asRecord)
     .flatMap(({ field, code, message }): ParameterIssue[] =>
       typeof message === 'string'
         ? [{ field: typeof field === 'string' ? field : null, code: code as string | undefined, message }]

@@ -1,4 +1,5 @@
 import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { asRecord } from '../records/readers'
 
 /** @public */
 export type FactorAnalysisParameters = PlainObject & {
@@ -31,10 +32,6 @@ export type StrategyParameters = PlainObject & { backtest?: BacktestParameters }
 
 export const hasOwnKey = (object: object, key: string): boolean => Object.hasOwn(object, key)
 
-const asPlainObject = (value: unknown): PlainObject | undefined => (isPlainObject(value) ? value : undefined)
-
-export const objectOrEmpty = (value: unknown): PlainObject => asPlainObject(value) ?? {}
-
 export const isBlankValue = (value: unknown): boolean =>
   value === null || value === undefined || (typeof value === 'string' && value.trim() === '')
 
@@ -51,9 +48,9 @@ export const integerOrNone = (value: unknown): number | undefined =>
 
 /** The draft overlays the saved parameters; `backtest` is merged one level deeper. */
 export function mergeParametersDraft(saved: unknown, draft: unknown): PlainObject {
-  const base = objectOrEmpty(saved)
-  const changes = objectOrEmpty(draft)
+  const base = asRecord(saved)
+  const changes = asRecord(draft)
   const merged = { ...base, ...changes }
-  if (isPlainObject(merged.backtest)) merged.backtest = { ...objectOrEmpty(base.backtest), ...merged.backtest }
+  if (isPlainObject(merged.backtest)) merged.backtest = { ...asRecord(base.backtest), ...merged.backtest }
   return merged
 }

@@ -2,7 +2,8 @@ import type { PlainObject } from '@/renderer/research/foundation/records/plain-o
 import { addYearsToIsoDate } from './iso-dates'
 import { isBenchmarkSymbol, isForeignStockPool, isOverseasMarket, isStockPool } from './market-tables'
 import { checkPeriodDates, parameterIssue, rejectedValueIssue, type ParameterIssue } from './parameter-issues'
-import { hasOwnKey, integerOrNone, objectOrEmpty, parseNumericInput } from './parameter-values'
+import { asRecord } from '../records/readers'
+import { hasOwnKey, integerOrNone, parseNumericInput } from './parameter-values'
 
 export const ADJUSTMENT_CYCLES: readonly number[] = [1, 3, 5, 10, 20, 30]
 export const GROUP_NUMBERS: readonly number[] = [3, 5, 10, 20]
@@ -29,7 +30,7 @@ export function validateFactorAnalysisParameters(
   market: string | undefined,
   now: Date | number = Date.now(),
 ): ParameterIssue[] {
-  const values = objectOrEmpty(parameters)
+  const values = asRecord(parameters)
   const { issues, period } = checkPeriodDates(values.period_start, values.period_end, '', now)
   if (period && period.end <= period.start) issues.push(parameterIssue('period_end', '结束日期必须晚于开始日期'))
   else if (period && exceedsYears(period.start, period.end, MAX_ANALYSIS_YEARS)) {
@@ -82,7 +83,7 @@ export function validateBacktestParameters(
   market: string | undefined,
   now: Date | number = Date.now(),
 ): ParameterIssue[] {
-  const values = objectOrEmpty(objectOrEmpty(parameters).backtest)
+  const values = asRecord(asRecord(parameters).backtest)
   const { issues, period } = checkPeriodDates(values.period_start, values.period_end, 'backtest.', now)
   const reject = (key: string, label: string, rule?: string) =>
     issues.push(rejectedValueIssue(values[key], label, `backtest.${key}`, rule))

@@ -18,4 +18,3 @@ export function displayText(value: unknown): string {
 export const joinWithDots = (parts: (string | false | undefined)[]): string => parts.filter(Boolean).join(' · ')
 
 export { textForLocale, translatorFor, type TextTriple } from '@/renderer/research/foundation/messages/locale'
-export { escapeHtml } from '@/renderer/utils/escape-html'

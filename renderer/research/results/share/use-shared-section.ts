@@ -42,7 +42,7 @@ export function useSharedSection(token: () => string, field: ResultField) {
   function search(text: string) {
     if (text === query.value) return
     reads.clear()
-    reads.loading = true
+    reads.announce()
     query.value = text
     page.value = 0
     delayedLoad.start()

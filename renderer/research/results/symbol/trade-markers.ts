@@ -1,3 +1,4 @@
+import { isFiniteNumber } from '@/renderer/utils/values'
 import type { OverlayFigure } from 'klinecharts'
 import { isOverseasEdition } from '@/renderer/research/foundation/edition'
 import { plural } from '@/renderer/research/foundation/formats'
@@ -19,12 +20,14 @@ export interface MarkerOverlayData {
   colors: ReturnType<typeof candleColors>
 }
 
-const isNumber = (value: unknown): value is number => Number.isFinite(value)
-
 /** Leaves out bars that lack a time or a price, which cannot be drawn. */
 export const toChartBars = (bars: unknown): SymbolBar[] =>
   asRecordList(bars).flatMap(({ timestamp, open, high, low, close, volume, turnover }) =>
-    isNumber(timestamp) && isNumber(open) && isNumber(high) && isNumber(low) && isNumber(close)
+    isFiniteNumber(timestamp) &&
+    isFiniteNumber(open) &&
+    isFiniteNumber(high) &&
+    isFiniteNumber(low) &&
+    isFiniteNumber(close)
       ? [
           {
             timestamp,
@@ -32,8 +35,8 @@ export const toChartBars = (bars: unknown): SymbolBar[] =>
             high,
             low,
             close,
-            ...(isNumber(volume) && { volume }),
-            ...(isNumber(turnover) && { turnover }),
+            ...(isFiniteNumber(volume) && { volume }),
+            ...(isFiniteNumber(turnover) && { turnover }),
           },
         ]
       : [],

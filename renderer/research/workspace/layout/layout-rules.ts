@@ -1,3 +1,4 @@
+import { isFiniteNumber } from '@/renderer/utils/values'
 import type { NavigatorPane, PaneRatios } from '@/renderer/research/foundation/kit/dividers/pane-ratios'
 import {
   clampWidth,
@@ -41,8 +42,6 @@ export const WORKBENCH_LAYOUT_LIMITS = {
 }
 
 export const DEFAULT_SPLIT_RATIO = 0.6
-
-export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value)
 
 const storedWidth = (value: unknown, limits: WidthLimits) =>
   isFiniteNumber(value) ? clampWidth(value, limits) : limits.initial

@@ -8,12 +8,12 @@ import {
   clampPanelWidth,
   DEFAULT_SPLIT_RATIO,
   isBuiltinSkillPath,
-  isFiniteNumber,
   migrateSkillPath,
   safeRelativePath,
   WORKBENCH_LAYOUT_LIMITS as LIMITS,
   type WorkbenchLayout,
 } from './layout-rules'
+import { isFiniteNumber } from '@/renderer/utils/values'
 import { normalizeWorkbenchTab } from './normalize-tab'
 
 const FILE_KEY_PREFIX = 'personal:file:'

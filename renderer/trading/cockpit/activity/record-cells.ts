@@ -1,6 +1,7 @@
 import type { AssetUnitOrder, AssetUnitTrade, TradeSignal } from '@/renderer/trading/api/live-trading/activity-records'
 import type { Contract } from '@/renderer/trading/api/live-trading/records'
-import { formatLots, upper } from '../formats'
+import { formatLots } from '../formats'
+import { upper } from '@/renderer/trading/shared/sheets/formats'
 
 export type BadgeTone = 'ok' | 'info' | 'danger' | 'warn'
 

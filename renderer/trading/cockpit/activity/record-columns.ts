@@ -5,7 +5,8 @@ import type {
   TradeSignal,
 } from '@/renderer/trading/api/live-trading/activity-records'
 import { formatDateTimeText, formatMoney } from '@/renderer/ui/format'
-import { formatLots, formatPrice, upper } from '../formats'
+import { formatLots, formatPrice } from '../formats'
+import { upper } from '@/renderer/trading/shared/sheets/formats'
 import { listColumns, type Cell } from './list-columns'
 import * as cells from './record-cells'
 

@@ -27,7 +27,7 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
 
   // The positions are also polled; once they have come, their failure is over.
   watch(positions.readCount, () => {
-    if (view.kind.value === 'positions') reads.failure = ''
+    if (view.kind.value === 'positions') reads.show(reads.data)
   })
 
   function recordFilters() {

@@ -1,6 +1,6 @@
 import type { UnitPosition } from '@/renderer/trading/api/live-trading/activity-records'
 import type { AssetUnitDashboard, Contract, ContributionItem } from '@/renderer/trading/api/live-trading/records'
-import { TOLERANCE, upper } from '../formats'
+import { upper, LOT_TOLERANCE } from '@/renderer/trading/shared/sheets/formats'
 
 export const sumOf = <Item>(items: readonly Item[], valueOf: (item: Item) => number | undefined) =>
   items.reduce((sum, item) => sum + (valueOf(item) ?? 0), 0)
@@ -63,12 +63,12 @@ export function rebuildContributions(
     byContract.set(key, item)
   }
   for (const [key, item] of known) {
-    if (byContract.has(key) || Math.abs(item.realizedPnlToday ?? 0) <= TOLERANCE) continue
+    if (byContract.has(key) || Math.abs(item.realizedPnlToday ?? 0) <= LOT_TOLERANCE) continue
     byContract.set(key, emptyItem(item, item.realizedPnlToday))
   }
 
   const all = [...byContract.values()]
-  const items = all.filter(({ quantity }) => quantity > TOLERANCE).sort((a, b) => b.quantity - a.quantity)
+  const items = all.filter(({ quantity }) => quantity > LOT_TOLERANCE).sort((a, b) => b.quantity - a.quantity)
   const totalQuantity = sumOf(items, ({ quantity }) => quantity)
   const totalMarketValue = sumOf(items, ({ marketValue }) => marketValue)
   for (const item of items) {
@@ -77,7 +77,7 @@ export function rebuildContributions(
   }
   const largestFirst = (sign: 1 | -1) =>
     all
-      .filter(({ profitContribution }) => sign * profitContribution > TOLERANCE)
+      .filter(({ profitContribution }) => sign * profitContribution > LOT_TOLERANCE)
       .sort((a, b) => sign * (b.profitContribution - a.profitContribution))
   const [positiveItems, negativeItems] = [largestFirst(1), largestFirst(-1)]
 

@@ -6,7 +6,7 @@ import type {
 } from '@/renderer/trading/api/live-trading/records'
 import { parseLocalTime } from '@/renderer/trading/shared/line-chart/chart-geometry'
 import { formatDateTime } from '@/renderer/ui/format'
-import { upper } from '../formats'
+import { upper } from '@/renderer/trading/shared/sheets/formats'
 import { rebuildContributions, sumOf } from './contributions'
 
 const symbolOf = ({ symbol = '' }: { symbol?: string }) => symbol.trim()

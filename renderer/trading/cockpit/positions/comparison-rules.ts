@@ -1,7 +1,7 @@
 import { textOf, type Fields } from '@/renderer/trading/api/fields'
 import type { PositionComparison } from '@/renderer/trading/api/live-trading/activity-records'
 import type { Contract } from '@/renderer/trading/api/live-trading/records'
-import { upper } from '../formats'
+import { upper } from '@/renderer/trading/shared/sheets/formats'
 
 /** Of a position, or of a paused contract, which has no direction. */
 export const positionKey = ({ symbol = '', exchange = '', direction = '' }: Contract & { direction?: string }) =>

@@ -1,11 +1,12 @@
 import { numberOf, textOf } from '@/renderer/trading/api/fields'
 import type { PositionComparison as Line } from '@/renderer/trading/api/live-trading/activity-records'
-import { formatPrice, isShort, TOLERANCE, upper } from '../formats'
+import { formatPrice, isShort } from '../formats'
+import { upper, LOT_TOLERANCE } from '@/renderer/trading/shared/sheets/formats'
 
 const ORDER_VERBS: Partial<Record<string, string>> = { BUY: '买入', SELL: '卖出' }
 const OPENING_VERBS: Partial<Record<string, string>> = { BUY: '开多', SELL: '开空' }
 
-const isFlat = (quantity: number) => Math.abs(quantity) < TOLERANCE
+const isFlat = (quantity: number) => Math.abs(quantity) < LOT_TOLERANCE
 const size = (quantity: number) => formatPrice(Math.abs(quantity))
 const sideOf = (line: Line) => (isShort(line) ? '空' : '多')
 
@@ -76,7 +77,7 @@ function signalNote(line: Line, signalId: string): string {
   const { quantity, verb, closes, opens } = repairOf(line)
   const openingWord = opens ? '开仓' : ''
   const offset = closes ? '平仓' : openingWord
-  const repair = quantity > TOLERANCE ? `${verb}${offset}${size(quantity)}手` : '无需补差'
+  const repair = quantity > LOT_TOLERANCE ? `${verb}${offset}${size(quantity)}手` : '无需补差'
   return `来源信号 #${signalId}。目标持仓：${strategyTargetText(line)}，柜台持仓：${broker}，待补操作：${repair}。`
 }
 

@@ -1,6 +1,6 @@
 import type { UnitPosition } from '@/renderer/trading/api/live-trading/activity-records'
 import type { AssetUnitDashboard } from '@/renderer/trading/api/live-trading/records'
-import { TOLERANCE } from '../formats'
+import { LOT_TOLERANCE } from '@/renderer/trading/shared/sheets/formats'
 import { sumOf } from '../overview/contributions'
 import { positionKey } from './comparison-rules'
 
@@ -15,6 +15,7 @@ export const lotsOf = (positions: readonly UnitPosition[]) =>
 export function hasSameLots({ positionDistribution }: AssetUnitDashboard, positions: readonly UnitPosition[]): boolean {
   const { totalQuantity } = positionDistribution
   return (
-    totalQuantity === undefined || Math.abs(totalQuantity - sumOf(positions, ({ quantity }) => quantity)) <= TOLERANCE
+    totalQuantity === undefined ||
+    Math.abs(totalQuantity - sumOf(positions, ({ quantity }) => quantity)) <= LOT_TOLERANCE
   )
 }

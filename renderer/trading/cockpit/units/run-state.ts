@@ -1,6 +1,6 @@
 import type { AssetUnit, Preheating } from '@/renderer/trading/api/live-trading/records'
 import { isBusy, isUnderWay } from '@/renderer/trading/shared/commands/run-command'
-import { upper } from '../formats'
+import { upper } from '@/renderer/trading/shared/sheets/formats'
 
 export type RunAction = 'start' | 'stop'
 export type UnitAction = RunAction | 'mode' | 'cash' | 'rename' | 'switch' | 'delete'

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive, ref, shallowReactive } from 'vue'
+import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
@@ -6,29 +6,20 @@ import { numberOf, recordOf, type Fields } from '@/renderer/trading/api/fields'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { firmofferOptionsCache } from '@/renderer/trading/shared/options-cache'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import type { AllocationOption } from '@/renderer/trading/api/real-account'
 import type { AssetUnit } from '@/renderer/trading/api/live-trading/records'
 import { runCommand, useFormKey, withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { useListState } from '@/renderer/utils/use-list-state'
 import { loadResearchVersions, VERSIONS_FAILED } from '../strategies/research-versions'
 import { offeredWorkflows, wizardOption, type OfferedKind } from '../strategies/strategy-options'
 import { createRequest, formProblem, inPlainWords, type WizardForm } from './wizard-rules'
 
-/** A list that loads one request at a time and keeps its failure for the form to show. */
-function choiceList<Item>(read: (force: boolean) => Promise<Item[]>, fallback: string) {
-  const list = shallowReactive({ items: [] as Item[], isLoading: false, isLoaded: false, failure: '', load })
+/** The form shows why its choices could not be read. */
+const useChoices = <Item>(fallback: string) =>
+  useListState<Item[]>([], (error) => describeRequestError(error, fallback))
 
-  async function load(force = false): Promise<void> {
-    if (list.isLoading) return
-    Object.assign(list, { isLoading: true, failure: '' })
-    try {
-      Object.assign(list, { items: await read(force), isLoaded: true })
-    } catch (error) {
-      list.failure = describeRequestError(error, fallback)
-    }
-    list.isLoading = false
-  }
-  return list
-}
+const ACCOUNTS_FAILED = '加载期货账号失败'
 
 function createdUnitId(data: unknown): number | undefined {
   const { assetUnit, asset_unit } = recordOf(data)
@@ -57,26 +48,29 @@ export function useWizard(needs: WizardNeeds) {
   const problem = ref('')
   const { commandKey, takeKey } = useFormKey(() => `create unit ${input.name.trim()}`)
 
-  const accounts = choiceList(
-    async () => assertEnvelopeOk(await accountOverviewApi.getAllocationOptions(), '加载期货账号失败').data ?? [],
-    '加载期货账号失败',
-  )
+  const accounts = useChoices<AllocationOption>(ACCOUNTS_FAILED)
   const lists = {
-    workflow: choiceList<Fields>(
-      async (force) => offeredWorkflows(await firmofferOptionsCache.loadWorkflowList(force)),
-      '加载工作流策略失败',
-    ),
-    dialogue: choiceList<Fields>(() => loadResearchVersions(), VERSIONS_FAILED),
+    workflow: useChoices<Fields>('加载工作流策略失败'),
+    dialogue: useChoices<Fields>(VERSIONS_FAILED),
   }
   const strategies = computed(() => lists[input.kind])
-  const options = computed(() => strategies.value.items.map(wizardOption))
+  const options = computed(() => strategies.value.data.map(wizardOption))
+
+  const loadAccounts = () =>
+    accounts.load(
+      () => accountOverviewApi.getAllocationOptions(),
+      (response) => assertEnvelopeOk(response, ACCOUNTS_FAILED).data ?? [],
+    )
+  function loadStrategies(force = false) {
+    if (input.kind === 'dialogue') return lists.dialogue.load(loadResearchVersions, (versions) => versions)
+    return lists.workflow.load(() => firmofferOptionsCache.loadWorkflowList(force), offeredWorkflows)
+  }
 
   const form = computed<WizardForm>(() => ({
     ...input,
-    account:
-      accounts.items.find(({ realAccountId }) => String(realAccountId) === input.accountKey) ?? accounts.items[0],
+    account: accounts.data.find(({ realAccountId }) => String(realAccountId) === input.accountKey) ?? accounts.data[0],
     option: input.optionKey ? options.value.find(({ key }) => key === input.optionKey) : undefined,
-    isLoading: accounts.isLoading || strategies.value.isLoading,
+    isLoading: accounts.loading || strategies.value.loading,
     loadFailure: accounts.failure || strategies.value.failure,
   }))
 
@@ -89,7 +83,7 @@ export function useWizard(needs: WizardNeeds) {
     if (kind === input.kind) return
     Object.assign(input, { kind, optionKey: '' })
     problem.value = ''
-    if (kind === 'dialogue' && !lists.dialogue.isLoaded) void lists.dialogue.load()
+    if (!strategies.value.data.length) void loadStrategies()
   }
 
   function chooseOption(key: string): void {
@@ -99,7 +93,7 @@ export function useWizard(needs: WizardNeeds) {
 
   function retryStrategies(): void {
     problem.value = ''
-    void strategies.value.load(true)
+    void loadStrategies(true)
   }
 
   async function submit(): Promise<void> {
@@ -134,13 +128,14 @@ export function useWizard(needs: WizardNeeds) {
     needs.onCreated(isOpen ? (createdUnitId(response.data) ?? foundId) : undefined)
   }
 
-  void accounts.load()
-  void lists.workflow.load()
+  void loadAccounts()
+  void loadStrategies()
 
   return {
     input,
     form,
     accounts,
+    loadAccounts,
     strategies,
     options,
     problem,

@@ -1,11 +1,10 @@
+import { isFiniteNumber } from '@/renderer/utils/values'
 import type { Figure } from '@/renderer/trading/api/live-strategy/account-report-api'
 import { formatDecimal, formatMoney, formatSignedMoney } from '@/renderer/ui/format'
 
 // Unlike the other trading pages, this view shows "--" for a missing figure, and for a number sent as text.
 
 export const MISSING = '--'
-
-export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value)
 
 const shown = (value: Figure, write: (value: number) => string) => (isFiniteNumber(value) ? write(value) : MISSING)
 

@@ -76,7 +76,7 @@ export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
     hasMore ||= startsAnew || hasTooMany
     const lines = hasTooMany ? all.slice(0, MOST_LINES) : all
     // The newest lines say nothing of older ones that load or could not be read.
-    if (shown.length > 0) reads.data = lines
+    if (shown.length > 0) reads.amend(lines)
     else reads.show(lines)
   }
   usePoller(readTail, LOG_TAIL_POLL_INTERVAL_MS).start()

@@ -1,5 +1,6 @@
 import type { MarketBar } from '../../api/records'
-import { isNonNegative, isNumber, isPositive, resolveBarTurnover, type Figure } from '../../bars/bar-lists'
+import { isPositive, resolveBarTurnover, type Figure } from '../../bars/bar-lists'
+import { isFiniteNumber, isNonNegative } from '@/renderer/utils/values'
 
 type Bar = Pick<MarketBar, 'open' | 'close' | 'volume' | 'turnover'>
 
@@ -61,7 +62,7 @@ function withAverages(bars: Bar[], amounts: Figure[], params: number[]): Indicat
     let sum = 0
     let run = 0
     amounts.forEach((amount, index) => {
-      if (!isNumber(amount)) {
+      if (!isFiniteNumber(amount)) {
         sum = 0
         run = 0
         return
@@ -91,6 +92,6 @@ export function computeAmountAverages(bars: Bar[], params: number[], options?: T
 }
 
 export function computeLotAverages(bars: Bar[], params: number[], lotSize = 100): IndicatorValues[] {
-  const lots = bars.map(({ volume }) => (isNumber(volume) ? volume / lotSize : undefined))
+  const lots = bars.map(({ volume }) => (isFiniteNumber(volume) ? volume / lotSize : undefined))
   return withAverages(bars, lots, params).map((row) => Object.assign(row, { volume: row.amount }))
 }

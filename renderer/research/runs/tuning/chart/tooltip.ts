@@ -1,5 +1,5 @@
 import { asRecordList } from '@/renderer/research/results/records/readers'
-import { escapeHtml } from '@/renderer/research/results/records/text'
+import { escapeHtml } from '@/common/html'
 import { ownEntry } from '@/renderer/utils/values'
 import type { CandidateCurve } from '../records/curves'
 

@@ -41,7 +41,7 @@ export function useWorkspaceSearch(isPanelOpen: MaybeRefOrGetter<boolean>) {
     delayedSearch.stop()
     reads.clear()
     if (text.value === '' || !open.value || composing.value || !toValue(isPanelOpen)) return
-    reads.loading = true
+    reads.announce()
     delayedSearch.start()
   })
 

@@ -1,5 +1,5 @@
 import { recordOf, type Fields } from '@/renderer/trading/api/fields'
-import { escapeHtml } from '@/renderer/utils/escape-html'
+import { escapeHtml } from '@/common/html'
 import { exactText } from '../markdown/exact-json'
 
 /** One proposed trade: `action`, `symbol`, `amount` and `remark` in any letter case, and any further keys. */

@@ -1,4 +1,4 @@
-import { escapeHtml } from '@/renderer/utils/escape-html'
+import { escapeHtml } from '@/common/html'
 import { isRecord } from '@/renderer/utils/values'
 import { exactText } from '../markdown/exact-json'
 import { highlightTags, renderMarkdownFragment, withLineBreaks } from '../markdown/render'

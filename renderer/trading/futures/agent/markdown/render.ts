@@ -1,5 +1,5 @@
 import { getAgentApiBase } from '@/renderer/shell/http'
-import { escapeHtml } from '@/renderer/utils/escape-html'
+import { escapeHtml } from '@/common/html'
 import { buildSkillLogMarkdownStream, fenceJsonAndArraysInMarkdownText, splitInlineFences } from './code-fences'
 import { createMarkdownRenderer, disableLinks } from './renderer'
 import { cutAtFirstTable, separateTableRows, trimIncompleteMarkdown } from './unfinished'

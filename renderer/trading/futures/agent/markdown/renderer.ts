@@ -1,5 +1,5 @@
 import MarkdownIt from 'markdown-it'
-import { escapeHtml } from '@/renderer/utils/escape-html'
+import { escapeHtml } from '@/common/html'
 import { highlighterIfLoaded } from '@/renderer/utils/libraries/highlighter'
 
 const LANGUAGE_ALIASES = new Map([

@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import { escapeHtml } from '@/renderer/utils/escape-html'
+import { escapeHtml } from '@/common/html'
 import { renderAnalysisHtml } from '../analysis/render-analysis'
 import { sideOf, type AgentChatMessage } from '../message'
 import type { AgentStreamEvent } from './events'

@@ -1,5 +1,6 @@
-import { escapeHtml } from '@/renderer/utils/escape-html'
-import { formatFixed, isFiniteNumber } from '../formats'
+import { escapeHtml } from '@/common/html'
+import { formatFixed } from '../formats'
+import { isFiniteNumber } from '@/renderer/utils/values'
 import { equityAxisRange, type EquitySeries } from './equity-series'
 
 interface TooltipEntry {

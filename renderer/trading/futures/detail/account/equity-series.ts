@@ -1,6 +1,6 @@
 import { numberOf, textOf } from '@/renderer/trading/api/fields'
 import type { AccountEquityPoint } from '@/renderer/trading/api/live-strategy/account-report-api'
-import { isFiniteNumber } from '../formats'
+import { isFiniteNumber } from '@/renderer/utils/values'
 
 export type EquityMode = 'today' | 'history'
 

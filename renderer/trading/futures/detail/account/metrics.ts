@@ -6,10 +6,10 @@ import {
   formatFixed,
   formatMetricPercent,
   formatSignedAccountMoney,
-  isFiniteNumber,
   toneOf,
   type ProfitTone,
 } from '../formats'
+import { isFiniteNumber } from '@/renderer/utils/values'
 
 export interface Metric {
   label: string

@@ -1,7 +1,8 @@
 import { numberOf, textOf } from '@/renderer/trading/api/fields'
 import type { AccountPositionRow, Figure } from '@/renderer/trading/api/live-strategy/account-report-api'
 import type { StrategyOrderRow, StrategyTradeRow } from '@/renderer/trading/api/live-strategy/order-readers'
-import { MISSING, formatGrouped, isFiniteNumber, toneOf, type ProfitTone } from '../formats'
+import { MISSING, formatGrouped, toneOf, type ProfitTone } from '../formats'
+import { isFiniteNumber } from '@/renderer/utils/values'
 import type { COLUMNS, TableTab } from './columns'
 
 export interface Cell {
