@@ -189,6 +189,17 @@ it('after a failed merge every old file is back, and a retry downloads nothing',
   expect(readdirSync(installed('')).sort()).toEqual(['.version', 'start.sh', 'stop.sh', 'velko_trading'])
 })
 
+it('the package of a failed update is not taken for the next release at its URL', async () => {
+  offer('1.0.0')
+  await install()
+  mkdirSync(installed('velko_trading/zz.txt'))
+  offerUpdate('1.1.0', { 'velko_trading/zz.txt': 'cannot replace a folder' })
+  await expect(update('1.1.0')).rejects.toThrow()
+  offerUpdate('1.2.0')
+  await update('1.2.0')
+  expect(read('velko_trading/velko_trading')).toBe('program 1.2.0')
+})
+
 it('an interrupted merge reads as not installed until a later job completes', async () => {
   offer('1.0.0')
   await install()
@@ -220,6 +231,8 @@ it('a file that is held for a moment is waited for, at most ten seconds', async 
   waited = 0
   await expect(files.replace('b.txt', heldFor(Infinity))).rejects.toThrow('EBUSY')
   expect(waited).toBe(10_000)
+  // A package brings version markers, which are then written again.
+  await files.replace('a.txt', async (to) => writeFileSync(to, 'newer'))
   // The root itself cannot be moved, as a file that stays locked.
   await expect(files.replace('..')).rejects.toThrow()
   await files.undo()

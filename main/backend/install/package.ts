@@ -38,6 +38,12 @@ interface UnpackedPackage {
   version: string
 }
 
+/** The next release may have the same URL, and the system may have deleted the folder, which is a temporary one. */
+function isFor({ url, expectedVersion }: PackageJob, unpacked: UnpackedPackage): boolean {
+  const isExpected = expectedVersion === undefined || expectedVersion.trim() === unpacked.version
+  return unpacked.url === url && isExpected && existsSync(unpacked.folder)
+}
+
 const removeFolder = (folder: string) =>
   rm(folder, { recursive: true, force: true }).catch(() => console.warn('[后端安装] 临时目录清理失败:', folder))
 
@@ -63,7 +69,7 @@ export function createBackendPackage(host: Host): BackendPackage {
 
   async function runJob(job: PackageJob): Promise<void> {
     const root = getRoot()
-    if (unpacked?.url !== job.url) unpacked = await unpack(job)
+    if (!unpacked || !isFor(job, unpacked)) unpacked = await unpack(job)
     const { folder, version } = unpacked
     job.signal?.throwIfAborted()
     job.onMerge?.()

@@ -13,7 +13,7 @@ const RETRY_MS = 200
  */
 export function createReplacement(root: string, { sleep }: Pick<Clock, 'sleep'>) {
   const aside = join(root, '.replaced')
-  const changed: string[] = []
+  const changed = new Set<string>()
 
   async function patiently(step: () => Promise<unknown>): Promise<void> {
     for (let waited = 0; ; waited += RETRY_MS) {
@@ -42,14 +42,16 @@ export function createReplacement(root: string, { sleep }: Pick<Clock, 'sleep'>)
 
     /** Puts something new at the path; without `create` it stays empty. */
     async replace(path: string, create?: (target: string) => Promise<unknown>): Promise<void> {
-      await move(path, root, aside)
-      changed.push(path)
+      // What was put there before is not the old file.
+      if (changed.has(path)) await patiently(() => remove(join(root, path)))
+      else await move(path, root, aside)
+      changed.add(path)
       if (create) await patiently(() => create(join(root, path)))
     },
 
     async undo(): Promise<void> {
       let failure: unknown
-      for (const path of changed.reverse()) {
+      for (const path of [...changed].reverse()) {
         try {
           await patiently(() => remove(join(root, path)))
           await move(path, aside, root)
