@@ -2,7 +2,7 @@ import { runCommand, type Command } from '@/renderer/trading/shared/commands/run
 import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 
 /** The last change of each rule. They belong to their rules: a change outlives its dialog and its page. */
-const lastChanges = new Map<string, Promise<unknown>>()
+const lastChanges = new Map<string, { sent: Promise<unknown>; repeat: () => unknown }>()
 let changeCount = 0
 
 /**
@@ -10,14 +10,14 @@ let changeCount = 0
  * simply the rule's next change. They are sent one after another, as the backend must end with the last one.
  */
 export function changeRule<Data>(rule: string, command: Omit<Command<Data>, 'key'>) {
-  const earlier = Promise.resolve(lastChanges.get(rule)).catch(() => undefined)
+  const earlier = Promise.resolve(lastChanges.get(rule)?.sent).catch(() => undefined)
   // One that hangs must not keep a new limit from being set.
   let isOverdue = false
   const timeUp = new Promise((resolve) => setTimeout(resolve, LOCK_MS)).then(() => (isOverdue = true))
   const change = Promise.race([earlier, timeUp]).then(command.send)
-  const isLast = () => lastChanges.get(rule) === change
-  lastChanges.set(rule, change)
-  // Carried out after this change, it has undone it.
-  void earlier.then(() => isOverdue && isLast() && changeRule(rule, command))
+  const isLast = () => lastChanges.get(rule)?.sent === change
+  lastChanges.set(rule, { sent: change, repeat: () => changeRule(rule, command) })
+  // Carried out after this change, it has undone it and all that followed.
+  void earlier.then(() => isOverdue && lastChanges.get(rule)?.repeat())
   return { isLast, response: runCommand({ ...command, key: `change ${++changeCount} of ${rule}`, send: () => change }) }
 }

@@ -57,6 +57,15 @@ test('a refused global toggle rolls back and keeps the typed value', async () =>
   })
 })
 
+test('a global toggle that was turned back at once is as before when both changes are refused', async () => {
+  const { quantity, toggle } = await openGlobalRules()
+  respond('/MAX_ORDER_QUANTITY', () => after(100, refused()))
+  void toggle(quantity)
+  void toggle(quantity)
+  await later(200)
+  expect(quantity.enabled).toBe(true)
+})
+
 test('a slow global change is neither overtaken by the next one nor hidden by opening the dialog again', async () => {
   const { frequencyRules, quantity, save, toggle, open, close } = await openGlobalRules()
   const stored: unknown[] = []
@@ -90,8 +99,10 @@ test('a change that hangs keeps the next one back for ten seconds only, and does
   expect(sentValues()).toEqual([12])
   await later(1000)
   expect(sentValues()).toEqual([12, 1])
+  quantity.text = '5'
+  void save(quantity)
   await later(20_000)
-  expect(sentValues()).toEqual([12, 1, 1])
+  expect(sentValues()).toEqual([12, 1, 5, 5])
 })
 
 async function openUnitRules() {

@@ -25,11 +25,14 @@ export function useGlobalRules() {
   const isOpen = ref(false)
   const frequencyRules = ref<EditableRule[]>([])
   const builtInRules = ref<RiskRule[]>([])
+  /** Whether the backend has each rule enabled; the switches show what was pressed last. */
+  const storedStates = new Map<string, boolean>()
 
   async function open(): Promise<void> {
     if (!(await reported(stored.load(), '加载全局规则失败'))) return
     const { rules, builtInRules: builtIn } = stored.data.value!
     frequencyRules.value = editableRules(rules, FREQUENCY_RULE_KEYS)
+    for (const { ruleKey, enabled } of frequencyRules.value) storedStates.set(ruleKey, enabled)
     builtInRules.value = builtInRulesOf([...builtIn, ...rules])
     isOpen.value = true
   }
@@ -55,6 +58,7 @@ export function useGlobalRules() {
       },
     })
     if (!(await response)) return false
+    storedStates.set(ruleKey, enabled)
     // Opened again meanwhile, the dialog may show the rule from before.
     const shown = frequencyRules.value.find((each) => each.ruleKey === ruleKey) ?? rule
     shown.ruleValue = value
@@ -67,7 +71,7 @@ export function useGlobalRules() {
     const enabled = !rule.enabled
     rule.enabled = enabled
     // Unless the user has turned it back meanwhile.
-    if (!(await save(rule)) && rule.enabled === enabled) rule.enabled = !enabled
+    if (!(await save(rule)) && rule.enabled === enabled) rule.enabled = storedStates.get(rule.ruleKey)!
   }
 
   const close = () => (isOpen.value = false)
