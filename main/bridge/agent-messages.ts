@@ -45,7 +45,13 @@ export function agentMessageHandlers({ ports }: ClientSettings) {
       repliesOf(caller).set(lastId, send(message))
       return lastId
     },
-    'read-agent-reply': (caller, id) => repliesOf(caller).get(id)?.read() ?? 'lost',
+    async 'read-agent-reply'(caller, id) {
+      const replies = repliesOf(caller)
+      const part = (await replies.get(id)?.read()) ?? 'lost'
+      // The page stays open all day, and would keep every reply that has ended.
+      if (typeof part === 'string' || part.content.length === 0) replies.delete(id)
+      return part
+    },
     'stop-agent-reply': (caller, id) => stop(repliesOf(caller), id),
   } satisfies BridgeHandlers
 }
