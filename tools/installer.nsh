@@ -2,7 +2,7 @@
 
 # An update starts the old client's uninstaller, which empties the install folder. Where that folder also holds an engine
 # with its database, or is the user's own data folder, this version's uninstaller takes its place and removes only the
-# client.
+# client. The macro opens a block that its caller ends.
 !macro ifHoldsData FOLDER
   ${if} ${FileExists} "${FOLDER}\backend\*.*"
   ${orIf} ${FileExists} "${FOLDER}\resources\backend\*.*"
