@@ -1,6 +1,4 @@
 import { shallowRef, watch, type Ref } from 'vue'
-import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
-import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
 import type { ResourceReference } from '@/renderer/research/foundation/records/resources'
 import { createVisibilityPoller, type VisibilityPoller } from '@/renderer/utils/visibility-poller'
 import { isOpenActivity, readActivities, type ActivityKind, type ResearchActivity } from './research-activities'
@@ -12,6 +10,13 @@ const KINDS: [runs: ActivityKind, tunings: ActivityKind][] = [
   ['factor_analysis', 'factor_tuning'],
   ['strategy_backtest', 'strategy_tuning'],
 ]
+
+/** Loaded with the first conversation, as the first page is a blank one. */
+const loadApis = () =>
+  Promise.all([
+    import('@/renderer/research/foundation/endpoints/factors-api'),
+    import('@/renderer/research/foundation/endpoints/strategies-api'),
+  ])
 
 /** Polls the research jobs of the open session and reports each new job of the active run once. */
 export function useResearchActivities(
@@ -25,6 +30,7 @@ export function useResearchActivities(
   let poller: VisibilityPoller | undefined
 
   async function read(scope: { ownerId: string; sessionId: string }, seen: Set<string>, signal: AbortSignal) {
+    const [{ factorsApi }, { strategiesApi }] = await loadApis()
     const responses = await Promise.allSettled([
       factorsApi.sessionAnalyses(scope.sessionId),
       strategiesApi.sessionBacktests(scope.sessionId),
