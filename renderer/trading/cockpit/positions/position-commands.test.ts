@@ -21,6 +21,25 @@ async function openComparison(line: object) {
 }
 
 describe('a supplement', () => {
+  test('that only the state has confirmed is a new order when the same difference comes again', async () => {
+    const supplementAction = { endpoint: '/api/v1/fix', quantity: 2, side: 'BUY' }
+    const { differences, positions, line } = await openComparison({ canSupplement: true, supplementAction })
+    const show = (canSupplement: boolean) => {
+      const comparisonItems = [{ recordId: 1, canSupplement, supplementAction }]
+      backend.routes['/positions'] = () => ok({ comparisonItems })
+    }
+    backend.routes['/fix'] = noResponse
+    for (const _time of [1, 2]) {
+      show(true)
+      await positions.loadPositions(true, true)
+      differences.requestSupplement(line())
+      show(false)
+      await differences.confirmSupplement()
+    }
+    const [first, second] = backend.sent('/fix')
+    expect(second.requestId).not.toBe(first.requestId)
+  })
+
   test('keeps its id until a response came, and a failed re-read invites no second order', async () => {
     const supplementAction = { endpoint: '/api/v1/fix', quantity: 2, side: 'BUY' }
     const { differences, line } = await openComparison({ canSupplement: true, supplementAction })

@@ -14,6 +14,11 @@ import type { Units } from '../units/use-units'
 import { canIgnoreLine, canSupplementLine, comparisonLineKey, isNettingScope, rowCommandKey } from './comparison-rules'
 import type { Positions } from './use-positions'
 
+interface Decision extends Pick<Command<unknown>, 'send' | 'failed' | 'describe'> {
+  /** After a lost response only the state tells of the success. The same difference may come again, as a new request. */
+  forgetId: () => void
+}
+
 /** Supplementing and ignoring a difference between signals and broker. */
 export function useDifferences(units: Units, positions: Positions) {
   const supplementLine = shallowRef<PositionComparison>()
@@ -37,7 +42,7 @@ export function useDifferences(units: Units, positions: Positions) {
   async function decide(
     question: ShallowRef<PositionComparison | undefined>,
     offered: 'canSupplement' | 'canIgnore',
-    command: (line: PositionComparison, unit: CockpitUnit) => Pick<Command<unknown>, 'send' | 'failed' | 'describe'>,
+    decisionOn: (line: PositionComparison, unit: CockpitUnit) => Decision,
     textOfSuccess: (response: ApiEnvelope) => string,
   ): Promise<void> {
     const line = question.value
@@ -45,8 +50,9 @@ export function useDifferences(units: Units, positions: Positions) {
     if (!line || !unit) return
     const key = comparisonLineKey(line)
     const subject = () => (question.value === line ? undefined : units.nameContract(unit, line.symbol))
+    const { forgetId, ...command } = decisionOn(line, unit)
     const response = await runCommand({
-      ...command(line, unit),
+      ...command,
       subject,
       key: commandKey(line),
       async check() {
@@ -56,6 +62,7 @@ export function useDifferences(units: Units, positions: Positions) {
       },
     })
     if (response) {
+      forgetId()
       toast.success(withSubject({ subject }, textOfSuccess(response)))
       positions.withdrawActions(line)
       announceNettingChange(unit.realAccountId)
@@ -68,27 +75,29 @@ export function useDifferences(units: Units, positions: Positions) {
     const { endpoint, ...action } = line.supplementAction
     const assetUnitId = numberOf(action.assetUnitId) || unit.assetUnitId
     const body = { ...action, assetUnitId, operator: getUserId(), remark: '持仓信号对照人工补差' }
+    const payload = [endpoint, comparisonLineKey(line), body]
     const send = () =>
-      supplementIds.send([endpoint, comparisonLineKey(line), body], (suffix) =>
+      supplementIds.send(payload, (suffix) =>
         liveTradingApi.submitSupplement(textOf(endpoint), {
           ...body,
           requestId: `position-fix-${assetUnitId}-${suffix}`,
         }),
       )
-    return { send, failed: '补差提交失败，请刷新目标后重试' }
+    return { send, failed: '补差提交失败，请刷新目标后重试', forgetId: () => supplementIds.forget(payload) }
   }
 
   function ignore(line: PositionComparison, { assetUnitId }: CockpitUnit) {
     const { endpoint, ...action } = line.ignoreAction
+    const payload = [assetUnitId, line.ignoreAction]
     const send = () =>
-      ignoreIds.send([assetUnitId, line.ignoreAction], (suffix) => {
+      ignoreIds.send(payload, (suffix) => {
         const requestId = `ignore-difference-${assetUnitId}-${suffix}`
         const body = { ...action, requestId, operator: getUserId(), reason: '本次暂不处理' }
         return isNettingScope(action)
           ? liveTradingApi.submitSupplement(textOf(endpoint), body)
           : liveTradingApi.acknowledgePositionMismatch(assetUnitId, body)
       })
-    return { send, failed: '忽略仓差失败', describe: joinCheckMessages }
+    return { send, failed: '忽略仓差失败', describe: joinCheckMessages, forgetId: () => ignoreIds.forget(payload) }
   }
 
   return {
