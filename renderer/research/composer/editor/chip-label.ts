@@ -23,5 +23,5 @@ export function chipLabel(reference: InlineReference, t: Translate): { prefix: s
   const { assetKind: kind, id, label } = reference
   const words = REFERENCE_KIND_LABELS[kind]
   const isUnnamed = words.includes(label) || label === assetInlineReference({ kind, id }).label
-  return isUnnamed ? { prefix: '', name: t(...words) } : { prefix: `${t(...words)} · `, name: label }
+  return isUnnamed ? { prefix: '', name: t(...words) } : { prefix: `${t(...words)} ·`, name: label }
 }
