@@ -98,7 +98,7 @@ function newerRecord(held: ConversationRun, page: ConversationRun, isActive: boo
   const hasSequence = isSafeCount(held.last_seq)
   const hasEnded = isTerminalRunStatus(held.status)
   const pageEnded = !hasEnded && isTerminalRunStatus(page.status)
-  if (pageEnded) return isFinal(page) ? withoutMissedSteps(held, page) : page
+  if (pageEnded) return isFinal(page) ? endedUnseen(held, page) : page
   const isLoadedHere = held.process_loaded === true && !page.process_loaded
   const isAhead = isActive && hasSequence && heldSeq >= pageSeq
   const isNewer = heldSeq > pageSeq || isAhead
@@ -112,7 +112,7 @@ function newerRecord(held: ConversationRun, page: ConversationRun, isActive: boo
 }
 
 /** The run's end was not streamed. The steps that were stay on the screen, and the others are loaded on demand. */
-function withoutMissedSteps(held: ConversationRun, page: ConversationRun): ConversationRun {
+function endedUnseen(held: ConversationRun, page: ConversationRun): ConversationRun {
   const hasEnded = ({ status }: ProcessItem | TimelineBlock) => status !== 'running'
   const known = { ...held, timeline: held.timeline.filter(hasEnded) }
   return {
