@@ -22,11 +22,11 @@ export function moveZoomPart([start, end]: ZoomWindow, part: ZoomPart, position:
   return normalizeWindow([from, from + span])
 }
 
-/** ECharts' own rates. */
+/** ECharts' own rates for a mouse wheel. A touchpad sends many small parts of a notch, which count as such. */
 function wheelRate(deltaY: number): number {
   const notches = Math.abs(deltaY) / 120
   if (notches > 3) return 1.4
-  return notches > 1 ? 1.2 : 1.1
+  return notches > 1 ? 1.2 : 1.1 ** Math.min(1, notches * 1.2)
 }
 
 /** The window after a turn of the wheel. What lies at `anchor` (0 to 1) stays in place. */
