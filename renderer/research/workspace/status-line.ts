@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue'
 import { isAbortError } from '@/renderer/research/foundation/errors/api-error'
 import { normalizeWorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
+import { toast } from '@/renderer/ui/overlays/toast'
 
 export type StatusTone = 'success' | 'info' | 'error'
 
@@ -9,7 +10,7 @@ export const failureText = (error: unknown): string => normalizeWorkspaceError(e
 export type StatusLine = ReturnType<typeof createStatusLine>
 
 /** The panel's one line of feedback. It stays until it is replaced or closed. */
-export function createStatusLine() {
+export function createStatusLine(isShown: () => boolean) {
   const current = shallowRef<{ text: string; tone: StatusTone } | null>(null)
 
   function show(text: string, tone: StatusTone = 'info'): void {
@@ -20,5 +21,15 @@ export function createStatusLine() {
     if (!isAbortError(error)) show(failureText(error), 'error')
   }
 
-  return { current, show, fail }
+  /** Tells whoever has left the panel why work that went on without it has stopped. */
+  function notifyAbsent(name: string, text: string): void {
+    if (!isShown()) toast.error(`${name}：${text}`)
+  }
+
+  function failWork(name: string, error: unknown): void {
+    fail(error)
+    if (!isAbortError(error)) notifyAbsent(name, failureText(error))
+  }
+
+  return { current, isShown, show, fail, notifyAbsent, failWork }
 }

@@ -15,8 +15,10 @@ import { useDirectories } from './navigator/use-directories'
 import { useFileTree } from './navigator/use-file-tree'
 import { downloadWorkspaceItems } from './operations/download'
 import { resumeIncompleteCopy } from './operations/resume-copy'
+import { useStartedWork } from './operations/started-work'
 import { useFileOperation } from './operations/use-file-operation'
 import { useUploads } from './operations/use-uploads'
+import { nameOf } from './paths'
 import { createStatusLine } from './status-line'
 import { filePathOf, fileTab, tabsAfterPathGone, tabsInside, type Tab } from './tabs/tab-rules'
 import { useTabs, type Tabs } from './tabs/use-tabs'
@@ -37,7 +39,7 @@ export function useWorkbench(props: WorkbenchProps) {
   const isExecuting = () => !!props.executing
   const fileKey = (path: string) => assetKey(fileTab(path))
 
-  const status = createStatusLine()
+  const status = createStatusLine(() => isOpen() && !signal.aborted)
   const { layout, forgetLayout } = useWorkbenchLayout(props.userId, props.sessionId, isOpen)
   const directories = useDirectories()
   const tree = useFileTree(layout, directories, isOpen)
@@ -120,22 +122,13 @@ export function useWorkbench(props: WorkbenchProps) {
 
   const sync = useWorkspaceSync({ props, layout, directories, tree, files, saves })
   const { invalidateWorkspace } = sync
-  const uploads = useUploads({
-    status,
-    // Progress and failures show nowhere else.
-    onStart: tree.showFilePane,
+  const work = useStartedWork(props.userId, props.sessionId, {
+    reloadDirectory: directories.reloadDirectory,
     onStored(path) {
       // The read that a parallel upload began may not list this file yet.
       void directories.reloadDirectory(parentPath(path))
       invalidateWorkspace([path])
     },
-    openFile: openWorkspaceFile,
-  })
-  const operations = useFileOperation({
-    tree,
-    directories,
-    status,
-    openFile: openWorkspaceFile,
     confirmPath: (path) => unsaved.confirmAll(tabsInside(layout.tabs, path)),
     onPathGone(path, target) {
       files.followPath(path, target)
@@ -149,6 +142,14 @@ export function useWorkbench(props: WorkbenchProps) {
       }
     },
   })
+  const uploads = useUploads({
+    work,
+    status,
+    // Progress and failures show nowhere else.
+    onStart: tree.showFilePane,
+    openFile: openWorkspaceFile,
+  })
+  const operations = useFileOperation({ work, tree, directories, status, openFile: openWorkspaceFile })
 
   useAgentUpdates({
     layout,
@@ -178,7 +179,8 @@ export function useWorkbench(props: WorkbenchProps) {
   function download(paths?: readonly string[]): void {
     const activePath = filePathOf(tabs.active.value)
     const wanted = paths ?? (activePath ? [activePath] : tree.selected())
-    downloadWorkspaceItems(wanted, { files, saves, isDirectory: tree.isDirectory, signal }).catch(status.fail)
+    const options = { files, saves, isDirectory: tree.isDirectory, signal: work.signal }
+    downloadWorkspaceItems(wanted, options).catch((error) => status.failWork(nameOf(wanted[0]), error))
   }
 
   return {
@@ -203,7 +205,8 @@ export function useWorkbench(props: WorkbenchProps) {
     /** The Markdown file being edited in the dialog. */
     markdownPath: ref<string | null>(null),
     guardLeave: () => unsaved.confirmAll(layout.tabs),
-    resumeCopy: (entry: WorkspaceEntry) => resumeIncompleteCopy(entry, { status, signal, invalidateWorkspace }),
+    resumeCopy: (entry: WorkspaceEntry) =>
+      resumeIncompleteCopy(entry, { status, signal: work.signal, invalidateWorkspace }),
     referenceAssetToMessage: (asset: TitledReference) => props.onReferenceAssetToMessage?.([asset]),
     referenceToMessage: (paths: readonly string[] = tree.selected()) =>
       props.onReferenceToMessage?.(

@@ -4,6 +4,7 @@ import { isRecord } from '@/renderer/utils/values'
 import { resetAnalyticsUser } from '../analytics'
 import { authApi } from './auth-api'
 import { httpPost, type RequestOptions } from '../http'
+import { endLogin } from './login-signal'
 import { addToSavedLogin, clearAuthToken } from './saved-login'
 import { getToken, getUserId, storeUserInfo } from './stored-login'
 
@@ -63,6 +64,7 @@ const forgetUnsavedTexts = (userId: string) =>
 /** Manual sign-out: preferences and the remembered credentials are kept. */
 export async function relogin(): Promise<void> {
   const userId = getUserId()
+  endLogin()
   clearSession()
   await forgetUnsavedTexts(userId)
   await clearAuthToken()

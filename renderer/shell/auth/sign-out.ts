@@ -1,3 +1,4 @@
+import { endLogin } from './login-signal'
 import { clearAuthToken } from './saved-login'
 
 /** For every question before a sign-out: the main process stops the local backend, and starts it for the next user. */
@@ -8,6 +9,7 @@ export const SIGN_OUT_COST = '交易服务会重启，运行中的策略会中�
  * awaited, and all of local storage is cleared, including preferences.
  */
 export function signOutEverywhere(): void {
+  endLogin()
   void clearAuthToken()
   localStorage.clear()
   // The main process reports its own failures, and this page is about to close.

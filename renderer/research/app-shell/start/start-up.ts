@@ -20,6 +20,7 @@ import { researchApiBase } from '@/renderer/research/foundation/requests/api-url
 import { invalidResponseError, readToken } from '@/renderer/research/foundation/requests/core'
 import { withAuthTimeout } from '@/renderer/research/foundation/requests/deadline'
 import { draftUrl } from '@/renderer/research/foundation/urls/research-url'
+import { endLogin } from '@/renderer/shell/auth/login-signal'
 import { embedModeState } from '@/renderer/shell/embed-mode'
 import type { VisibilityPoller } from '@/renderer/utils/visibility-poller'
 import { startActivityPoller } from '../conversation/activity-poller'
@@ -169,6 +170,7 @@ export function createStartUp(options: StartUpOptions) {
   }
 
   function forget(): void {
+    endLogin()
     conversation.clear()
     forgetPages()
   }

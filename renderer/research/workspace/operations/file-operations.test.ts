@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import type { WorkspaceOperation, WorkspaceOperationResult } from '@/renderer/research/foundation/records/workspace'
+import { endLogin } from '@/renderer/shell/auth/login-signal'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { settle, startWorkbench } from '../testing/workbench-fixture'
 import { freeTargetPath } from './operation-requests'
 
@@ -110,6 +112,54 @@ test('a move asks about an unsaved draft, and skipping a conflict goes on with t
     targets: ['new/b.py', 'new/dir'],
     tabIds: ['new/dir/a.py'],
   })
+})
+
+test('moves go on when their panel closes; the next panel shows the one that failed', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue()
+  const { operations, sent, open, unmount, remount } = await start(
+    {},
+    {},
+    { status: 'conflict', code: 'TARGET_EXISTS' },
+  )
+  await open('b.py')
+  operations.moveEntries(['b.py', 'c.py', 'd.py', 'e.py'], 'dir')
+  unmount()
+  await settle()
+  expect(sent.map(({ path }) => path)).toEqual(['b.py', 'c.py', 'd.py'])
+  expect(told.mock.calls).toEqual([['d.py：目标位置已有同名文件或目录']])
+
+  const next = remount()
+  expect(next.layout.tabs.map(({ id }) => id)).toEqual(['dir/b.py'])
+  expect(next.operations.current.value).toMatchObject({ index: 2, busy: false, conflict: { code: 'TARGET_EXISTS' } })
+  next.operations.resolveOperationConflict(false)
+  await settle()
+  expect({ last: sent.at(-1)?.path, left: next.operations.current.value }).toEqual({ last: 'e.py', left: null })
+})
+
+test('signing out ends the moves without a word', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue()
+  const { operations, api, unmount } = await start()
+  api.operate.mockImplementation(async ({ request_id }) => {
+    endLogin()
+    return { request_id, status: 'completed' }
+  })
+  operations.moveEntries(['b.py', 'c.py'], 'dir')
+  unmount()
+  await settle()
+  expect({ sent: api.operate.mock.calls.length, told: told.mock.calls }).toEqual({ sent: 1, told: [] })
+})
+
+test('a failed download is told to whoever has left its panel', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue()
+  const { download, status, unmount } = await start()
+  vi.spyOn(workspaceApi, 'download').mockRejectedValue(Object.assign(new Error(), { status: 404 }))
+  download(['dir/a.py'])
+  await settle()
+  expect({ tone: status.current.value?.tone, told: told.mock.calls.length }).toEqual({ tone: 'error', told: 0 })
+  download(['dir/a.py'])
+  unmount()
+  await settle()
+  expect(told).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^a\.py：/))
 })
 
 test('a draft whose file was deleted elsewhere is saved by creating the file again', async () => {

@@ -1,6 +1,7 @@
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { workspaceOperationMessage } from '@/renderer/research/foundation/errors/workspace-errors'
 import type { WorkspaceEntry } from '@/renderer/research/foundation/records/workspace'
+import { nameOf } from '../paths'
 import type { StatusLine } from '../status-line'
 import { sendOperation } from './send-operation'
 
@@ -25,9 +26,13 @@ export async function resumeIncompleteCopy(
     }
     if (result.request_id !== request_id) throw new Error('文件操作返回了不同的请求编号。')
     if (result.status === 'completed') status.show('复制已完成。', 'success')
-    else status.show(workspaceOperationMessage(result, '复制仍未完成，可从原请求继续恢复。'), 'error')
+    else {
+      const text = workspaceOperationMessage(result, '复制仍未完成，可从原请求继续恢复。')
+      status.show(text, 'error')
+      status.notifyAbsent(nameOf(target_path), text)
+    }
     invalidateWorkspace([target_path])
   } catch (error) {
-    status.fail(error)
+    status.failWork(nameOf(target_path), error)
   }
 }

@@ -1,5 +1,6 @@
 import { computed, shallowReactive, shallowRef } from 'vue'
 import { workspaceOperationMessage } from '@/renderer/research/foundation/errors/workspace-errors'
+import { t } from '@/renderer/research/foundation/i18n'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { WorkspaceOperation } from '@/renderer/research/foundation/records/workspace'
 import type { Directories } from '../navigator/use-directories'
@@ -8,7 +9,6 @@ import { nameOf } from '../paths'
 import { failureText, type StatusLine } from '../status-line'
 import type { InlineEditorState } from '../tree/inline-editor'
 import { parentPath } from '../tree/path-rules'
-import { useLifetime } from '../use-lifetime'
 import {
   buildRequests,
   freeTargetPath,
@@ -19,6 +19,7 @@ import {
   type FileOperationState,
 } from './operation-requests'
 import { sendOperation } from './send-operation'
+import type { StartedWork } from './started-work'
 
 /** The outcome of a request with this name is not known, so only the same one may follow. */
 const isNameFrozen = ({ requests, isNameRefused }: FileOperationState) => requests.length > 0 && !isNameRefused
@@ -31,29 +32,18 @@ interface WorkspaceClipboard {
 }
 
 export interface FileOperationOptions {
+  work: StartedWork
   tree: FileTree
   directories: Directories
   status: StatusLine
-  /** Asks about unsaved tabs at or inside the path; false stops the operation. */
-  confirmPath(path: string): Promise<boolean>
-  /** The path was deleted or, with a target, relocated. */
-  onPathGone(path: string, target?: string): void
   openFile(path: string): Promise<void>
 }
 
 export type FileOperations = ReturnType<typeof useFileOperation>
 
-/** The one create, rename, move, copy or delete in progress, and the clipboard that feeds moves and copies. */
-export function useFileOperation({
-  tree,
-  directories,
-  status,
-  confirmPath,
-  onPathGone,
-  openFile,
-}: FileOperationOptions) {
-  const lifetime = useLifetime()
-  const current = shallowRef<FileOperationState | null>(null)
+/** What the panel does with the file operation in progress, and the clipboard that feeds moves and copies. */
+export function useFileOperation({ work, tree, directories, status, openFile }: FileOperationOptions) {
+  const { signal, operation: current } = work
   const clipboard = shallowRef<WorkspaceClipboard | null>(null)
 
   /** False when the operation was refused. */
@@ -62,7 +52,16 @@ export function useFileOperation({
     paths = tree.selected(),
     target = tree.currentDirectory(),
   ): boolean {
-    if (current.value?.busy) return false
+    if (current.value?.busy) {
+      status.show(
+        t(
+          '上一项文件操作仍在进行，请稍候再试。',
+          '上一項檔案操作仍在進行，請稍候再試。',
+          'The previous file operation is still under way. Try again in a moment.',
+        ),
+      )
+      return false
+    }
     const isRename = kind === 'rename'
     if (isCreate(kind) && tree.isUnwritable(target)) return refuse('当前目录不可写')
     if (isRename && (paths.length !== 1 || tree.isLocked(paths[0])))
@@ -100,8 +99,8 @@ export function useFileOperation({
   }
 
   async function operate(request: WorkspaceOperation) {
-    const result = await sendOperation(request, lifetime)
-    lifetime.throwIfAborted()
+    const result = await sendOperation(request, signal)
+    signal.throwIfAborted()
     if (result.request_id !== request.request_id) throw new Error('服务返回的请求编号不匹配，保留原请求以便恢复。')
     return result
   }
@@ -130,20 +129,20 @@ export function useFileOperation({
       const request = operation.requests[operation.index]
       const { action, path, target_path } = request
       // A draft whose file has gone can only be saved once the file is there again.
-      const mayGoOn = isCreate(operation.kind) || (await confirmPath(path))
-      if (!mayGoOn || lifetime.aborted) return false
+      const mayGoOn = isCreate(operation.kind) || (await work.panel.confirmPath(path))
+      if (!mayGoOn || signal.aborted) return false
       const isCompleted = await send(operation, request)
       if (isCompleted) {
         operation.index++
         // At once, so that no autosave or revision check still uses the old path.
-        if (action === 'delete' || action === 'relocate') onPathGone(path, target_path)
+        if (action === 'delete' || action === 'relocate') work.panel.onPathGone(path, target_path)
       }
       // An unfinished request may have left a partial copy, which the tree must show.
       const parents = new Set([path, target_path ?? path].map(parentPath))
-      await Promise.all([...parents].map(directories.reloadDirectory))
+      await Promise.all([...parents].map((parent) => work.panel.reloadDirectory(parent)))
       if (!isCompleted) return false
     }
-    return !lifetime.aborted
+    return !signal.aborted
   }
 
   async function runFileOperation(): Promise<void> {
@@ -161,9 +160,12 @@ export function useFileOperation({
       return
     } finally {
       operation.busy = false
+      const { path } = operation.requests.at(operation.index) ?? { path: operation.name }
+      if (operation.error && !signal.aborted) status.notifyAbsent(nameOf(path), operation.error)
     }
 
     current.value = null
+    if (!status.isShown()) return
     if (clipboard.value?.cut) clipboard.value = null
     status.show('文件操作已完成。', 'success')
     tree.search.retry()

@@ -1,4 +1,4 @@
-import { onScopeDispose, shallowReactive } from 'vue'
+import { shallowReactive } from 'vue'
 import {
   createUpload,
   deleteUpload,
@@ -9,42 +9,29 @@ import {
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
 import { failureText, type StatusLine } from '../status-line'
-import { useLifetime } from '../use-lifetime'
-
-export interface WorkspaceUploadRow {
-  request_id: string
-  name: string
-  size: number
-  status: 'preparing' | 'uploading' | 'ready' | 'uncertain'
-  /** Whole percent. */
-  progress: number
-  upload_id?: string
-  error?: string
-  reference?: WorkspaceUpload['reference']
-}
+import type { StartedWork, WorkspaceUploadRow } from './started-work'
 
 export interface UploadOptions {
+  work: StartedWork
   status: StatusLine
   /** Rows are about to appear. */
   onStart(): void
-  onStored(path: string): void
   openFile(path: string): unknown
 }
 
+const transfers = new WeakMap<WorkspaceUploadRow, XMLHttpRequest>()
+
 export type Uploads = ReturnType<typeof useUploads>
 
-export function useUploads({ status, onStart, onStored, openFile }: UploadOptions) {
-  const lifetime = useLifetime()
-  const rows = shallowReactive<WorkspaceUploadRow[]>([])
-  const transfers = new Map<WorkspaceUploadRow, XMLHttpRequest>()
-  onScopeDispose(() => transfers.forEach((transfer) => transfer.abort()))
+export function useUploads({ work, status, onStart, openFile }: UploadOptions) {
+  const { signal, uploads: rows } = work
 
   function takeResult(row: WorkspaceUploadRow, result: WorkspaceUpload | null): void {
     const isReady = result?.status === 'ready'
     row.status = isReady ? 'ready' : 'uncertain'
     row.error = isReady ? undefined : '保存结果待确认，请查询状态。'
     row.reference = result?.reference
-    if (row.reference && !lifetime.aborted) onStored(row.reference.path)
+    if (row.reference) work.panel.onStored(row.reference.path)
   }
 
   async function upload(file: File): Promise<void> {
@@ -57,25 +44,27 @@ export function useUploads({ status, onStart, onStored, openFile }: UploadOption
       progress: 0,
     })
     rows.push(row)
+    const keepTransfer = (transfer: XMLHttpRequest) => {
+      transfers.set(row, transfer)
+      signal.addEventListener('abort', () => transfer.abort())
+    }
     try {
-      const created = await createUpload({ request_id: row.request_id, name, size, media_type: type }, lifetime)
+      const created = await createUpload({ request_id: row.request_id, name, size, media_type: type }, signal)
       if (!created?.id) throw new Error('Upload without an id')
       if (!rows.includes(row)) return void (await deleteUpload(created.id))
       Object.assign(row, { upload_id: created.id, status: 'uploading' })
       const onProgress = (sent: number, total: number) => (row.progress = total ? Math.round((sent / total) * 100) : 0)
-      takeResult(row, await uploadFileContent(created.id, file, onProgress, (transfer) => transfers.set(row, transfer)))
-      if (row.status === 'ready' && row.reference) openFile(row.reference.path)
+      takeResult(row, await uploadFileContent(created.id, file, onProgress, keepTransfer))
+      if (row.status === 'ready' && row.reference && status.isShown()) openFile(row.reference.path)
     } catch (error) {
       Object.assign(row, { status: 'uncertain', error: failureText(error) })
-    } finally {
-      transfers.delete(row)
     }
   }
 
   async function uploadWorkspaceFiles(files: readonly File[]): Promise<void> {
     if (files.length === 0) return
     try {
-      const limits = await fetchUploadLimits(lifetime)
+      const limits = await fetchUploadLimits(signal)
       const isTooMuch =
         files.length > limits.max_batch_files ||
         files.reduce((total, { size }) => total + size, 0) > limits.max_batch_bytes ||
@@ -84,17 +73,17 @@ export function useUploads({ status, onStart, onStored, openFile }: UploadOption
       onStart()
       const waiting = [...files]
       const work = async () => {
-        while (waiting.length > 0 && !lifetime.aborted) await upload(waiting.shift()!)
+        while (waiting.length > 0 && !signal.aborted) await upload(waiting.shift()!)
       }
       await Promise.all(files.slice(0, limits.max_parallel).map(work))
     } catch (error) {
-      status.fail(error)
+      status.failWork(files[0].name, error)
     }
   }
 
   async function checkUploadStatus(row: WorkspaceUploadRow): Promise<void> {
     try {
-      if (row.upload_id) takeResult(row, await fetchUpload(row.upload_id, lifetime))
+      if (row.upload_id) takeResult(row, await fetchUpload(row.upload_id, signal))
     } catch (error) {
       row.error = failureText(error)
     }

@@ -3,6 +3,7 @@ import { effectScope, shallowReactive } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import type { WorkspaceEntry } from '@/renderer/research/foundation/records/workspace'
 import { stubPage } from '@/renderer/research/foundation/testing/helpers'
+import { endLogin } from '@/renderer/shell/auth/login-signal'
 import { nameOf } from '../paths'
 import { parentPath, pathPrefixes } from '../tree/path-rules'
 import { useWorkbench } from '../use-workbench'
@@ -55,10 +56,12 @@ export async function startWorkbench(texts: Record<string, string>, initial: Par
   }
 
   const props = shallowReactive<WorkbenchProps>({ userId: '7', sessionId: 's1', open: true, ...initial })
-  const scope = effectScope()
-  const model = scope.run(() => useWorkbench(props))!
+  let scope = effectScope()
+  const mount = () => scope.run(() => useWorkbench(props))!
+  const model = mount()
   onTestFinished(() => {
     scope.stop()
+    endLogin()
     vi.useRealTimers()
     vi.restoreAllMocks()
     vi.unstubAllGlobals()
@@ -79,5 +82,10 @@ export async function startWorkbench(texts: Record<string, string>, initial: Par
     open,
     tabIds: () => model.layout.tabs.map(({ id }) => id),
     unmount: () => scope.stop(),
+    /** The panel that the user opens next. */
+    remount() {
+      scope = effectScope()
+      return mount()
+    },
   }
 }

@@ -1,0 +1,64 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { JourneyClient } from '../client'
+import { downloadedFile } from '../exported-files'
+import { startJourney } from '../journey'
+
+const API = '/velkoApi/yune/api/workspace'
+const SLOW = { delayMs: 3000 }
+
+const panel = (page: Page) => page.getByRole('complementary', { name: '工作台' })
+const row = (page: Page, path: string) => panel(page).locator(`.tree-row[title="${path}"]`)
+
+async function openWorkbench(): Promise<{ client: JourneyClient; page: Page }> {
+  const { client, page } = await startJourney({ route: '/chat' })
+  await client.control('site', 'research/corvane/chat', { speed: 20 })
+  await client.control('site', 'research/corvane/workspace', {
+    files: { 'inbox/a.txt': 'a', 'inbox/b.txt': 'b', 'inbox/c.txt': 'c', 'done/c.txt': 'other' },
+  })
+  await page.getByRole('textbox', { name: '消息内容' }).fill('你好')
+  await page.keyboard.press('Enter')
+  await page.locator('.conversation-timeline[data-status="completed"]').waitFor()
+  await page.getByRole('button', { name: '展开工作台' }).click()
+  return { client, page }
+}
+
+test('an upload, a download and moves go on while another page is shown', async () => {
+  const { client, page } = await openWorkbench()
+  const upload = (name: string) =>
+    panel(page)
+      .locator('input[type="file"]')
+      .setInputFiles({ name, mimeType: 'text/csv', buffer: Buffer.from('day,close\n') })
+
+  await row(page, 'inbox').click()
+  await row(page, 'inbox/a.txt').click()
+  await row(page, 'inbox/c.txt').click({ modifiers: ['Shift'] })
+  await page.keyboard.press('Control+x')
+  await client.setFaults('site', [
+    { path: `${API}/operations`, method: 'POST', ...SLOW },
+    { path: `${API}/download`, ...SLOW },
+    { path: `${API}/uploads/`, method: 'PUT', ...SLOW },
+  ])
+  await upload('bars.csv')
+  await panel(page).locator('.upload-rows li', { hasText: '0%' }).waitFor()
+  await row(page, 'knowledge').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: '下载为 ZIP' }).click()
+  await row(page, 'done').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: '粘贴' }).click()
+
+  const conversation = await page.evaluate<string>('location.hash')
+  await client.open('/account-overview')
+  expect(readFileSync(await downloadedFile(client, /^knowledge\.zip$/)).length).toBeGreaterThan(0)
+  await page.getByText('c.txt：目标位置已有同名文件或目录').waitFor({ timeout: 20_000 })
+  await client.setFaults('site', [])
+
+  await client.open(conversation.slice(1))
+  await panel(page).locator('.upload-rows li', { hasText: 'bars.csv · 已保存' }).waitFor()
+  await panel(page).locator('.tab-frame').getByText('done/a.txt').waitFor()
+  expect(await page.getByRole('tab', { name: /bars/ }).count()).toBe(0)
+  await panel(page).getByRole('button', { name: '保留两者' }).click()
+  await row(page, 'done').click()
+  await row(page, 'done/c (2).txt').waitFor()
+  await row(page, 'done/b.txt').waitFor()
+})

@@ -1,0 +1,70 @@
+import { onScopeDispose, shallowReactive, shallowRef, type ShallowRef } from 'vue'
+import type { WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
+import { loadWorkbenchLayout, saveWorkbenchLayout } from '../layout/layout-storage'
+import { tabsAfterPathGone } from '../tabs/tab-rules'
+import type { FileOperationState } from './operation-requests'
+
+export interface WorkspaceUploadRow {
+  request_id: string
+  name: string
+  size: number
+  status: 'preparing' | 'uploading' | 'ready' | 'uncertain'
+  /** Whole percent. */
+  progress: number
+  upload_id?: string
+  error?: string
+  reference?: WorkspaceUpload['reference']
+}
+
+/** How the panel on the screen follows the user's work, which may have begun in an earlier panel. */
+export interface ShownPanel {
+  /** Asks about unsaved tabs at or inside the path; false stops the operation. */
+  confirmPath(path: string): Promise<boolean>
+  /** The path was deleted or, with a target, relocated. */
+  onPathGone(path: string, target?: string): void
+  reloadDirectory(path: string): Promise<unknown>
+  /** An upload has become this file. */
+  onStored(path: string): void
+}
+
+/**
+ * The uploads and the file operation that the user has started. They belong to the login: they go on when their panel
+ * closes, and the next panel shows them.
+ */
+export interface StartedWork {
+  /** Aborted when the user signs out. */
+  signal: AbortSignal
+  uploads: WorkspaceUploadRow[]
+  /** The one create, rename, move, copy or delete in progress. */
+  operation: ShallowRef<FileOperationState | null>
+  panel: ShownPanel
+}
+
+/** Stands in for a panel that has closed, whose stored tabs follow their files. */
+const closedPanel = (userId: string, sessionId: string): ShownPanel => ({
+  confirmPath: async () => true,
+  onPathGone(path, target) {
+    const layout = loadWorkbenchLayout(userId, sessionId)
+    if (!layout) return
+    const { tabs, activeKey } = tabsAfterPathGone(layout.tabs, path, target)
+    saveWorkbenchLayout(userId, sessionId, { ...layout, tabs, active_key: activeKey })
+  },
+  reloadDirectory: async () => undefined,
+  onStored: () => undefined,
+})
+
+let current: StartedWork | undefined
+
+export function useStartedWork(userId: string, sessionId: string, panel: ShownPanel): StartedWork {
+  const signal = loginSignal()
+  if (current?.signal !== signal) current = { signal, uploads: shallowReactive([]), operation: shallowRef(null), panel }
+  const work = current
+  work.panel = panel
+  onScopeDispose(() => {
+    if (work.panel === panel) work.panel = closedPanel(userId, sessionId)
+    // It waits for the user, who has turned to something else.
+    if (!work.operation.value?.busy) work.operation.value = null
+  })
+  return work
+}

@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest'
+import * as client from '@/renderer/research/foundation/endpoints/upload-client'
+import type { WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
+import { endLogin } from '@/renderer/shell/auth/login-signal'
+import { settle, startWorkbench } from '../testing/workbench-fixture'
+
+vi.mock(import('@/renderer/research/foundation/endpoints/upload-client'), async (original) => ({
+  ...(await original()),
+  fetchUploadLimits: vi.fn(async () => client.DEFAULT_UPLOAD_LIMITS),
+  createUpload: vi.fn(async ({ name }) => ({ id: name }) as WorkspaceUpload),
+  uploadFileContent: vi.fn(),
+}))
+
+async function uploadOne() {
+  const workbench = await startWorkbench({ 'uploads/a.csv': 'a' })
+  let finishSending = (_: WorkspaceUpload) => {}
+  const transfer = { abort: vi.fn() }
+  vi.mocked(client.uploadFileContent).mockImplementation((_id, _file, _onProgress, onRequest) => {
+    onRequest?.(transfer as unknown as XMLHttpRequest)
+    return new Promise((resolve) => (finishSending = resolve))
+  })
+  void workbench.uploads.uploadWorkspaceFiles([new File(['a'], 'a.csv')])
+  await settle()
+  const finish = async () => {
+    finishSending({ status: 'ready', reference: { kind: 'file', path: 'uploads/a.csv' } } as WorkspaceUpload)
+    await settle()
+  }
+  return { ...workbench, transfer, finish }
+}
+
+test('an upload opens its file, unless its panel has closed: then the next panel only lists it', async () => {
+  const shown = await uploadOne()
+  await shown.finish()
+  expect(shown.tabIds()).toEqual(['uploads/a.csv'])
+
+  const left = await uploadOne()
+  left.unmount()
+  const next = left.remount()
+  await settle()
+  left.api.tree.mockClear()
+  await left.finish()
+  expect(left.transfer.abort).not.toHaveBeenCalled()
+  expect(next.uploads.rows.at(-1)).toMatchObject({ name: 'a.csv', status: 'ready' })
+  expect(left.api.tree.mock.calls.map(([path]) => path)).toContain('uploads')
+  expect(next.layout.tabs).toEqual([])
+})
+
+test('signing out ends an upload', async () => {
+  const { transfer, unmount } = await uploadOne()
+  unmount()
+  endLogin()
+  expect(transfer.abort).toHaveBeenCalledOnce()
+})
