@@ -110,6 +110,17 @@ describe('a stop that can be repeated', () => {
     expect({ isBusy: isBusy('stop 7'), isUnderWay: isUnderWay('stop 7') }).toEqual({ isBusy: false, isUnderWay: true })
   })
 
+  test('is over once the state shows it, though its response never comes', async () => {
+    let isStopped = false
+    const ended = stop({ ...hanging(), check: async () => isStopped, isRepeatable: true })
+    await later(LOCK_MS + 5000)
+    expect(isUnderWay('stop 7')).toBe(true)
+    isStopped = true
+    await later(1000)
+    expect(ended.mock.calls).toEqual([[{ code: 0 }]])
+    expect(isUnderWay('stop 7')).toBe(false)
+  })
+
   test('tells its late success when a later attempt was refused', async () => {
     const first = hanging()
     const ended = stop({ ...first, isRepeatable: true })

@@ -57,6 +57,7 @@ class Settled extends Error {
 interface Attempt {
   isLocked: boolean
   mayRepeat: boolean
+  isAnswered: boolean
   hasEnded: boolean
   /** Another attempt has succeeded, or another command has undone this one. With the success, this one tells of it. */
   settle: (success?: ApiEnvelope) => void
@@ -111,7 +112,13 @@ export async function runCommand<Data>(command: Command<Data>): Promise<ApiEnvel
   if (isBusy(key)) return undefined
   let settle: Attempt['settle'] = () => {}
   const settled = new Promise<never>((_resolve, reject) => (settle = (success) => reject(new Settled(success))))
-  const attempt: Attempt = shallowReactive({ isLocked: true, mayRepeat: false, hasEnded: false, settle })
+  const attempt: Attempt = shallowReactive({
+    isLocked: true,
+    mayRepeat: false,
+    isAnswered: false,
+    hasEnded: false,
+    settle,
+  })
   commandsUnderWay.set(key, [...(commandsUnderWay.get(key) ?? []), attempt])
   const lock = setTimeout(() => {
     if (isRepeatable) attempt.mayRepeat = true
@@ -120,7 +127,10 @@ export async function runCommand<Data>(command: Command<Data>): Promise<ApiEnvel
     toast.info(withSubject(command, '请求仍在处理，收到结果后会通知您'))
   }, LOCK_MS)
   try {
-    const response = await Promise.race([answered(command), settled])
+    const ends = [answered(command), settled]
+    if (isRepeatable) ends.push(seen(command, attempt))
+    const response = await Promise.race(ends)
+    attempt.isAnswered = true
     attempt.isLocked = false
     if (!response && isRepeatable) attempt.mayRepeat = true
     if (response && command.late?.accepted) toast.success(withSubject(command, command.late.accepted))
@@ -171,6 +181,20 @@ async function answered<Data>({
     if (isHttpRequestError(error) && error.outcome === 'unknown') return undefined
     throw error
   }
+}
+
+/**
+ * A stop whose response never comes is over once the state shows it: its record could never be started again. Of several
+ * attempts only the latest reads.
+ */
+async function seen<Data>({ key, check }: Command<Data>, attempt: Attempt): Promise<ApiEnvelope<Data>> {
+  await wait(LOCK_MS)
+  while (check && !attempt.isAnswered && !attempt.hasEnded) {
+    const isSeen = attempt === latestAttempt(key) && (await check(false).catch(() => false))
+    if (isSeen === true) return { code: 0 }
+    await wait(READ_GAP_MS)
+  }
+  return new Promise(() => undefined)
 }
 
 async function confirmed<Data>(command: Command<Data>, settled: Promise<never>, response?: ApiEnvelope<Data>) {
