@@ -66,5 +66,4 @@ test('what an earlier page kept survives a database that opens late, and can be 
   expect(await later.unsavedTextsCameLate()).toBe(true)
   later.closePage()
   expect(await later.readUnsavedText('factor:a')).toEqual({ code: 'typed' })
-  expect(await later.unsavedTextsCameLate()).toBe(false)
 })

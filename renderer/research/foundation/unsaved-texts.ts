@@ -15,6 +15,8 @@ class UnsavedTexts {
   private database: IDBDatabase | undefined
   private readonly opening: Promise<void>
   private readonly opened: Promise<void>
+  /** Reads have gone on without the database. */
+  private isLate = false
 
   constructor(readonly userId: string) {
     this.opening = this.open()
@@ -22,7 +24,7 @@ class UnsavedTexts {
     this.opened = withDeadline(
       () => this.opening,
       undefined,
-      () => undefined,
+      () => (this.isLate = true),
       OPEN_LIMIT_MS,
     ).catch(() => undefined)
     // The last moment at which the page runs: a plain timer would come too late.
@@ -84,9 +86,8 @@ class UnsavedTexts {
   }
 
   async opensLate(): Promise<boolean> {
-    if (this.database) return false
     return this.opening.then(
-      () => true,
+      () => this.isLate,
       () => false,
     )
   }
@@ -126,8 +127,8 @@ export const dropUnsavedText = (place: string): void => textsOfUser()?.write(pla
 export const readUnsavedText = async (place: string): Promise<unknown> => (await readUnsavedTexts(place)).get(place)
 
 /**
- * Resolves to true once the texts can be read that an earlier read could not wait for: the database takes long to open
- * after a crash. False when it was open.
+ * Resolves to true once the texts can be read that an earlier read may not have waited for: the database takes long to
+ * open after a crash. False when it opened in time.
  */
 export const unsavedTextsCameLate = async (): Promise<boolean> => (await textsOfUser()?.opensLate()) ?? false
 

@@ -45,10 +45,10 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     if (!copy.loading) return
     copy.failure = null
     try {
-      // A later load is meant to replace the user's changes.
-      const kept = copy.asset ? undefined : readUnsavedText(keptPlace())
       const snapshot = await api.getSource(id)
-      const draft = await kept
+      // A later load is meant to replace the user's changes. The draft is read last: opening without it gives up what is
+      // kept by then.
+      const draft = copy.asset ? undefined : await readUnsavedText(keptPlace())
       if (signal.aborted || !enabled()) return
       openWith(copy, snapshot, draft)
       if (!draft) void showLateDraft(signal)
