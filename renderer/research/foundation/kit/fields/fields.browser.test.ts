@@ -71,15 +71,17 @@ test('the arrow keys go round in a list with a search, and a press beside the di
 })
 
 test('Enter in a searched list chooses neither "none" by itself nor from the results of an earlier text', async () => {
-  const state = reactive({ value: 'far', query: '', loading: false })
+  const state = reactive({ value: 'far', query: '', loading: false, error: '' })
   const onValueChange = vi.fn()
   const options = [
     { value: '', label: '不绑定' },
     { value: 'near', label: '近处' },
   ]
   const onQueryChange = (query: string) => Object.assign(state, { query, loading: query !== '' })
+  const shownOptions = () => (state.query ? options.slice(1) : options)
   renderInResearch(
-    () => () => h(SearchableSelect, { 'aria-label': '因子', ...state, options, onQueryChange, onValueChange }),
+    () => () =>
+      h(SearchableSelect, { 'aria-label': '因子', ...state, options: shownOptions(), onQueryChange, onValueChange }),
   )
   const field = page.getByRole('combobox', { name: '因子' })
   await field.click()
@@ -87,8 +89,11 @@ test('Enter in a searched list chooses neither "none" by itself nor from the res
   await userEvent.keyboard('{Enter}')
   await field.fill('量价')
   await userEvent.keyboard('{ArrowDown}{Enter}')
+  await field.fill('量价因子')
+  Object.assign(state, { loading: false, error: '搜索失败' })
+  await userEvent.keyboard('{Enter}')
   expect(onValueChange).not.toHaveBeenCalled()
-  state.loading = false
+  state.error = ''
   await userEvent.keyboard('{Enter}')
   expect(onValueChange.mock.calls).toEqual([['near']])
 
