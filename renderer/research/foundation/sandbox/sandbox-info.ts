@@ -1,5 +1,4 @@
-import { isFiniteNumber } from '@/renderer/utils/values'
-import { isSafeCount } from '@/renderer/utils/values'
+import { isFiniteNumber, isSafeCount } from '@/renderer/utils/values'
 import { isPlainObject } from '../records/plain-object'
 import { isIsoTimestamp } from './iso-timestamp'
 import { oneOf, optional, orNull, type Rule } from '../rules'

@@ -53,10 +53,11 @@ export function formatScheduleTime(
   const date = new Date(instant)
   if (Number.isNaN(date.getTime())) return instant
   const timeZone = zone || DEFAULT_SCHEDULE_TIMEZONE
+  const style = { dateStyle: 'medium', timeStyle: 'short', hourCycle: 'h23' } as const
   try {
-    return date.toLocaleString(locale, { timeZone, dateStyle: 'medium', timeStyle: 'short', hourCycle: 'h23' })
+    return date.toLocaleString(locale, { ...style, timeZone })
   } catch {
     // The platform does not know the zone.
-    return date.toLocaleString(locale)
+    return date.toLocaleString(locale, style)
   }
 }
