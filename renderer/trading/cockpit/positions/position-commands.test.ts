@@ -191,15 +191,17 @@ describe('a manual close', () => {
 
   test('that got no response is retried under the same id, unless the position was reopened', async () => {
     backend.routes['/close'] = noResponse
-    const { manualClose, positions } = await closeNickel()
+    const left = await closeNickel()
     // Nothing closes the position again while it is not known whether the first order fills.
-    await manualClose.openClose(positions.rows.value[0])
-    expect(manualClose.closing.value).toBeUndefined()
+    await left.manualClose.openClose(left.positions.rows.value[0])
+    expect(left.manualClose.closing.value).toBeUndefined()
     await later(31_000)
     expect(backend.toasts).toEqual([
       '平仓提交结果未知，正在核对实际状态',
       '平仓提交结果仍未确认，请核对实际状态后再操作',
     ])
+    left.leave()
+    const { manualClose, positions } = await openCockpit()
     await manualClose.openClose(positions.rows.value[0])
     void manualClose.submitClose('PAUSE')
     await later(31_000)

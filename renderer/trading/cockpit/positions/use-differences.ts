@@ -14,6 +14,10 @@ import type { Units } from '../units/use-units'
 import { canIgnoreLine, canSupplementLine, comparisonLineKey, isNettingScope, rowCommandKey } from './comparison-rules'
 import type { Positions } from './use-positions'
 
+// They belong to the window: a retry carries the same id also after the page was left.
+const supplementIds = createRequestIdMemo()
+const ignoreIds = createRequestIdMemo(() => `${Date.now()}-${Math.random().toString(36).slice(2, 8)}`)
+
 interface Decision extends Pick<Command<unknown>, 'send' | 'failed' | 'describe'> {
   /** After a lost response only the state tells of the success. The same difference may come again, as a new request. */
   forgetId: () => void
@@ -23,8 +27,6 @@ interface Decision extends Pick<Command<unknown>, 'send' | 'failed' | 'describe'
 export function useDifferences(units: Units, positions: Positions) {
   const supplementLine = shallowRef<PositionComparison>()
   const ignoreLine = shallowRef<PositionComparison>()
-  const supplementIds = createRequestIdMemo()
-  const ignoreIds = createRequestIdMemo(() => `${Date.now()}-${Math.random().toString(36).slice(2, 8)}`)
 
   watch(
     units.selectedUnitId,

@@ -13,6 +13,10 @@ import type { Units } from '../units/use-units'
 import { positionKey, rowCommandKey } from './comparison-rules'
 import type { Positions } from './use-positions'
 
+// They belong to the window: a retry carries the same id also after the page was left.
+const closeIds = createRequestIdMemo()
+const resumeIds = createRequestIdMemo(() => String(Date.now()))
+
 const findHeld = (positions: readonly UnitPosition[], key: string) =>
   positions.find((position) => positionKey(position) === key && (position.quantity ?? 0) > 0)
 
@@ -30,8 +34,6 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
   /** The close that a message without a name speaks of. */
   let lastSubmitted: UnitPosition | undefined
   const freshReads = useLatest()
-  const closeIds = createRequestIdMemo()
-  const resumeIds = createRequestIdMemo(() => String(Date.now()))
 
   const closeKey = (assetUnitId: number | null, position: UnitPosition) =>
     rowCommandKey('close', assetUnitId, positionKey(position))

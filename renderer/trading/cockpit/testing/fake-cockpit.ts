@@ -92,5 +92,9 @@ export async function openCockpit(query: LocationQuery = {}) {
   const commands = scope.run(() => useCommands(cockpit))!
   await cockpit.enter()
   await later()
-  return { ...cockpit, ...commands, unit: () => cockpit.units.selectedUnit.value!, leave: () => scope.stop() }
+  const leave = () => {
+    scope.stop()
+    scope = effectScope()
+  }
+  return { ...cockpit, ...commands, unit: () => cockpit.units.selectedUnit.value!, leave }
 }
