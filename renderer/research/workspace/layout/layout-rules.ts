@@ -14,7 +14,7 @@ export interface WorkbenchLayout<Tab extends ResourceReference = ResourceReferen
   active_key: string | null
   open: boolean
   width: number
-  /** Null while hidden, which is stored as three collapsed panes. */
+  /** Null while hidden. */
   navigator: 'both' | null
   navigator_width: number
   /** Older layouts have only this; pane ratios are derived from it. */

@@ -33,7 +33,11 @@ test.each([
     { navigator: 'files', tabs: [file('a'), { kind: 'factor', id: 'f' }] },
     { ...collapsed(false, false, false), tabs: [file('a')] },
   ],
-  [3, { navigator: null }, collapsed(true, true, true)],
+  [
+    3,
+    { navigator: null, navigator_collapsed: { factors: true } },
+    { ...collapsed(false, true, false), navigator: null },
+  ],
   [3, { width: 5000, navigator_width: 100 }, { width: 1600, navigator_width: 160 }],
   [3, { navigator_split_ratio: 0.5 }, { navigator_pane_ratios: { files: 0.5, factors: 0.25, strategies: 0.25 } }],
   [

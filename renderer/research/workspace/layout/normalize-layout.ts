@@ -83,14 +83,14 @@ export function normalizeWorkbenchLayout(state: unknown, version: number): Workb
     active_key: normalizeActiveKey(state.active_key, tabs),
     open: state.open,
     width: clampPanelWidth(state.width),
-    navigator: 'both',
+    navigator: navigator && 'both',
     navigator_width: clampNavigatorWidth(state.navigator_width),
     navigator_split_ratio: split,
     navigator_pane_ratios: paneRatios(state.navigator_pane_ratios, split),
     navigator_collapsed: {
-      files: navigator === null || navigator === 'factors' || collapsed.files === true,
-      factors: navigator === null || navigator === 'files' || collapsed.factors === true,
-      strategies: navigator === null || collapsed.strategies === true,
+      files: navigator === 'factors' || collapsed.files === true,
+      factors: navigator === 'files' || collapsed.factors === true,
+      strategies: collapsed.strategies === true,
     },
     expanded_paths: withoutMigrationDuplicates(expanded.map(migrateSkillPath), (path) => path),
     suppressed_auto: firstOf(state.suppressed_auto, LIMITS.suppressedKeys).flatMap(

@@ -7,6 +7,21 @@ export const DEFAULT_PANE_RATIOS: PaneRatios = { files: 0.4, factors: 0.3, strat
 
 export const MIN_PANE_HEIGHT = 96
 
+/** From top to bottom. */
+const PANES: readonly NavigatorPane[] = ['files', 'factors', 'strategies']
+
+/** What the divider above `pane` resizes: the nearest open panes on both sides. Undefined when a side has none. */
+export function panesAround(
+  pane: NavigatorPane,
+  collapsed: Readonly<Record<NavigatorPane, boolean>>,
+): { before: NavigatorPane; after: NavigatorPane } | undefined {
+  const at = PANES.indexOf(pane)
+  const isOpen = (other: NavigatorPane) => !collapsed[other]
+  const before = PANES.slice(0, at).findLast(isOpen)
+  const after = PANES.slice(at).find(isOpen)
+  return before && after && { before, after }
+}
+
 export function normalizePaneRatios({ files, factors, strategies }: PaneRatios): PaneRatios {
   const sum = files + factors + strategies
   if (!Number.isFinite(sum) || sum <= 0) return { ...DEFAULT_PANE_RATIOS }
