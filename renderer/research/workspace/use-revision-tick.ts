@@ -8,7 +8,7 @@ const IDLE_INTERVAL_MS = 15_000
 const JITTER_MS = 100
 
 /** Asks for a check of the workspace's revisions now and then, and whenever the user returns to the window. */
-export function useRevisionTick(isExecuting: () => boolean, check: () => void): void {
+export function useRevisionTick(isUrgent: () => boolean, check: () => void): void {
   let lastCheckAt = 0
 
   function start(): void {
@@ -18,7 +18,7 @@ export function useRevisionTick(isExecuting: () => boolean, check: () => void): 
   }
 
   const timer = setInterval(() => {
-    if (steadyNow() - lastCheckAt + JITTER_MS >= (isExecuting() ? TICK_MS : IDLE_INTERVAL_MS)) start()
+    if (steadyNow() - lastCheckAt + JITTER_MS >= (isUrgent() ? TICK_MS : IDLE_INTERVAL_MS)) start()
   }, TICK_MS)
   onScopeDispose(() => clearInterval(timer))
   useEventListener(window, 'focus', start)

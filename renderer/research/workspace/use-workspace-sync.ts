@@ -67,9 +67,10 @@ export function useWorkspaceSync({ props, layout, directories, tree, files, save
   onScopeDispose(() => reconciler.dispose())
 
   useRevisionTick(
-    () => !!props.executing,
+    () => !!props.executing || directories.directoriesToRepeat().length > 0,
     () => {
       if (!props.open) return
+      for (const path of directories.directoriesToRepeat()) void directories.loadDirectory(path)
       void reconciler.reconcile()
       if (!props.executing) void files.checkOpenFileRevisions(openPaths())
     },

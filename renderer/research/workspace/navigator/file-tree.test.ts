@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
-import { startWorkbench } from '../testing/workbench-fixture'
+import { expect, test, vi } from 'vitest'
+import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
+import { settle, startWorkbench } from '../testing/workbench-fixture'
 
 test.each([
   ['on a later page', 'top/c', ['top', 'top/c'], ['top/c']],
@@ -19,4 +20,46 @@ test.each([
     expanded_paths: expanded,
     selected,
   })
+})
+
+test('a failed read of a known directory is repeated, and its error goes with the first success', async () => {
+  const { directories, api, disk, invalidateWorkspace } = await startWorkbench({ a: '' })
+  const fail = (status: number) => api.tree.mockRejectedValueOnce(Object.assign(new Error(), { status }))
+  fail(503)
+  fail(503)
+  invalidateWorkspace()
+  disk.set('b', '')
+  await settle(4000)
+  expect(Object.keys(directories.errors.value)).toEqual([''])
+  await settle(5000)
+  expect(Object.keys(directories.errors.value)).toEqual([''])
+  await settle(5000)
+  expect({ errors: directories.errors.value, listed: !!directories.listedEntry('b') }).toEqual({
+    errors: {},
+    listed: true,
+  })
+
+  fail(403)
+  invalidateWorkspace()
+  api.tree.mockClear()
+  await settle(60_000)
+  expect({ errors: Object.keys(directories.errors.value), reads: api.tree.mock.calls.length }).toEqual({
+    errors: [''],
+    reads: 0,
+  })
+})
+
+test('without a search, a change of the workspace searches nothing', async () => {
+  const { tree, invalidateWorkspace } = await startWorkbench({ a: '' })
+  const search = vi.spyOn(workspaceApi, 'search').mockResolvedValue({ entries: [], truncated: false })
+  invalidateWorkspace()
+  await settle()
+  expect(search).not.toHaveBeenCalled()
+
+  tree.search.toggle()
+  tree.search.setQuery('a')
+  await settle(1000)
+  invalidateWorkspace()
+  await settle()
+  expect(search.mock.calls.map(([text]) => text)).toEqual(['a', 'a'])
 })

@@ -1,7 +1,8 @@
 import { computed, shallowReactive } from 'vue'
+import { isUncertainStatus } from '@/renderer/research/documents/shared/asset-api'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
+import { normalizeWorkspaceError, type WorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
 import type { WorkspaceDirectoryPage, WorkspaceEntry } from '@/renderer/research/foundation/records/workspace'
-import { failureText } from '../status-line'
 import { mergeDirectoryPages, nextPageOffset } from '../tree/directory-pages'
 import { parentPath } from '../tree/path-rules'
 import { useLifetime } from '../use-lifetime'
@@ -20,7 +21,7 @@ export type Directories = ReturnType<typeof useDirectories>
 export function useDirectories() {
   const lifetime = useLifetime()
   const directories = shallowReactive(new Map<string, Directory>())
-  const errors = shallowReactive(new Map<string, string>())
+  const errors = shallowReactive(new Map<string, WorkspaceError>())
   const reads = shallowReactive(new Map<string, Promise<boolean>>())
 
   function offsetsToRead(known: Directory | undefined, more: boolean): number[] {
@@ -38,9 +39,10 @@ export function useDirectories() {
         if (!page.has_more || page.path !== path) break
       }
       directories.set(path, { pages, merged: mergeDirectoryPages(path, [...pages.values()]) })
+      errors.delete(path)
       return true
     } catch (error) {
-      if (!lifetime.aborted) errors.set(path, failureText(error))
+      if (!lifetime.aborted) errors.set(path, normalizeWorkspaceError(error))
       return false
     }
   }
@@ -48,7 +50,8 @@ export function useDirectories() {
   /** Reads the shown pages again or, with `more`, the next one. False when it failed or a read is under way. */
   async function loadDirectory(path = '', more = false): Promise<boolean> {
     if (reads.has(path) || lifetime.aborted) return false
-    errors.delete(path)
+    // Above rows that are known, the error stays until a read succeeds.
+    if (!directories.has(path)) errors.delete(path)
     const reading = read(path, more).finally(() => reads.delete(path))
     reads.set(path, reading)
     return reading
@@ -66,11 +69,14 @@ export function useDirectories() {
     return ensureDirectoryLoaded(path)
   }
 
+  /** The directories whose read failed, unless the service has refused it. */
+  const directoriesToRepeat = () => [...errors].flatMap(([path, { status }]) => (isUncertainStatus(status) ? path : []))
+
   const pageOf = (path: string) => directories.get(path)?.merged
 
   return {
     trees: computed(() => Object.fromEntries([...directories].map(([path, { merged }]) => [path, merged]))),
-    errors: computed(() => Object.fromEntries(errors)),
+    errors: computed(() => Object.fromEntries([...errors].map(([path, { message }]) => [path, message]))),
     loading: computed(() => [...reads.keys()]),
     hasError: (path: string) => errors.has(path),
     listedEntry: (path: string): WorkspaceEntry | undefined =>
@@ -80,5 +86,6 @@ export function useDirectories() {
     loadDirectory,
     ensureDirectoryLoaded,
     reloadDirectory,
+    directoriesToRepeat,
   }
 }

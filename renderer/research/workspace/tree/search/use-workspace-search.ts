@@ -25,6 +25,8 @@ export function useWorkspaceSearch(isPanelOpen: MaybeRefOrGetter<boolean>) {
   const results = computed(() => reads.data?.entries ?? [])
   const verified = computed((): VerifiedEntries => reads.data?.verified ?? new Map())
 
+  const isWanted = () => text.value !== '' && open.value && !composing.value && toValue(isPanelOpen)
+
   function searchNow(): void {
     reads.clear()
     void reads.load(
@@ -40,7 +42,7 @@ export function useWorkspaceSearch(isPanelOpen: MaybeRefOrGetter<boolean>) {
   watch([query, open, composing, () => toValue(isPanelOpen)], () => {
     delayedSearch.stop()
     reads.clear()
-    if (text.value === '' || !open.value || composing.value || !toValue(isPanelOpen)) return
+    if (!isWanted()) return
     reads.announce()
     delayedSearch.start()
   })
@@ -81,6 +83,9 @@ export function useWorkspaceSearch(isPanelOpen: MaybeRefOrGetter<boolean>) {
     setComposing(value: boolean): void {
       composing.value = value
     },
-    retry: searchNow,
+    /** For after a change of the workspace, which may come while nothing is searched. */
+    retry(): void {
+      if (isWanted()) searchNow()
+    },
   })
 }
