@@ -136,6 +136,20 @@ test('moves go on when their panel closes; the next panel shows the one that fai
   expect({ last: sent.at(-1)?.path, left: next.operations.current.value }).toEqual({ last: 'e.py', left: null })
 })
 
+test('an unsaved draft moves along with its file when the panel has closed', async () => {
+  const { disk, open, operations, saves, unmount, remount } = await startWorkbench(FILES, { userId: 'moved draft' })
+  await open('b.py')
+  operations.moveEntries(['c.py', 'b.py'], 'dir')
+  saves.editFileDraft('b.py', 'typed')
+  unmount()
+  await settle()
+  disk.set('dir/b.py', 'b')
+  const next = remount()
+  await next.openWorkspaceFile('dir/b.py')
+  await settle()
+  expect(next.files.get('dir/b.py')?.draft).toBe('typed')
+})
+
 test('signing out ends the moves without a word', async () => {
   const told = vi.spyOn(toast, 'error').mockReturnValue()
   const { operations, api, unmount } = await start()

@@ -1,6 +1,7 @@
 import { onScopeDispose, shallowReactive, shallowRef, type ShallowRef } from 'vue'
 import type { WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
+import { followKeptDrafts } from '../files/kept-drafts'
 import { loadWorkbenchLayout, saveWorkbenchLayout } from '../layout/layout-storage'
 import { tabsAfterPathGone } from '../tabs/tab-rules'
 import type { FileOperationState } from './operation-requests'
@@ -41,10 +42,11 @@ export interface StartedWork {
   panel: ShownPanel
 }
 
-/** Stands in for a panel that has closed, whose stored tabs follow their files. */
+/** Stands in for a panel that has closed, whose stored tabs and unsaved drafts follow their files. */
 const closedPanel = (userId: string, sessionId: string): ShownPanel => ({
   confirmPath: async () => true,
   onPathGone(path, target) {
+    followKeptDrafts(path, target)
     const layout = loadWorkbenchLayout(userId, sessionId)
     if (!layout) return
     const { tabs, activeKey } = tabsAfterPathGone(layout.tabs, path, target)
