@@ -8,6 +8,8 @@ import { busyActions } from './state'
 export function holdBusy(conversationId: string, name: BusyAction): () => void {
   const action = { name }
   busyActions.set(conversationId, action)
+  // The service may have begun long before its response comes.
+  conversationShowing(conversationId)?.refreshing.scheduleRefresh()
   return () => {
     if (busyActions.get(conversationId) === action) busyActions.delete(conversationId)
   }

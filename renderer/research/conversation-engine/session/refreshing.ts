@@ -146,7 +146,7 @@ export function createRefreshing(
   function scheduleRefresh(): void {
     clearTimeout(timer)
     if (core.isOver || !state.session) return
-    const isActive = derived.busy || state.queue.messages.length > 0 || needsReload
+    const isActive = derived.busy || derived.busyAction || state.queue.messages.length > 0 || needsReload
     const isCurrent = core.captureSession()
     const poll = async () => {
       await readLatest(false)

@@ -44,8 +44,9 @@ export async function deliver(
   } catch (error) {
     const status = isRefused(error) ? 'failed' : 'uncertain'
     changeSnapshots(place, (snapshots) => withChange(snapshots, snapshot, { status, error: errorText(error) }))
-    // The conversation may have been created all the same.
-    if (!place.sessionId) void conversationOnScreen()?.sessionList.loadSessions()
+    // The service may have taken it all the same.
+    if (place.sessionId) void conversationShowing(place.sessionId)?.refreshing.refresh(true, false)
+    else void conversationOnScreen()?.sessionList.loadSessions()
     if (throwsUnauthorized && error instanceof UnauthorizedError) throw error
     return
   } finally {

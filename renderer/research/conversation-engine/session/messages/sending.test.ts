@@ -212,6 +212,25 @@ describe('a message', () => {
     expect(unsent(session)).toEqual(['buy? uncertain'])
   })
 
+  test.each([
+    ['is slow', 3000],
+    ['is lost', 0],
+  ])('whose response %s shows its answer all the same', async (how, wait) => {
+    const { session } = await mount('a')
+    service.on(SEND, how === 'is lost' ? new Refusal(504) : {})
+    const release = service.hold(SEND)
+    session.draft = 'buy?'
+    void session.submit()
+    await settle()
+    const message = { id: 'u2', role: 'user', content: 'buy?', run_id: 'r2' } as const
+    const begun = turnOf(2, { messages: [message], runs: [{ id: 'r2', status: 'running', last_seq: 0 }] })
+    serve('a', { last_seq: 0 })
+    service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turnOf(1), begun] })
+    if (how === 'is lost') await release()
+    await settle(wait)
+    expect({ isFollowed: service.isFollowed('r2'), unsent: unsent(session) }).toEqual({ isFollowed: true, unsent: [] })
+  })
+
   test('is dated after the last turn, even if the clock is behind', async () => {
     const turn = turnOf(1, { runs: [{ id: 'r1', status: 'completed', finished_at: '2025-03-01T02:00:00' }] })
     service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turn] })
