@@ -21,8 +21,6 @@ const draft = () => composerText(main)
 const press = (name: string | RegExp) => main.getByRole('button', { name }).click()
 
 async function say(text: string): Promise<void> {
-  // Nothing can be sent while the landing leaves.
-  await main.locator('main:not([data-new-conversation-phase="leaving"])').waitFor()
   await composer().fill(text)
   await composer().press('Enter')
   await expect.poll(draft).toBe('')

@@ -196,6 +196,21 @@ test('Enter on a skill sends it at once; Tab takes the example prompt', async ()
   expect(props.value).toBe(sent[0])
 })
 
+test('a message can be sent while its conversation loads, but no command', async () => {
+  const onCommand = vi.fn()
+  const { props, sent, handle } = mount({ value: 'hi', commandsDisabled: true, onCommand })
+  handle.value!.focus()
+  pressEnter({})
+  props.value = '/stop'
+  await nextTick()
+  pressEnter({})
+  expect({ sent, value: props.value, commands: onCommand.mock.calls }).toEqual({
+    sent: ['hi'],
+    value: '/stop',
+    commands: [],
+  })
+})
+
 test('a command picked by Enter leaves no text behind', async () => {
   const onCommand = vi.fn()
   const { props } = mount({ hasSession: true, onCommand })

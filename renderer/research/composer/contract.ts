@@ -23,8 +23,8 @@ export interface ComposerProps {
   disabled?: boolean
   /** The agent waits for an answer to its question. */
   messageBlocked?: boolean
-  /** The text can be written, but not sent yet. */
-  submitDisabled?: boolean
+  /** The conversation has not loaded yet. A message waits for it, a command does not. */
+  commandsDisabled?: boolean
   /** The conversation is being copied or branched. */
   operationBusy?: boolean
   contextMutationBlocked?: boolean

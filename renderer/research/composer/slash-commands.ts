@@ -20,7 +20,7 @@ export const COMMAND_WITH_REFERENCES: TextTriple = [
 
 export interface CommandSituation {
   disabled?: boolean
-  submitDisabled?: boolean
+  commandsDisabled?: boolean
   messageBlocked?: boolean
   operationBusy?: boolean
   hasSession?: boolean
@@ -30,9 +30,9 @@ export interface CommandSituation {
 }
 
 export function isCommandAvailable(command: SlashCommand, situation: CommandSituation, hasModel: boolean): boolean {
-  const { disabled, submitDisabled, messageBlocked, operationBusy, ...session } = situation
+  const { disabled, commandsDisabled, messageBlocked, operationBusy, ...session } = situation
   const { hasSession, busy, contextMutationBlocked, stopping } = session
-  if (disabled || submitDisabled || messageBlocked || operationBusy || !hasModel) return false
+  if (disabled || commandsDisabled || messageBlocked || operationBusy || !hasModel) return false
   if (command === '/clone' || command === '/compact') return Boolean(hasSession) && !busy && !contextMutationBlocked
   return command === '/new' || !stopping
 }

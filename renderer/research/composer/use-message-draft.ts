@@ -28,7 +28,7 @@ export function useMessageDraft(
   const notice = shallowRef('')
   const isComposing = shallowRef(false)
   const isBlocked = computed(() => Boolean(props.disabled || props.messageBlocked))
-  const isHeld = computed(() => isBlocked.value || Boolean(props.operationBusy || props.submitDisabled))
+  const isHeld = computed(() => isBlocked.value || Boolean(props.operationBusy))
   const model = computed(() => props.models.find(({ id }) => id === props.config.model_id))
   const currentText = () => editor.value?.read().text ?? props.value
 
@@ -116,7 +116,8 @@ export function useMessageDraft(
       notice.value = t(...intent.notice)
     } else if (intent?.kind === 'command') {
       const { command } = intent
-      if (uploads.pending.length > 0 || (command === '/clone' && !isAvailable(command))) return
+      if (props.commandsDisabled || uploads.pending.length > 0) return
+      if (command === '/clone' && !isAvailable(command)) return
       // The text stays for "/clone", whose references carry over.
       if (command !== '/clone') props.onChange('')
       props.onCommand?.(command)

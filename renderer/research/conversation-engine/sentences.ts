@@ -72,6 +72,11 @@ const SENTENCES = {
     '原目標執行已結束或已切換，請恢復原文另行傳送。',
     'The run this message was meant for has ended or changed. Restore the text and send it again.',
   ],
+  notLoaded: [
+    '会话尚未加载，请重新加载后再发送。',
+    '對話尚未載入，請重新載入後再傳送。',
+    'The conversation has not loaded. Reload it, then send again.',
+  ],
   modelNotSaved: [
     '模型配置尚未保存，请重新选择模型后重试。',
     '模型設定尚未儲存，請重新選擇模型後重試。',

@@ -231,6 +231,41 @@ describe('a message', () => {
     expect({ isFollowed: service.isFollowed('r2'), unsent: unsent(session) }).toEqual({ isFollowed: true, unsent: [] })
   })
 
+  test('waits for its conversation to load, or says why it cannot be sent', async () => {
+    const { session } = await mount()
+    service.on(SEND, {})
+    const load = service.hold('GET /sessions/a')
+    void session.open('a')
+    session.draft = 'buy?'
+    const presses = [session.submit(), session.submit()]
+    await settle()
+    expect(service.count(SEND)).toBe(0)
+    await load()
+    await Promise.all(presses)
+    expect({ sent: service.count(SEND), draft: session.draft }).toEqual({ sent: 1, draft: '' })
+
+    service.on('GET /sessions/b', new Refusal(503))
+    await session.open('b')
+    Object.assign(session, { draft: 'sell?', error: '' })
+    await session.submit()
+    expect(session).toMatchObject({ draft: 'sell?', error: '会话尚未加载，请重新加载后再发送。' })
+  })
+
+  test('is not sent again if its conversation turns out to hold it', async () => {
+    const { session } = await mount('a')
+    service.on(SEND, new Refusal(504))
+    session.draft = 'buy?'
+    await session.submit()
+    const message = { id: 'u2', role: 'user', content: 'buy?', run_id: 'r2' } as const
+    service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turnOf(1), turnOf(2, { messages: [message] })] })
+    const load = service.hold('GET /sessions/a')
+    void session.open('a')
+    const sent = session.submit('queue', session.snapshots[0])
+    await load()
+    await sent
+    expect({ sent: service.count(SEND), unsent: unsent(session) }).toEqual({ sent: 1, unsent: [] })
+  })
+
   test('is dated after the last turn, even if the clock is behind', async () => {
     const turn = turnOf(1, { runs: [{ id: 'r1', status: 'completed', finished_at: '2025-03-01T02:00:00' }] })
     service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turn] })

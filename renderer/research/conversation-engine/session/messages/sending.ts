@@ -34,7 +34,12 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     again: MessageSnapshot | null = null,
     options: SubmitOptions = {},
   ): Promise<void> {
-    if (derived.busyAction === 'send' && !again && !(await isPreviousSent(options))) return
+    const mustWait = () => state.loading || (derived.busyAction === 'send' && !again)
+    if (mustWait() && !(await isSameAfter(mustWait, again, options))) return
+    if (derived.sessionUnavailable) {
+      state.error ||= sentence('notLoaded')
+      return
+    }
     if (options.canSubmit?.() === false || !isComposerReady(options) || isHeldBack(mode) || again?.queue_id) return
     if (again?.delivery_mode === 'steer' && !isTargetActive(again)) {
       state.error = sentence('steerTargetGone')
@@ -59,17 +64,22 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     await deliver(core, snapshot, { isNew: !again, preserveDraft, throwsUnauthorized })
   }
 
-  /** A message follows the one that is on its way, unless that fails or the text is changed meanwhile. */
-  async function isPreviousSent({ text }: SubmitOptions): Promise<boolean> {
+  /**
+   * A message waits for its conversation to load and follows the one that is on its way, unless that fails or the text is
+   * changed meanwhile.
+   */
+  async function isSameAfter(mustWait: () => boolean, again: MessageSnapshot | null, { text }: SubmitOptions) {
     const isCurrent = core.capture()
     const edits = draftEdits
     const failed = derived.failedSnapshots.length
-    await until(() => derived.busyAction).not.toBe('send')
-    return isCurrent() && derived.failedSnapshots.length <= failed && (text !== undefined || edits === draftEdits)
+    await until(mustWait).toBe(false)
+    if (!isCurrent()) return false
+    if (again) return derived.failedSnapshots.some(({ request_id }) => request_id === again.request_id)
+    return derived.failedSnapshots.length <= failed && (text !== undefined || edits === draftEdits)
   }
 
   function isComposerReady({ researchRepair }: SubmitOptions): boolean {
-    if (!core.userId || state.loading || derived.sessionUnavailable || derived.operationBusy) return false
+    if (!core.userId || derived.operationBusy) return false
     const ignoresUploads = researchRepair && state.session
     return Boolean(ignoresUploads) || state.uploadDrafts.every(({ status }) => status === 'ready')
   }
