@@ -4,7 +4,7 @@ import type { SessionState } from '../state'
 // The service names no request in the conversation. So a message is recognized there by its text, which then stands once
 // more in the last turn or after it, or in the queue, than before it was sent.
 
-type Conversation = Pick<SessionState, 'turns' | 'messages' | 'queue'>
+type Conversation = Pick<SessionState, 'turns' | 'messages' | 'queue' | 'hasNewer'>
 
 /** The messages begin with those of the turns, and go on with live ones. */
 function countText(text: string, sinceTurn: number, { turns, messages, queue }: Conversation): number {
@@ -39,7 +39,9 @@ function whatIsLeft(snapshot: MessageSnapshot, conversation: Conversation): Mess
   const { text, queue_id, sent_after } = snapshot
   // It may yet be removed, so the copy stays until the message has begun.
   if (isQueued(snapshot, conversation)) return snapshot
-  if (sent_after && countText(text, sent_after.turn, conversation) > sent_after.copies) return []
+  // It may have begun one of the turns that are not loaded.
+  if (!sent_after || conversation.hasNewer) return snapshot
+  if (countText(text, sent_after.turn, conversation) > sent_after.copies) return []
   return queue_id && snapshot.status === 'uncertain' ? { ...snapshot, status: 'failed', error: undefined } : snapshot
 }
 

@@ -637,6 +637,23 @@ describe('a queued message', () => {
     await session.refresh(true)
     expect(unsent(session)).toEqual([])
   })
+
+  test('that may have begun after the turns on the screen is not called unsent', async () => {
+    const turnsFrom = (first: number) =>
+      Array.from({ length: 100 }, (_, at) => turnOf(first + at, { before_cursor: 'c' }))
+    queueing([waiting]).on('GET /sessions/a/turns', { path_revision: '1', turns: turnsFrom(101) })
+    const { session } = await mount('a')
+    service.on('GET /sessions/a/turns', { path_revision: '1', turns: turnsFrom(1) })
+    await session.loadOlder()
+    service.on(DELETE, new Refusal(504))
+    queueing([])
+    await session.editQueued(waiting)
+    await settle()
+    expect({ hasNewer: session.hasNewer, unsent: unsent(session) }).toEqual({
+      hasNewer: true,
+      unsent: ['later uncertain'],
+    })
+  })
 })
 
 test('a stop lasts until its run has ended', async () => {
