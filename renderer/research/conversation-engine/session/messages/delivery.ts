@@ -83,7 +83,8 @@ async function start(
   const draft = linkDraftToSession(userId, draftId!, session.id)
   changeComposer({ userId, sessionId: session.id, draftId: null }, (content) => withDraft(content, draft))
   if (core) {
-    Object.assign(core.state, { session: isNew ? session : null, composerSessionId: session.id })
+    const shown = isNew ? { session } : { session: null, loading: true }
+    Object.assign(core.state, { ...shown, composerSessionId: session.id })
     showStoredContent(core)
     core.page.navigate(session.id)
   }

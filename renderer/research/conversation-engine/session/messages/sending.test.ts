@@ -251,21 +251,6 @@ describe('a message', () => {
     expect(session).toMatchObject({ draft: 'sell?', error: '会话尚未加载，请重新加载后再发送。' })
   })
 
-  test('is not sent again if its conversation turns out to hold it', async () => {
-    const { session } = await mount('a')
-    service.on(SEND, new Refusal(504))
-    session.draft = 'buy?'
-    await session.submit()
-    const message = { id: 'u2', role: 'user', content: 'buy?', run_id: 'r2' } as const
-    service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turnOf(1), turnOf(2, { messages: [message] })] })
-    const load = service.hold('GET /sessions/a')
-    void session.open('a')
-    const sent = session.submit('queue', session.snapshots[0])
-    await load()
-    await sent
-    expect({ sent: service.count(SEND), unsent: unsent(session) }).toEqual({ sent: 1, unsent: [] })
-  })
-
   test('is dated after the last turn, even if the clock is behind', async () => {
     const turn = turnOf(1, { runs: [{ id: 'r1', status: 'completed', finished_at: '2025-03-01T02:00:00' }] })
     service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turn] })
@@ -485,6 +470,26 @@ describe('the first message of a new conversation', () => {
     expect(session.entries.at(-1)).toMatchObject({ run: { id: 'r1', status: 'completed' } })
     // Its events would make the first run the latest again.
     expect(service.count('GET /runs/r1/events')).toBe(0)
+  })
+
+  test('that is sent again is followed by what is sent meanwhile', async () => {
+    const { session } = await mount()
+    service.on(START, new Refusal(504)).on(SEND, {})
+    session.draft = 'one'
+    await session.submit()
+    service.on(START, started)
+    const release = service.hold(START)
+    void session.submit('queue', session.snapshots[0])
+    await settle()
+    session.draft = 'two'
+    void session.submit()
+    await release()
+    await settle()
+    expect({ text: service.last(SEND)?.body.text, draft: session.draft, error: session.error }).toEqual({
+      text: 'two',
+      draft: '',
+      error: '',
+    })
   })
 
   test('that are left in several drafts come back one after the other, and then an empty one', async () => {

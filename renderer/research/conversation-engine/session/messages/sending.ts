@@ -3,6 +3,7 @@ import { watch } from 'vue'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { MessageSnapshot } from '../../drafts/composer-draft'
 import type { DeliveryMode } from '@/renderer/research/foundation/records/sessions'
+import { readDraftLink } from '../../drafts/composer-store'
 import { collectReferences } from '../../references/message-references'
 import type { SubmitOptions } from '../contract'
 import type { Runs } from '../../runs/logical-turns'
@@ -34,8 +35,7 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     again: MessageSnapshot | null = null,
     options: SubmitOptions = {},
   ): Promise<void> {
-    const mustWait = () => state.loading || (derived.busyAction === 'send' && !again)
-    if (mustWait() && !(await isSameAfter(mustWait, again, options))) return
+    if (!again && mustWait() && !(await isItsTurn(options))) return
     if (derived.sessionUnavailable) {
       state.error ||= sentence('notLoaded')
       return
@@ -64,17 +64,20 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     await deliver(core, snapshot, { isNew: !again, preserveDraft, throwsUnauthorized })
   }
 
+  const mustWait = () => state.loading || derived.busyAction === 'send'
+
   /**
    * A message waits for its conversation to load and follows the one that is on its way, unless that fails or the text is
    * changed meanwhile.
    */
-  async function isSameAfter(mustWait: () => boolean, again: MessageSnapshot | null, { text }: SubmitOptions) {
-    const isCurrent = core.capture()
+  async function isItsTurn({ text }: SubmitOptions): Promise<boolean> {
+    const { conversationId, userId } = core
     const edits = draftEdits
     const failed = derived.failedSnapshots.length
     await until(mustWait).toBe(false)
-    if (!isCurrent()) return false
-    if (again) return derived.failedSnapshots.some(({ request_id }) => request_id === again.request_id)
+    // The conversation may have been loaded again, or the draft may have become one.
+    const isHere = [conversationId, readDraftLink(userId, conversationId)].includes(core.conversationId)
+    if (core.isOver || !isHere) return false
     return derived.failedSnapshots.length <= failed && (text !== undefined || edits === draftEdits)
   }
 
