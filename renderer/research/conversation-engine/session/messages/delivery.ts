@@ -13,6 +13,8 @@ import { dropReadBack } from './read-back'
 
 interface DeliveryOptions {
   isNew: boolean
+  /** An earlier attempt has had no response. A refusal of this one, such as for too many requests, changes nothing. */
+  mayHaveArrived: boolean
   /** The composer keeps its draft and uploads. */
   preserveDraft?: boolean
   /** The caller handles a rejected token itself. */
@@ -26,7 +28,7 @@ interface DeliveryOptions {
 export async function deliver(
   core: SessionCore,
   snapshot: MessageSnapshot,
-  { isNew, preserveDraft, throwsUnauthorized }: DeliveryOptions,
+  { isNew, mayHaveArrived, preserveDraft, throwsUnauthorized }: DeliveryOptions,
 ): Promise<void> {
   const place = composerPlace(core)
   if (!place) return
@@ -42,7 +44,7 @@ export async function deliver(
       ? { sessionId: place.sessionId, submission: await send(place.sessionId, snapshot) }
       : await start(place, snapshot, isNew)
   } catch (error) {
-    const status = isRefused(error) ? 'failed' : 'uncertain'
+    const status = isRefused(error) && !mayHaveArrived ? 'failed' : 'uncertain'
     changeSnapshots(place, (snapshots) => withChange(snapshots, snapshot, { status, error: errorText(error) }))
     // The service may have taken it all the same.
     if (place.sessionId) void conversationShowing(place.sessionId)?.refreshing.refresh(true, false)

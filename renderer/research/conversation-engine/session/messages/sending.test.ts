@@ -106,6 +106,16 @@ describe('a message', () => {
     })
   })
 
+  test('that may have arrived is not called failed when another attempt is refused', async () => {
+    const { session } = await mount()
+    service.on(START, new Refusal(504))
+    session.draft = 'buy?'
+    await session.submit()
+    service.on(START, new Refusal(429))
+    await session.submit('queue', session.snapshots[0])
+    expect(unsent(session)).toEqual(['buy? uncertain'])
+  })
+
   test('that is sent again later counts the time of its run from then', async () => {
     const { session } = await mount('a')
     service.on(SEND, new Refusal(503))

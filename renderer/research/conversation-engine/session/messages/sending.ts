@@ -61,7 +61,8 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
       : newSnapshot(text, mode, options)
     const { preserveDraft, researchRepair: throwsUnauthorized } = options
     if (!again && !state.composerSessionId && state.snapshots.length > 0) leaveUnsentMessage(core)
-    await deliver(core, snapshot, { isNew: !again, preserveDraft, throwsUnauthorized })
+    const mayHaveArrived = again?.status === 'uncertain'
+    await deliver(core, snapshot, { isNew: !again, mayHaveArrived, preserveDraft, throwsUnauthorized })
   }
 
   const mustWait = () => state.loading || derived.busyAction === 'send'
