@@ -1,7 +1,7 @@
 import { reactive, readonly } from 'vue'
 import { isOverseasEdition } from './edition'
 import { isResearchLocale, type ResearchLocale } from './messages/locale'
-import { isPlainObject } from './records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 
 export interface ProductCapabilities {
   /** "corvane" (domestic) or "zwk" (overseas). */
@@ -49,7 +49,7 @@ export const capabilitiesState = reactive<CapabilitiesState>({
 export const useCapabilities = () => readonly(capabilitiesState)
 
 export function validateCapabilities(body: unknown): ProductCapabilities {
-  if (isPlainObject(body) && Array.isArray(body.markets) && Array.isArray(body.locales)) {
+  if (isRecord(body) && Array.isArray(body.markets) && Array.isArray(body.locales)) {
     const { edition, default_market, default_locale, currency } = body
     const locales = body.locales.filter(isResearchLocale)
     const areTexts = [edition, default_market, currency].every((value) => typeof value === 'string')

@@ -1,5 +1,4 @@
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { isNonNegative } from '@/renderer/utils/values'
+import { isNonNegative, isRecord } from '@/renderer/utils/values'
 import { oneOf, optional, orNull, type Rule } from '@/renderer/research/foundation/rules'
 
 export const ACTIVITY_METRICS = ['compute', 'token', 'factor', 'strategy'] as const
@@ -89,7 +88,7 @@ export const isUsage = (activity: Activity | null | undefined): activity is Usag
 const record =
   (fields: Record<string, Rule>): Rule =>
   (value) =>
-    isPlainObject(value) && Object.entries(fields).every(([key, rule]) => rule(value[key]))
+    isRecord(value) && Object.entries(fields).every(([key, rule]) => rule(value[key]))
 const listOf =
   (rule: Rule): Rule =>
   (value) =>

@@ -1,7 +1,7 @@
 import { isActiveMinutePolicy } from '@/renderer/research/foundation/amounts/billing'
 import { plural } from '@/renderer/research/foundation/formats'
 import type { ResearchLocale, Translate } from '@/renderer/research/foundation/i18n'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { shown } from '../charge-lines'
 import type { BillingEntry, BillingEntryChild } from './billing-api'
 import { billingFormats, type BillingFormats } from './billing-formats'
@@ -122,7 +122,7 @@ function childState({ state }: BillingEntryChild, t: Translate): string {
 }
 
 function transactionsLine({ transactions_tail, transaction_count }: BillingEntryChild, { t, minutes }: BillingFormats) {
-  const tail = Array.isArray(transactions_tail) ? transactions_tail.filter((item) => isPlainObject(item)) : []
+  const tail = Array.isArray(transactions_tail) ? transactions_tail.filter((item) => isRecord(item)) : []
   const texts = tail.map(({ type, minute, transaction_id }) => {
     const direction = type === 'refund' ? t('退款', '退款', 'Refund') : t('扣款', '扣款', 'Charge')
     return `${direction} ${minutes(minute)} ${transaction_id ?? '—'}`

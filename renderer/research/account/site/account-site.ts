@@ -1,7 +1,7 @@
 import { validateAccountApiBase } from '@/renderer/research/foundation/locale/account-language'
 import { abortError, isAbortError } from '@/renderer/research/foundation/errors/api-error'
 import { loadCapabilities } from '@/renderer/research/foundation/locale/locale-state'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { withApiOrigin } from '@/renderer/research/foundation/requests/api-url'
 import {
   authHeaders,
@@ -84,7 +84,7 @@ async function readBody(url: string, token: string | null, signal: AbortSignal):
   } catch (error) {
     throw isAbortError(error) ? error : new AccountRequestError('invalid', '账户接口返回格式错误')
   }
-  if (isPlainObject(body) && ['401', '403'].includes(String(body.code))) throw refusedLogin(token)
+  if (isRecord(body) && ['401', '403'].includes(String(body.code))) throw refusedLogin(token)
   return body
 }
 
@@ -94,7 +94,7 @@ function refusedLogin(token: string | null): AccountRequestError {
 }
 
 function unwrapAccountEnvelope(body: unknown, edition: string): unknown {
-  if (isPlainObject(body) && String(body.code) === SUCCESS_CODES[edition]) return body.data
+  if (isRecord(body) && String(body.code) === SUCCESS_CODES[edition]) return body.data
   throw new AccountRequestError('invalid', '账户接口返回失败')
 }
 
@@ -121,7 +121,7 @@ export const fetchAccountWallet = (signal?: AbortSignal, edition?: string, token
   fetchAccount('/userWallet/myWallet', readWallet, signal, edition, token)
 
 export function readProfile(value: unknown): AccountProfile {
-  const { id, username, image, avatarUrl } = isPlainObject(value) ? value : {}
+  const { id, username, image, avatarUrl } = isRecord(value) ? value : {}
   const isNumber = Number.isSafeInteger(id) && (id as number) > 0
   const isText = typeof id === 'string' && /^[1-9]\d*$/.test(id)
   if ((!isNumber && !isText) || (typeof username !== 'string' && username !== null)) {
@@ -133,7 +133,7 @@ export function readProfile(value: unknown): AccountProfile {
 
 export function readWallet(value: unknown, edition: string): WalletBalance {
   if (edition === 'zwk' && value === null) return { computingPower: 0, bonus: 0 }
-  const { computingPower, bonus } = isPlainObject(value) ? value : {}
+  const { computingPower, bonus } = isRecord(value) ? value : {}
   return { computingPower: readAmount(computingPower), bonus: readAmount(bonus ?? 0) }
 }
 

@@ -13,7 +13,7 @@ import {
   useLocaleAccount,
 } from '@/renderer/research/foundation/locale/locale-state'
 import { apiMessage } from '@/renderer/research/foundation/messages/lookups'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ModelInfo, ResearchUser, UserConfig } from '@/renderer/research/foundation/records/user'
 import { researchApiBase } from '@/renderer/research/foundation/requests/api-url'
@@ -89,7 +89,7 @@ export function createStartUp(options: StartUpOptions) {
       await step(loadCapabilities())
       if (!readToken()) throw new UnauthorizedError()
       const { user: found } = await step(withAuthTimeout((child) => sessionsApi.me(child), signal))
-      if (!isPlainObject(found) || found.id == null) throw invalidResponseError()
+      if (!isRecord(found) || found.id == null) throw invalidResponseError()
       if (isResuming && String(found.id) !== String(user.value?.id)) {
         isResuming = false
         resetRouteHandoff()

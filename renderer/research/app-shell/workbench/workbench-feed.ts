@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import type { ConversationRunEvent } from '@/renderer/research/conversation-engine/runs/event'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { ResourceUpdate } from '@/renderer/research/foundation/records/resources'
 import {
   createResourceProjector,
@@ -52,7 +52,7 @@ export function createWorkbenchFeed({ userId, conversation, workbench, attemptRe
       .filter(({ ref, phase }) => ref.kind === 'file' && (phase === 'written' || phase === 'failed'))
       .map(pathOf)
     const { task, paths } = event
-    if (isTask && isPlainObject(task)) {
+    if (isTask && isRecord(task)) {
       workbench.tasks = [...workbench.tasks.filter(({ run_id }) => run_id !== task.run_id), task]
       changed.push(...taskFiles(task).map(({ path }) => path))
     }

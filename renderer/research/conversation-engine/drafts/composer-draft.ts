@@ -1,6 +1,5 @@
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { AssetReference, DeliveryMode, WorkspaceReference } from '@/renderer/research/foundation/records/sessions'
-import { isSafeCount } from '@/renderer/utils/values'
+import { isSafeCount, isRecord } from '@/renderer/utils/values'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../references/reference-lists'
 import { filledText, oneOf, textOf } from '../runs/values'
 
@@ -67,7 +66,7 @@ const UPLOAD_STATUSES = ['preparing', 'uploading', 'saving', 'failed', 'uncertai
 const EMPTY_DRAFT: ComposerDraft = { draft: '', workspace_references: [], asset_references: [], snapshots: [] }
 
 export function normalizeComposerDraft(value: unknown): ComposerDraft {
-  if (!isPlainObject(value)) return EMPTY_DRAFT
+  if (!isRecord(value)) return EMPTY_DRAFT
   const uploads = listOf(value.workspace_uploads, normalizeUpload)
   return {
     draft: textOf(value.draft) ?? '',
@@ -86,7 +85,7 @@ const filled = <T extends object>(fields: T): Partial<T> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<T>
 
 function normalizeMessageSnapshot(value: unknown): MessageSnapshot | undefined {
-  if (!isPlainObject(value)) return undefined
+  if (!isRecord(value)) return undefined
   const request_id = filledText(value.request_id)
   const text = textOf(value.text)
   const model_id = filledText(value.model_id)
@@ -121,18 +120,18 @@ function normalizeMessageSnapshot(value: unknown): MessageSnapshot | undefined {
 }
 
 function sentAfterOf(value: unknown): SentAfter | undefined {
-  if (!isPlainObject(value) || !isSafeCount(value.turn) || !isSafeCount(value.copies)) return undefined
+  if (!isRecord(value) || !isSafeCount(value.turn) || !isSafeCount(value.copies)) return undefined
   return { turn: value.turn, copies: value.copies }
 }
 
 function normalizeUpload(value: unknown): UploadDraft | undefined {
-  if (!isPlainObject(value)) return undefined
+  if (!isRecord(value)) return undefined
   const { size, progress, reference } = value
   const request_id = filledText(value.request_id)
   const name = filledText(value.name)
   const status = oneOf(UPLOAD_STATUSES, value.status)
   if (!request_id || !name || !isSafeCount(size) || !status) return undefined
-  const path = isPlainObject(reference) && reference.kind === 'file' ? textOf(reference.path) : undefined
+  const path = isRecord(reference) && reference.kind === 'file' ? textOf(reference.path) : undefined
   return {
     request_id,
     name,

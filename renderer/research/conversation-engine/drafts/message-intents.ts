@@ -1,5 +1,5 @@
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { AssetReference, WorkspaceReference } from '@/renderer/research/foundation/records/sessions'
 import { windowStore } from './window-store'
 
@@ -53,7 +53,7 @@ export function messageIntentFor(
 export function readMessageIntent(userId: string, { sessionId, mode, messageId }: Resent): MessageIntent | undefined {
   const place = { sessionId, mode, messageId }
   const held = windowStore.readJson(keyOf(userId, place))
-  if (!isPlainObject(held) || !isPlainObject(held.config) || typeof held.config.model_id !== 'string') return undefined
+  if (!isRecord(held) || !isRecord(held.config) || typeof held.config.model_id !== 'string') return undefined
   const isOfPlace = Object.entries(place).every(([name, value]) => held[name] === value)
   const isWhole = typeof held.text === 'string' && typeof held.requestId === 'string'
   return isOfPlace && isWhole ? (held as unknown as MessageIntent) : undefined

@@ -1,4 +1,4 @@
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { dropUnsavedText, keepUnsavedText, readUnsavedTexts } from '@/renderer/research/foundation/unsaved-texts'
 import type { ComposerDraft } from './composer-draft'
 
@@ -30,5 +30,5 @@ export function keepUnsentMessage(
 
 export async function readUnsentMessages(userId: string): Promise<UnsentMessage[]> {
   const values = [...(await readUnsavedTexts(placeOf(userId))).values()]
-  return values.filter((value): value is UnsentMessage => isPlainObject(value) && isPlainObject(value.record))
+  return values.filter((value): value is UnsentMessage => isRecord(value) && isRecord(value.record))
 }

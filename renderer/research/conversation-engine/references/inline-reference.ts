@@ -1,4 +1,4 @@
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import {
   ASSET_KINDS,
   type AssetKind,
@@ -97,7 +97,7 @@ function decodeAssetId(encoded: string): string | null {
 }
 
 function normalizeInlineReference(value: unknown): InlineReference | null {
-  if (!isPlainObject(value) || !isValidReferenceLabel(value.label)) return null
+  if (!isRecord(value) || !isValidReferenceLabel(value.label)) return null
   const { label, path, id } = value
   if (value.kind === 'asset') {
     const assetKind = oneOf(ASSET_KINDS, value.assetKind)

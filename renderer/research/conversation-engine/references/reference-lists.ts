@@ -1,4 +1,4 @@
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import {
   ASSET_KINDS,
   type AssetReference,
@@ -17,7 +17,7 @@ function firstOfEach<T>(
   const kept = new Map<string, T>()
   for (const entry of Array.isArray(list) ? (list as unknown[]) : []) {
     if (kept.size === MAX_REFERENCES) break
-    const reference = isPlainObject(entry) ? read(entry) : undefined
+    const reference = isRecord(entry) ? read(entry) : undefined
     if (reference && !kept.has(keyOf(reference))) kept.set(keyOf(reference), reference)
   }
   return [...kept.values()]

@@ -1,10 +1,9 @@
 import { ApiError, tokenChangedError, UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
 import { readServerSentEvents } from '@/renderer/utils/server-sent-events'
 import { SESSION_API_MESSAGES } from '@/renderer/research/foundation/messages/session-messages'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import { apiUrl } from '@/renderer/research/foundation/requests/api-url'
 import { abortableDelay, authHeaders, emitAuthRequired, readToken } from '@/renderer/research/foundation/requests/core'
-import { isSafeCount } from '@/renderer/utils/values'
+import { isSafeCount, isRecord } from '@/renderer/utils/values'
 import type { ConversationRunEvent } from './event'
 import { isTerminalRunStatus } from '@/renderer/research/foundation/records/conversation-run'
 
@@ -72,7 +71,7 @@ export async function streamRunEvents(
   function take(event: ConversationRunEvent): boolean {
     if (event.type === 'stage') {
       const { stage } = event
-      if (isPlainObject(stage) && typeof stage.code === 'string' && typeof stage.at === 'string') deliver(event)
+      if (isRecord(stage) && typeof stage.code === 'string' && typeof stage.at === 'string') deliver(event)
       return false
     }
     const { seq } = event

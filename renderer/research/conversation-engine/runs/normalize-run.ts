@@ -1,5 +1,5 @@
 import { compactionNoticeMessage } from '@/renderer/research/foundation/messages/lookups'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { buildImageReadAttempts, findAttempt } from './images/read-attempts'
 import {
   isTerminalRunStatus,
@@ -58,7 +58,7 @@ export function skippedOutcome(code: string, notice = compactionNoticeMessage(co
 }
 
 function commandOutcome({ status, command, command_outcome, command_result, notice_code }: RunSource) {
-  const result: Record<string, unknown> = isPlainObject(command_result) ? command_result : {}
+  const result: Record<string, unknown> = isRecord(command_result) ? command_result : {}
   const code = notice_code ?? result.notice_code
   const isSkipped = command === 'compact' && (command_outcome ?? result.outcome) === 'skipped'
   if (!isSkipped || status === 'failed' || status === 'cancelled' || !compactionNoticeMessage(code)) return NO_OUTCOME

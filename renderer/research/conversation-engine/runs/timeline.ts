@@ -5,7 +5,7 @@ import {
   type ExecutionStatus,
   type TimelineBlock,
 } from '@/renderer/research/foundation/records/conversation-run'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { oneOf, overlay } from './values'
 import { workspaceRelativePath } from './workspace-path'
 
@@ -18,7 +18,7 @@ export function normalizeTimeline(list: unknown): TimelineBlock[] {
   /** The position of each tool call; a call is a single block. */
   const calls = new Map<string, number>()
   for (const entry of Array.isArray(list) ? (list as unknown[]) : []) {
-    if (!isPlainObject(entry) || !oneOf(BLOCK_KINDS, entry.kind) || typeof entry.id !== 'string') continue
+    if (!isRecord(entry) || !oneOf(BLOCK_KINDS, entry.kind) || typeof entry.id !== 'string') continue
     const block = normalizeBlock(entry as unknown as TimelineBlock)
     const callId = block.kind === 'tool' ? block.tool_call_id : undefined
     const place = callId ? calls.get(callId) : undefined

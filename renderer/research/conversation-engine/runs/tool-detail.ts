@@ -1,6 +1,5 @@
 import { TOOL_DETAIL_KINDS, type ToolDetail } from '@/renderer/research/foundation/records/conversation-run'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { isSafeCount } from '@/renderer/utils/values'
+import { isSafeCount, isRecord } from '@/renderer/utils/values'
 import { oneOf, textOf } from './values'
 
 const FETCH_ERRORS = [
@@ -16,7 +15,7 @@ const MAX_IMAGE_RESULTS = 10
 
 /** Merges a tool event's details over the known ones. */
 export function mergeToolDetail(next: unknown, previous?: ToolDetail): ToolDetail | undefined {
-  if (!isPlainObject(next)) return previous
+  if (!isRecord(next)) return previous
   const kind = oneOf(TOOL_DETAIL_KINDS, next.kind) ?? previous?.kind ?? 'generic'
   return kind === 'fetch' ? fetchDetail(next, previous) : { ...previous, ...fieldsOf(next, kind, previous), kind }
 }
@@ -35,7 +34,7 @@ function fieldsOf(next: Record<string, unknown>, kind: ToolDetail['kind'], previ
   if (typeof next.truncated === 'boolean') fields.truncated = next.truncated || previous?.truncated === true
   if (Number.isSafeInteger(next.exitCode)) fields.exitCode = next.exitCode as number
   if (Array.isArray(next.questions)) fields.questions = next.questions
-  if (isPlainObject(next.answers)) fields.answers = next.answers
+  if (isRecord(next.answers)) fields.answers = next.answers
   return fields
 }
 

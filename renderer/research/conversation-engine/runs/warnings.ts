@@ -1,5 +1,5 @@
 import { RUN_WARNINGS, type RunWarning } from '@/renderer/research/foundation/records/conversation-run'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { oneOf } from './values'
 
 const WARNING_ID = /^[^]+:workspace-warning:[1-9]\d*$/
@@ -11,7 +11,7 @@ const UNARCHIVED_FILES = '本轮在工作区根目录产生了未归档文件，
 export function normalizeRunWarnings(list: unknown): RunWarning[] {
   const warnings = new Map<string, RunWarning>()
   for (const entry of Array.isArray(list) ? (list as unknown[]) : []) {
-    if (!isPlainObject(entry)) continue
+    if (!isRecord(entry)) continue
     const { id } = entry
     const code = oneOf(RUN_WARNINGS, entry.code)
     if (!code || typeof id !== 'string' || id.length > MAX_ID || !WARNING_ID.test(id)) continue

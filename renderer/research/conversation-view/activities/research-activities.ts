@@ -1,4 +1,5 @@
-import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { ResourceReference } from '@/renderer/research/foundation/records/resources'
 import { textOf } from '@/renderer/research/conversation-engine/runs/values'
 
@@ -31,9 +32,9 @@ export function readActivities(
   items: readonly unknown[],
   { ownerId, sessionId }: Pick<ResearchActivity, 'ownerId' | 'sessionId'>,
 ): ReadActivity[] {
-  return items.filter(isPlainObject).flatMap((item) => {
+  return items.filter(isRecord).flatMap((item) => {
     const { id, origin, title, status } = item
-    if (typeof id !== 'string' || !isPlainObject(origin) || origin.session_id !== sessionId) return []
+    if (typeof id !== 'string' || !isRecord(origin) || origin.session_id !== sessionId) return []
     const chatRunId = textOf(origin.chat_run_id)
     if (chatRunId === undefined) return []
     const activity = { ownerId, sessionId, chatRunId, kind, id, title: textOf(title), status: textOf(status) ?? '' }

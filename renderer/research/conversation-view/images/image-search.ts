@@ -1,6 +1,6 @@
 import { textOf } from '@/renderer/research/conversation-engine/runs/values'
 import type { TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { publicImageSearchUrl } from '../markdown/links/public-url'
 
 export interface ImageSearchItem {
@@ -27,7 +27,7 @@ export const collectImageSearchResults = (timeline: readonly TimelineBlock[]): u
 
 export const parseImageSearchResults = (results: readonly unknown[]): ImageSearchItem[] =>
   results.flatMap((entry, at) => {
-    if (!isPlainObject(entry)) return []
+    if (!isRecord(entry)) return []
     const source = publicImageSearchUrl(entry.url)
     const image = publicImageSearchUrl(entry.image_url)
     if (!source || !image) return []

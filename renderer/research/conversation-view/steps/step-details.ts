@@ -1,8 +1,8 @@
 import { textOf } from '@/renderer/research/conversation-engine/runs/values'
 import { t } from '@/renderer/research/foundation/i18n'
 import type { TimelineBlock, ToolDetail } from '@/renderer/research/foundation/records/conversation-run'
-import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { listOf } from '@/renderer/utils/values'
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { listOf, isRecord } from '@/renderer/utils/values'
 
 const STATUS_TEXTS = new Map([
   ['running', '进行中'],
@@ -44,7 +44,7 @@ export const fetchFacts = ({ host, title, content_chars }: ToolDetail): string[]
 export function answeredQuestions({ kind, questions, answers, status }: ToolDetail) {
   if (kind !== 'user_input') return []
   return listOf(questions)
-    .filter(isPlainObject)
+    .filter(isRecord)
     .map((question) => ({
       question: textOf(question.question) ?? '',
       answer: answerText(question, answers?.[String(question.id)]) || (status ?? ''),
@@ -52,9 +52,9 @@ export function answeredQuestions({ kind, questions, answers, status }: ToolDeta
 }
 
 function answerText(question: PlainObject, answer: unknown): string {
-  if (!isPlainObject(answer)) return ''
+  if (!isRecord(answer)) return ''
   if (answer.skipped) return t('已跳过', '已略過', 'Skipped')
-  const options = listOf(question.options).filter(isPlainObject)
+  const options = listOf(question.options).filter(isRecord)
   const labels = listOf(answer.selected_option_ids).map((id) => options.find((option) => option.id === id)?.label ?? id)
   return [...labels, answer.custom_text]
     .map(textOf)

@@ -1,5 +1,5 @@
 import type { ResearchAssetKind, ValidationStatus } from '@/renderer/research/foundation/records/assets'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import {
   characterColumnToIndex,
   indexToCharacterColumn,
@@ -64,9 +64,9 @@ export function toEditorValidation(
   validation: unknown,
   kind: ResearchAssetKind,
 ): EditorValidation | undefined {
-  if (!isPlainObject(validation) || !isValidationStatus(validation.status)) return undefined
+  if (!isRecord(validation) || !isValidationStatus(validation.status)) return undefined
   const lines = splitLines(normalizeNewlines(sourceCode))
-  const entries = Array.isArray(validation.diagnostics) ? validation.diagnostics.filter(isPlainObject) : []
+  const entries = Array.isArray(validation.diagnostics) ? validation.diagnostics.filter(isRecord) : []
 
   const diagnostics = entries.flatMap((entry): EditorDiagnostic[] => {
     const { message, code, line, column } = entry

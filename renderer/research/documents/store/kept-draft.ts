@@ -1,6 +1,6 @@
 import { computed, watch } from 'vue'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { dropUnsavedText, keepUnsavedText } from '@/renderer/research/foundation/unsaved-texts'
 import { hasLanded, meetSnapshot, replaceWith, settleSource, type WorkingCopy } from './working-copy'
 
@@ -39,7 +39,7 @@ export function keepDraft(copy: WorkingCopy, place: () => string): void {
 }
 
 const isKeptDraft = (value: unknown): value is KeptDraft =>
-  isPlainObject(value) && KEPT_FIELDS.every((key) => value[key] !== undefined) && typeof value.code === 'string'
+  isRecord(value) && KEPT_FIELDS.every((key) => value[key] !== undefined) && typeof value.code === 'string'
 
 /** Shows the asset, with the changes that an earlier page kept. */
 export function openWith(copy: WorkingCopy, snapshot: ResearchAsset, kept: unknown): void {

@@ -1,6 +1,7 @@
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { AssetVersion, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
-import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import {
   benchmarkLabel,
   isBenchmarkSymbol,
@@ -55,9 +56,7 @@ const SHOWN_PATHS = {
 /** Every leaf under its dotted path. Lists and empty records are leaves. */
 const leavesOf = (record: PlainObject, prefix = ''): Row[] =>
   Object.entries(record).flatMap(([key, value]): Row[] =>
-    isPlainObject(value) && Object.keys(value).length > 0
-      ? leavesOf(value, `${prefix}${key}.`)
-      : [[prefix + key, value]],
+    isRecord(value) && Object.keys(value).length > 0 ? leavesOf(value, `${prefix}${key}.`) : [[prefix + key, value]],
   )
 
 const withUnit = (value: unknown, unit: string) => (isBlank(value) ? undefined : `${displayText(value)} ${unit}`)

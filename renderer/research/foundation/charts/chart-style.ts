@@ -1,4 +1,5 @@
-import { isPlainObject, type PlainObject } from '../records/plain-object'
+import type { PlainObject } from '../records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { ChartPreferences } from './preferences'
 
 /** A whole ECharts option. */
@@ -89,7 +90,7 @@ export const chartAreaGradient = (color: string) => chartVerticalGradient(color,
 /** The number in a datum, which may be wrapped in a `{ value }` record or be the last element of an array. */
 export function chartValue(datum: unknown): number | null {
   if (Array.isArray(datum)) return chartValue(datum.at(-1))
-  if (isPlainObject(datum)) return chartValue(datum.value)
+  if (isRecord(datum)) return chartValue(datum.value)
   const value = typeof datum === 'string' && datum.trim() !== '' ? Number(datum) : datum
   return typeof value === 'number' && Number.isFinite(value) ? value : null
 }

@@ -3,7 +3,7 @@ import type { EChartsType } from 'echarts/core'
 import { nextTick, onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue'
 import { loadECharts } from '@/renderer/utils/libraries/echarts-library'
 import { resolveErrorMessage } from '../errors/resolve'
-import { isPlainObject } from '../records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { ChartOption } from './chart-style'
 import { useStable } from './use-stable'
 
@@ -28,7 +28,7 @@ function themedOption(host: HTMLElement, option: ChartOption, tooltipScope: bool
   const style = getComputedStyle(root ?? host)
   const textStyle = { color: style.getPropertyValue('--foreground').trim(), fontFamily: style.fontFamily }
   const themed: ChartOption = { backgroundColor: 'transparent', textStyle, ...option }
-  if (tooltipScope && isPlainObject(option.tooltip)) {
+  if (tooltipScope && isRecord(option.tooltip)) {
     themed.tooltip = { ...option.tooltip, appendToBody: false, appendTo: () => root ?? host.parentElement ?? host }
   }
   return themed

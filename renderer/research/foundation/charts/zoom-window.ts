@@ -1,4 +1,5 @@
-import { isPlainObject, type PlainObject } from '../records/plain-object'
+import type { PlainObject } from '../records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 
 /** In percent of the whole data range. */
 export type ZoomWindow = readonly [start: number, end: number]
@@ -48,7 +49,7 @@ export function positionAfterKey(value: number, { key, shiftKey }: { key: string
 
 /** The zoom components of an option, which may have a list, a single one or none. */
 export const zoomEntries = (option: PlainObject | undefined): PlainObject[] =>
-  [option?.dataZoom].flat().filter(isPlainObject)
+  [option?.dataZoom].flat().filter(isRecord)
 
 export const windowOfEntry = (entry: PlainObject | undefined): ZoomWindow | undefined =>
   typeof entry?.start === 'number' && typeof entry.end === 'number' ? [entry.start, entry.end] : undefined

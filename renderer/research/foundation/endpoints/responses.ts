@@ -1,4 +1,5 @@
-import { isPlainObject, type PlainObject } from '../records/plain-object'
+import type { PlainObject } from '../records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { TuningTask } from '../records/tunings'
 import { invalidResponseError } from '../requests/core'
 import { anyRecord, listOfRecords, type Read } from './readers/reader'
@@ -48,6 +49,6 @@ export const optionalRecord = async <T extends object>(
 export async function expectTunings(request: Promise<unknown>): Promise<TuningTask[]> {
   const body = await request
   if (Array.isArray(body)) return recordList(body, readTuning)
-  if (!isPlainObject(body)) throw invalidResponseError()
+  if (!isRecord(body)) throw invalidResponseError()
   return recordList(body.tunings ?? body.tasks ?? body.items, readTuning)
 }

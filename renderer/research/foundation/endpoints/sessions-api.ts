@@ -1,4 +1,4 @@
-import { isPlainObject } from '../records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { SessionCosts } from '../records/costs'
 import type { SessionResources } from '../records/resources'
 import type {
@@ -63,7 +63,7 @@ const hasId = ({ id }: { id?: string }) => id != null
 /** The conversation page renders these parts directly, so a null among them must not reach it. */
 function checkSnapshot(snapshot: SessionSnapshot): SessionSnapshot {
   const { session, queue, user_inputs: inputs } = snapshot
-  if (!isPlainObject(session)) throw invalidResponseError()
+  if (!isRecord(session)) throw invalidResponseError()
   const queued = recordList(queue?.messages, readQueuedMessage).filter(hasId)
   return {
     ...snapshot,

@@ -1,4 +1,4 @@
-import { isSafeCount } from '@/renderer/utils/values'
+import { isSafeCount, isRecord } from '@/renderer/utils/values'
 import { openStrategiesEventStream } from '../events/subscriptions'
 import type { ResearchEventStreamOptions } from '../events/stream'
 import type {
@@ -15,7 +15,6 @@ import type {
 } from '../records/assets'
 import type { ResultSection } from '../records/backtest-results'
 import type { FactorBinding } from '../records/factor-binding'
-import { isPlainObject } from '../records/plain-object'
 import type { StrategyBacktest } from '../records/runs'
 import type { ShareToken } from '../records/shares'
 import type { SessionJobs, TuningTask } from '../records/tunings'
@@ -50,7 +49,7 @@ const COUNTED_MARKETS = ['stock', 'future', 'hk', 'us', 'etf'] as const
 
 /** Keeps only valid counts; null without a valid total. */
 function readCounts(counts: unknown): MarketCounts | null {
-  if (!isPlainObject(counts) || !isSafeCount(counts.all)) return null
+  if (!isRecord(counts) || !isSafeCount(counts.all)) return null
   const given = COUNTED_MARKETS.filter((market) => isSafeCount(counts[market])).map((market) => [
     market,
     counts[market],

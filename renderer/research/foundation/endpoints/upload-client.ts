@@ -1,7 +1,6 @@
-import { parseJson } from '@/renderer/utils/values'
+import { parseJson, isRecord } from '@/renderer/utils/values'
 import { abortError, isAbortError } from '../errors/api-error'
 import { uploadErrorText } from '../messages/upload-messages'
-import { isPlainObject } from '../records/plain-object'
 import type { UploadLimits, UploadRequest, WorkspaceUpload } from '../records/uploads'
 import { apiUrl } from '../requests/api-url'
 import { authHeaders, emitAuthRequired, readToken } from '../requests/core'
@@ -34,8 +33,8 @@ export class WorkspaceUploadError extends Error {
 }
 
 function uploadErrorCode(body: unknown): string | undefined {
-  if (!isPlainObject(body)) return undefined
-  const detail = isPlainObject(body.detail) ? body.detail : body
+  if (!isRecord(body)) return undefined
+  const detail = isRecord(body.detail) ? body.detail : body
   const code = body.error_code ?? detail.error_code ?? body.code ?? detail.code
   return typeof code === 'string' ? code : undefined
 }

@@ -1,4 +1,4 @@
-import { isPlainObject } from '../records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 
 /** A failed research request. Its message is ready for display, in the language active when it was created. */
 export class ApiError extends Error {
@@ -25,7 +25,7 @@ export class UnauthorizedError extends Error {
 export const isUncertain = (error: unknown): boolean =>
   error instanceof ApiError && (error.status === 0 || error.status === 408 || error.status >= 500)
 
-export const isAbortError = (value: unknown): boolean => isPlainObject(value) && value.name === 'AbortError'
+export const isAbortError = (value: unknown): boolean => isRecord(value) && value.name === 'AbortError'
 
 export const abortError = (message: string): DOMException => new DOMException(message, 'AbortError')
 

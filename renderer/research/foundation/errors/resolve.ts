@@ -1,9 +1,8 @@
-import { ownEntry } from '@/renderer/utils/values'
+import { ownEntry, isRecord } from '@/renderer/utils/values'
 import { API_ERROR_CODE_KEYS } from '../messages/code-keys'
 import type { ApiMessageKey } from '../messages/api-messages'
 import { currentLocale } from '../messages/locale'
 import { apiMessage, DEFAULT_OPERATION_MESSAGE, localizeKnownMessage } from '../messages/lookups'
-import { isPlainObject } from '../records/plain-object'
 import { ApiError } from './api-error'
 import { parseJsonInText, sanitizeServerMessage } from './sanitize'
 import { knownSessionMessage } from './session-errors'
@@ -33,13 +32,13 @@ const STATUS_KEYS: Record<number, ApiMessageKey> = {
 
 /** The error object of a response: its `detail` when that is a record. */
 function innerRecord(payload: unknown) {
-  if (!isPlainObject(payload)) return undefined
-  return isPlainObject(payload.detail) ? payload.detail : payload
+  if (!isRecord(payload)) return undefined
+  return isRecord(payload.detail) ? payload.detail : payload
 }
 
 export function errorCodeOf(payload: unknown): string | undefined {
   const inner = innerRecord(payload)
-  if (!isPlainObject(payload) || !inner) return undefined
+  if (!isRecord(payload) || !inner) return undefined
   const code = [payload.error_code, payload.code, inner.error_code, inner.code].find(
     (value): value is string => typeof value === 'string' && value.trim() !== '',
   )
@@ -80,7 +79,7 @@ export function payloadErrorMessage(payload: unknown, status = 0, options: Messa
 }
 
 function businessMessage(payload: unknown, status: number, fallback: string): string | undefined {
-  if (isPlainObject(payload) && Array.isArray(payload.detail)) return apiMessage('validation')
+  if (isRecord(payload) && Array.isArray(payload.detail)) return apiMessage('validation')
   const sentence = sanitizeServerMessage(sentenceOf(payload))
   // A message that is in no catalog is Chinese, so it is only shown in zh-CN.
   if (sentence) {
@@ -91,7 +90,7 @@ function businessMessage(payload: unknown, status: number, fallback: string): st
 }
 
 function sentenceOf(payload: unknown): unknown {
-  if (!isPlainObject(payload)) return undefined
+  if (!isRecord(payload)) return undefined
   if (typeof payload.detail === 'string') return payload.detail
   const inner = innerRecord(payload)
   return [inner?.user_message, inner?.message].find((text) => typeof text === 'string' && text.trim() !== '')
@@ -99,7 +98,7 @@ function sentenceOf(payload: unknown): unknown {
 
 /** The one way to put a thrown value into words, in the current language. Callers handle aborts first. */
 export function resolveErrorMessage(value: unknown, fallback: string = DEFAULT_OPERATION_MESSAGE): string {
-  if (isPlainObject(value) && value.name === 'UnauthorizedError') return apiMessage('unauthorized')
+  if (isRecord(value) && value.name === 'UnauthorizedError') return apiMessage('unauthorized')
   if (value instanceof ApiError) return apiErrorMessage(value, fallback)
   if (isMarkedForUser(value)) return localized(value.message)
   if (isProgrammingError(value)) {
@@ -107,20 +106,20 @@ export function resolveErrorMessage(value: unknown, fallback: string = DEFAULT_O
     return localized(fallback)
   }
 
-  const status = isPlainObject(value) && typeof value.status === 'number' ? value.status : 500
+  const status = isRecord(value) && typeof value.status === 'number' ? value.status : 500
   const text = ownTextOf(value)
   if (text !== undefined) {
     const json = parseJsonInText(text)
     if (json) return payloadErrorMessage(json.value, status, { fallback })
     return localized(sanitizeServerMessage(text) ?? fallback)
   }
-  if (isPlainObject(value)) return payloadErrorMessage(value.payload ?? value, status, { fallback })
+  if (isRecord(value)) return payloadErrorMessage(value.payload ?? value, status, { fallback })
   return localized(fallback)
 }
 
 function ownTextOf(value: unknown): string | undefined {
   if (typeof value === 'string') return value
-  const message = isPlainObject(value) && value.message
+  const message = isRecord(value) && value.message
   return typeof message === 'string' && message.trim() !== '' ? message.trim() : undefined
 }
 

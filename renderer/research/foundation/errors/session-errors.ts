@@ -1,4 +1,4 @@
-import { ownEntry } from '@/renderer/utils/values'
+import { ownEntry, isRecord } from '@/renderer/utils/values'
 import {
   DEFAULT_REQUEST_MESSAGE,
   isRunErrorCode,
@@ -10,12 +10,11 @@ import {
   sessionApiMessage,
 } from '../messages/lookups'
 import { SESSION_SERVER_PHRASES } from '../messages/session-messages'
-import { isPlainObject } from '../records/plain-object'
 
 /** The message for a failed sessions request, when its code, phrase or text is known. */
 export function knownSessionMessage(payload: unknown): string | undefined {
-  if (!isPlainObject(payload)) return undefined
-  const inner = isPlainObject(payload.detail) ? payload.detail : payload
+  if (!isRecord(payload)) return undefined
+  const inner = isRecord(payload.detail) ? payload.detail : payload
 
   // Unlike elsewhere, a non-string code ends the lookup.
   const code = payload.error_code ?? inner.error_code ?? payload.code ?? inner.code
@@ -31,6 +30,6 @@ export function knownSessionMessage(payload: unknown): string | undefined {
 }
 
 export function sessionErrorMessage(value: unknown, fallback: string = DEFAULT_REQUEST_MESSAGE): string {
-  const known = isPlainObject(value) ? knownSessionMessage(value.payload) : undefined
+  const known = isRecord(value) ? knownSessionMessage(value.payload) : undefined
   return known ?? localizeDefaultText(fallback)
 }

@@ -1,6 +1,7 @@
 import { currentLocale } from '../messages/locale'
 import { apiMessage, localizeKnownMessage, workspaceErrorMessage } from '../messages/lookups'
-import { isPlainObject, type PlainObject } from '../records/plain-object'
+import type { PlainObject } from '../records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { isAbortError } from './api-error'
 import { sanitizeServerMessage } from './sanitize'
 import { markForUser } from './user-text'
@@ -33,7 +34,7 @@ const ownCode = (source: PlainObject) => trimmed(source.code) ?? trimmed(source.
 function parseObject(text: string): PlainObject | undefined {
   try {
     const value: unknown = JSON.parse(text)
-    return isPlainObject(value) ? value : undefined
+    return isRecord(value) ? value : undefined
   } catch {
     // Plain text is expected here.
     return undefined
@@ -49,7 +50,7 @@ function collectErrorMessages(value: unknown): ErrorMessages {
     add(found.messages, source.message, source.error, source.detail)
   }
   const read = (source: PlainObject) => {
-    if (isPlainObject(source.detail)) take(source.detail)
+    if (isRecord(source.detail)) take(source.detail)
     else add(found.messages, source.detail)
     take(source)
   }
@@ -58,9 +59,9 @@ function collectErrorMessages(value: unknown): ErrorMessages {
     const body = parseObject(value)
     if (body) read(body)
     else add(found.messages, value)
-  } else if (isPlainObject(value)) {
+  } else if (isRecord(value)) {
     read(value)
-    if (isPlainObject(value.payload)) read(value.payload)
+    if (isRecord(value.payload)) read(value.payload)
   }
   return found
 }
@@ -90,7 +91,7 @@ function pickWorkspaceMessage(
   { status, fallback }: { status?: number; fallback?: string },
 ): string {
   if (code === 'PROJECT_MAINTENANCE') return apiMessage('maintenance')
-  const name = isPlainObject(failure) ? failure.name : undefined
+  const name = isRecord(failure) ? failure.name : undefined
   const sentenceIf = (applies: boolean | undefined, key: string) => (applies ? workspaceErrorMessage(key) : undefined)
   const isServerFault = status !== undefined && status >= 500
   return (
@@ -108,7 +109,7 @@ function pickWorkspaceMessage(
 }
 
 export function normalizeWorkspaceError(failure: unknown): WorkspaceError {
-  const fields = isPlainObject(failure) ? failure : {}
+  const fields = isRecord(failure) ? failure : {}
   const status = typeof fields.status === 'number' ? fields.status : undefined
   const text = trimmed(typeof failure === 'string' ? failure : fields.message) ?? ''
   const ofText = collectErrorMessages(text)

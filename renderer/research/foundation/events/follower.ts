@@ -1,4 +1,5 @@
-import { isPlainObject, type PlainObject } from '../records/plain-object'
+import type { PlainObject } from '../records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { applyResearchEvent, type ResearchEvent } from './research-event'
 import type { ServerSentEvent } from '@/renderer/utils/server-sent-events'
 
@@ -39,7 +40,7 @@ export class ResearchEventFollower {
       this.hasCursorProblem = true
       return 'skipped'
     }
-    const event = { ...(isPlainObject(data) ? data : {}), event: block.event } as Partial<ResearchEvent>
+    const event = { ...(isRecord(data) ? data : {}), event: block.event } as Partial<ResearchEvent>
     event.cursor ||= block.id ?? undefined
     if (event.cursor && this.applied.has(event.cursor)) return 'skipped'
     if (this.recovering && event.event === 'patch') return this.lose()

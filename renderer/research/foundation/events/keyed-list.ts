@@ -1,5 +1,5 @@
-import { scalarText } from '@/renderer/utils/values'
-import { isPlainObject, type PlainObject } from '../records/plain-object'
+import { scalarText, isRecord } from '@/renderer/utils/values'
+import type { PlainObject } from '../records/plain-object'
 import { cleanCopy, memberOf, mergeResearchValue } from './values'
 
 type ApplyOps = (value: PlainObject, ops: readonly unknown[]) => PlainObject | undefined
@@ -10,8 +10,7 @@ const knownPlaces = new WeakMap<unknown[], { key: string; places: Map<string, nu
 const isTextList = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every((item) => typeof item === 'string')
 
-const keyOf = (element: unknown, key: string): string =>
-  isPlainObject(element) ? scalarText(memberOf(element, key)) : ''
+const keyOf = (element: unknown, key: string): string => (isRecord(element) ? scalarText(memberOf(element, key)) : '')
 
 /** Applies a keyed operation to a list; undefined when the operation is invalid. */
 export function changeKeyedList(list: unknown[], op: PlainObject, applyOps: ApplyOps): unknown[] | undefined {
@@ -46,9 +45,7 @@ export function changeKeyedList(list: unknown[], op: PlainObject, applyOps: Appl
 }
 
 const updated = (element: unknown, update: unknown, applyOps: ApplyOps): PlainObject | undefined =>
-  isPlainObject(element) && isPlainObject(update) && Array.isArray(update.ops)
-    ? applyOps(element, update.ops)
-    : undefined
+  isRecord(element) && isRecord(update) && Array.isArray(update.ops) ? applyOps(element, update.ops) : undefined
 
 /** No index for a list with missing or duplicate keys; it has to be normalized first. */
 function placesOf(list: unknown[], key: string): Map<string, number> | undefined {

@@ -1,4 +1,5 @@
-import { isPlainObject, type PlainObject } from '../records/plain-object'
+import type { PlainObject } from '../records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { changeKeyedList } from './keyed-list'
 import { cleanCopy, memberOf, mergeResearchValue, replaceMember, RESERVED_KEYS } from './values'
 
@@ -39,10 +40,10 @@ class Patch {
   }
 
   private applyOne(root: PlainObject, op: unknown): PlainObject | undefined {
-    if (!isPlainObject(op) || !isPatchPath(op.path)) return undefined
+    if (!isRecord(op) || !isPatchPath(op.path)) return undefined
     const name = op.op ?? op.type ?? op.kind
     if (op.path.length === 0) {
-      return name === 'set' && isPlainObject(op.value) ? this.copyOf(mergeResearchValue(root, op.value)) : undefined
+      return name === 'set' && isRecord(op.value) ? this.copyOf(mergeResearchValue(root, op.value)) : undefined
     }
     const parent = this.copyPathToParent(root, op.path)
     const last = op.path[op.path.length - 1]

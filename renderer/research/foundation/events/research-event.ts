@@ -1,4 +1,5 @@
-import { isPlainObject, type PlainObject } from '../records/plain-object'
+import type { PlainObject } from '../records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { applyPatchOps } from './patch'
 import { cleanCopy, memberOf, mergeResearchValue } from './values'
 
@@ -56,7 +57,7 @@ const isText = (value: unknown): value is string => typeof value === 'string' &&
 
 function isResearchEvent(event: unknown, expectedId?: string, expectedKind?: string): event is ResearchEvent {
   return (
-    isPlainObject(event) &&
+    isRecord(event) &&
     event.protocol === 2 &&
     isText(event.id) &&
     isText(event.cursor) &&
@@ -80,7 +81,7 @@ export function applyResearchEvent(
   if (event.cursor === cursor) return { value, cursor, reset: false, ignored: true }
   if (event.event === 'patch' && (event.base_cursor !== cursor || touchesAttempt(event.ops))) return undefined
 
-  const versions = isPlainObject(event.result_versions) ? event.result_versions : undefined
+  const versions = isRecord(event.result_versions) ? event.result_versions : undefined
   const reset = event.event === 'reset' || isOtherAttempt(value, event.value)
   const next =
     event.event === 'patch' && !reset
@@ -91,11 +92,11 @@ export function applyResearchEvent(
 
 const touchesAttempt = (ops: unknown) =>
   Array.isArray(ops) &&
-  ops.some((op) => isPlainObject(op) && Array.isArray(op.path) && ATTEMPT_FIELDS.includes(op.path[0] as string))
+  ops.some((op) => isRecord(op) && Array.isArray(op.path) && ATTEMPT_FIELDS.includes(op.path[0] as string))
 
 function isOtherAttempt(value: PlainObject, incoming: unknown): boolean {
   const current = attemptOf(value)
-  const next = isPlainObject(incoming) ? attemptOf(incoming) : undefined
+  const next = isRecord(incoming) ? attemptOf(incoming) : undefined
   return current !== undefined && next !== undefined && current !== next
 }
 
@@ -119,7 +120,7 @@ function rebuilt(
   versions: PlainObject | undefined,
   reset: boolean,
 ): PlainObject | undefined {
-  if (!isPlainObject(incoming)) return undefined
+  if (!isRecord(incoming)) return undefined
   const next = mergeResearchValue(reset ? keptOf(value) : value, incoming)
   if (versions) next.result_versions = reset ? cleanCopy(versions) : withVersions(value, versions)
   else if (reset) delete next.result_versions
@@ -132,6 +133,6 @@ const keptOf = (value: PlainObject): PlainObject =>
   )
 
 const withVersions = ({ result_versions: current }: PlainObject, versions: PlainObject): PlainObject => ({
-  ...(isPlainObject(current) ? current : {}),
+  ...(isRecord(current) ? current : {}),
   ...(cleanCopy(versions) as PlainObject),
 })

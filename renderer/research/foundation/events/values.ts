@@ -1,5 +1,5 @@
-import { scalarText } from '@/renderer/utils/values'
-import { isPlainObject, type PlainObject } from '../records/plain-object'
+import { scalarText, isRecord } from '@/renderer/utils/values'
+import type { PlainObject } from '../records/plain-object'
 
 /** Keys that could pollute a prototype: never copied, merged or traversed. */
 export const RESERVED_KEYS: ReadonlySet<string> = new Set(['__proto__', 'prototype', 'constructor'])
@@ -8,7 +8,7 @@ const CANDIDATE_KEYS = ['trial_id', 'id', 'run_id', 'candidate_index', 'index']
 
 export function cleanCopy(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(cleanCopy)
-  if (!isPlainObject(value)) return value
+  if (!isRecord(value)) return value
   const copy: PlainObject = {}
   for (const key of Object.keys(value)) if (!RESERVED_KEYS.has(key)) copy[key] = cleanCopy(value[key])
   return copy
@@ -28,7 +28,7 @@ export function mergeResearchValue(target: PlainObject, source: PlainObject): Pl
 }
 
 function mergeMember(key: string, current: unknown, incoming: unknown): unknown {
-  return isPlainObject(current) && isPlainObject(incoming)
+  return isRecord(current) && isRecord(incoming)
     ? mergeResearchValue(current, incoming)
     : replaceMember(key, current, incoming)
 }
@@ -41,11 +41,11 @@ export function replaceMember(key: unknown, current: unknown, incoming: unknown)
 }
 
 function mergeCandidates(current: unknown[], incoming: unknown[]): unknown[] {
-  const known = new Map(current.filter(isPlainObject).map((candidate) => [candidateKey(candidate), candidate]))
+  const known = new Map(current.filter(isRecord).map((candidate) => [candidateKey(candidate), candidate]))
   return incoming.map((candidate) => {
-    const key = isPlainObject(candidate) ? candidateKey(candidate) : ''
+    const key = isRecord(candidate) ? candidateKey(candidate) : ''
     const earlier = key === '' ? undefined : known.get(key)
-    return earlier && isPlainObject(candidate) ? mergeResearchValue(earlier, candidate) : cleanCopy(candidate)
+    return earlier && isRecord(candidate) ? mergeResearchValue(earlier, candidate) : cleanCopy(candidate)
   })
 }
 

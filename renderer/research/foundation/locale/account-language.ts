@@ -1,7 +1,7 @@
 import { settings } from '@/renderer/utils/settings'
 import { abortError } from '../errors/api-error'
 import type { ResearchLocale } from '../messages/locale'
-import { isPlainObject } from '../records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { withApiOrigin } from '../requests/api-url'
 import { authHeaders, emitAuthRequired, readToken } from '../requests/core'
 import { withDeadline } from '../requests/deadline'
@@ -46,7 +46,7 @@ async function sendLanguage(base: string, locale: ResearchLocale, token: string,
   })
   // An unreadable body is treated as empty.
   const body: unknown = await response.json().catch(() => undefined)
-  const code = isPlainObject(body) ? String(body.code) : ''
+  const code = isRecord(body) ? String(body.code) : ''
   if (response.status === 401 || code === '401' || code === '403') emitAuthRequired(token)
   if (!response.ok || code !== '0') throw syncFailure()
 }

@@ -1,4 +1,4 @@
-import { isPlainObject } from '../records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { loginRequest, type RequestOptions } from '../requests/request-variants'
 import { isIdleSeconds, isSandboxInfo, MAX_IDLE_SECONDS, type SandboxInfo } from './sandbox-info'
 
@@ -26,7 +26,7 @@ export const sandboxApi = {
   /** Starts the sandbox ahead of use. Callers may ignore a failure. */
   async prewarm(request: { session_id?: string } = {}): Promise<{ accepted: true }> {
     const result = await sandboxRequest('/sandbox/prewarm', { method: 'POST', body: JSON.stringify(request) })
-    if (!isPlainObject(result) || result.accepted !== true) throw new Error(INVALID_RESPONSE)
+    if (!isRecord(result) || result.accepted !== true) throw new Error(INVALID_RESPONSE)
     return { accepted: true }
   },
 
@@ -36,7 +36,7 @@ export const sandboxApi = {
     }
     const body = JSON.stringify({ idle_seconds: seconds })
     const result = await sandboxRequest('/user/config/sandbox', { method: 'PUT', body, signal })
-    if (!isPlainObject(result) || !isIdleSeconds(result.idle_seconds)) throw new Error(INVALID_RESPONSE)
+    if (!isRecord(result) || !isIdleSeconds(result.idle_seconds)) throw new Error(INVALID_RESPONSE)
     return { idle_seconds: shownIdleSeconds(result.idle_seconds as number) }
   },
 }

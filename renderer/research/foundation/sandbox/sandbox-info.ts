@@ -1,5 +1,4 @@
-import { isFiniteNumber, isSafeCount } from '@/renderer/utils/values'
-import { isPlainObject } from '../records/plain-object'
+import { isFiniteNumber, isSafeCount, isRecord } from '@/renderer/utils/values'
 import { isIsoTimestamp } from './iso-timestamp'
 import { oneOf, optional, orNull, type Rule } from '../rules'
 
@@ -44,7 +43,7 @@ const isText: Rule = (value) => typeof value === 'string'
 const record =
   (fields: Record<string, Rule>): Rule =>
   (value) =>
-    isPlainObject(value) && Object.entries(fields).every(([name, check]) => check(value[name]))
+    isRecord(value) && Object.entries(fields).every(([name, check]) => check(value[name]))
 
 export const isIdleSeconds: Rule = (value) =>
   Number.isInteger(value) && (value as number) >= 0 && (value as number) <= MAX_IDLE_SECONDS

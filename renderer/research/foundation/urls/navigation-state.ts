@@ -1,6 +1,6 @@
 import { getLocationAdapter } from '../embedding'
 import { randomUuid } from '../random-uuid'
-import { isPlainObject } from '../records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { PLACEHOLDER_ORIGIN, relativeHref } from './research-url'
 
 // Inside the client the router holds the whole URL. Without it, the selection is kept in the history entry and in
@@ -43,7 +43,7 @@ const isManaged = (key: unknown) => MANAGED_NAVIGATION_PARAMETERS.includes(key a
 const managedParametersOf = (url: URL) => [...url.searchParams].filter(([key]) => isManaged(key))
 
 function acceptEntry(value: unknown): ResearchNavigationEntry | null {
-  if (!isPlainObject(value) || value.version !== 1) return null
+  if (!isRecord(value) || value.version !== 1) return null
   const { entryId, path, owner, pending } = value
   if (typeof entryId !== 'string' || !entryId || typeof path !== 'string' || typeof pending !== 'boolean') return null
   if (owner !== null && typeof owner !== 'string') return null
@@ -77,7 +77,7 @@ function readStoredEntry(view: Window, entryId: string): ResearchNavigationEntry
 
 export function readNavigationEntry(view: Window): ResearchNavigationEntry | null {
   const state: unknown = view.history.state
-  const entry = isPlainObject(state) ? acceptEntry(state[STATE_KEY]) : null
+  const entry = isRecord(state) ? acceptEntry(state[STATE_KEY]) : null
   if (!entry) return null
   const copy = [rememberedEntries.get(view)?.get(entry.entryId), readStoredEntry(view, entry.entryId)].find(
     (stored) => stored?.entryId === entry.entryId && stored.path === entry.path,
@@ -118,7 +118,7 @@ export function navigateResearchUrl(
   }
   const previous: unknown = state === undefined ? view.history.state : state
   const next = {
-    ...(isPlainObject(previous) ? previous : { [ORIGINAL_STATE_KEY]: previous ?? null }),
+    ...(isRecord(previous) ? previous : { [ORIGINAL_STATE_KEY]: previous ?? null }),
     [STATE_KEY]: entry,
   }
   view.history[mode === 'replace' ? 'replaceState' : 'pushState'](next, '', withQuery(url, visibleSegmentsOf(url)))

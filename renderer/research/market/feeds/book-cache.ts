@@ -1,4 +1,4 @@
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { marketNow } from '../api/market-clock'
 import type { MarketInstrument } from '../api/records'
 import { DOMESTIC_OFFSET, HOUR, minuteOfDay, startOfDay } from './market-time'
@@ -18,10 +18,10 @@ export function writeCachedBook(key: string, quote: MarketQuote): void {
   }
 }
 
-const isLevelList = (levels: unknown) => Array.isArray(levels) && levels.every(isPlainObject)
+const isLevelList = (levels: unknown) => Array.isArray(levels) && levels.every(isRecord)
 
 const isQuote = (value: unknown): value is MarketQuote =>
-  isPlainObject(value) && isLevelList(value.asks) && isLevelList(value.bids) && Number.isFinite(value.timestamp)
+  isRecord(value) && isLevelList(value.asks) && isLevelList(value.bids) && Number.isFinite(value.timestamp)
 
 function isStillShown(timestamp: number, market: string): boolean {
   const age = marketNow() - timestamp

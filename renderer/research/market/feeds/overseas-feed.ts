@@ -1,6 +1,6 @@
 import { Client, type StompSubscription } from '@stomp/stompjs'
 import { settings } from '@/renderer/utils/settings'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { isFreshTick } from './market-time'
 import { mergeOverseasQuote, normalizeOverseasSymbol, parseOverseasTick } from './overseas-tick'
 import { latestTime, type LiveFeedState, type MarketQuote } from './quote'
@@ -43,7 +43,7 @@ const forgetSubscriptions = () => registry.forEach((entry) => (entry.subscriptio
 
 function deliver(entry: QuoteRegistryEntry, body: string): void {
   const message: unknown = JSON.parse(body)
-  const tick = isPlainObject(message) && parseOverseasTick(message, entry.market, entry.symbol)
+  const tick = isRecord(message) && parseOverseasTick(message, entry.market, entry.symbol)
   if (!tick) return
   const quote = mergeOverseasQuote(entry.quote, tick, entry.market)
   const packet = JSON.stringify(quote)

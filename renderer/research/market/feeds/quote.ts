@@ -1,4 +1,5 @@
-import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 
 export type LiveFeedState = 'connecting' | 'waiting' | 'receiving' | 'disconnected' | 'error' | 'unavailable'
 
@@ -87,6 +88,6 @@ export const readDayPrices = (message: PlainObject) => ({
 
 /** Domestic messages may be wrapped in `data`. */
 export function unwrapData(body: unknown): PlainObject | undefined {
-  if (!isPlainObject(body)) return undefined
-  return isPlainObject(body.data) ? body.data : body
+  if (!isRecord(body)) return undefined
+  return isRecord(body.data) ? body.data : body
 }

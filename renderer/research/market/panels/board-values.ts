@@ -1,7 +1,6 @@
 import { useI18n } from '@/renderer/research/foundation/i18n'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { MarketContext, MarketInstrument, MarketSnapshot } from '../api/records'
-import { isFiniteNumber } from '@/renderer/utils/values'
+import { isFiniteNumber, isRecord } from '@/renderer/utils/values'
 import { formatNumber, labelIn } from '../formats'
 import { MARKET_BOARD_LABELS } from './labels'
 import type { ShownField } from './snapshot-fields'
@@ -27,7 +26,7 @@ export const boardTone = (change: MarketSnapshot['change']): string =>
   (change ?? 0) >= 0 ? 'market-positive' : 'market-negative'
 
 export const boardFields = (record: unknown, digits?: number): ShownField[] =>
-  Object.entries(isPlainObject(record) ? record : {}).map(([key, value]) => ({
+  Object.entries(isRecord(record) ? record : {}).map(([key, value]) => ({
     key,
     label: boardLabel(key),
     value: formatBoardValue(value, digits),

@@ -1,7 +1,8 @@
 import { formatServerDateTime, plural } from '@/renderer/research/foundation/formats'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import { marketLabel } from '@/renderer/research/foundation/markets'
-import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { RunBase, StrategyBacktest } from '@/renderer/research/foundation/records/runs'
 import { formatMoney } from '../records/formatters'
 import { asRecord, isBlank, runIdOf, toFiniteNumber } from '../records/readers'
@@ -116,7 +117,7 @@ const groupsText = ({ group_number: groups }: PlainObject, t: Translate) =>
 
 export function factorParameterRows(run: RunBase, locale: string, t: Translate): ParameterRow[] {
   const { params, market } = run
-  if (!isPlainObject(params)) return []
+  if (!isRecord(params)) return []
   const rows: ParameterRow[] = [
     [t(...PARAMETER_LABELS.period_start), params.period_start],
     [t(...PARAMETER_LABELS.period_end), params.period_end],
@@ -135,7 +136,7 @@ export function factorParameterRows(run: RunBase, locale: string, t: Translate):
 
 export function factorParameterSummary(run: RunBase, t: Translate, locale = 'zh-CN'): string {
   const { params, market } = run
-  if (!isPlainObject(params)) return ''
+  if (!isRecord(params)) return ''
   const universe = () => {
     if (market === 'etf') return labelled(t(...PARAMETER_LABELS.symbols), etfUniverseText(params))
     if (market === 'future') return labelled(t(...PARAMETER_LABELS.market_type), textOf(params.market_type))

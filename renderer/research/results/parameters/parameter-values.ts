@@ -1,4 +1,5 @@
-import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { asRecord } from '../records/readers'
 
 /** @public */
@@ -51,6 +52,6 @@ export function mergeParametersDraft(saved: unknown, draft: unknown): PlainObjec
   const base = asRecord(saved)
   const changes = asRecord(draft)
   const merged = { ...base, ...changes }
-  if (isPlainObject(merged.backtest)) merged.backtest = { ...asRecord(base.backtest), ...merged.backtest }
+  if (isRecord(merged.backtest)) merged.backtest = { ...asRecord(base.backtest), ...merged.backtest }
   return merged
 }

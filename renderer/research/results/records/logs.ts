@@ -1,4 +1,4 @@
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { formatMarketTime } from './market-time'
 import { asRecord, firstPresent } from './readers'
 import { displayText, MISSING } from './text'
@@ -42,7 +42,7 @@ function parseJsonLine(line: string): ParsedLogLine | undefined {
     // Most lines are plain text.
     return undefined
   }
-  if (!isPlainObject(record)) return undefined
+  if (!isRecord(record)) return undefined
   const message = firstPresent(record, ['message', 'msg', 'text'])
   return {
     timeValue: firstPresent(record, TIME_KEYS),

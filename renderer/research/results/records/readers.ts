@@ -1,8 +1,9 @@
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { API_MESSAGES } from '@/renderer/research/foundation/messages/api-messages'
-import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 
-export const asRecord = (value: unknown): PlainObject => (isPlainObject(value) ? value : {})
+export const asRecord = (value: unknown): PlainObject => (isRecord(value) ? value : {})
 
 export const asRecordList = (value: unknown): PlainObject[] => (Array.isArray(value) ? value.map(asRecord) : [])
 

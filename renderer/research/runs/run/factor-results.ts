@@ -1,4 +1,4 @@
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { FactorAnalysis } from '@/renderer/research/foundation/records/runs'
 import { attemptKeyOf, isBlank } from '@/renderer/research/results/records/readers'
 
@@ -16,7 +16,7 @@ const FACTOR_RESULT_FIELDS = [
 type ResultField = (typeof FACTOR_RESULT_FIELDS)[number]
 
 const isEmpty = (value: unknown) =>
-  isBlank(value) || ((Array.isArray(value) || isPlainObject(value)) && Object.keys(value).length === 0)
+  isBlank(value) || ((Array.isArray(value) || isRecord(value)) && Object.keys(value).length === 0)
 
 function resultsOf(run: FactorAnalysis, isWanted: (field: ResultField) => boolean = () => true): FactorAnalysis {
   const fields = FACTOR_RESULT_FIELDS.filter((field) => run[field] != null && isWanted(field))

@@ -1,5 +1,6 @@
 import type { ConversationRunEvent } from '@/renderer/research/conversation-engine/runs/event'
-import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { DraftPhase, ResourceReference, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
 import { isInArtifactTaskDir } from '@/renderer/research/foundation/resource-rules'
 import { draftIdsOf } from '../tabs/tab-rules'
@@ -40,11 +41,11 @@ const given = (source: object, fields: readonly string[]): Partial<Resource> =>
   Object.fromEntries(Object.entries(source).filter(([field, value]) => value != null && fields.includes(field)))
 
 export const isResource = (value: unknown): value is Resource =>
-  isPlainObject(value) && typeof value.kind === 'string' && typeof value.id === 'string'
+  isRecord(value) && typeof value.kind === 'string' && typeof value.id === 'string'
 
 export const taskFiles = (task: PlainObject): (PlainObject & { path: string })[] =>
   (Array.isArray(task.files) ? (task.files as unknown[]) : []).filter(
-    (file): file is PlainObject & { path: string } => isPlainObject(file) && typeof file.path === 'string',
+    (file): file is PlainObject & { path: string } => isRecord(file) && typeof file.path === 'string',
   )
 
 export function toResourceUpdate(
@@ -106,7 +107,7 @@ export function createResourceProjector() {
     event: ConversationRunEvent,
     { sessionId, runId }: { sessionId: string; runId: string },
   ): ResourceUpdate[] {
-    if (event.type === 'task_update' && isPlainObject(event.task)) return taskFileUpdates(event.task, sessionId, runId)
+    if (event.type === 'task_update' && isRecord(event.task)) return taskFileUpdates(event.task, sessionId, runId)
     const isUpdate = event.type === 'resource_update'
     const resources: unknown[] = Array.isArray(event.resources) ? event.resources : [event.resource]
     return resources.filter(isResource).flatMap((resource) => {

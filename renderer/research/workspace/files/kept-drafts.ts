@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import {
   dropUnsavedText,
   keepUnsavedText,
@@ -44,7 +44,7 @@ export function followKeptDrafts(from: string, to?: string): void {
   followed = followed.then(async () => {
     for (const [place, kept] of await readUnsavedTexts(placeOf(from))) {
       const path = place.slice(placeOf('').length)
-      if (!isPlainObject(kept) || !isSameOrInside(path, from)) continue
+      if (!isRecord(kept) || !isSameOrInside(path, from)) continue
       dropUnsavedText(place)
       // The request names the old path.
       if (to !== undefined) keepUnsavedText(placeOf(to + path.slice(from.length)), { ...kept, request: undefined })
@@ -56,6 +56,6 @@ export function followKeptDrafts(from: string, to?: string): void {
 export async function readKeptDraft(path: string): Promise<Partial<KeptDraft>> {
   await followed
   const kept = await readUnsavedText(placeOf(path))
-  const isDraft = isPlainObject(kept) && ['draft', 'content', 'etag'].every((key) => typeof kept[key] === 'string')
+  const isDraft = isRecord(kept) && ['draft', 'content', 'etag'].every((key) => typeof kept[key] === 'string')
   return isDraft ? kept : {}
 }

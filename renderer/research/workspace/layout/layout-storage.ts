@@ -1,4 +1,5 @@
-import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { WORKBENCH_LAYOUT_LIMITS, type WorkbenchLayout } from './layout-rules'
 import { normalizeWorkbenchLayout } from './normalize-layout'
 
@@ -38,7 +39,7 @@ function read(key: string): PlainObject {
   try {
     const text = memoryLayouts.get(key) ?? localStorage.getItem(key)
     const record: unknown = text && text.length <= WORKBENCH_LAYOUT_LIMITS.storedText && JSON.parse(text)
-    return isPlainObject(record) ? record : {}
+    return isRecord(record) ? record : {}
   } catch {
     // An unreadable layout counts as none.
     return {}
@@ -49,7 +50,7 @@ export function loadWorkbenchLayout(userId: string, sessionId: string): Workbenc
   const key = workbenchLayoutKey(userId, sessionId)
   if (!key || clearedLayoutKeys.has(key)) return undefined
   const { version, state } = read(key)
-  if ((version !== 1 && version !== 2 && version !== 3) || !isPlainObject(state)) return undefined
+  if ((version !== 1 && version !== 2 && version !== 3) || !isRecord(state)) return undefined
   const layout = normalizeWorkbenchLayout(state, version)
   if (!layout) return undefined
   const isChanged = MIGRATED_FIELDS.some((field) => JSON.stringify(state[field]) !== JSON.stringify(layout[field]))

@@ -1,5 +1,4 @@
 import { normalizePaneRatios, type PaneRatios } from '@/renderer/research/foundation/kit/dividers/pane-ratios'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { ResourceReference } from '@/renderer/research/foundation/records/resources'
 import { assetKey } from '@/renderer/research/foundation/resource-rules'
 import {
@@ -13,7 +12,7 @@ import {
   WORKBENCH_LAYOUT_LIMITS as LIMITS,
   type WorkbenchLayout,
 } from './layout-rules'
-import { isFiniteNumber } from '@/renderer/utils/values'
+import { isFiniteNumber, isRecord } from '@/renderer/utils/values'
 import { normalizeWorkbenchTab } from './normalize-tab'
 
 const FILE_KEY_PREFIX = 'personal:file:'
@@ -28,8 +27,7 @@ const withoutMigrationDuplicates = <Item>(items: Item[], pathOf: (item: Item) =>
   )
 
 function migrateTab(tab: unknown): unknown {
-  if (!isPlainObject(tab) || tab.kind !== 'file' || typeof tab.id !== 'string' || (tab.path ?? tab.id) !== tab.id)
-    return tab
+  if (!isRecord(tab) || tab.kind !== 'file' || typeof tab.id !== 'string' || (tab.path ?? tab.id) !== tab.id) return tab
   const path = migrateSkillPath(tab.id)
   return { ...tab, id: path, path }
 }
@@ -48,7 +46,7 @@ function normalizeActiveKey(stored: unknown, tabs: readonly ResourceReference[])
 }
 
 function paneRatios(stored: unknown, split: number): PaneRatios {
-  const { files, factors, strategies } = isPlainObject(stored) ? stored : ({} as Record<string, unknown>)
+  const { files, factors, strategies } = isRecord(stored) ? stored : ({} as Record<string, unknown>)
   const isShare = (value: unknown): value is number => isFiniteNumber(value) && value >= 0
   const isUsable = isShare(files) && isShare(factors) && isShare(strategies)
   return normalizePaneRatios(
@@ -66,14 +64,14 @@ function storedNavigator(value: unknown, version: number) {
 
 /** Validates, bounds and migrates a stored layout. A bad tab or number is dropped or replaced, never fatal. */
 export function normalizeWorkbenchLayout(state: unknown, version: number): WorkbenchLayout | undefined {
-  if (!isPlainObject(state) || typeof state.open !== 'boolean') return undefined
+  if (!isRecord(state) || typeof state.open !== 'boolean') return undefined
   const navigator = storedNavigator(state.navigator, version)
   if (navigator === undefined) return undefined
 
   const { navigator_split_ratio: storedSplit } = state
   const split = isFiniteNumber(storedSplit) ? Math.min(1, Math.max(0, storedSplit)) : DEFAULT_SPLIT_RATIO
   const tabs = normalizeTabs(state.tabs, version)
-  const collapsed = isPlainObject(state.navigator_collapsed) ? state.navigator_collapsed : {}
+  const collapsed = isRecord(state.navigator_collapsed) ? state.navigator_collapsed : {}
   const expanded = firstOf(state.expanded_paths, LIMITS.expandedPaths).flatMap(
     (path) => safeRelativePath(path, true) ?? [],
   )

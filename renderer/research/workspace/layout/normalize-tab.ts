@@ -1,5 +1,6 @@
 import { MARKET_ORDER } from '@/renderer/research/foundation/markets'
-import { isPlainObject, type PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { ResourceReference } from '@/renderer/research/foundation/records/resources'
 import { isInArtifactTaskDir } from '@/renderer/research/foundation/resource-rules'
 import { oneOf, type Rule } from '@/renderer/research/foundation/rules'
@@ -17,7 +18,7 @@ const isPath: Rule = (value) => safeRelativePath(value) !== undefined
 const isRevision: Rule = (value) => Number.isSafeInteger(value) && (value as number) >= 1
 
 const isValidation: Rule = (value) =>
-  isPlainObject(value) &&
+  isRecord(value) &&
   ['valid', 'invalid', 'pending'].includes(String(value.status)) &&
   isRevision(value.source_revision) &&
   hex(64)(value.code_sha256) &&
@@ -62,7 +63,7 @@ const OPTIONAL_FIELDS: Partial<Record<keyof ResourceReference, Rule>> = {
 
 /** Undefined when a field breaks its rule. Unknown fields are not kept. */
 export function normalizeWorkbenchTab(stored: unknown): ResourceReference | undefined {
-  if (!isPlainObject(stored) || !WORKBENCH_TAB_KINDS.get(stored.kind)?.(stored.id)) return undefined
+  if (!isRecord(stored) || !WORKBENCH_TAB_KINDS.get(stored.kind)?.(stored.id)) return undefined
   const { kind, id } = stored
   const fields: PlainObject = { kind, id, workspace_id: 'personal' }
   if (kind === 'factor_draft') fields.draft_id = id

@@ -1,6 +1,6 @@
 import { t } from '@/renderer/research/foundation/i18n'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { WorkspaceOperation, WorkspaceOperationResult } from '@/renderer/research/foundation/records/workspace'
 import type { FileTree } from '../navigator/use-file-tree'
 import { nameOf } from '../paths'
@@ -44,7 +44,7 @@ export const isCreate = (kind: FileOperationKind) => kind === 'create_file' || k
 export const isNamed = (kind: FileOperationKind) => isCreate(kind) || kind === 'rename'
 
 export const isTargetConflict = ({ code, error_code, detail }: WorkspaceOperationResult): boolean =>
-  TARGET_CONFLICTS.includes(code ?? error_code ?? (isPlainObject(detail) && detail.code))
+  TARGET_CONFLICTS.includes(code ?? error_code ?? (isRecord(detail) && detail.code))
 
 /** The leftover of an interrupted copy is unwritable itself, yet it must be possible to clear it away. */
 export function isRemovableCopy(path: string, tree: PathFacts): boolean {

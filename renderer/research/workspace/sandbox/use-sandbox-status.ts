@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { useI18n } from '@/renderer/research/foundation/i18n'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
 import type { SandboxInfo } from '@/renderer/research/foundation/sandbox/sandbox-info'
 import { steadyNow } from '@/renderer/utils/steady-now'
@@ -85,7 +85,7 @@ export function useSandboxStatus(props: { userId: string; visible: boolean; acti
           'Sandbox status is temporarily unavailable. Please try again later.',
         ),
       )
-      if (isPlainObject(failure) && backsOff(failure.status)) backOff()
+      if (isRecord(failure) && backsOff(failure.status)) backOff()
       else clearBackoff()
     }
     markReachedDeadline()

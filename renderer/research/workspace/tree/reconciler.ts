@@ -1,4 +1,4 @@
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { DirectoryRevision } from '@/renderer/research/foundation/records/workspace'
 import { createVisibilityPoller, type VisibilityPoller } from '@/renderer/utils/visibility-poller'
 import { steadyNow } from '@/renderer/utils/steady-now'
@@ -194,7 +194,7 @@ export class WorkspaceTreeReconciler {
   }
 
   private handleFailure(error: unknown): void {
-    if (isPlainObject(error) && UNSUPPORTED_STATUSES.includes(Number(error.status))) {
+    if (isRecord(error) && UNSUPPORTED_STATUSES.includes(Number(error.status))) {
       this.unsupported = true
       this.options.onUnsupported?.()
     } else {

@@ -5,8 +5,7 @@ import {
   type TimelineBlock,
   type ToolDetail,
 } from '@/renderer/research/foundation/records/conversation-run'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { isSafeCount } from '@/renderer/utils/values'
+import { isSafeCount, isRecord } from '@/renderer/utils/values'
 import { MAX_CALL_ID } from './tool-images'
 import { filledText, oneOf } from '../values'
 import { workspaceRelativePath } from '../workspace-path'
@@ -26,7 +25,7 @@ export function buildImageReadAttempts(
   const attempts = new Map<string, ImageReadAttempt>()
   const sources = given ?? timeline.filter(({ kind, name }) => kind === 'tool' && name === 'read')
   for (const source of sources) {
-    const attempt = isPlainObject(source) ? attemptOf(source, given !== undefined, runId) : undefined
+    const attempt = isRecord(source) ? attemptOf(source, given !== undefined, runId) : undefined
     if (!attempt) continue
     const key = JSON.stringify([attempt.run_id, attempt.tool_call_id])
     const earlier = attempts.get(key)

@@ -1,4 +1,3 @@
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import {
   IMAGE_ERRORS,
   IMAGE_TYPES,
@@ -6,7 +5,7 @@ import {
   type ToolImage,
   type ToolImagesEvent,
 } from '@/renderer/research/foundation/records/tool-images'
-import { isSafeCount } from '@/renderer/utils/values'
+import { isSafeCount, isRecord } from '@/renderer/utils/values'
 import { isSet, oneOf } from '../values'
 
 const IMAGE_ID = /^[0-9a-f]{64}$/
@@ -20,7 +19,7 @@ export const isStoredImage = (image: ToolImage | undefined): image is StoredTool
   image !== undefined && 'image_id' in image
 
 export function parseToolImage(value: unknown): ToolImage | undefined {
-  if (!isPlainObject(value)) return undefined
+  if (!isRecord(value)) return undefined
   const { content_index, image_id, mime_type, size_bytes, error_code, omitted_count } = value
   if (!isSafeCount(content_index) || content_index > MAX_INDEX) return undefined
   const isImage = isSet(image_id) || isSet(mime_type) || isSet(size_bytes)
@@ -38,7 +37,7 @@ export function parseToolImage(value: unknown): ToolImage | undefined {
 }
 
 export function parseToolImages(event: unknown): ToolImagesEvent | undefined {
-  if (!isPlainObject(event) || event.type !== 'tool_images') return undefined
+  if (!isRecord(event) || event.type !== 'tool_images') return undefined
   const { tool_call_id, tool, images } = event
   if (typeof tool_call_id !== 'string' || tool_call_id.trim() === '' || tool_call_id.length > MAX_CALL_ID) {
     return undefined

@@ -1,4 +1,4 @@
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { ConversationRunEvent } from '../event'
 import { isTerminalRunStatus, type ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import { timeOf } from '../values'
@@ -51,7 +51,7 @@ const STEPS: Record<string, (draft: RunDraft) => void | false> = {
  * handled elsewhere, returns a new record that shares the unchanged parts.
  */
 export function applyRunEvent(run: ConversationRun, event: ConversationRunEvent, now = Date.now()): ConversationRun {
-  if (event.type === 'stage' && isPlainObject(event.stage)) return takeStage(run, event.stage)
+  if (event.type === 'stage' && isRecord(event.stage)) return takeStage(run, event.stage)
   const { seq, type } = event
   if (seq === undefined || !Number.isSafeInteger(seq) || seq <= (run.last_seq ?? 0)) return run
   if (type === 'command_result' && isTerminalRunStatus(run.status)) return run

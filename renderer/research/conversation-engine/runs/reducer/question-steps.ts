@@ -1,5 +1,5 @@
 import type { BlockStatus, TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { mergeToolDetail } from '../tool-detail'
 import { filledText } from '../values'
 import type { RunDraft } from './run-draft'
@@ -16,7 +16,7 @@ const STATES: Record<string, { state: string; status: BlockStatus }> = {
 export function followQuestion(draft: RunDraft): void {
   const { run, event, timeline } = draft
   const { state, status } = STATES[event.type]
-  const record = isPlainObject(event.user_input) ? event.user_input : undefined
+  const record = isRecord(event.user_input) ? event.user_input : undefined
   for (const id of requestIds(event, record)) {
     const isRecord = id === record?.id
     const callId = filledText(isRecord ? record?.tool_call_id : event.tool_call_id)

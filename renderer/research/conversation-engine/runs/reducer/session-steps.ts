@@ -1,7 +1,6 @@
 import { compactionNoticeMessage } from '@/renderer/research/foundation/messages/lookups'
 import type { NativeEvent } from '@/renderer/research/foundation/records/native-stats'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { isSafeCount } from '@/renderer/utils/values'
+import { isSafeCount, isRecord } from '@/renderer/utils/values'
 import { summarizeNativeStats } from '../usage/native-stats'
 import { skippedOutcome } from '../normalize-run'
 import {
@@ -17,7 +16,7 @@ import type { RunDraft } from './run-draft'
 /** Token usage of one model response. */
 export function countUsage(draft: RunDraft): void {
   const { run, event, seq } = draft
-  if (isPlainObject(event.usage)) {
+  if (isRecord(event.usage)) {
     run.reported_usage = accumulateReportedUsage(event.usage, run.reported_usage ?? emptyTokenUsage)
     run.usage = run.reported_usage
     run.usage_source = 'assistant_usage'

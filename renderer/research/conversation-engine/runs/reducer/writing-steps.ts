@@ -1,6 +1,5 @@
 import type { BlockStatus, TimelineBlock } from '@/renderer/research/foundation/records/conversation-run'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { isSafeCount } from '@/renderer/utils/values'
+import { isSafeCount, isRecord } from '@/renderer/utils/values'
 import { filledText, textOf } from '../values'
 import type { RunDraft } from './run-draft'
 
@@ -89,7 +88,7 @@ export function endMessage(draft: RunDraft): void {
 }
 
 function isFinalBlock(value: unknown): value is { kind: Kind; content_index: number; content: string } {
-  if (!isPlainObject(value)) return false
+  if (!isRecord(value)) return false
   const { kind, content_index, content } = value
   return (kind === 'text' || kind === 'thinking') && isSafeCount(content_index) && typeof content === 'string'
 }

@@ -6,12 +6,11 @@ import {
   type NativeSummary,
   type StatsStatus,
 } from '@/renderer/research/foundation/records/native-stats'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { isNonNegative, isSafeCount } from '@/renderer/utils/values'
+import { isNonNegative, isSafeCount, isRecord } from '@/renderer/utils/values'
 import { isSet, textOf } from '../values'
 
 function parseNativeStats(value: unknown): NativeSessionStats | null {
-  if (!isPlainObject(value) || !isPlainObject(value.tokens)) return null
+  if (!isRecord(value) || !isRecord(value.tokens)) return null
   const { sessionId, sessionFile, collected_at, cost, contextUsage } = value
   const messages = countsOf(value, MESSAGE_COUNTS)
   const tokens = countsOf(value.tokens, TOKEN_COUNTS)
@@ -40,7 +39,7 @@ function countsOf<Name extends string>(source: Record<string, unknown>, names: r
 }
 
 function parseContextUsage(value: unknown): NativeSessionStats['contextUsage'] | null {
-  if (!isPlainObject(value)) return null
+  if (!isRecord(value)) return null
   const { tokens, contextWindow, percent } = value
   if (!isSafeCount(contextWindow) || contextWindow === 0) return null
   if (!(tokens === null || isSafeCount(tokens)) || !(percent === null || isNonNegative(percent))) return null

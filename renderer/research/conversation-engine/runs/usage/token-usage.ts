@@ -4,8 +4,7 @@ import type {
   SummaryUsage,
   TokenUsage,
 } from '@/renderer/research/foundation/records/conversation-run'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { isSafeCount } from '@/renderer/utils/values'
+import { isSafeCount, isRecord } from '@/renderer/utils/values'
 
 export const emptyTokenUsage: TokenUsage = Object.freeze({
   input_tokens: null,
@@ -80,7 +79,7 @@ export const addSummaryUsage = (usage: TokenUsage, summary: SummaryUsage): Token
   addUsage(usage, usageOf(summary, sumKnown(Object.values(summary)), 1))
 
 export function parseSummaryUsage(value: unknown): SummaryUsage | undefined {
-  if (!isPlainObject(value)) return undefined
+  if (!isRecord(value)) return undefined
   const { input, output, cacheRead, cacheWrite } = value
   return isSafeCount(input) && isSafeCount(output) && isSafeCount(cacheRead) && isSafeCount(cacheWrite)
     ? { input, output, cacheRead, cacheWrite }
@@ -88,7 +87,7 @@ export function parseSummaryUsage(value: unknown): SummaryUsage | undefined {
 }
 
 export function parseFinalSummary(value: unknown): FinalSummary | undefined {
-  if (!isPlainObject(value)) return undefined
+  if (!isRecord(value)) return undefined
   const { text, source } = value
   const isKnown = source === 'model' || source === 'fallback'
   return isKnown && typeof text === 'string' && text.trim() !== '' ? { text, source } : undefined

@@ -1,5 +1,5 @@
 import { textOf } from '@/renderer/research/conversation-engine/runs/values'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import { WEB_URL } from './link-target'
 import { hostOf, publicHttpUrl } from './public-url'
 
@@ -19,7 +19,7 @@ const GENERIC_LINK_TEXTS = new Set([
 
 /** The run's record of the same page, or else of the same site. */
 export function findWebsiteSource(url: URL, sources: readonly unknown[] = []): WebsiteSource | undefined {
-  const known = sources.filter(isPlainObject).map((source) => ({ source, at: publicHttpUrl(textOf(source.url) ?? '') }))
+  const known = sources.filter(isRecord).map((source) => ({ source, at: publicHttpUrl(textOf(source.url) ?? '') }))
   const found = known.find(({ at }) => at?.href === url.href) ?? known.find(({ at }) => at?.hostname === url.hostname)
   if (!found?.at) return undefined
   const { site_name, site_icon_url } = found.source

@@ -1,7 +1,6 @@
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { TuningCandidate, TuningTask } from '@/renderer/research/foundation/records/tunings'
 import { nonNegativeInteger } from '@/renderer/research/foundation/amounts/billing'
-import { scalarText } from '@/renderer/utils/values'
+import { scalarText, isRecord } from '@/renderer/utils/values'
 import { isCancelledStatus } from '../../run/run-facts'
 
 export type CandidateState = 'waiting' | 'authorizing' | 'running' | 'succeeded' | 'failed' | 'cancelled'
@@ -47,9 +46,7 @@ export function researchCandidates({ candidates, trials }: TuningTask): ListedCa
   const listed = [candidates, trials].find((list) => Array.isArray(list)) ?? []
   return listed
     .flatMap((candidate, listPosition) =>
-      isPlainObject(candidate) && (candidate.phase ?? 'research') === 'research'
-        ? [{ ...candidate, listPosition }]
-        : [],
+      isRecord(candidate) && (candidate.phase ?? 'research') === 'research' ? [{ ...candidate, listPosition }] : [],
     )
     .sort((a, b) => candidateIndex(a) - candidateIndex(b))
 }

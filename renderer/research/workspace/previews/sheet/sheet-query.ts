@@ -1,11 +1,10 @@
 import type { SortModelItem } from 'ag-grid-community'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type {
   SheetFilter,
   SheetPreviewRequest,
   WorkspacePreview,
 } from '@/renderer/research/foundation/records/workspace'
-import { listOf } from '@/renderer/utils/values'
+import { listOf, isRecord } from '@/renderer/utils/values'
 
 export type SheetRow = Record<string, string | number | null> & { rowNumber: number }
 
@@ -22,9 +21,9 @@ export function sheetSort([first]: readonly SortModelItem[]): SheetPreviewReques
 }
 
 export function sheetFilters(model: unknown): SheetFilter[] {
-  return Object.entries(isPlainObject(model) ? model : {}).flatMap(([field, condition]): SheetFilter[] => {
+  return Object.entries(isRecord(model) ? model : {}).flatMap(([field, condition]): SheetFilter[] => {
     const column = columnIndexOf(field)
-    if (column === undefined || !isPlainObject(condition)) return []
+    if (column === undefined || !isRecord(condition)) return []
     const { type: operator, filter } = condition
     if (operator === 'blank' || operator === 'notBlank') return [{ column, operator }]
     const value = typeof filter === 'string' ? filter.trim() : ''

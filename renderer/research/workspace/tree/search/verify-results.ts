@@ -1,7 +1,7 @@
 import { isListablePath, workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { abortError } from '@/renderer/research/foundation/errors/api-error'
 import { normalizeWorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
-import { isPlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isRecord } from '@/renderer/utils/values'
 import type { WorkspaceDirectoryPage, WorkspaceEntry } from '@/renderer/research/foundation/records/workspace'
 import { childPath, parentPath, pathPrefixes } from '../path-rules'
 import { twoAtATime } from '../two-at-a-time'
@@ -20,7 +20,7 @@ function throwIfAborted(signal: AbortSignal): void {
 export function collectSearchPathTypes(entries: readonly unknown[]): PathTypes {
   const types: PathTypes = new Map()
   for (const entry of entries) {
-    const { path, type } = isPlainObject(entry) ? entry : { path: undefined, type: undefined }
+    const { path, type } = isRecord(entry) ? entry : { path: undefined, type: undefined }
     if (typeof path !== 'string' || (type !== 'file' && type !== 'directory')) {
       throw new TypeError('Invalid workspace search entry')
     }
