@@ -1,9 +1,12 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { demoAssetId } from '@/simulator/research/assets/ids'
 import type { JourneyClient } from '../client'
 import { downloadedFile } from '../exported-files'
 import { startJourney } from '../journey'
+import { composerText } from '../page'
+import { button } from '../steps/controls'
 
 const API = '/velkoApi/yune/api/workspace'
 const SLOW = { delayMs: 3000 }
@@ -61,4 +64,31 @@ test('an upload, a download and moves go on while another page is shown', async 
   await row(page, 'done').click()
   await row(page, 'done/c (2).txt').waitFor()
   await row(page, 'done/b.txt').waitFor()
+})
+
+test('a file attached to a message and the download of a result go on as well', async () => {
+  const { client, page } = await startJourney({
+    route: `/strategies/${demoAssetId('strategy', 1)}?strategy_view=analyses`,
+  })
+  await expect.poll(() => button(page, '下载全部交易时间线').isEnabled()).toBe(true)
+  await client.setFaults('site', [{ path: '/velkoApi/yune/api/strategy-backtests/', ...SLOW }])
+  await button(page, '下载全部交易时间线').click()
+  await client.open('/account-overview')
+  await downloadedFile(client, /交易时间线.*\.csv$/)
+
+  await client.setFaults('site', [{ path: `${API}/uploads/`, method: 'PUT', ...SLOW }])
+  await client.open('/chat')
+  await page.getByText('今天想一起完成什么？').waitFor()
+  const conversation = await page.evaluate<string>('location.hash')
+  const composer = page.locator('.chat-composer')
+  await expect.poll(() => composer.locator('button:has(.lucide-paperclip)').isEnabled()).toBe(true)
+  await composer
+    .locator('input[type="file"]')
+    .setInputFiles({ name: 'bars.csv', mimeType: 'text/csv', buffer: Buffer.from('day,close\n') })
+  await page.getByText('上传中').waitFor()
+  const stored = page.waitForResponse((response) => response.request().method() === 'PUT' && response.ok())
+  await client.open('/account-overview')
+  await stored
+  await client.open(conversation.slice(1))
+  await expect.poll(() => composerText(page)).toContain('bars.csv')
 })

@@ -37,8 +37,9 @@ export function useMessageDraft(
     stored: () => props.uploads,
     isBlocked: () => isBlocked.value,
     referenceCount: () => referenceCount(currentText()),
-    onChange(drafts) {
-      if (props.uploadScope) props.onUploadsChange?.(props.uploadScope, drafts)
+    reporter() {
+      const { uploadScope, onUploadsChange } = props
+      return (drafts) => uploadScope && onUploadsChange?.(uploadScope, drafts)
     },
     openPicker,
     notify: (text) => (notice.value = text),

@@ -3,6 +3,7 @@ import { effectScope, nextTick, reactive } from 'vue'
 import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
 import * as client from '@/renderer/research/foundation/endpoints/upload-client'
 import type { WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
+import { endLogin } from '@/renderer/shell/auth/login-signal'
 import { useUploadDrafts } from './use-upload-drafts'
 
 vi.mock('@/renderer/research/foundation/endpoints/upload-client', { spy: true })
@@ -29,17 +30,23 @@ beforeEach(() => {
       }),
   )
 })
-afterEach(() => void vi.useRealTimers())
+afterEach(() => {
+  endLogin()
+  vi.useRealTimers()
+})
 
 async function attach(...names: string[]) {
-  const page = reactive({ scopeKey: 'one', stored: [] as readonly UploadDraft[] })
+  const page = reactive({ scopeKey: 'one', stored: {} as Record<string, readonly UploadDraft[]> })
   const uploads = effectScope().run(() =>
     useUploadDrafts({
       scopeKey: () => page.scopeKey,
-      stored: () => page.stored,
+      stored: () => page.stored[page.scopeKey],
       isBlocked: () => false,
       referenceCount: () => 0,
-      onChange: (drafts) => (page.stored = drafts),
+      reporter() {
+        const { scopeKey } = page
+        return (drafts) => (page.stored[scopeKey] = drafts)
+      },
       openPicker() {},
       notify,
     }),
@@ -48,7 +55,12 @@ async function attach(...names: string[]) {
   uploads.upload(names.map((name) => new File(['x'], name)))
   await settle()
   const saved = () => uploads.saved.map(({ reference }) => reference?.path)
-  return { page, uploads, saved, states: () => page.stored.map(({ name, status }) => `${name} ${status}`) }
+  return {
+    page,
+    uploads,
+    saved,
+    states: (scope = page.scopeKey) => (page.stored[scope] ?? []).map(({ name, status }) => `${name} ${status}`),
+  }
 }
 
 test('two files travel at a time; a removed one is aborted, deleted and never attached', async () => {
@@ -79,16 +91,29 @@ test('a save that never ends becomes uncertain, and a status query finishes it w
   expect({ saved: saved(), size: transfers.size }).toEqual({ saved: ['up/a'], size: 0 })
 })
 
-test('a late result does not reach another conversation, whose own stored uploads stay', async () => {
-  const { page, saved, states } = await attach('a', 'b', 'c')
+test('files travel on while another conversation is shown, whose own stored uploads stay', async () => {
+  const { page, uploads, saved, states } = await attach('a', 'b', 'c')
+  page.stored.two = [{ request_id: 'r', name: 'theirs', size: 1, status: 'preparing', progress: 0 }]
   page.scopeKey = 'two'
-  page.stored = [{ request_id: 'r', name: 'theirs', size: 1, status: 'preparing', progress: 0 }]
   await nextTick()
   transfers.get('a')!.finish(ready('a'))
   await settle()
-  expect(states()).toEqual(['theirs reselect'])
+  expect({ shown: states(), left: states('one') }).toEqual({
+    shown: ['theirs reselect'],
+    left: ['a ready', 'b uploading', 'c uploading'],
+  })
   expect(saved()).toEqual([])
-  expect(transfers.has('c')).toBe(false)
+
+  page.scopeKey = 'one'
+  await nextTick()
+  transfers.get('b')!.finish(ready('b'))
+  await settle()
+  expect({ saved: saved(), pending: uploads.pending.map(({ name }) => name) }).toEqual({
+    saved: ['up/a', 'up/b'],
+    pending: ['c'],
+  })
+  endLogin()
+  expect(transfers.get('c')!.abort).toHaveBeenCalledOnce()
 })
 
 test('the limits are read until the service gives or refuses them', async () => {

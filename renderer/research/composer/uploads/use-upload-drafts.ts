@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive, shallowRef, watch } from 'vue'
+import { computed, reactive, shallowRef, watch } from 'vue'
 import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
 import {
   DEFAULT_UPLOAD_LIMITS,
@@ -9,8 +9,8 @@ import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { UploadLimits } from '@/renderer/research/foundation/records/uploads'
 import { abortableDelay } from '@/renderer/research/foundation/requests/core'
 import { useLatest } from '@/renderer/utils/use-latest'
-import { transferUpload } from './transfer-upload'
-import { fitsLimits, isReferable, isUploadRefused, newUploadDraft, uploadFailureText } from './upload-rules'
+import { attachmentsOf } from './attachments'
+import { fitsLimits, isReferable, isUploadRefused, uploadFailureText } from './upload-rules'
 
 export interface UploadDraftOptions {
   scopeKey(): string
@@ -19,7 +19,8 @@ export interface UploadDraftOptions {
   isBlocked(): boolean
   /** References in the message text. */
   referenceCount(): number
-  onChange(drafts: readonly UploadDraft[]): void
+  /** Stores a list with the message that is shown now, also when another one is shown by then. */
+  reporter(): (drafts: readonly UploadDraft[]) => void
   openPicker(): void
   notify(text: string): void
 }
@@ -33,44 +34,21 @@ const isPending = ({ status }: UploadDraft) => status !== 'ready'
 export function useUploadDrafts(options: UploadDraftOptions) {
   const { t } = useI18n()
   const latest = useLatest()
-  const drafts = shallowRef(options.stored() ?? [])
+  const attachments = shallowRef(shown())
   const serviceLimits = shallowRef<UploadLimits>()
-  const files = new Map<string, File>()
-  const transfers = new Map<string, AbortController>()
   let reselectTarget: UploadDraft | undefined
 
   const limits = computed(() => serviceLimits.value ?? DEFAULT_UPLOAD_LIMITS)
+  const drafts = computed(() => attachments.value.drafts.value)
   const pending = computed(() => drafts.value.filter(isPending))
   /** In the workspace, but not in the text yet. */
   const saved = computed(() => drafts.value.filter((draft) => !isPending(draft)))
   const isReady = computed(() => serviceLimits.value !== undefined && !options.isBlocked())
 
-  function setDrafts(next: readonly UploadDraft[]): void {
-    drafts.value = next
-    options.onChange(next)
-  }
-
-  const change = (id: string, patch: Partial<UploadDraft>) =>
-    setDrafts(drafts.value.map((draft) => (draft.request_id === id ? { ...draft, ...patch } : draft)))
-
-  async function run(id: string, file = files.get(id)): Promise<void> {
-    const draft = drafts.value.find(({ request_id }) => request_id === id)
-    if (!draft || transfers.has(id)) return
-    const controller = new AbortController()
-    const { signal } = controller
-    const update = (patch: Partial<UploadDraft>) => {
-      if (!signal.aborted) change(id, patch)
-    }
-    transfers.set(id, controller)
-    try {
-      const result = await transferUpload({ draft, file, signal, update }, t)
-      update(result)
-      if (result.reference) files.delete(id)
-    } catch (error) {
-      update({ status: 'uncertain', error: uploadFailureText(error, t('上传失败', '上傳失敗', 'Upload failed')) })
-    } finally {
-      if (transfers.get(id) === controller) transfers.delete(id)
-    }
+  function shown() {
+    const found = attachmentsOf(options.stored() ?? [])
+    found.report = options.reporter()
+    return found
   }
 
   function upload(chosen: readonly File[]): void {
@@ -95,16 +73,7 @@ export function useUploadDrafts(options: UploadDraftOptions) {
       )
     }
     options.notify('')
-    const waiting = chosen.map(newUploadDraft)
-    waiting.forEach(({ request_id }, at) => files.set(request_id, chosen[at]))
-    setDrafts([...drafts.value, ...waiting])
-    const work = async () => {
-      // A draft that has lost its file was removed, or its composer has moved on.
-      for (let next = waiting.shift(); next; next = waiting.shift()) {
-        if (files.has(next.request_id)) await run(next.request_id)
-      }
-    }
-    for (let workers = Math.min(limits.value.max_parallel, chosen.length); workers > 0; workers--) void work()
+    attachments.value.upload(chosen, limits.value.max_parallel)
   }
 
   /** File contents do not survive a reload, so only an upload that reached the service can go on by itself. */
@@ -114,7 +83,9 @@ export function useUploadDrafts(options: UploadDraftOptions) {
       '請重新選擇原檔案以繼續上傳。',
       'Select the file again to continue.',
     )
+    const { hasFile, run, change } = attachments.value
     for (const { request_id, upload_id } of pending.value) {
+      if (hasFile(request_id)) continue
       if (upload_id) void run(request_id)
       else change(request_id, { status: 'reselect', error })
     }
@@ -163,19 +134,18 @@ export function useUploadDrafts(options: UploadDraftOptions) {
         ),
       )
     }
-    files.set(target.request_id, file)
-    void run(target.request_id)
+    attachments.value.keepFile(target.request_id, file)
+    void attachments.value.run(target.request_id)
   }
 
   function retry(draft: UploadDraft): void {
-    if (files.has(draft.request_id) || (draft.upload_id && draft.status !== 'reselect')) void run(draft.request_id)
+    const { hasFile, run } = attachments.value
+    if (hasFile(draft.request_id) || (draft.upload_id && draft.status !== 'reselect')) void run(draft.request_id)
     else choose(draft)
   }
 
   async function remove({ request_id: id, upload_id }: UploadDraft): Promise<void> {
-    transfers.get(id)?.abort()
-    files.delete(id)
-    setDrafts(drafts.value.filter(({ request_id }) => request_id !== id))
+    attachments.value.remove(id)
     try {
       if (upload_id) await deleteUpload(upload_id)
     } catch (error) {
@@ -183,23 +153,19 @@ export function useUploadDrafts(options: UploadDraftOptions) {
     }
   }
 
-  function abandon(): void {
-    for (const controller of transfers.values()) controller.abort()
-    transfers.clear()
-    files.clear()
+  watch([options.scopeKey, options.reporter], ([key, report], [keyBefore]) => {
+    if (key === keyBefore) {
+      // The draft has become a conversation.
+      attachments.value.report = report
+      return
+    }
     reselectTarget = undefined
-  }
-
-  watch(options.scopeKey, () => {
-    abandon()
-    // Reporting an empty list here would erase the uploads that are stored for the new scope.
-    drafts.value = options.stored() ?? []
+    attachments.value = shown()
     restore()
   })
-  onScopeDispose(abandon)
 
   /** The text refers to the saved files. */
-  const forgetSaved = () => setDrafts(pending.value)
+  const forgetSaved = () => attachments.value.setDrafts(pending.value)
 
   return reactive({
     drafts,

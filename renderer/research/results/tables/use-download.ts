@@ -1,23 +1,31 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { isAbortError } from '@/renderer/research/foundation/errors/api-error'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { errorText } from '../records/readers'
 
-/** The state of a download button. `save` resolves to false when there is nothing to download. */
-export function useDownload(save: () => unknown) {
+/**
+ * The state of a download button. `save` resolves to false when there is nothing to download. It may go on when the
+ * button has gone: a failure is then told in a notice, which begins with the name.
+ */
+export function useDownload(nameOf: () => string, save: () => unknown) {
   const isDownloading = ref(false)
   const hadNothingToDownload = ref(false)
   const downloadError = ref('')
+  let isShown = true
+  onScopeDispose(() => (isShown = false))
 
   async function download(): Promise<void> {
     if (isDownloading.value) return
     isDownloading.value = true
     hadNothingToDownload.value = false
     downloadError.value = ''
+    const name = nameOf()
     try {
       hadNothingToDownload.value = (await save()) === false
     } catch (failure) {
-      // The parent aborts an export when it shows another run.
-      if (!isAbortError(failure)) downloadError.value = errorText(failure)
+      if (isAbortError(failure)) return
+      downloadError.value = errorText(failure)
+      if (!isShown) toast.error(`${name}：${downloadError.value}`)
     } finally {
       isDownloading.value = false
     }

@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
+import { onScopeDispose, ref, watch, type Ref } from 'vue'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { signInIdentityKey } from '@/renderer/research/foundation/sign-in-identity'
 import { cloneJson, errorText, isActiveRunStatus } from '@/renderer/research/results/records/readers'
@@ -22,13 +22,11 @@ export function useRunActions(selection: Selection, shown: ShownRun, content: Re
   const exporting = ref(false)
   const actionError = ref('')
 
-  /** Aborts exports and downloads when the panel is hidden or turns to another run. */
+  /** Aborts PDF exports, which draw the panel, when it is hidden or turns to another run. */
   let work = new AbortController()
-  const panelSignal = shallowRef(work.signal)
   watch([() => selection.selectedRunId, () => selection.active], () => {
     work.abort()
     work = new AbortController()
-    panelSignal.value = work.signal
   })
   onScopeDispose(() => work.abort())
 
@@ -82,5 +80,5 @@ export function useRunActions(selection: Selection, shown: ShownRun, content: Re
     }
   }
 
-  return { cancelling, exporting, actionError, panelSignal, cancelSelectedRun, exportRunPdf }
+  return { cancelling, exporting, actionError, cancelSelectedRun, exportRunPdf }
 }

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { isRecord } from '@/renderer/utils/values'
@@ -167,7 +167,6 @@ export function useSandboxStatus(props: { userId: string; visible: boolean; acti
     () => props.activeRunId,
     () => poller?.invalidate(),
   )
-  onScopeDispose(() => save?.abort())
 
   return {
     info,

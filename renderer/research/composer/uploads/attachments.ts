@@ -1,0 +1,104 @@
+import { shallowRef } from 'vue'
+import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
+import { t } from '@/renderer/research/foundation/i18n'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
+import { transferUpload } from './transfer-upload'
+import { newUploadDraft, uploadFailureText } from './upload-rules'
+
+export type Attachments = ReturnType<typeof createAttachments>
+
+/** Those whose files are still in memory. */
+const underway = new Set<Attachments>()
+
+/** The files attached to one message. They travel on while another message is shown, until the user signs out. */
+function createAttachments(stored: readonly UploadDraft[]) {
+  const drafts = shallowRef(stored)
+  const files = new Map<string, File>()
+  const transfers = new Map<string, AbortController>()
+  const attachments = {
+    drafts,
+    /** Stores the list with its message. */
+    report: (_: readonly UploadDraft[]): void => {},
+    setDrafts,
+    change,
+    run,
+    upload,
+    remove,
+    hasFile: (id: string) => files.has(id),
+    keepFile,
+  }
+
+  const login = loginSignal()
+  login.addEventListener('abort', () => {
+    for (const controller of transfers.values()) controller.abort()
+    files.clear()
+    underway.delete(attachments)
+  })
+
+  function setDrafts(next: readonly UploadDraft[]): void {
+    drafts.value = next
+    attachments.report(next)
+  }
+
+  function change(id: string, patch: Partial<UploadDraft>): void {
+    setDrafts(drafts.value.map((draft) => (draft.request_id === id ? { ...draft, ...patch } : draft)))
+  }
+
+  function keepFile(id: string, file: File): void {
+    files.set(id, file)
+    underway.add(attachments)
+  }
+
+  function dropFile(id: string): void {
+    files.delete(id)
+    if (files.size === 0) underway.delete(attachments)
+  }
+
+  async function run(id: string): Promise<void> {
+    const draft = drafts.value.find(({ request_id }) => request_id === id)
+    if (!draft || transfers.has(id) || login.aborted) return
+    const controller = new AbortController()
+    const { signal } = controller
+    const update = (patch: Partial<UploadDraft>) => {
+      if (!signal.aborted) change(id, patch)
+    }
+    transfers.set(id, controller)
+    try {
+      const result = await transferUpload({ draft, file: files.get(id), signal, update }, t)
+      update(result)
+      if (result.reference) dropFile(id)
+    } catch (error) {
+      update({ status: 'uncertain', error: uploadFailureText(error, t('上传失败', '上傳失敗', 'Upload failed')) })
+    } finally {
+      if (transfers.get(id) === controller) transfers.delete(id)
+    }
+  }
+
+  function upload(chosen: readonly File[], atOnce: number): void {
+    const waiting = chosen.map(newUploadDraft)
+    waiting.forEach(({ request_id }, at) => keepFile(request_id, chosen[at]))
+    setDrafts([...drafts.value, ...waiting])
+    const work = async () => {
+      // A draft that has lost its file was removed.
+      for (let next = waiting.shift(); next; next = waiting.shift()) {
+        if (files.has(next.request_id)) await run(next.request_id)
+      }
+    }
+    for (let workers = Math.min(atOnce, chosen.length); workers > 0; workers--) void work()
+  }
+
+  function remove(id: string): void {
+    transfers.get(id)?.abort()
+    dropFile(id)
+    setDrafts(drafts.value.filter(({ request_id }) => request_id !== id))
+  }
+
+  return attachments
+}
+
+/** Of the message with these stored uploads, which may have moved to another conversation meanwhile. */
+export function attachmentsOf(stored: readonly UploadDraft[]): Attachments {
+  const ids = new Set(stored.map(({ request_id }) => request_id))
+  const going = [...underway].find(({ drafts }) => drafts.value.some(({ request_id }) => ids.has(request_id)))
+  return going ?? createAttachments(stored)
+}
