@@ -34,9 +34,16 @@ test('a job of the active run is reported once; a failed request keeps its jobs;
   )!
   const statuses = () => activities.value.map(({ id, status }) => `${id} ${status}`)
 
-  await vi.advanceTimersByTimeAsync(5000)
+  const waitForPoll = async () => {
+    await vi.advanceTimersByTimeAsync(5000)
+    // The module with the requests is imported in real time.
+    await vi.dynamicImportSettled()
+  }
+
+  await vi.dynamicImportSettled()
+  await waitForPoll()
   expect(statuses()).toEqual(['b1 running', 'b0 failed'])
-  await vi.advanceTimersByTimeAsync(5000)
+  await waitForPoll()
   expect(statuses()).toEqual(['b1 completed'])
   const reference = { kind: 'strategy', id: 'st', strategy_id: 'st', workspace_id: 'personal', title: '双均线' }
   expect(onNew).toHaveBeenCalledExactlyOnceWith({ ...reference, run_id: 'b1', view_tab: 'analyses' }, 'r1')

@@ -66,9 +66,13 @@ test('while the agent replies, the user can read, and select text in a linked ca
     await new Promise((later) => setTimeout(later, pauseMs))
   }
   const fromEnd = () => column.scrollHeight - column.clientHeight - column.scrollTop
+  const nextFrame = () => new Promise(requestAnimationFrame)
   const scrollBy = async (distance: number) => {
+    // On a busy machine the last piece may not have been drawn yet.
+    for (let frame = 0; frame < 3; frame++) await nextFrame()
     column.scrollBy(0, distance)
     await new Promise((later) => setTimeout(later, 100))
+    await nextFrame()
   }
 
   for (const event of REPLY.slice(0, 2)) await reply(event)
