@@ -64,5 +64,5 @@ test("a trader's morning needs no mouse, and one more Enter never undoes or repe
 
   await press(page.getByRole('button', { name: /^一键急停/ }))
   await press(button(dialog, '确认'))
-  await leavesFocusOn(/^h\d: 策略急停/, button(page, '一键急停（0）'))
+  await leavesFocusOn(/^button: 一键急停/, button(page, '一键急停（0）'))
 })
