@@ -7,7 +7,7 @@ import { newUploadDraft, uploadFailureText } from './upload-rules'
 
 export type Attachments = ReturnType<typeof createAttachments>
 
-/** Those whose files are still in memory. */
+/** Those with files in memory or on their way. */
 const underway = new Set<Attachments>()
 
 /** The files attached to one message. They travel on while another message is shown, until the user signs out. */
@@ -29,11 +29,24 @@ function createAttachments(stored: readonly UploadDraft[]) {
   }
 
   const login = loginSignal()
-  login.addEventListener('abort', () => {
+
+  /** Only now, as the login outlives every page and would keep each of them in memory. */
+  function begin(): void {
+    underway.add(attachments)
+    login.addEventListener('abort', end)
+  }
+
+  function end(): void {
     for (const controller of transfers.values()) controller.abort()
     files.clear()
+    endIfDone()
+  }
+
+  function endIfDone(): void {
+    if (files.size > 0 || transfers.size > 0) return
     underway.delete(attachments)
-  })
+    login.removeEventListener('abort', end)
+  }
 
   function setDrafts(next: readonly UploadDraft[]): void {
     drafts.value = next
@@ -46,12 +59,12 @@ function createAttachments(stored: readonly UploadDraft[]) {
 
   function keepFile(id: string, file: File): void {
     files.set(id, file)
-    underway.add(attachments)
+    begin()
   }
 
   function dropFile(id: string): void {
     files.delete(id)
-    if (files.size === 0) underway.delete(attachments)
+    endIfDone()
   }
 
   async function run(id: string): Promise<void> {
@@ -63,6 +76,7 @@ function createAttachments(stored: readonly UploadDraft[]) {
       if (!signal.aborted) change(id, patch)
     }
     transfers.set(id, controller)
+    begin()
     try {
       const result = await transferUpload({ draft, file: files.get(id), signal, update }, t)
       update(result)
@@ -71,6 +85,7 @@ function createAttachments(stored: readonly UploadDraft[]) {
       update({ status: 'uncertain', error: uploadFailureText(error, t('上传失败', '上傳失敗', 'Upload failed')) })
     } finally {
       if (transfers.get(id) === controller) transfers.delete(id)
+      endIfDone()
     }
   }
 
