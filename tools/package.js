@@ -1,7 +1,7 @@
 import './check-node.js'
 import './load-env.js'
 import { spawnSync } from 'node:child_process'
-import { readdirSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { dist, readBuildInfo, root } from './build-info.js'
 import { buildStale } from './build.js'
@@ -40,6 +40,14 @@ if (args.includes('--setup')) {
   run('npx', [...BUILDER, '--config', 'electron-builder.setup.json', ...rest])
 } else {
   run('npx', [...client, ...args])
+}
+// An uninstall leaves what it does not know.
+const unpacked = join(root, 'release/win-unpacked')
+const known = readFileSync(join(root, 'tools/installer.nsh'), 'utf8')
+const unknown = existsSync(unpacked) ? readdirSync(unpacked).filter((name) => !known.includes(`"${name}"`)) : []
+if (unknown.length > 0) {
+  console.error(`Add to tools/installer.nsh and main/uninstall/windows/program-files.ts: ${unknown.join(', ')}`)
+  process.exit(1)
 }
 if (args.includes('--mac')) {
   // A quarantined client sends its user to the command file beside the unpacked application.

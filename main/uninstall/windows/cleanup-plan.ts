@@ -3,6 +3,7 @@ import { appId } from '@/electron-builder.json'
 import { comparable, isOrContains } from '../../folders'
 import { buildWorkerScript } from './cleanup-scripts'
 import { cleanupFilesIn, type CleanupFiles } from './cleanup-files'
+import { PROGRAM_FILES } from './program-files'
 
 const UNINSTALL_KEY = String.raw`HKCU:\Software\Microsoft\Windows\CurrentVersion\Uninstall`
 const MAX_RETRIES = 30
@@ -50,15 +51,15 @@ export function buildUninstallCleanupScript(request: UninstallCleanupRequest): U
   const isClient = win32.basename(executable).toLowerCase() === 'corvane.exe'
   ensure(isClient && Number.isInteger(parentPid) && parentPid > 0, '无法确认客户端安装位置，已取消卸载')
   const installFolder = win32.dirname(executable)
-  const folders = [backendRoot, userData, tempDownloads, ...leftovers, installFolder]
+  const folders = [backendRoot, userData, tempDownloads, ...leftovers]
   ensure([executable, workDir, ...folders, ...shortcuts].every(win32.isAbsolute), '卸载目录必须是绝对路径')
 
-  const targets = folders
-    .map((folder) => win32.resolve(folder))
+  const targets = [...folders, ...PROGRAM_FILES.map((name) => win32.join(installFolder, name))]
+    .map((target) => win32.resolve(target))
     .filter((target, index, all) => all.findIndex((other) => comparable(other) === comparable(target)) === index)
   const isSafe = (target: string) =>
     win32.parse(target).root !== target && ![workDir, ...protectedRoots].some((kept) => isOrContains(target, kept))
-  ensure(targets.every(isSafe), '卸载目录校验失败，请重新安装客户端后再卸载')
+  ensure([...targets, win32.resolve(installFolder)].every(isSafe), '卸载目录校验失败，请重新安装客户端后再卸载')
   ensure(
     registryKeys.every((key) => UNINSTALL_REGISTRY_KEYS.includes(key)),
     '卸载注册表范围不正确',
@@ -71,13 +72,12 @@ export function buildUninstallCleanupScript(request: UninstallCleanupRequest): U
 
   const files = cleanupFilesIn(win32.resolve(workDir), win32.join)
   const programFolders = [installFolder, backendRoot].map((folder) => win32.resolve(folder))
-  const data = [backendRoot, userData].filter((folder) => !isOrContains(installFolder, folder))
   const job = {
     targets,
     protectedRoots,
     installFolder,
     sharedKey: String.raw`HKLM:\Software\${appId}`,
-    sharedNotice: `删除此安装需要管理员权限，尚未删除任何内容。请在 Windows 的“设置 → 应用”中卸载 Corvane；要同时删除数据，请再删除 ${data.join(' 和 ')}`,
+    sharedNotice: `删除此安装需要管理员权限，尚未删除任何内容。请在 Windows 的“设置 → 应用”中卸载 Corvane；要同时删除数据，请再删除 ${backendRoot} 和 ${userData}`,
     programFolders,
     shortcuts,
     registryKeys,

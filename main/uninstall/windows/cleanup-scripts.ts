@@ -186,6 +186,8 @@ try {
   Stop-OwnProcesses
   Write-Result 'cleaning' '正在清理程序和用户数据'
   foreach ($target in $targets) { Remove-Target $target }
+  # Deletes only an empty folder: what else was in it is the user's.
+  try { [IO.Directory]::Delete($installFolder) } catch { Write-CleanupLog ('保留安装目录: ' + $_.Exception.Message) }
   foreach ($shortcut in $shortcuts) {
     if (Test-Path -LiteralPath $shortcut) { Remove-Item -LiteralPath $shortcut -Force }
   }

@@ -43,13 +43,15 @@ describe('the plan', () => {
 
   test('names each target once, as a literal, in scripts that parse', async () => {
     const twice = {
-      backendRoot: 'd:/apps/corvane/',
+      backendRoot: 'd:/data/',
       userData: String.raw`D:\Data`,
       tempDownloads: String.raw`${HOME}\t`,
-      leftovers: ['d:/data/'],
+      leftovers: ['d:/DATA'],
     }
     const { script, scriptPath } = buildUninstallCleanupScript({ ...request, ...twice })
-    expect(script).toContain(String.raw`$targets = @('d:\apps\corvane', 'D:\Data', 'C:\Users\O''Neil’’s $(x)\t')`)
+    expect(script).toContain(
+      String.raw`$targets = @('d:\data', 'C:\Users\O''Neil’’s $(x)\t', 'D:\Apps\Corvane\Corvane.exe', `,
+    )
 
     // The worker compares these, so it first brings all of them into the same form.
     const [, start] = script.split(/^try \{$/m)
@@ -64,13 +66,23 @@ describe('the plan', () => {
     expect(scripts.map((text) => parser.parse(text)?.rootNode.hasError)).toEqual([false, false, true])
   })
 
+  test('deletes of the install folder only what the installer has put there', () => {
+    const { script } = buildUninstallCleanupScript(request)
+    const targets = /^\$targets = @\('(.*)'\)$/m.exec(script)?.[1].split("', '") ?? []
+    const installer = readFileSync('tools/installer.nsh', 'utf8')
+    const names = [...installer.matchAll(/(?:\$\{ACTION\} "|Delete "\$INSTDIR\\)([^$]+?)"/g)].map((match) => match[1])
+    expect(targets.filter((target) => target.startsWith(String.raw`D:\Apps\Corvane`)).sort()).toEqual(
+      names.map((name) => String.raw`D:\Apps\Corvane` + `\\${name}`).sort(),
+    )
+  })
+
   test('tells the user of an installation for all users how to uninstall, before anything is deleted', () => {
     const { script } = buildUninstallCleanupScript({ ...request, backendRoot: String.raw`D:\Apps\Corvane\backend` })
     const notice = /^\$sharedNotice = '(.*)'$/m.exec(script)?.[1]
     expect(notice).toContain('请在 Windows 的“设置 → 应用”中卸载')
-    // The uninstaller there takes an engine beside the client with it.
+    // The uninstaller there keeps an engine beside the client, with its database.
+    expect(notice).toContain(String.raw`D:\Apps\Corvane\backend 和 `)
     expect(notice).toContain('Roaming')
-    expect(notice).not.toContain('backend')
     const [beforeReady] = script.split(/^try \{$/m)[1].split("Write-Result 'ready'")
     expect(beforeReady).toContain('Assert-OwnInstallation')
   })
