@@ -13,9 +13,11 @@ export function defaultInstallDir({ shell, env }: Host): string {
   return join(env.LOCALAPPDATA || join(home, 'AppData', 'Local'), 'Programs', 'Corvane')
 }
 
-/** An uninstall deletes the whole install folder, so a folder that holds other files gets a subfolder. */
-export function ownFolderIn(chosen: string): string {
-  return holdsOtherFiles(chosen) ? join(chosen, 'Corvane') : chosen
+/** The client gets a folder of its own: a subfolder where other files are, or will be, as in the user's documents. */
+export function ownFolderIn({ shell: { app } }: Host, chosen: string): string {
+  const usersFolders = (['home', 'desktop', 'documents', 'downloads'] as const).map((name) => app.path(name))
+  const isShared = usersFolders.some((folder) => isOrContains(chosen, folder)) || holdsOtherFiles(chosen)
+  return isShared ? join(chosen, 'Corvane') : chosen
 }
 
 function holdsOtherFiles(folder: string): boolean {
@@ -27,7 +29,7 @@ function holdsOtherFiles(folder: string): boolean {
   }
 }
 
-/** An update empties the install folder, so it may neither be nor hold a folder of the engine's or the user's data. */
+/** An older client's update empties its folder, which may neither be nor hold one of the engine's or the user's data. */
 export function apartFromData(host: Host, folder: string): string {
   const { shell } = host
   const data = [userBackendRoot(shell), join(shell.app.path('appData'), productName)]

@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fakeHost, writeFile } from '../testing/fake-host'
@@ -26,12 +27,16 @@ test('a second start ends, and brings the window of the first to the front', asy
   expect({ windows: second.shell.windows(), exitCode: second.shell.app.exitCode }).toEqual({ windows: [], exitCode: 0 })
 })
 
-test('the client goes neither to the engine nor to the user’s data, even where an older one is', async () => {
+test('the client goes neither among the user’s files nor to the engine, even where an older one is', async () => {
   const { shell, start, window, local, roaming } = await opened()
   const choose = (folder: string) => {
     shell.chooseFolder = async () => folder as unknown as undefined
     return shell.call(window, 'select-install-dir')
   }
+  const documents = shell.app.path('documents')
+  mkdirSync(documents)
+  expect(await choose(documents)).toBe(join(documents, 'Corvane'))
+
   const apart = join(local, 'Programs', 'Corvane')
   writeFile(join(local, 'Corvane', 'backend', 'velko_trading', 'velko_trading.db'))
   writeFile(join(roaming, 'Corvane', 'Local State'))

@@ -101,7 +101,7 @@ function setupHandlers(host: Host, window: DesktopWindow): SetupHandlers {
     'get-default-install-dir': () => defaultInstallDir(host),
     async 'select-install-dir'() {
       const chosen = await shell.chooseFolder({ title: '选择安装目录', defaultPath: defaultInstallDir(host) })
-      return chosen ? apartFromData(host, ownFolderIn(chosen)) : null
+      return chosen ? apartFromData(host, ownFolderIn(host, chosen)) : null
     },
     'minimize-window': () => window.minimize(),
     'close-window': () => shell.app.quit(),
