@@ -82,6 +82,19 @@ test('a response for another page, filter or list is ignored', async () => {
   expect(pages.read.value.error).toBe('')
 })
 
+test('a refresh during a read reads again, and the older response never replaces the newer', async () => {
+  void pages.refresh()
+  const refreshed = pages.refresh()
+  const holding = (symbol: string) => ({ available: true, items: [{ symbol, volume: 1 }] })
+  await requests[1].respond(holding('newer'))
+  expect(await refreshed).toBe(true)
+  await requests[0].respond(holding('older'))
+  expect({ symbol: pages.shown.value[0].symbol, isLoading: pages.isLoading.value }).toEqual({
+    symbol: 'newer',
+    isLoading: false,
+  })
+})
+
 test('a failure keeps the loaded rows, and a response for another account is never shown', async () => {
   void pages.refresh()
   await requests[0].respond({ available: true, items: [{ symbol: 'CU2603', volume: 2 }] })

@@ -64,12 +64,11 @@ export function useCliPages(account: CliAccount) {
     }
   }
 
-  /** Returns false when the last request failed. */
+  /** Reads again, also while an earlier read goes on. Returns false when the last request failed. */
   async function refresh(): Promise<boolean> {
-    if (isLoading.value) return true
     isLoading.value = true
     try {
-      const response = await latest(async () => recordOf<LiveCliPage>(await requestLiveCliPage(queryOf())))
+      const response = await latest.refresh(async () => recordOf<LiveCliPage>(await requestLiveCliPage(queryOf())))
       if (!response) return !read.value.error
       show(response)
     } catch (error) {
