@@ -8,6 +8,7 @@ import {
   ok,
   onPage,
   refused,
+  requests,
   respond,
   takeRequests,
   toasts,
@@ -150,6 +151,17 @@ test('a poll changes nothing when half of it is refused or the account has chang
   clear()
   await later(500)
   expect({ overview: overview.value, charts: charts.value }).toEqual({ overview: undefined, charts: undefined })
+})
+
+test('trades show as loading from a change of their search text until the next poll', async () => {
+  const { trades, tradeKeyword } = await open('trades')
+  tradeKeyword.value = 'cu'
+  expect(trades.reads.loading).toBe(true)
+  await later(1000)
+  expect({ isLoading: trades.reads.loading, searched: requests.at(-1)?.sent.keyword }).toEqual({
+    isLoading: false,
+    searched: 'cu',
+  })
 })
 
 test('a change of period during the first load leaves no contributions out', async () => {

@@ -96,6 +96,7 @@ export function usePagedRecord<Page extends ListPage<unknown>>(
     load,
     poll: async () => (await reads.refresh(read(page.value, POLL_LIMIT), show)) === 'loaded',
     show: reads.show,
+    announce: reads.announce,
     abort: reads.abort,
     clear: () => {
       reads.clear()
