@@ -1,5 +1,6 @@
 import { httpGet, resolveBaseUrl, type RequestOptions } from '@/renderer/shell/http'
 import { readServerSentEvents, type ServerSentEvent } from '@/renderer/utils/server-sent-events'
+import { exactText, parseExactJson } from '../exact-json'
 import { numberOf, recordOf, textOf, unwrapItems } from '../fields'
 import { sendAgentMessage } from './agent-message'
 
@@ -19,18 +20,22 @@ export interface StrategyChatPage {
   totalPages: number
 }
 
+const exactly = (value: unknown) => exactText(textOf(value))
+
 /** Page 1 holds the latest exchanges. The response's code is not examined: without data the page is empty. */
 export async function fetchStrategyChats(
   params: { productStrategyId: number | string; pageNo: number; pageSize: number },
   options?: RequestOptions,
 ): Promise<StrategyChatPage> {
-  const { data } = recordOf(await httpGet('/api/v1/strategies/chats', params, options))
+  // An agent's decisions name orders, whose ids may be too long for a number.
+  const exact = { ...options, transformResponse: parseExactJson }
+  const { data } = recordOf(await httpGet('/api/v1/strategies/chats', params, exact))
   const { pagination, totalPages } = recordOf(data)
   return {
     items: unwrapItems(data).map(({ id, message, analysis, decisions }) => ({
-      id: textOf(id),
-      message: textOf(message),
-      analysis: textOf(analysis),
+      id: exactly(id),
+      message: exactly(message),
+      analysis: exactly(analysis),
       decisions: Array.isArray(decisions) ? decisions : [],
     })),
     totalPages: numberOf(recordOf(pagination).totalPages) ?? numberOf(totalPages) ?? 0,

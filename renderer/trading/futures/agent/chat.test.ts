@@ -110,6 +110,17 @@ test('a logged object keeps every digit', () => {
   expect(readAgentEvent({ event: 'message', data })?.text).toBe('{"id":1234567890123456789}')
 })
 
+test('a stored decision keeps every digit', async () => {
+  const chats = '{"data":{"items":[{"message":"撤单","analysis":"可以","decisions":[{"remark":1234567890123456789}]}]}}'
+  vi.mocked(httpGet).mockImplementation(async (_url, _query, options) => {
+    const parse = options?.transformResponse as (text: string) => never
+    return parse(chats)
+  })
+  const chat = openChat()
+  await pass()
+  expect(chat.shown()[1]).toContain('1234567890123456789')
+})
+
 test('the cards of a step are linked across the columns by one colour', async () => {
   const chat = openChat()
   const right = { view_effect: 'Right_panel' }

@@ -1,6 +1,6 @@
 import { recordOf, type Fields } from '@/renderer/trading/api/fields'
 import { escapeHtml } from '@/common/html'
-import { exactText } from '../markdown/exact-json'
+import { exactText } from '@/renderer/trading/api/exact-json'
 
 /** One proposed trade: `action`, `symbol`, `amount` and `remark` in any letter case, and any further keys. */
 type AgentDecision = Fields

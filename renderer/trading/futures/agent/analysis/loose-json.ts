@@ -1,7 +1,7 @@
 import { type Fields } from '@/renderer/trading/api/fields'
 import { isRecord, parseJson } from '@/renderer/utils/values'
 import { unescapeSseString } from '../markdown/escapes'
-import { parseExactJson } from '../markdown/exact-json'
+import { parseExactJson } from '@/renderer/trading/api/exact-json'
 
 export interface AnalysisResult {
   analysis?: unknown

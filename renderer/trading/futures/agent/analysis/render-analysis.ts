@@ -1,6 +1,6 @@
 import { escapeHtml } from '@/common/html'
 import { isRecord } from '@/renderer/utils/values'
-import { exactText } from '../markdown/exact-json'
+import { exactText } from '@/renderer/trading/api/exact-json'
 import { highlightTags, renderMarkdownFragment, withLineBreaks } from '../markdown/render'
 import { analysisBlock, renderAnalysisFieldHtml, renderAnalysisText } from './analysis-field'
 import { decisionBlock, renderDecisionsTable } from './decisions'

@@ -1,5 +1,5 @@
 import { findFirstUnescapedChar, unescapeSkillCodeQuotedContent, unescapeSseString } from './escapes'
-import { exactText, parseExactJson } from './exact-json'
+import { exactText, parseExactJson } from '@/renderer/trading/api/exact-json'
 
 export const FENCE = '```'
 

@@ -1,7 +1,7 @@
 import { textOf, type Fields } from '@/renderer/trading/api/fields'
 import type { ServerSentEvent } from '@/renderer/utils/server-sent-events'
 import { isRecord } from '@/renderer/utils/values'
-import { exactText, parseExactJson } from '../markdown/exact-json'
+import { exactText, parseExactJson } from '@/renderer/trading/api/exact-json'
 
 export interface AgentStreamEvent {
   /** "started", "log", "analysis", "done", "error" or any other word. */
