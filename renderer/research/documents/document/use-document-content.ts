@@ -71,10 +71,11 @@ export function useDocumentContent(props: DocumentProps) {
     return shown?.market ?? props.resource.market ?? 'stock'
   })
 
-  const title = computed(() => {
+  /** Undefined until it is known. */
+  const ownTitle = computed(() => {
     if (store.asset) return store.title
     const { factor_title, name, title } = version.value ?? {}
-    return factor_title || name || title || currentRun.value?.title || props.resource.title || kindLabel(kind, t)
+    return factor_title || name || title || currentRun.value?.title || props.resource.title || undefined
   })
 
   const description = computed(() => {
@@ -115,7 +116,8 @@ export function useDocumentContent(props: DocumentProps) {
     record,
     asset: computed(() => store.asset ?? frozenSource.value),
     market,
-    title,
+    ownTitle,
+    title: computed(() => ownTitle.value ?? kindLabel(kind, t)),
     description,
     code,
     codeType: computed(() => record.value?.code_type ?? props.resource.code_type ?? 'python'),
