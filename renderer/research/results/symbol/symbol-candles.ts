@@ -1,4 +1,12 @@
-import { registerOverlay, type Chart, type Crosshair, type DeepPartial, type Styles } from 'klinecharts'
+import {
+  registerOverlay,
+  type Chart,
+  type Crosshair,
+  type DeepPartial,
+  type IndicatorCreateTooltipDataSourceCallback,
+  type IndicatorTooltipData,
+  type Styles,
+} from 'klinecharts'
 import {
   candleChartLocale,
   disposeCandleChart,
@@ -17,6 +25,9 @@ const YUNE_BACKTEST_TRADE_MARKERS = 'yuneBacktestTradeMarkers'
 
 const VOLUME_PANE = 'volume_pane'
 const BAR_SPACE = { min: 0.5, max: 32 }
+const AVERAGE_COLORS = ['#FF9600', '#935EBD', '#2196F3']
+/** With less width, the volume pane's figures would wrap and cover its bars. */
+const LEGEND_WIDTH = 520
 
 export interface TradeMarkerTooltip {
   marker: TradeMarker
@@ -86,14 +97,21 @@ function candleStyles({ mutedForeground, border, fontFamily }: ChartPreferences)
     crosshair: { horizontal: label, vertical: label },
     indicator: {
       bars: [colors],
-      lines: ['#FF9600', '#935EBD', '#2196F3'].map((color) => ({ color })),
-      tooltip: { offsetRight: 120, title: text, legend: text },
+      lines: AVERAGE_COLORS.map((color) => ({ color })),
+      tooltip: { title: text, legend: text },
     },
   }
 }
 
+/** A narrow pane only names its averages. */
+const volumeLegend: IndicatorCreateTooltipDataSourceCallback<unknown> = ({ bounding, indicator }) => {
+  if (bounding.width >= LEGEND_WIDTH) return {} as IndicatorTooltipData
+  const names = indicator.calcParams.map((days, at) => ({ text: `MA${days}`, color: AVERAGE_COLORS[at] }))
+  return { name: '', calcParamsText: '', features: [], legends: names.map((title) => ({ title, value: '' })) }
+}
+
 function addVolumePane(chart: Chart) {
-  chart.createIndicator({ name: 'VOL', paneId: VOLUME_PANE })
+  chart.createIndicator({ name: 'VOL', paneId: VOLUME_PANE, createTooltipDataSource: volumeLegend })
   chart.overrideYAxis({ paneId: VOLUME_PANE, gap: { top: 0.35, bottom: 0 }, scrollZoomEnabled: false })
   chart.setPaneOptions({ id: CANDLE_PANE, minHeight: 160 })
   chart.setPaneOptions({ id: VOLUME_PANE, minHeight: 78, height: 92 })
