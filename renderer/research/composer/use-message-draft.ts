@@ -3,6 +3,7 @@ import type {
   InlineReference,
   PathReference,
 } from '@/renderer/research/conversation-engine/references/inline-reference'
+import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
 import {
   collectReferences,
   insertReferences,
@@ -17,6 +18,12 @@ import { isCommandAvailable, type SlashCommand } from './slash-commands'
 import { useUploadDrafts } from './uploads/use-upload-drafts'
 
 export type MessageDraft = ReturnType<typeof useMessageDraft>
+
+/** Attachments keep it when their composer has gone. Made inside the composer, it would keep all of that in memory. */
+const reporterTo =
+  ({ uploadScope, onUploadsChange }: ComposerProps) =>
+  (drafts: readonly UploadDraft[]) =>
+    uploadScope && onUploadsChange?.(uploadScope, drafts)
 
 /** The message being written: its references and uploads, and whether and how it can be sent. */
 export function useMessageDraft(
@@ -37,10 +44,7 @@ export function useMessageDraft(
     stored: () => props.uploads,
     isBlocked: () => isBlocked.value,
     referenceCount: () => referenceCount(currentText()),
-    reporter() {
-      const { uploadScope, onUploadsChange } = props
-      return (drafts) => uploadScope && onUploadsChange?.(uploadScope, drafts)
-    },
+    reporter: () => reporterTo(props),
     openPicker,
     notify: (text) => (notice.value = text),
   })
