@@ -7,23 +7,41 @@ import type { SessionCore } from '../core'
 import type { Sending } from './sending'
 
 const REFUSALS = {
-  noUser: ['当前会话暂不可用，请稍后重试。', 'The conversation is temporarily unavailable. Try again shortly.'],
-  noModel: ['当前模型尚未准备好，请稍后重试。', 'The current model is not ready. Try again shortly.'],
-  question: ['请先完成会话中的选择，再发送请求。', 'Answer the conversation’s question before sending the request.'],
+  noUser: [
+    '当前会话暂不可用，请稍后重试。',
+    '目前對話暫時無法使用，請稍後重試。',
+    'The conversation is temporarily unavailable. Try again shortly.',
+  ],
+  noModel: [
+    '当前模型尚未准备好，请稍后重试。',
+    '目前模型尚未準備好，請稍後重試。',
+    'The current model is not ready. Try again shortly.',
+  ],
+  question: [
+    '请先完成会话中的选择，再发送请求。',
+    '請先完成對話中的選擇，再傳送請求。',
+    'Answer the conversation’s question before sending the request.',
+  ],
   uploads: [
     '请等待文件保存完成，或移除失败的上传项后再发送。',
+    '請等待檔案儲存完成，或移除失敗的上傳項目後再傳送。',
     'Wait for files to finish saving, or remove failed uploads before sending.',
   ],
-  sending: ['当前消息正在发送，请稍后重试。', 'A message is being sent. Try again shortly.'],
+  sending: [
+    '当前消息正在发送，请稍后重试。',
+    '目前訊息正在傳送，請稍後重試。',
+    'A message is being sent. Try again shortly.',
+  ],
   unknownState: [
     '暂时无法确认会话状态，请稍后重试。',
+    '暫時無法確認對話狀態，請稍後重試。',
     'The conversation state could not be confirmed. Try again shortly.',
   ],
 } as const
 
 function refuse(reason: keyof typeof REFUSALS): never {
-  const [zhCN, en] = REFUSALS[reason]
-  throw new Error(t(zhCN, zhCN, en))
+  const [zhCN, zhTW, en] = REFUSALS[reason]
+  throw new Error(t(zhCN, zhTW, en))
 }
 
 /** Handles repair requests from result pages: opens the conversation first and never sends to a different one. */
@@ -53,7 +71,12 @@ export function createRepair(core: SessionCore, sending: Sending) {
       }
       const { text } = request
       const uncertain = state.snapshots.find(
-        (snapshot) => snapshot.status === 'uncertain' && snapshot.text === text && snapshot.delivery_mode === 'queue',
+        (snapshot) =>
+          snapshot.status === 'uncertain' &&
+          snapshot.text === text &&
+          snapshot.delivery_mode === 'queue' &&
+          // One that was taken back from the queue cannot be sent again yet.
+          !snapshot.queue_id,
       )
       const { model_id, thinking_level } = state.config
       const sendConfig = { model_id, ...(thinking_level && { thinking_level }) }

@@ -816,4 +816,12 @@ describe('a repair request', () => {
     await session.submitRepair({ ...request, navigate })
     expect(service.count(SEND)).toBe(0)
   })
+  test('is sent although the same text was taken back from the queue without an answer', async () => {
+    const { session } = await mount('a')
+    service.on('GET /sessions/a/user-inputs', { requests: [], blocked: false })
+    const copy = { request_id: 'x', queue_id: 'q', text: request.text, delivery_mode: 'queue', status: 'uncertain' }
+    Object.assign(session, { snapshots: [copy] })
+    await session.submitRepair(request)
+    expect(service.count(SEND)).toBe(1)
+  })
 })
