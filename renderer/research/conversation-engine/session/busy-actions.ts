@@ -32,6 +32,8 @@ interface BusyOptions {
   /** How to reload the session afterwards. */
   full?: boolean
   rethrow?: boolean
+  /** True when the caller shows why the action failed, so that the conversation need not say it too. */
+  isTold?: () => boolean
 }
 
 export type BusyActions = ReturnType<typeof createBusyActions>
@@ -44,7 +46,7 @@ export function createBusyActions(core: SessionCore, refreshing: Refreshing) {
   async function runBusyAction(
     name: BusyAction,
     action: () => Promise<unknown>,
-    { full = true, rethrow = false }: BusyOptions = {},
+    { full = true, rethrow = false, isTold = () => false }: BusyOptions = {},
   ): Promise<boolean> {
     if (derived.busyAction) return false
     const { conversationId } = core
@@ -56,7 +58,7 @@ export function createBusyActions(core: SessionCore, refreshing: Refreshing) {
       await showChange(conversationId, full)
       return true
     } catch (error) {
-      tellFailure(conversationId, errorText(error))
+      if (!isTold()) tellFailure(conversationId, errorText(error))
       // It may have been carried out all the same.
       void conversationShowing(conversationId)?.refreshing.refresh(full, false)
       if (rethrow) throw error

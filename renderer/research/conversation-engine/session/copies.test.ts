@@ -66,6 +66,18 @@ describe('a copy', () => {
     expect(session.error !== '').toBe(isSaidHere)
   })
 
+  test('that fails after its conversation was left says so there once', async () => {
+    const { session } = await mount()
+    service.on(CLONE, new Refusal(409))
+    const release = service.hold(CLONE)
+    const copying = session.operation('clone')
+    await session.open('b')
+    await release()
+    await copying
+    await session.open('a')
+    expect(session).toMatchObject({ error: '', operationProgress: { state: 'failed' } })
+  })
+
   test('is followed to completion without affecting another open conversation', async () => {
     const { session, log } = await mount()
     await session.operation('clone')
@@ -130,10 +142,11 @@ describe('a copy', () => {
   })
 
   test.each([
-    ['before', {}, { state: 'running', runId: 'r9' }, 'go on here'],
-    ['after', {}, { state: 'running', runId: 'r9' }, 'go on here'],
-    ['before', new Refusal(409), { state: 'failed' }, ''],
-  ])('confirmed %s the user returns to the page is resumed there', async (when, answer, progress, draft) => {
+    ['before', {}, { operationProgress: { state: 'running', runId: 'r9' }, error: '' }, 'go on here'],
+    ['after', {}, { operationProgress: { state: 'running', runId: 'r9' }, error: '' }, 'go on here'],
+    ['before', new Refusal(409), { operationProgress: null, error: expect.stringMatching(/./) }, ''],
+    ['after', new Refusal(409), { operationProgress: null, error: expect.stringMatching(/./) }, ''],
+  ])('answered %s the user returns to the page is resumed there', async (when, answer, shown, draft) => {
     const { session, leave } = await mount()
     if (answer instanceof Refusal) service.on(CLONE, answer)
     session.draft = '/clone go on here'
@@ -147,7 +160,7 @@ describe('a copy', () => {
     later.restoreResume(state)
     void later.resume()
     await release()
-    expect(later.operationProgress).toMatchObject(progress)
+    expect(later).toMatchObject(shown)
     expect(later.draft).toBe(draft || '/clone go on here')
     await later.open('copy')
     expect(later.draft).toBe(draft)

@@ -46,7 +46,7 @@ export function createSessionCopies(
     sourceSessionId = state.session?.id,
     draft?: string,
   ): Promise<boolean | undefined> {
-    const { userId } = core
+    const { userId, conversationId } = core
     const isHeldBack = isOperationOpen(state.operationProgress) || core.derived.busyAction !== ''
     if (!sourceSessionId || !userId || (kind === 'fork' && !turnId)) return undefined
     if (isHeldBack) {
@@ -96,10 +96,9 @@ export function createSessionCopies(
         throw error
       }
     }
-    const isAccepted = await busyActions.runBusyAction(kind, start, { full: false })
     // The source shows the operation's progress, and with it why it failed.
-    if (!isAccepted && state.composerSessionId === sourceSessionId) state.error = ''
-    return isAccepted
+    const isTold = () => !core.isOver && [conversationId, core.conversationId].includes(sourceSessionId)
+    return busyActions.runBusyAction(kind, start, { full: false, isTold })
   }
 
   async function finish(copy: EndedCopy): Promise<void> {
@@ -132,8 +131,9 @@ export function createSessionCopies(
     try {
       const accepted = await lastRequest
       if (accepted && isAwaited()) copyStreams.followCopy({ ...accepted, sourceSessionId, kind, isHere })
-    } catch (error) {
-      if (isAwaited()) state.operationProgress = { ...progress, state: 'failed', error: errorText(error) }
+    } catch {
+      // The page that began it tells the conversation why.
+      if (isAwaited()) state.operationProgress = null
     }
   }
 
