@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
@@ -238,6 +239,21 @@ it('a file that is held for a moment is waited for, at most ten seconds', async 
   await files.undo()
   expect(read('a.txt')).toBe('old')
   expect(existsSync(installed('b.txt'))).toBe(false)
+})
+
+it('a backend whose old files could not all be brought back reads as not installed', async () => {
+  offer('1.0.0', { 'velko_trading/lib/a.txt': 'old' })
+  await install()
+  const files = createReplacement(installed(''), systemClock)
+  const put = (to: string) => writeFile(to, 'new')
+  for (const path of ['.installing', 'velko_trading/lib/a.txt', 'velko_trading/velko_trading']) {
+    await files.replace(path, put)
+  }
+  // Nothing can be moved into a folder that has become a file.
+  rmSync(installed('velko_trading/lib'), { recursive: true })
+  write(installed('velko_trading/lib'), '')
+  await expect(files.undo()).rejects.toThrow()
+  expect(backend.isBackendInstalled()).toBe(false)
 })
 
 it('tells when a replacement that has begun is complete', async () => {

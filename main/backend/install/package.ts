@@ -111,7 +111,7 @@ export function createBackendPackage(host: Host): BackendPackage {
     if (host.state.isQuitting) throw new Error('客户端正在退出')
   }
 
-  /** After a failure the installed backend is as it was before. */
+  /** After a failure the installed backend is as it was before, or reads as not installed: its marker goes last. */
   async function replaceBackend(folder: string, root: string, version: string): Promise<void> {
     const files = createReplacement(root, clock)
     await mkdir(root, { recursive: true })

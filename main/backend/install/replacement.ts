@@ -49,17 +49,12 @@ export function createReplacement(root: string, { sleep }: Pick<Clock, 'sleep'>)
       if (create) await patiently(() => create(join(root, path)))
     },
 
+    /** Ends with the first file that cannot be brought back: what was replaced before it stays as it is. */
     async undo(): Promise<void> {
-      let failure: unknown
       for (const path of [...changed].reverse()) {
-        try {
-          await patiently(() => remove(join(root, path)))
-          await move(path, aside, root)
-        } catch (error) {
-          failure ??= error
-        }
+        await patiently(() => remove(join(root, path)))
+        await move(path, aside, root)
       }
-      if (failure) throw failure
       await finish()
     },
 
