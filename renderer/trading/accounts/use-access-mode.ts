@@ -43,6 +43,7 @@ export function useAccessMode({ selectedAccount, ...page }: AccountsPage, gate: 
     const target = isDirectCli(account) ? 'PARTITIONED' : 'DIRECT_CLI'
     const response = await runCommand({
       key: accountCommandKey('mode of', realAccountId),
+      isSeen: true,
       subject: () => page.subjectOf(account),
       failed: '切换交易接入模式失败',
       send: () => accountOverviewApi.setAccountMode(realAccountId, target, getUserId()),

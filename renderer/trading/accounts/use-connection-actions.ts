@@ -28,6 +28,7 @@ export function useConnectionActions({ selectedAccountId, ...page }: AccountsPag
     runCommand({
       subject,
       key: accountCommandKey('connect', realAccountId),
+      isSeen: true,
       failed: '恢复连接失败',
       send: () => requestConnection(realAccountId),
       async check(isAccepted) {

@@ -56,6 +56,7 @@ export function useRiskPage() {
     const response = await runCommand({
       subject,
       key: changeKey(row),
+      isSeen: true,
       failed: '更新风控配置状态失败',
       refused: '更新配置状态失败',
       send: () => send(scopeIdOf(row), configurationEnabled, getUserId()),

@@ -20,6 +20,7 @@ export function useRunControl({ units, reload }: CommandNeeds) {
     const { assetUnitId, runtimeError: earlierError } = started
     return runCommand({
       key: unitCommandKey('start', assetUnitId),
+      isSeen: true,
       failed: '策略启动失败',
       subject: () => units.nameUnlessSelected(started),
       send: () => liveTradingApi.startStrategy(productStrategyId, getUserId()),

@@ -31,6 +31,7 @@ export function useUnitDialog({ units, reload }: CommandNeeds, action: UnitActio
       ...command,
       subject,
       key: unitCommandKey(action, assetUnitId),
+      isSeen: true,
       describe: joinCheckMessages,
       check: isDone && (async () => (await units.loadCockpit(true)) && isDone(units.findUnit(assetUnitId))),
     })

@@ -106,6 +106,7 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
     const response = await runCommand({
       subject,
       key: closeKey(assetUnitId, position),
+      isSeen: true,
       failed: '平仓提交失败',
       describe: joinCheckMessages,
       // A position that was opened again needs a new id: the backend would take the old one for a retry and not close it.

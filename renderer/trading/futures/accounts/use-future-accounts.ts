@@ -63,6 +63,7 @@ export function useFutureAccounts() {
       ...named,
       key: listCommandKey(isWanted ? 'connect' : 'disconnect', accountId),
       isRepeatable: !isWanted,
+      isSeen: true,
       undoes: isWanted ? undefined : endedCommandKey('connect', accountId, items.value),
       failed: `${name}失败!`,
       send: () => send({ accountId, modifyUser: getUserId() }),

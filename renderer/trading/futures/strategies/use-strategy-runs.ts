@@ -34,6 +34,7 @@ export function useStrategyRuns({ items, reload, subjectOf }: Needs) {
     const response = await runCommand({
       ...named,
       key: listCommandKey('start', productStrategyId),
+      isSeen: true,
       failed: '启动实盘失败!',
       codes: [0, WORKFLOW_DRIFT_CODE],
       send: () => firmofferApi.startFirmoffer({ productStrategyId, modifyUser: getUserId(), ...confirmed }),

@@ -110,17 +110,6 @@ describe('a stop that can be repeated', () => {
     expect({ isBusy: isBusy('stop 7'), isUnderWay: isUnderWay('stop 7') }).toEqual({ isBusy: false, isUnderWay: true })
   })
 
-  test('is over once the state shows it, though its response never comes', async () => {
-    let isStopped = false
-    const ended = stop({ ...hanging(), check: async () => isStopped, isRepeatable: true })
-    await later(LOCK_MS + 5000)
-    expect(isUnderWay('stop 7')).toBe(true)
-    isStopped = true
-    await later(1000)
-    expect(ended.mock.calls).toEqual([[{ code: 0 }]])
-    expect(isUnderWay('stop 7')).toBe(false)
-  })
-
   test('tells its late success when a later attempt was refused', async () => {
     const first = hanging()
     const ended = stop({ ...first, isRepeatable: true })
@@ -136,6 +125,28 @@ describe('a stop that can be repeated', () => {
     expect(ended.mock.calls).toEqual([[ok]])
   })
 })
+
+const late = { accepted: '已受理', text: '' }
+test.each([
+  ['a stop', { isRepeatable: true }, true, [HANGS], { code: 0 }],
+  ['a start', { isSeen: true, late }, true, [HANGS], { code: 0 }],
+  ['a start that failed', { isSeen: true, late }, '运行出错', [HANGS, 'error: 运行出错'], undefined],
+])(
+  '%s is over once the state shows it, though its response never comes',
+  async (_case, options, shown, texts, result) => {
+    let state: boolean | string = false
+    const ended = stop({ ...options, send: () => new Promise<never>(() => undefined), check: async () => state })
+    await later(LOCK_MS + 5000)
+    expect(isUnderWay('stop 7')).toBe(true)
+    state = shown
+    await later(1000)
+    expect({ said, calls: ended.mock.calls, isUnderWay: isUnderWay('stop 7') }).toEqual({
+      said: texts,
+      calls: [[result]],
+      isUnderWay: false,
+    })
+  },
+)
 
 test("a system clock that is set back doesn't prolong the follow-up", async () => {
   stop({ send: lost, check: async () => false })

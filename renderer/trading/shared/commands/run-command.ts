@@ -22,6 +22,11 @@ export interface Command<Data> {
   undoes?: string
   /** For a stop, which does no harm twice: after a lost response or ten seconds it can be sent again, as a new request. */
   isRepeatable?: boolean
+  /**
+   * For a start and other changes that the state shows, as for every stop: should the response never come, `check` ends
+   * the command. Otherwise its record could never be changed again.
+   */
+  isSeen?: boolean
   send: () => Promise<ApiEnvelope<Data>>
   /** Ends in "失败"; its beginning names the command in the other messages. */
   failed: string
@@ -108,6 +113,7 @@ export function useFormKey(fromFields: () => string) {
  */
 export async function runCommand<Data>(command: Command<Data>): Promise<ApiEnvelope<Data> | undefined> {
   const { key, failed, undoes = '', isRepeatable, describe = describeRequestError, report = toast.error } = command
+  const { isSeen = isRepeatable } = command
   let { refresh } = command
   if (isBusy(key)) return undefined
   let settle: Attempt['settle'] = () => {}
@@ -128,13 +134,14 @@ export async function runCommand<Data>(command: Command<Data>): Promise<ApiEnvel
   }, LOCK_MS)
   try {
     const ends = [answered(command), settled]
-    if (isRepeatable) ends.push(seen(command, attempt))
+    if (isSeen) ends.push(seen(command, attempt))
     const response = await Promise.race(ends)
     attempt.isAnswered = true
     attempt.isLocked = false
     if (!response && isRepeatable) attempt.mayRepeat = true
-    if (response && command.late?.accepted) toast.success(withSubject(command, command.late.accepted))
-    const success = response && !command.late ? response : await confirmed(command, settled, response)
+    const isOver = response === SEEN || (response && !command.late)
+    if (response && !isOver && command.late?.accepted) toast.success(withSubject(command, command.late.accepted))
+    const success = isOver ? response : await confirmed(command, settled, response)
     if (!success) return undefined
     for (const undone of commandsUnderWay.get(undoes) ?? []) undone.settle()
     const attempts = commandsUnderWay.get(key) ?? []
@@ -183,15 +190,16 @@ async function answered<Data>({
   }
 }
 
-/**
- * A stop whose response never comes is over once the state shows it: its record could never be started again. Of several
- * attempts only the latest reads.
- */
+/** Stands for a response that has not come. */
+const SEEN = { code: 0 }
+
+/** Reads the state until it shows the outcome of a command that still has no response. Only the latest attempt reads. */
 async function seen<Data>({ key, check }: Command<Data>, attempt: Attempt): Promise<ApiEnvelope<Data>> {
   await wait(LOCK_MS)
   while (check && !attempt.isAnswered && !attempt.hasEnded) {
-    const isSeen = attempt === latestAttempt(key) && (await check(false).catch(() => false))
-    if (isSeen === true) return { code: 0 }
+    const outcome = attempt === latestAttempt(key) && (await check(false).catch(() => false))
+    if (typeof outcome === 'string') throw new Error(outcome)
+    if (outcome) return SEEN
     await wait(READ_GAP_MS)
   }
   return new Promise(() => undefined)
