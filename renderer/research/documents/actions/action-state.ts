@@ -1,6 +1,8 @@
 import { onScopeDispose, shallowReactive } from 'vue'
 import type { ExpectedRevisions } from '@/renderer/research/foundation/records/assets'
 import { errorText } from '@/renderer/research/results/records/readers'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
+import { toast } from '@/renderer/ui/overlays/toast'
 
 export type BusyAction = 'run' | 'restore' | 'version'
 export type RestoreTarget = 'version' | 'run'
@@ -14,7 +16,8 @@ export interface PendingRestore {
 
 export type ActionState = ReturnType<typeof useActionState>
 
-export function useActionState() {
+/** `nameOf` says which document a failure belongs to that comes after the document has closed. */
+export function useActionState(nameOf: () => string) {
   const state = shallowReactive({
     busy: null as BusyAction | null,
     error: '',
@@ -36,12 +39,14 @@ export function useActionState() {
   /** Runs one action at a time and shows its failure. */
   async function perform(action: BusyAction, work: () => Promise<void>): Promise<void> {
     if (state.busy) return
+    const [name, login] = [nameOf(), loginSignal()]
     state.busy = action
     fail('')
     try {
       await work()
     } catch (error) {
       fail(errorText(error), () => perform(action, work))
+      if (!state.isAlive && !login.aborted) toast.error(`${name}：${state.error}`)
     } finally {
       state.busy = null
     }

@@ -21,7 +21,13 @@ test('a failed autosave repeats itself, ever more rarely, until the document clo
     const store = useAssetEditor('factor', () => 'a1')
     const never = () => false
     const content = { kind: 'factor', store } as const
-    useDocumentSaving({ content, state: useActionState(), isReadOnly: never, isBindingIncomplete: never, onSaved() {} })
+    useDocumentSaving({
+      content,
+      state: useActionState(() => ''),
+      isReadOnly: never,
+      isBindingIncomplete: never,
+      onSaved() {},
+    })
     return store
   })!
   await vi.advanceTimersByTimeAsync(0)

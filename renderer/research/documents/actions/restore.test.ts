@@ -19,7 +19,10 @@ async function openDocument(run: ResearchRun = {}) {
   const sendVersion = vi.spyOn(factorsApi, 'restoreVersion')
   const scope = effectScope()
   onTestFinished(() => scope.stop())
-  const { store, state } = scope.run(() => ({ store: useAssetEditor('factor', () => 'a1'), state: useActionState() }))!
+  const { store, state } = scope.run(() => ({
+    store: useAssetEditor('factor', () => 'a1'),
+    state: useActionState(() => ''),
+  }))!
   await store.load()
   const restore = createRestore({
     content: { kind: 'factor', assetId: 'a1', store },

@@ -36,6 +36,14 @@ export const unsavedReason = (kind: ResearchAssetKind, t: Translate): string =>
         'Strategy code or parameters are being saved or validated. Wait before running.',
       )
 
+/** For whoever has asked for a run and left the document before the service could be asked for it. */
+export const leftReason = (t: Translate): string =>
+  t(
+    '离开时代码仍在保存或校验，未开始运行。',
+    '離開時程式碼仍在儲存或驗證，未開始執行。',
+    'It was left while its code was being saved or validated, so nothing was run.',
+  )
+
 /** Why a factor cannot be analysed or tuned right now. */
 export function runGateReason({ store, ...facts }: RunGateFacts, t: Translate): string {
   const listed = (messages: unknown[]) => messages.filter(hasText).join(t('；', '；', '; '))

@@ -15,7 +15,7 @@ import type { WorkingCopy } from '../store/working-copy'
 import { useActionState, type RestoreTarget } from './action-state'
 import { createRestore, isStoreSettled } from './restore'
 import { isRestorableRun } from './run-checks'
-import { isRunPossible, runGateReason, unsavedReason, type RunGateFacts } from './run-gate'
+import { isRunPossible, leftReason, runGateReason, unsavedReason, type RunGateFacts } from './run-gate'
 import { useDocumentSaving } from './use-document-saving'
 
 export type DocumentActions = ReturnType<typeof useDocumentActions>
@@ -31,7 +31,7 @@ export function useDocumentActions(
   const { t } = useI18n()
   const dialogs = useDialogs()
   const api = assetApiFor(kind)
-  const state = useActionState()
+  const state = useActionState(() => content.title)
 
   const isLocked = () =>
     !!props.readOnly || content.mode !== 'live' || !!store.asset?.deleted_at || isMlFactor(store.asset)
@@ -81,10 +81,14 @@ export function useDocumentActions(
 
   async function startAssetRun(): Promise<void> {
     if (isReadOnly.value || runs.isRunActive || !content.assetId) return
-    const mayGoOn = () => state.isAlive && !runs.isRunActive
+    const mayGoOn = () => {
+      if (!state.isAlive) throw new Error(leftReason(t))
+      return !runs.isRunActive
+    }
     await state.perform('run', async () => {
       form.writeShownDefaults()
-      if (!(await saving.save()) || !mayGoOn()) return
+      const isSaved = await saving.save()
+      if (!mayGoOn() || !isSaved) return
       if (form.issues.length > 0) throw new Error(form.issues.map(({ message }) => message).join('；'))
       if (store.asset?.validation?.status !== 'valid') {
         const revision = store.sourceRevision

@@ -1,11 +1,13 @@
 import { EditorView } from '@codemirror/view'
 import { afterEach, expect, test, vi } from 'vitest'
+import { cleanup } from 'vitest-browser-vue'
 import { page, userEvent } from 'vitest/browser'
 import { h } from 'vue'
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { failure, fakeAssetService } from '../testing/fake-assets'
 import type { DocumentProps } from './document-resource'
 import DocumentWorkspace from './DocumentWorkspace.vue'
@@ -151,6 +153,40 @@ test('text typed while a run start waits for the validation is named as what sto
   await expect.poll(() => service.asset.code, WAIT).toBe('typed on')
   answer()
   await expect.element(page.getByText('策略代码或参数正在保存、校验，请等待完成后再运行。')).toBeVisible()
+})
+
+test('whoever leaves before a run could start is told that it did not, or that it failed', async () => {
+  const run = vi.spyOn(strategiesApi, 'run')
+  const notices = () => vi.mocked(toast.error).mock.calls
+  vi.spyOn(toast, 'error').mockReturnValue()
+  let answer = () => {}
+  vi.spyOn(strategiesApi, 'validate').mockImplementation(
+    () => new Promise((resolve) => (answer = () => resolve({ valid: true, diagnostics: [] }))),
+  )
+  const press = async (status: 'pending' | 'valid') => {
+    const service = showStrategy({ market: 'etf' })
+    const start = page.getByRole('button', { name: '运行回测' })
+    await expect.element(start).toBeEnabled()
+    service.asset.validation = { status }
+    const editor = page.getByRole('textbox', { name: '代码编辑器' }).element() as HTMLElement
+    EditorView.findFromDOM(editor)!.dispatch({ changes: { from: 0, insert: 'typed' } })
+    ;(start.element() as HTMLElement).click()
+  }
+
+  await press('pending')
+  await expect.poll(() => vi.mocked(strategiesApi.validate).mock.calls.length).toBe(1)
+  cleanup()
+  answer()
+  await expect.poll(notices).toEqual([['动量：离开时代码仍在保存或校验，未开始运行。']])
+  expect(run).not.toHaveBeenCalled()
+
+  let refuse = () => {}
+  run.mockImplementation(() => new Promise((_, reject) => (refuse = () => reject(failure(503)))))
+  await press('valid')
+  await expect.poll(() => run.mock.calls.length).toBe(1)
+  cleanup()
+  refuse()
+  await expect.poll(() => notices().at(-1)).toEqual(['动量：HTTP 503'])
 })
 
 test('text typed while a tuning is applied becomes a conflict', async () => {
