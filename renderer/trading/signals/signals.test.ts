@@ -121,6 +121,16 @@ test('a batch names each signal once, is sent once, and is not offered again whe
   })
 })
 
+test('a signal whose confirmation is still under way is not confirmed again after the page was left', async () => {
+  respond('/pending', () => ok([{ signalId: 8 }, { signalId: 3 }]))
+  respond('/confirm', () => after(5000, ok(null)))
+  void (await openMonitor()).confirmOne(8)
+  leavePage()
+  await (await openMonitor()).confirmBatch()
+  await later(5000)
+  expect(writes().at(-1)).toMatchObject([expect.anything(), { signalIds: [3] }])
+})
+
 test('the monitor dialog proposes one lot more than is held, and forgets the contracts of another unit', async () => {
   const items = [
     { symbol: 'ag2608', exchange: 'shfe', direction: 'short', actualPosition: 2 },

@@ -17,6 +17,9 @@ import { signalIdsOf, type SignalTab } from './signal-texts'
 const POLL_MS = 10_000
 const PAGE_SIZE = 50
 
+/** The confirmation that each signal is part of. It may outlive the page, and the signal is still listed on the next one. */
+const confirmations = shallowReactive(new Map<number, string>())
+
 /** The signals, hedges and self-trade interceptions of one capital unit. Only the open tab is read. */
 export function useSignalMonitor() {
   const unitId = ref<number>()
@@ -87,8 +90,6 @@ export function useSignalMonitor() {
     await load()
   }
 
-  /** The confirmation that each signal is part of. */
-  const confirmations = shallowReactive(new Map<number, string>())
   const isConfirming = (signalId = 0) => isBusy(confirmations.get(signalId) ?? '')
   const batchIds = computed(() => signalIdsOf(lists.pending.rows.value).filter((id) => !isConfirming(id)))
 

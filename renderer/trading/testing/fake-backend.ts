@@ -57,9 +57,12 @@ export const writes = () => requests.filter(({ method }) => method !== 'GET').ma
 export const takeRequests = () => requests.splice(0).map(({ url }) => url.split('/').at(-1))
 
 let scope: EffectScope
-/** Runs a composable as a page would; `leavePage` unmounts it. */
+/** Runs a composable as a page would; `leavePage` unmounts it, and another page may follow. */
 export const onPage = <Result>(use: () => Result) => scope.run(use)!
-export const leavePage = () => scope.stop()
+export function leavePage() {
+  scope.stop()
+  scope = effectScope()
+}
 
 beforeEach(() => {
   vi.useFakeTimers()
