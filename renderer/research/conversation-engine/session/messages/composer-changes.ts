@@ -1,5 +1,5 @@
 import type { ComposerDraft, UploadDraft } from '../../drafts/composer-draft'
-import { updateComposerDraft } from '../../drafts/composer-store'
+import { readDraftLink, updateComposerDraft } from '../../drafts/composer-store'
 import type { UploadScope } from '../contract'
 import { conversationShowing } from '../on-screen'
 import type { SessionState } from '../state'
@@ -43,9 +43,11 @@ export const changeSnapshots = (
 ): void => changeComposer(place, ({ snapshots }) => ({ snapshots: change(snapshots) }))
 
 export function persistUploads(
-  { userId, sessionId, draftId }: UploadScope,
+  { userId: user, sessionId: session, draftId: draft }: UploadScope,
   uploadDrafts: readonly UploadDraft[],
 ): void {
-  const place = { userId: String(userId), sessionId, draftId: sessionId === null ? draftId : null }
-  changeComposer(place, () => ({ uploadDrafts }))
+  const userId = String(user)
+  // The draft may have become a session while another conversation was shown.
+  const sessionId = session ?? (draft && readDraftLink(userId, draft)) ?? null
+  changeComposer({ userId, sessionId, draftId: sessionId === null ? draft : null }, () => ({ uploadDrafts }))
 }

@@ -553,6 +553,27 @@ describe('the first message of a new conversation', () => {
     expect(log).toEqual(['begin'])
   })
 
+  test('takes a file along that is still being attached in its draft, when another conversation is shown', async () => {
+    const { session } = await mount()
+    await session.newSession('d1')
+    service.on(START, started)
+    const release = service.hold(START)
+    session.draft = 'hello'
+    const sent = session.submit()
+    await settle()
+    const scope = { userId: 'u1', sessionId: null, draftId: 'd1' }
+    const file = { request_id: 'f1', name: 'a.csv', size: 1, progress: 0 }
+    session.persistUploads(scope, [{ ...file, status: 'uploading' }])
+    await session.open('b')
+    await release()
+    await sent
+    session.persistUploads(scope, [{ ...file, status: 'ready' }])
+    await session.newSession()
+    expect(session.composerSessionId).toBeNull()
+    await session.open('a')
+    expect(session.uploadDrafts).toMatchObject([{ name: 'a.csv', status: 'ready' }])
+  })
+
   test('that arrives after the user signed out changes nothing', async () => {
     const { session, user } = await mount()
     service.on(START, started)
