@@ -32,6 +32,8 @@ interface BusyOptions {
   /** How to reload the session afterwards. */
   full?: boolean
   rethrow?: boolean
+  /** It does not wait for what the conversation is busy with, whose response may be slow. */
+  isUrgent?: boolean
   /** True when the caller shows why the action failed, so that the conversation need not say it too. */
   isTold?: () => boolean
 }
@@ -42,15 +44,16 @@ export type BusyActions = ReturnType<typeof createBusyActions>
 export function createBusyActions(core: SessionCore, refreshing: Refreshing) {
   const { state, derived } = core
 
-  /** True when the action succeeded; false when it failed or another one was running. */
+  /** True when the action succeeded; false when it failed or had to wait for another one. */
   async function runBusyAction(
     name: BusyAction,
     action: () => Promise<unknown>,
-    { full = true, rethrow = false, isTold = () => false }: BusyOptions = {},
+    { full = true, rethrow = false, isUrgent = false, isTold = () => false }: BusyOptions = {},
   ): Promise<boolean> {
-    if (derived.busyAction) return false
+    const isBusy = derived.busyAction !== ''
+    if (isBusy && !isUrgent) return false
     const { conversationId } = core
-    const release = holdBusy(conversationId, name)
+    const release = isBusy ? () => {} : holdBusy(conversationId, name)
     state.error = ''
     refreshing.dropRefresh()
     try {

@@ -29,11 +29,12 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
 
   async function stop(): Promise<boolean> {
     const { session } = state
-    if (!session || core.derived.stopping || core.derived.busyAction) return false
+    if (!session || core.derived.stopping) return false
     const isCurrent = core.capture()
     const request = { runId: null }
     state.stopRequest = request
-    const isAccepted = await busyActions.runBusyAction('stop', () => sessionsApi.abort(session.id).catch(ifNothingRuns))
+    const abort = () => sessionsApi.abort(session.id).catch(ifNothingRuns)
+    const isAccepted = await busyActions.runBusyAction('stop', abort, { isUrgent: true })
     if (isCurrent() && state.stopRequest === request) {
       // The stopping state now lasts until that run has ended.
       const runId = session.active_run_id

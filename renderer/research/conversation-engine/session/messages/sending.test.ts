@@ -702,6 +702,24 @@ test('a stop lasts until its run has ended', async () => {
   expect(session.stopping).toBe(false)
 })
 
+test('a stop reaches the agent while the response to its question is slow', async () => {
+  const { session } = await mount('a')
+  service.on(SEND, {}).on('POST /sessions/a/abort', undefined as never)
+  const release = service.hold(SEND)
+  session.draft = 'buy?'
+  const sent = session.submit()
+  await settle()
+  serve('a', { last_seq: 0 })
+  await settle(3000)
+  expect({ isStopped: await session.stop(), busyAction: session.busyAction }).toEqual({
+    isStopped: true,
+    busyAction: 'send',
+  })
+  await release()
+  await sent
+  expect(session.busyAction).toBe('')
+})
+
 test('a stop succeeds when nothing runs any more', async () => {
   const { session } = await mount('a')
   service.on('POST /sessions/a/abort', new Refusal(409, { error_code: 'session_no_active_run' }))
