@@ -132,7 +132,7 @@ export function deriveState(state: SessionState) {
     entries: computed(() => buildConversationEntries(state.messages, state.runs)),
     failedSnapshots: computed(() => state.snapshots.filter((snapshot) => isUnsent(snapshot, state))),
     blocked,
-    busyAction: computed(() => busyActions.get(state.composerSessionId ?? state.draftId)?.name ?? ''),
+    busyAction: computed(() => busyActionOf(state)),
     busy: computed(() => blocked.value || hasRunAtWork(state)),
     needsInputAnswer: computed(
       () =>
@@ -150,6 +150,12 @@ export function deriveState(state: SessionState) {
       return isOperationOpen(progress) && progress?.sourceSessionId === state.composerSessionId
     }),
   })
+}
+
+/** The response to a message that the conversation holds already is not awaited. */
+function busyActionOf({ composerSessionId, draftId, snapshots }: SessionState): BusyAction | '' {
+  const name = busyActions.get(composerSessionId ?? draftId)?.name ?? ''
+  return name === 'send' && !snapshots.some(({ status }) => status === 'sending') ? '' : name
 }
 
 const isUnsent = (snapshot: MessageSnapshot, state: SessionState): boolean =>

@@ -239,6 +239,11 @@ describe('a message', () => {
     if (how === 'is lost') await release()
     await settle(wait)
     expect({ isFollowed: service.isFollowed('r2'), unsent: unsent(session) }).toEqual({ isFollowed: true, unsent: [] })
+    // What is asked next need not wait for that response.
+    session.draft = 'sell?'
+    void session.submit()
+    await settle()
+    expect(service.last(SEND)?.body.text).toBe('sell?')
   })
 
   test('waits for its conversation to load, or says why it cannot be sent', async () => {
