@@ -116,6 +116,16 @@ test('files travel on while another conversation is shown, whose own stored uplo
   expect(transfers.get('c')!.abort).toHaveBeenCalledOnce()
 })
 
+test('a file that joins the message later is shown, so that it does not hold the message back unseen', async () => {
+  const { page, uploads, states } = await attach()
+  page.stored.one = [{ request_id: 'r', name: 'left', size: 1, status: 'uploading', progress: 0 }]
+  await nextTick()
+  expect(states()).toEqual(['left reselect'])
+  await uploads.remove(uploads.pending[0])
+  await nextTick()
+  expect(uploads.pending).toEqual([])
+})
+
 test('the limits are read until the service gives or refuses them', async () => {
   const { fetchUploadLimits } = client
   vi.mocked(fetchUploadLimits)

@@ -153,8 +153,12 @@ export function useUploadDrafts(options: UploadDraftOptions) {
     }
   }
 
-  watch([options.scopeKey, options.reporter], ([key, report], [keyBefore]) => {
-    if (key === keyBefore) {
+  /** Files of a message that was left unsent earlier can join the one that is shown. */
+  const haveJoined = (stored: readonly UploadDraft[] = []) =>
+    stored.some(({ request_id: id }) => !drafts.value.some(({ request_id }) => request_id === id))
+
+  watch([options.scopeKey, options.reporter, options.stored], ([key, report, stored], [keyBefore]) => {
+    if (key === keyBefore && !haveJoined(stored)) {
       // The draft has become a conversation.
       attachments.value.report = report
       return

@@ -1,4 +1,3 @@
-import { unsavedTextsCameLate } from '@/renderer/research/foundation/unsaved-texts'
 import { normalizeComposerDraft, type ComposerDraft, type MessageSnapshot } from './composer-draft'
 import { keepUnsentMessage, readUnsentMessages } from './unsent-messages'
 import { windowStore } from './window-store'
@@ -52,19 +51,22 @@ export function writeComposerDraft(userId: Id, sessionId: Id, record: Partial<Co
   keepUnsentMessage(userId, sessionId ?? null, draftId ?? null, normalized)
 }
 
-/** Brings back what an earlier window left unsent, at the latest when its conversation is opened next. */
-export async function restoreUnsentMessages(userId: string): Promise<void> {
-  await restoreKeptMessages(userId)
-  void unsavedTextsCameLate().then((isLate) => (isLate ? restoreKeptMessages(userId) : undefined))
-}
-
-/** What this window has stored is newer. */
-async function restoreKeptMessages(userId: string): Promise<void> {
+/**
+ * Brings back what an earlier window left unsent. What this window has stored is newer, unless that could not be read
+ * before: then an empty composer says nothing.
+ */
+export async function restoreKeptMessages(userId: string, isLate = false): Promise<void> {
   for (const { sessionId, draftId, record } of await readUnsentMessages(userId)) {
     const key = draftKey(userId, sessionId, draftId)
-    if (key && windowStore.read(key) === undefined) windowStore.writeJson(key, normalizeComposerDraft(record))
+    const isFree = () => isLate && isEmptyDraft(readComposerDraft(userId, sessionId, draftId))
+    if (key && (windowStore.read(key) === undefined || isFree())) {
+      windowStore.writeJson(key, normalizeComposerDraft(record))
+    }
   }
 }
+
+const isEmptyDraft = ({ draft, snapshots, workspace_uploads }: ComposerDraft): boolean =>
+  draft.trim() === '' && snapshots.length === 0 && !workspace_uploads
 
 export function updateComposerDraft(
   userId: Id,

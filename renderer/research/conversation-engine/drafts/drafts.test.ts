@@ -91,9 +91,9 @@ test('an unsent message comes back in the next window, which knows nothing else'
   const { windowStore } = await import('./window-store')
   windowStore.removeAll('yune-next.')
 
-  await store.restoreUnsentMessages('another user')
+  await store.restoreKeptMessages('another user')
   expect(stored.size).toBe(0)
-  await store.restoreUnsentMessages('u')
+  await store.restoreKeptMessages('u')
   expect(store.readComposerDraft('u', 's')).toMatchObject({ draft: 'typed', snapshots: [{ status: 'uncertain' }] })
   expect([...stored.keys()]).toHaveLength(2)
   expect(store.unsentDrafts('u')).toEqual(['d'])

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { isReactive } from 'vue'
 import type { ResearchSession, SessionSnapshot } from '@/renderer/research/foundation/records/sessions'
 import type { ConversationSession } from './contract'
@@ -465,4 +465,27 @@ test('signing out clears all state and ignores pending responses', async () => {
   await refresh
   expect(session).toMatchObject({ session: null, messages: [], sessions: [], draft: '', busy: false, error: '' })
   expect(service.isFollowed('r2')).toBe(false)
+})
+
+test('what the last window left unsent also comes back where a conversation opened before it could be read', async () => {
+  const message = { sessionId: 'a', draftId: null, record: { draft: 'half a question' } }
+  let kept = new Map<string, unknown>()
+  let open = (_isLate: boolean) => {}
+  const isLate = new Promise<boolean>((resolve) => (open = resolve))
+  vi.doMock('@/renderer/research/foundation/unsaved-texts', () => ({
+    keepUnsavedText() {},
+    dropUnsavedText() {},
+    readUnsavedTexts: async () => kept,
+    unsavedTextsCameLate: () => isLate,
+  }))
+  onTestFinished(() => void vi.doUnmock('@/renderer/research/foundation/unsaved-texts'))
+  serve('a')
+  const { session } = await mountSession()
+  const { restoreUnsentMessages } = await import('./messages/composer')
+  await restoreUnsentMessages('u1')
+  await session.open('a')
+  kept = new Map([['message:u1:a', message]])
+  open(true)
+  await settle()
+  expect(session.draft).toBe('half a question')
 })

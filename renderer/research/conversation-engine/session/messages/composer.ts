@@ -1,8 +1,9 @@
 import { watch } from 'vue'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
-import { readComposerDraft, readDraftLink, writeComposerDraft } from '../../drafts/composer-store'
+import { unsavedTextsCameLate } from '@/renderer/research/foundation/unsaved-texts'
+import { readComposerDraft, readDraftLink, restoreKeptMessages, writeComposerDraft } from '../../drafts/composer-store'
 import type { SessionCore } from '../core'
-import { takeMissedFailure } from '../on-screen'
+import { conversationOnScreen, takeMissedFailure } from '../on-screen'
 
 /** Where a message was written: in a session, or in the draft of a new conversation. */
 export interface ComposerPlace {
@@ -48,6 +49,19 @@ export function showStoredContent(core: SessionCore): void {
   state.draft = stored.draft
   state.uploadDrafts = stored.workspace_uploads ?? []
   state.snapshots = stored.snapshots
+}
+
+/** Brings back what an earlier window left unsent, later also into the conversation that is shown by then. */
+export async function restoreUnsentMessages(userId: string): Promise<void> {
+  await restoreKeptMessages(userId)
+  void restoreLateMessages(userId)
+}
+
+async function restoreLateMessages(userId: string): Promise<void> {
+  if (!(await unsavedTextsCameLate())) return
+  await restoreKeptMessages(userId, true)
+  const core = conversationOnScreen()?.core
+  if (core?.userId === userId) showStoredContent(core)
 }
 
 /** A conversation begins with one message. Another one is written in a draft of its own, without the one before it. */
