@@ -2,14 +2,17 @@ import { expect, it, vi } from 'vitest'
 import { effectScope, ref, shallowRef } from 'vue'
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
 import type { FactorAnalysis } from '@/renderer/research/foundation/records/runs'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { pendingCalls, settle } from '../testing/helpers'
 import { useRunActions } from './use-run-actions'
 
-it('says that a stop has failed only while the run goes on', async () => {
+it('says that a stop has failed only while the run goes on, also after its panel was left', async () => {
   const cancels = pendingCalls<FactorAnalysis>()
   vi.spyOn(factorsApi, 'cancel').mockImplementation(cancels.request)
   const run = shallowRef<FactorAnalysis>({ id: 'r', status: 'running' })
-  const { cancelSelectedRun, actionError } = effectScope().run(() =>
+  const notify = vi.spyOn(toast, 'error')
+  const scope = effectScope()
+  const { cancelSelectedRun, actionError } = scope.run(() =>
     useRunActions(
       { kind: 'factor', selectedRunId: 'r', active: true },
       { run, loading: ref(false), merge() {} },
@@ -25,4 +28,10 @@ it('says that a stop has failed only while the run goes on', async () => {
   await settle()
   await cancels.calls[1].reject(new Error('网络异常'))
   expect(actionError.value).toBe('')
+  expect(notify).not.toHaveBeenCalled()
+
+  void cancelSelectedRun()
+  scope.stop()
+  await cancels.calls[2].reject(new Error('网络异常'))
+  expect(notify.mock.calls).toEqual([['停止运行：网络异常']])
 })

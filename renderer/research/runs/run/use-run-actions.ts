@@ -1,7 +1,10 @@
 import { onScopeDispose, ref, watch, type Ref } from 'vue'
+import { t } from '@/renderer/research/foundation/i18n'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { signInIdentityKey } from '@/renderer/research/foundation/sign-in-identity'
 import { cloneJson, errorText, isActiveRunStatus } from '@/renderer/research/results/records/readers'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { runApiFor, type RunKind } from './run-api'
 
 interface Selection {
@@ -28,7 +31,11 @@ export function useRunActions(selection: Selection, shown: ShownRun, content: Re
     work.abort()
     work = new AbortController()
   })
-  onScopeDispose(() => work.abort())
+  let isShown = true
+  onScopeDispose(() => {
+    isShown = false
+    work.abort()
+  })
 
   watch(
     () => selection.selectedRunId,
@@ -45,12 +52,16 @@ export function useRunActions(selection: Selection, shown: ShownRun, content: Re
   async function cancelSelectedRun(): Promise<void> {
     const { kind, selectedRunId: runId } = selection
     if (!shown.run.value || !runId || cancelling.value) return
+    const login = loginSignal()
     cancelling.value = true
     actionError.value = ''
     try {
       shown.merge(await runApiFor(kind).cancel(runId))
     } catch (error) {
-      if (runId === selection.selectedRunId && isRunActive()) actionError.value = errorText(error)
+      if (!isShown || runId !== selection.selectedRunId) {
+        // The run may go on, at the user's cost.
+        if (!login.aborted) toast.error(`${t('停止运行', '停止執行', 'Stop the run')}：${errorText(error)}`)
+      } else if (isRunActive()) actionError.value = errorText(error)
     } finally {
       if (runId === selection.selectedRunId) cancelling.value = false
     }

@@ -7,6 +7,7 @@ import type { ResearchAsset } from '@/renderer/research/foundation/records/asset
 import type { FactorAnalysis } from '@/renderer/research/foundation/records/runs'
 import type { TuningTask } from '@/renderer/research/foundation/records/tunings'
 import { stubPage } from '@/renderer/research/foundation/testing/helpers'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { pendingCalls, settle } from '../testing/helpers'
 import { defaultSort, factorRows } from './candidate-rows'
 import { useCandidateDrawer } from './use-candidate-drawer'
@@ -131,8 +132,9 @@ it('says that a stop has failed for as long as the batch runs', async () => {
   expect(actionError.value).toBe('')
 })
 
-it('says that a stop has failed whose batch is no longer selected', async () => {
-  const { cancel, actionError, select, details } = await openPanel({ ...BATCH, status: 'running' })
+it('says that a stop has failed whose batch is no longer selected, also after the panel was left', async () => {
+  const notify = vi.spyOn(toast, 'error').mockReturnValue()
+  const { cancel, actionError, select, details, host } = await openPanel({ ...BATCH, status: 'running' })
   const stops = pendingCalls<TuningTask>()
   vi.spyOn(factorsApi, 'cancelTuning').mockImplementation(stops.request)
   void cancel()
@@ -140,6 +142,15 @@ it('says that a stop has failed whose batch is no longer selected', async () => 
   await details[1].resolve({ ...BATCH, id: 't2' })
   await stops.calls[0].reject(new Error('网络异常'))
   expect(actionError.value).toBe('网络异常')
+
+  select('t1')
+  await details.at(-1)!.resolve({ ...BATCH, status: 'running' })
+  void cancel()
+  vi.mocked(factorsApi.tunings).mockResolvedValue([])
+  host.asset = { ...host.asset, id: 'other' }
+  await settle()
+  await stops.calls[1].reject(new Error('网络异常'))
+  expect(notify.mock.calls).toEqual([['参数调优：网络异常']])
 })
 
 it('reruns with the same request id after a failure, and with a new one after a success', async () => {

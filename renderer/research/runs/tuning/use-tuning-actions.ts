@@ -1,6 +1,9 @@
 import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
+import { t } from '@/renderer/research/foundation/i18n'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { errorText } from '@/renderer/research/results/records/readers'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { isRowApplicable, type CandidateRow } from './candidate-rows'
 import { isActiveTuning } from './records/snapshots'
 import { tuningApiFor } from './tuning-api'
@@ -43,12 +46,14 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
 
   async function whileBusy(name: string, action: (signal: AbortSignal) => unknown): Promise<void> {
     const { signal } = ownership
+    const login = loginSignal()
     busyAction.value = name
     actionError.value = ''
     try {
       await action(signal)
     } catch (failure) {
       if (!signal.aborted) actionError.value = errorText(failure)
+      else if (!login.aborted) toast.error(`${t('参数调优', '參數調優', 'Parameter tuning')}：${errorText(failure)}`)
     } finally {
       if (!signal.aborted) busyAction.value = ''
     }
