@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import type { Page } from 'playwright-core'
 import { startJourney } from '../journey'
@@ -79,8 +80,13 @@ test('a tightened rule intercepts an order; limits and thresholds are stored as 
 test('the emergency stop stops every strategy, even when the overview cannot be read', async () => {
   const { client, page } = await startJourney({ route: '/risk-alerts' })
   const stop = page.getByRole('button', { name: /一键急停/ })
+  // Rules that were asked for before come too late to open their dialog over the question.
+  await client.setFaults('backend', [{ path: '/api/v1/riskAlerts/globalRules', delayMs: 1000, times: 1 }])
+  await button(page, '全局规则').click()
   await button(page, '一键急停（6）').click()
   await page.getByText(/将立即急停 6 个运行中的策略（沪铜趋势一号、/).waitFor()
+  await sleep(1200)
+  expect(await page.getByRole('dialog').count()).toBe(1)
   await button(page, '取消').click()
 
   await client.setFaults('backend', [{ path: '/api/v1/riskAlerts/overview', status: 500, times: 1 }])

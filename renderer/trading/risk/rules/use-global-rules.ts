@@ -77,5 +77,5 @@ export function useGlobalRules() {
   const close = () => (isOpen.value = false)
   onScopeDispose(close)
 
-  return { isOpen, frequencyRules, builtInRules, open, close, save, toggle }
+  return { isOpen, frequencyRules, builtInRules, open, stopOpening: stored.abort, close, save, toggle }
 }

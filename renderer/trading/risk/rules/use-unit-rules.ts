@@ -106,5 +106,18 @@ export function useUnitRules() {
   // The dialog goes away after its page, and takes the focus from a half-typed field.
   onScopeDispose(close)
 
-  return { units, unitId, rules, isSaving, isLoading, isChoosing, open, choose, save, toggle, close }
+  return {
+    units,
+    unitId,
+    rules,
+    isSaving,
+    isLoading,
+    isChoosing,
+    open,
+    stopOpening: candidates.abort,
+    choose,
+    save,
+    toggle,
+    close,
+  }
 }
