@@ -52,16 +52,17 @@ test('only a search with hits moves the selection', async () => {
   expect(await search('B', 'B')).toBe('B')
 })
 
-test('the selected record is renewed with the list, wherever it came from', async () => {
+test('the selected record is renewed with all pages of the list, wherever it came from', async () => {
   const list = await start()
   list.select({ symbol: 'RB', dominant_id: 'RB2605' })
   instruments.mockResolvedValueOnce(pageOf('A'))
   instruments.mockResolvedValueOnce({ items: [{ symbol: 'RB', dominant_id: 'RB2610' }] })
+  instruments.mockResolvedValueOnce(pageOf('C'))
   list.renew()
   await vi.advanceTimersByTimeAsync(0)
   expect({ selected: list.selected, data: list.reads.data }).toEqual({
     selected: { symbol: 'RB', dominant_id: 'RB2610' },
-    data: [{ symbol: 'A' }],
+    data: pageOf('A', 'C').items,
   })
 })
 

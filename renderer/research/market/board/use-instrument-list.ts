@@ -107,21 +107,26 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
     )
   }
 
+  /** As many as are listed, page by page. */
+  async function readListed(signal: AbortSignal): Promise<InstrumentPage> {
+    const { market, query, reads } = list
+    const items: MarketInstrument[] = []
+    for (let offset = 0; ;) {
+      const page = await marketApiFor(market).instruments(market, query, offset, PAGE_SIZE, signal)
+      items.push(...page.items)
+      offset = page.next_offset || items.length
+      if (!page.has_more || !page.items.length || items.length >= reads.data.length) return { ...page, items }
+    }
+  }
+
   /** Reads all records on hand again, as another contract may now stand behind a future. */
   function renew(): void {
-    const { market, query, selected, reads, lookup } = list
-    const { instruments } = marketApiFor(market)
-    if (!reads.loading) {
-      const limit = Math.max(PAGE_SIZE, reads.data.length)
-      void reads.refresh(
-        (signal) => instruments(market, query, 0, limit, signal),
-        (page) => takePage(page),
-      )
-    }
+    const { market, selected, reads, lookup } = list
+    if (!reads.loading) void reads.refresh(readListed, (page) => takePage(page))
     // It may come from an earlier search.
     if (!selected) return
     void lookup.load(
-      (signal) => instruments(market, selected.symbol, 0, PAGE_SIZE, signal),
+      (signal) => marketApiFor(market).instruments(market, selected.symbol, 0, PAGE_SIZE, signal),
       ({ items }) => void renewSelected(items),
     )
   }
