@@ -34,6 +34,10 @@ export function createBackendService(host: Host, backendPackage: BackendPackage)
       log('ERROR: velko_trading.exe 不存在，跳过启动')
       return
     }
+    if (!backendPackage.isBackendInstalled()) {
+      log('ERROR: velko_trading 安装不完整，跳过启动')
+      return
+    }
     log(`velko_trading.exe 存在，大小: ${statSync(executable).size}`)
     try {
       const source = migrateBackendDatabase(shell, root, log)

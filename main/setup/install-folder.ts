@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from 'node:fs'
 import { isAbsolute, join } from 'node:path'
 import { productName } from '@/package.json'
 import { userBackendRoot } from '../backend/layout'
-import { isOrContains } from '../folders'
+import { isOrContains, usersFolders } from '../folders'
 import type { Host } from '../host'
 
 export const clientExecutableIn = (folder: string) => join(folder, 'Corvane.exe')
@@ -14,9 +14,8 @@ export function defaultInstallDir({ shell, env }: Host): string {
 }
 
 /** The client gets a folder of its own: a subfolder where other files are, or will be, as in the user's documents. */
-export function ownFolderIn({ shell: { app } }: Host, chosen: string): string {
-  const usersFolders = (['home', 'desktop', 'documents', 'downloads'] as const).map((name) => app.path(name))
-  const isShared = usersFolders.some((folder) => isOrContains(chosen, folder)) || holdsOtherFiles(chosen)
+export function ownFolderIn({ shell }: Host, chosen: string): string {
+  const isShared = usersFolders(shell).some((folder) => isOrContains(chosen, folder)) || holdsOtherFiles(chosen)
   return isShared ? join(chosen, 'Corvane') : chosen
 }
 

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { productName as setupName } from '@/electron-builder.setup.json'
 import { name as packageName } from '@/package.json'
 import { getBackendRoot, tempDownloadsFolder } from '../../backend/layout'
+import { usersFolders } from '../../folders'
 import type { Host } from '../../host'
 import type { UninstallCleanupRequest } from './cleanup-plan'
 import { windowsFolder } from './launch-cleanup'
@@ -23,7 +24,8 @@ export function createCleanupRequest({ shell, env }: Host): UninstallCleanupRequ
     parentPid: process.pid,
     shortcuts: [startMenu, app.path('desktop')].map((folder) => join(folder, 'Corvane.lnk')),
     protectedRoots: [
-      ...(['home', 'appData', 'desktop', 'documents', 'downloads'] as const).map((name) => app.path(name)),
+      ...usersFolders(shell),
+      app.path('appData'),
       localData,
       windowsFolder(env),
       env.ProgramFiles || String.raw`C:\Program Files`,
