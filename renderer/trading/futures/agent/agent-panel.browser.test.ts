@@ -78,7 +78,7 @@ test('while the agent replies, the user can read, and select text in a linked ca
   for (const event of REPLY.slice(0, 2)) await reply(event)
   for (let piece = 0; piece < 60; piece++) await reply({ type: 'analysis', content: '行情。\n\n' }, 15)
   await reply({ type: 'analysis', content: '行情。' })
-  expect(fromEnd()).toBeLessThan(2)
+  await expect.poll(fromEnd).toBeLessThan(2)
   // The beginning of a smooth scroll.
   await scrollBy(-5)
   const { scrollTop } = column
@@ -86,7 +86,7 @@ test('while the agent replies, the user can read, and select text in a linked ca
   expect(column.scrollTop).toBe(scrollTop)
   await scrollBy(10_000)
   await reply({ type: 'analysis', content: '行情。\n\n'.repeat(20) })
-  expect(fromEnd()).toBeLessThan(2)
+  await expect.poll(fromEnd).toBeLessThan(2)
 
   const card = conversation.getByRole('article').first()
   const text = conversation.getByText('读取行情')
