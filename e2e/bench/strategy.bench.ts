@@ -48,6 +48,8 @@ await withClient({ loggedIn: true }, async (client) => {
   const page = await openStrategyPage(client)
   await client.open('/future-account')
   await page.reload()
+  // The browser lists only 250 by itself.
+  await page.evaluate('performance.setResourceTimingBufferSize(1000)')
   await page.getByRole('row', { name: /主力账户/ }).waitFor()
   report('Chart and markdown libraries on the account list', await heavyLibraries(page), '', { atMost: 0 })
 
