@@ -1,7 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { CDPSession, Page } from 'playwright-core'
 import type { Size } from '../shell'
@@ -33,7 +33,7 @@ interface PageGlobals {
 const CLOSING_LIMIT_MS = 3000
 
 export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
-  preferOwnLanguage(options.profileFolder)
+  preventOffers(options.profileFolder)
   const child = spawn(options.executable, browserArguments(options), {
     // Chromium ends when the last two, its debugging pipe, close: it never outlives this process.
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
@@ -108,12 +108,31 @@ function openCentred({ url, width, height }: Size & { url: string }): void {
   open(url, '_blank', `noopener,popup,width=${width},height=${height},left=${left},top=${top}`)
 }
 
-/** Otherwise Chromium offers to translate the client's pages. */
-function preferOwnLanguage(profileFolder: string): void {
-  const preferences = join(profileFolder, 'Default', 'Preferences')
-  if (existsSync(preferences)) return
-  mkdirSync(join(profileFolder, 'Default'), { recursive: true })
-  writeFileSync(preferences, JSON.stringify({ translate: { enabled: false } }))
+/**
+ * Chromium must not offer to translate the client's pages or to keep what is typed into them. It would hold passwords all
+ * but in the clear, and Tab would go to its offer instead of back to the page's first control.
+ */
+function preventOffers(profileFolder: string): void {
+  const file = join(profileFolder, 'Default', 'Preferences')
+  const { translate, autofill, ...others } = readPreferences(file)
+  const preferences = {
+    ...others,
+    translate: { ...translate, enabled: false },
+    credentials_enable_service: false,
+    autofill: { ...autofill, profile_enabled: false, credit_card_enabled: false },
+  }
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(`${file}.new`, JSON.stringify(preferences))
+  renameSync(`${file}.new`, file)
+}
+
+/** Chromium, too, begins anew with a file that it cannot read. */
+function readPreferences(file: string): Record<string, object | undefined> {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'))
+  } catch {
+    return {}
+  }
 }
 
 function browserArguments({ headless, profileFolder, switches }: BrowserOptions): string[] {
