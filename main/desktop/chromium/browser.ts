@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { CDPSession, Page } from 'playwright-core'
@@ -114,24 +114,20 @@ function openCentred({ url, width, height }: Size & { url: string }): void {
  */
 function preventOffers(profileFolder: string): void {
   const file = join(profileFolder, 'Default', 'Preferences')
-  const { translate, autofill, ...others } = readPreferences(file)
-  const preferences = {
-    ...others,
-    translate: { ...translate, enabled: false },
-    credentials_enable_service: false,
-    autofill: { ...autofill, profile_enabled: false, credit_card_enabled: false },
-  }
-  mkdirSync(dirname(file), { recursive: true })
-  writeFileSync(`${file}.new`, JSON.stringify(preferences))
-  renameSync(`${file}.new`, file)
-}
-
-/** Chromium, too, begins anew with a file that it cannot read. */
-function readPreferences(file: string): Record<string, object | undefined> {
   try {
-    return JSON.parse(readFileSync(file, 'utf8'))
-  } catch {
-    return {}
+    const { translate, autofill, ...others } = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
+    const preferences = {
+      ...others,
+      translate: { ...translate, enabled: false },
+      credentials_enable_service: false,
+      autofill: { ...autofill, profile_enabled: false, credit_card_enabled: false },
+    }
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(`${file}.new`, JSON.stringify(preferences))
+    renameSync(`${file}.new`, file)
+  } catch (error) {
+    // The client starts all the same. Chromium replaces a damaged file, and the next start adds to the new one.
+    console.error('[desktop] Chromium may make offers of its own:', error)
   }
 }
 
