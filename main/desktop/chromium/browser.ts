@@ -109,25 +109,36 @@ function openCentred({ url, width, height }: Size & { url: string }): void {
 }
 
 /**
- * Chromium must not offer to translate the client's pages or to keep what is typed into them. It would hold passwords all
- * but in the clear, and Tab would go to its offer instead of back to the page's first control.
+ * Chromium must not offer to translate the client's pages or to keep what is typed into them, nor ask a service whether
+ * passwords have leaked. It would hold them all but in the clear, and Tab would go to its offer instead of back to the
+ * page's first control.
  */
 function preventOffers(profileFolder: string): void {
   const file = join(profileFolder, 'Default', 'Preferences')
   try {
-    const { translate, autofill, ...others } = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
+    const { translate, autofill, profile, ...others } = existsSync(file) ? parseOrEmpty(readFileSync(file, 'utf8')) : {}
     const preferences = {
       ...others,
       translate: { ...translate, enabled: false },
       credentials_enable_service: false,
       autofill: { ...autofill, profile_enabled: false, credit_card_enabled: false },
+      profile: { ...profile, password_manager_leak_detection: false },
     }
     mkdirSync(dirname(file), { recursive: true })
     writeFileSync(`${file}.new`, JSON.stringify(preferences))
     renameSync(`${file}.new`, file)
   } catch (error) {
-    // The client starts all the same. Chromium replaces a damaged file, and the next start adds to the new one.
+    // The client starts all the same.
     console.error('[desktop] Chromium may make offers of its own:', error)
+  }
+}
+
+/** Chromium, too, begins anew after a damaged file. */
+function parseOrEmpty(text: string): Record<string, object | undefined> {
+  try {
+    return JSON.parse(text) ?? {}
+  } catch {
+    return {}
   }
 }
 
