@@ -98,6 +98,16 @@ test('a control keeps the focus when a refresh sorts its row elsewhere', async (
   expect(document.activeElement?.id).toBe('close-2')
 })
 
+test('a control keeps the focus when its section is hidden for a moment', async () => {
+  const find = show('<p><button id="sort">合约</button></p>')
+  find('#sort').focus()
+  find('p').hidden = true
+  // The browser notices when it draws the page.
+  await new Promise((resolve) => document.addEventListener('focusout', () => setTimeout(resolve, 5), { once: true }))
+  find('p').hidden = false
+  await focused().toBe('sort')
+})
+
 test('the focus goes back to the page when the overlay that had it has gone', async () => {
   const find = show('<button id="connect">连接</button>')
   const overlay = document.createElement('div')

@@ -110,14 +110,15 @@ function onFocusOut({ target, relatedTarget }: FocusEvent): void {
   if (document.activeElement !== document.body) return
   places[0] = placeOf(target)
   if (isLeaving) return
+  let isLost = target.matches(':disabled')
   // A row that a refresh has moved is back by then. Whoever is about to press Enter must not notice.
   queueMicrotask(() => {
-    if (isShown(target) && document.activeElement === document.body) target.focus({ preventScroll: true })
+    if (!isShown(target)) isLost = true
+    else if (document.activeElement === document.body) target.focus({ preventScroll: true })
   })
-  const wasDisabled = target.matches(':disabled')
   lostAt = performance.now()
   setTimeout(() => {
-    const isLost = wasDisabled || !isShown(target)
+    isLost ||= !isShown(target)
     if (isLost && document.activeElement === document.body) waiting ??= setInterval(restore, CHECK_MS)
   }, GRACE_MS)
 }
