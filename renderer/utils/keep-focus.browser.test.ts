@@ -98,12 +98,21 @@ test('a control keeps the focus when a refresh sorts its row elsewhere', async (
   expect(document.activeElement?.id).toBe('close-2')
 })
 
+test('a panel that closes gives the focus to the page beside it', async () => {
+  const find = show('<nav><h2>会话</h2></nav><main id="page"></main><aside><button id="close">收起</button></aside>')
+  find('#close').focus()
+  find('aside').inert = true
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  find('aside').hidden = true
+  await focused().toBe('page')
+})
+
 test('a control keeps the focus when its section is hidden for a moment', async () => {
   const find = show('<p><button id="sort">合约</button></p>')
   find('#sort').focus()
   find('p').hidden = true
   // The browser notices when it draws the page.
-  await new Promise((resolve) => document.addEventListener('focusout', () => setTimeout(resolve, 5), { once: true }))
+  await new Promise((resolve) => document.addEventListener('focusout', resolve, { once: true }))
   find('p').hidden = false
   await focused().toBe('sort')
 })

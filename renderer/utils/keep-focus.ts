@@ -5,6 +5,7 @@
 
 export const ROW = 'tr, li, article, [data-row], [role="row"], [role="listitem"], [role="option"], [role="treeitem"]'
 const PAGE = 'main'
+const DISABLED = ':disabled, [inert], [inert] *'
 const HEADING = 'h1, h2, h3, h4, [role="heading"]'
 /** A focus that leaves one of these closes it. */
 export const LAYER = '[role="dialog"], [role="menu"], [role="listbox"], [popover]'
@@ -28,6 +29,7 @@ interface Place {
 /** The last place on the page and in each popup or dialog, newest first: a dialog may close whose opener has gone. */
 const MEMORY = 5
 let places: Place[] = []
+let grace: ReturnType<typeof setTimeout> | undefined
 let waiting: ReturnType<typeof setInterval> | undefined
 let lostAt = 0
 /** Has the focus until the control that was disabled can take it back. */
@@ -56,19 +58,24 @@ function placeOf(control: Element): Place {
 
 const isShown = (element: Element | null | undefined): element is HTMLElement =>
   element instanceof HTMLElement && element.isConnected && element.checkVisibility()
-const shown = (references: WeakRef<Element>[]) => references.map((reference) => reference.deref()).filter(isShown)
+const isWithinReach = (element: Element | null | undefined): element is HTMLElement =>
+  isShown(element) && !element.closest('[inert]')
+const withinReach = (references: WeakRef<Element>[]) =>
+  references.map((reference) => reference.deref()).filter(isWithinReach)
 
 /**
  * Never another control: whoever presses Enter once more must not start what has just been stopped. And never out of the
  * page: the window's menus lie beside it.
  */
 function nearestTo({ rows, ancestors }: Place): HTMLElement | undefined {
-  const all = shown(ancestors)
+  const all = withinReach(ancestors)
   const page = all.findIndex((ancestor) => ancestor.matches(PAGE))
-  const around = page < 0 ? all : all.slice(0, page + 1)
+  // From a panel beside the page the focus goes to the page.
+  const around = page < 0 ? all.map((each) => each.querySelector<HTMLElement>(PAGE) ?? each) : all.slice(0, page + 1)
   // A page that has been left may still be there, hidden.
-  const headings = () => around.map((ancestor) => [...ancestor.querySelectorAll(HEADING)].find(isShown))
-  return shown(rows)[0] ?? headings().find(isShown) ?? around.find((ancestor) => ancestor.matches(`${PAGE}, ${LAYER}`))
+  const headings = () => around.map((ancestor) => [...ancestor.querySelectorAll(HEADING)].find(isWithinReach))
+  const isHolder = (ancestor: Element) => ancestor.matches(`${PAGE}, ${LAYER}`)
+  return withinReach(rows)[0] ?? headings().find(isWithinReach) ?? around.find(isHolder)
 }
 
 function restore(): void {
@@ -76,7 +83,7 @@ function restore(): void {
   if (focused !== document.body && focused !== standIn) return stopWaiting()
   for (const place of places) {
     const control = place.control.deref()
-    const isDisabled = isShown(control) && control.matches(':disabled')
+    const isDisabled = isShown(control) && control.matches(DISABLED)
     if (isShown(control) && !isDisabled) return control.focus({ preventScroll: true })
     if (isDisabled && performance.now() - lostAt < PATIENCE_MS) return
     const target = nearestTo(place)
@@ -91,6 +98,7 @@ function restore(): void {
 }
 
 function stopWaiting(): void {
+  clearTimeout(grace)
   clearInterval(waiting)
   waiting = undefined
   standIn = undefined
@@ -110,14 +118,14 @@ function onFocusOut({ target, relatedTarget }: FocusEvent): void {
   if (document.activeElement !== document.body) return
   places[0] = placeOf(target)
   if (isLeaving) return
-  let isLost = target.matches(':disabled')
+  let isLost = target.matches(DISABLED)
   // A row that a refresh has moved is back by then. Whoever is about to press Enter must not notice.
   queueMicrotask(() => {
     if (!isShown(target)) isLost = true
     else if (document.activeElement === document.body) target.focus({ preventScroll: true })
   })
   lostAt = performance.now()
-  setTimeout(() => {
+  grace = setTimeout(() => {
     isLost ||= !isShown(target)
     if (isLost && document.activeElement === document.body) waiting ??= setInterval(restore, CHECK_MS)
   }, GRACE_MS)

@@ -110,8 +110,8 @@ function openCentred({ url, width, height }: Size & { url: string }): void {
 
 /**
  * Chromium must not offer to translate the client's pages or to keep what is typed into them, nor ask a service whether
- * passwords have leaked. It would hold them all but in the clear, and Tab would go to its offer instead of back to the
- * page's first control.
+ * passwords have leaked. Chromium would hold them all but in the clear, and Tab would go to its offer instead of back to
+ * the page's first control.
  */
 function preventOffers(profileFolder: string): void {
   const file = join(profileFolder, 'Default', 'Preferences')
