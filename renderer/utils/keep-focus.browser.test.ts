@@ -89,6 +89,16 @@ test('a popup that closes when the user clicks beside it leaves the focus there'
   expect(document.activeElement).toBe(document.body)
 })
 
+test('the focus is left to a user who has pressed the pointer elsewhere', async () => {
+  const find = show('<h2>持仓</h2><p>说明</p><button id="close">平仓</button>')
+  find('#close').focus()
+  find('#close').remove()
+  await new Promise((resolve) => setTimeout(resolve))
+  find('p').dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(document.activeElement).toBe(document.body)
+})
+
 test('a control keeps the focus when a refresh sorts its row elsewhere', async () => {
   const row = (id: number) => `<li id="row-${id}"><button id="close-${id}">平仓</button></li>`
   const find = show(`<ul>${row(1)}${row(2)}</ul>`)

@@ -4,7 +4,8 @@
  */
 
 export const ROW = 'tr, li, article, [data-row], [role="row"], [role="listitem"], [role="option"], [role="treeitem"]'
-const PAGE = 'main'
+/** The page, or the panel beside it. */
+const PAGE = 'main, main ~ aside'
 const DISABLED = ':disabled, [inert], [inert] *'
 const HEADING = 'h1, h2, h3, h4, [role="heading"]'
 /** A focus that leaves one of these closes it. */
@@ -59,7 +60,7 @@ function placeOf(control: Element): Place {
 const isShown = (element: Element | null | undefined): element is HTMLElement =>
   element instanceof HTMLElement && element.isConnected && element.checkVisibility()
 const isWithinReach = (element: Element | null | undefined): element is HTMLElement =>
-  isShown(element) && !element.closest('[inert]')
+  isShown(element) && !element.matches(DISABLED)
 const withinReach = (references: WeakRef<Element>[]) =>
   references.map((reference) => reference.deref()).filter(isWithinReach)
 
@@ -70,7 +71,7 @@ const withinReach = (references: WeakRef<Element>[]) =>
 function nearestTo({ rows, ancestors }: Place): HTMLElement | undefined {
   const all = withinReach(ancestors)
   const page = all.findIndex((ancestor) => ancestor.matches(PAGE))
-  // From a panel beside the page the focus goes to the page.
+  // From outside the page the focus goes to it.
   const around = page < 0 ? all.map((each) => each.querySelector<HTMLElement>(PAGE) ?? each) : all.slice(0, page + 1)
   // A page that has been left may still be there, hidden.
   const headings = () => around.map((ancestor) => [...ancestor.querySelectorAll(HEADING)].find(isWithinReach))
@@ -83,8 +84,8 @@ function restore(): void {
   if (focused !== document.body && focused !== standIn) return stopWaiting()
   for (const place of places) {
     const control = place.control.deref()
-    const isDisabled = isShown(control) && control.matches(DISABLED)
-    if (isShown(control) && !isDisabled) return control.focus({ preventScroll: true })
+    if (isWithinReach(control)) return control.focus({ preventScroll: true })
+    const isDisabled = isShown(control)
     if (isDisabled && performance.now() - lostAt < PATIENCE_MS) return
     const target = nearestTo(place)
     if (!target) continue
