@@ -98,6 +98,13 @@ export class JourneyClient {
     await this.control(service, 'faults', faults)
   }
 
+  /** Lets every service respond after 1 to 5 s, with streams in bursts, until it is called with false. */
+  async setSlow(on = true): Promise<void> {
+    const services: ServiceName[] = ['backend', 'site', 'account', 'agent', 'storage']
+    await Promise.all(services.map((service) => this.control(service, 'slow', { on })))
+    await this.control('site', 'market', { slow: on })
+  }
+
   backendResponds(): Promise<boolean> {
     return fetch(this.services.backend + BACKEND_HEALTH_PATH).then(
       ({ ok }) => ok,

@@ -9,6 +9,7 @@ import { applySavedTheme } from './shell/theme'
 import { acceptFullWidthNumbers } from './utils/full-width-numbers'
 import { keepFocus } from './utils/keep-focus'
 import { makeListsOneStop } from './utils/list-stops'
+import { countPresses } from './utils/note-press'
 import { guardPresses } from './utils/press-guard'
 
 async function restoreLogin(): Promise<void> {
@@ -17,6 +18,7 @@ async function restoreLogin(): Promise<void> {
 }
 
 async function bootstrapApp(): Promise<void> {
+  countPresses()
   guardPresses()
   acceptFullWidthNumbers()
   keepFocus()

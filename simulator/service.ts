@@ -1,6 +1,7 @@
 import cors from '@fastify/cors'
 import Fastify, { type FastifyInstance } from 'fastify'
 import { addFaults } from './faults'
+import { addSlowness } from './slowness'
 
 export type Log = (line: string) => void
 
@@ -21,6 +22,7 @@ export async function createService(): Promise<FastifyInstance> {
     maxAge: 600,
   })
   acceptEmptyJson(service)
+  addSlowness(service)
   addFaults(service)
   return service
 }

@@ -6,7 +6,7 @@ import { findTakenPort, freePorts } from './free-ports.js'
 import { runningClient } from './running-client.js'
 import { setUp } from './set-up.js'
 
-const OWN_FLAGS = ['--electron', '--dev', '--free-ports']
+const OWN_FLAGS = ['--electron', '--dev', '--free-ports', '--slow']
 const args = process.argv.slice(2)
 const hasFlag = (/** @type {string} */ name) => args.includes(name)
 const headless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
@@ -29,6 +29,7 @@ Object.assign(process.env, {
   CORVANE_HOME: homeFolder(),
   ...(headless && { CORVANE_HEADLESS: '1' }),
   ...(hasFlag('--free-ports') && (await freePorts())),
+  ...(hasFlag('--slow') && { CORVANE_SLOW: '1' }),
 })
 await buildStale(hasFlag('--dev') ? ['client', 'simulator'] : undefined)
 

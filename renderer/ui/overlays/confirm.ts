@@ -1,5 +1,6 @@
 import { h, render } from 'vue'
 import ConfirmDialog from './ConfirmDialog.vue'
+import { allDialogsClosed, isDialogOpen } from './use-open-dialog'
 
 export interface ConfirmOptions {
   title: string
@@ -9,19 +10,28 @@ export interface ConfirmOptions {
   danger?: boolean
   /** The message is HTML; it is sanitised before display. */
   html?: boolean
+  /** Comes with a response, not with a press: it waits until no dialog is open, and takes the focus to no button. */
+  late?: boolean
 }
 
 /** Resolves with whether the user confirmed. Navigating away counts as cancel. */
 export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
   return new Promise((resolve) => {
     const place = document.createElement('div')
+    let isSettled = false
     const settle = (confirmed: boolean) => {
+      isSettled = true
       window.removeEventListener('hashchange', leave)
       render(null, place)
       resolve(confirmed)
     }
     const leave = () => settle(false)
     window.addEventListener('hashchange', leave)
-    render(h(ConfirmDialog, { confirmText: '确定', cancelText: '取消', ...options, onSettle: settle }), place)
+    const ask = () => {
+      if (isSettled) return
+      if (options.late && isDialogOpen()) return void allDialogsClosed().then(ask)
+      render(h(ConfirmDialog, { confirmText: '确定', cancelText: '取消', ...options, onSettle: settle }), place)
+    }
+    ask()
   })
 }

@@ -1,12 +1,16 @@
-import { onMounted, onUnmounted } from 'vue'
+import { until } from '@vueuse/core'
+import { onMounted, onUnmounted, ref } from 'vue'
 
 /** Dialogs open in this window; the main process colours the window buttons by it. */
-let openDialogs = 0
+const openDialogs = ref(0)
 
 function changeCount(by: 1 | -1) {
-  openDialogs = Math.max(0, openDialogs + by)
-  globalThis.desktopApi?.updateDialogState(openDialogs > 0)
+  openDialogs.value = Math.max(0, openDialogs.value + by)
+  globalThis.desktopApi?.updateDialogState(openDialogs.value > 0)
 }
+
+export const isDialogOpen = () => openDialogs.value > 0
+export const allDialogsClosed = () => until(openDialogs).toBe(0)
 
 /** Counts the calling component as an open dialog while it is mounted. */
 export function useOpenDialog() {

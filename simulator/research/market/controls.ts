@@ -16,6 +16,8 @@ interface MarketInstructions {
   error?: string
   refuse?: boolean
   silent?: boolean
+  /** Messages come in bursts, as with slow services. */
+  slow?: boolean
   /** Overseas messages tell only the order book. */
   bookOnly?: boolean
 }
@@ -24,13 +26,14 @@ export function registerMarketControls(site: FastifyInstance, market: Market, fe
   site.get('/simulator/market', async () => feed.state)
 
   site.post('/simulator/market', async (request, reply) => {
-    const { hours, tickMs, trade, drop, error, refuse, silent, bookOnly } = request.body as MarketInstructions
+    const { hours, tickMs, trade, drop, error, refuse, silent, slow, bookOnly } = request.body as MarketInstructions
     const traded = findInstrument(trade?.symbol)
     if (trade && !(traded && trade.price > 0)) return reply.code(422).send({ detail: 'unknown symbol or no price' })
     if (hours) market.setHours(hours)
     if (tickMs !== undefined) feed.tickEvery(tickMs)
     feed.isRefusing = refuse ?? feed.isRefusing
     feed.isSilent = silent ?? feed.isSilent
+    feed.isSlow = slow ?? feed.isSlow
     feed.isBookOnly = bookOnly ?? feed.isBookOnly
     if (error) feed.fail(error)
     if (drop) feed.drop()

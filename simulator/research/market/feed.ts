@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { WebSocketServer } from 'ws'
 import { createCertificate } from './certificate'
 import { findInstrument, INSTRUMENTS, isOverseas, type Instrument } from './instruments'
+import { startsSlow } from '../../slowness'
 import type { Market } from './market'
 import { tickOf } from './quotes'
 import { StompSession } from './stomp-session'
@@ -28,6 +29,8 @@ export class QuoteFeed {
   isRefusing = false
   /** Connections stay open but carry nothing, not even heartbeats. */
   isSilent = false
+  /** Messages come in bursts. */
+  isSlow = startsSlow()
   /** The overseas messages tell only the order book, as between two trades. */
   isBookOnly = false
   private readonly server: Server
@@ -42,7 +45,7 @@ export class QuoteFeed {
       const path = request.url ?? ''
       if (this.isRefusing || ![DOMESTIC_PATH, OVERSEAS_PATH].includes(path)) return socket.destroy()
       sockets.handleUpgrade(request, socket, head, (webSocket) => {
-        const session = new StompSession(webSocket, () => this.isSilent)
+        const session = new StompSession(webSocket, this)
         this.sessions.set(session, path)
         webSocket.on('close', () => this.sessions.delete(session))
       })

@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws'
+import { burstsOf } from '../../slowness'
 
 const HEARTBEAT_MS = 10_000
 const VERSIONS = ['1.2', '1.1', '1.0']
@@ -17,7 +18,7 @@ export class StompSession {
 
   constructor(
     private readonly socket: WebSocket,
-    private readonly isSilent: () => boolean,
+    private readonly feed: { isSilent: boolean; isSlow: boolean },
   ) {
     socket.on('message', (data: Buffer) => this.receive(data.toString()))
     socket.on('error', () => socket.terminate())
@@ -88,7 +89,11 @@ export class StompSession {
     this.write(`${command}\n${lines.join('')}\n${body}\0`)
   }
 
+  private readonly sendLater = burstsOf((texts: string[]) => texts.forEach((text) => this.socket.send(text)))
+
   private write(text: string): void {
-    if (!this.isSilent()) this.socket.send(text)
+    if (this.feed.isSilent) return
+    if (this.feed.isSlow) this.sendLater(text)
+    else this.socket.send(text)
   }
 }
