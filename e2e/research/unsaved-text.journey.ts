@@ -55,12 +55,16 @@ test('what was being typed when the client died is there again, and saves itself
   await later.getByText('已保存', { exact: true }).waitFor()
 })
 
-test('an expired login keeps an unsent message for its user, and a sign-out drops it', async () => {
+test('an expired login stops nothing and keeps an unsent message for its user, and a sign-out drops it', async () => {
   const { client, page } = await startJourney({ route: '/chat' })
   await composer(page).fill('登录过期前写的')
   await page.waitForTimeout(500)
   await client.setFaults('site', [{ path: `${API}/sessions`, status: 401, times: 1 }])
   await composer(page).press('Enter')
+  await page.getByText('登录已失效，请重新登录。').waitFor()
+  expect(client.routes()).toHaveLength(1)
+  await button(page, '重新登录').click()
+  await button(page.getByRole('dialog'), '重新登录').click()
 
   const signIn = async () => {
     const login = await client.window('login')

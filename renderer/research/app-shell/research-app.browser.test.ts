@@ -206,14 +206,23 @@ test.each([
   await expect.element(page.getByRole('alert')).toHaveTextContent(apiMessage('invalid_response'))
 })
 
-test('a rejected token signs the client out', async () => {
-  responses['/models'] = () => new Response(null, { status: 401 })
-  await openApp('/chat')
-  await expect.element(shown('未登录')).toBeVisible()
-  expect({ callCount: logout.mock.calls.length, localStorageLength: localStorage.length }).toEqual({
-    callCount: 1,
-    localStorageLength: 0,
+test('a rejected token asks for a new login, and leaves the present one and what was written alone', async () => {
+  await openApp('/chat/s1')
+  const message = page.getByRole('textbox', { name: '消息内容' })
+  await message.fill('还没发出的话')
+  responses['/auth/me'] = () => new Response(null, { status: 401 })
+  window.dispatchEvent(new Event('yune-auth-required'))
+  await expect.element(page.getByRole('alert')).toHaveTextContent('登录已失效，请重新登录。')
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('登录已失效，请重新登录。')
+  expect({ logouts: logout.mock.calls.length, token: localStorage.getItem('token') }).toEqual({
+    logouts: 0,
+    token: 't',
   })
+
+  responses['/auth/me'] = () => ({ user: { id: '7' } })
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect.element(message).toHaveTextContent('还没发出的话')
 })
 
 test('returning from trading shows the conversation immediately; another user starts from scratch', async () => {

@@ -25,7 +25,7 @@ function setUp(operations: Partial<ConversationSession>) {
       fullPath: () => route.page,
       startUpGeneration: () => 1,
       isLandingLeaving: () => false,
-      signOut() {},
+      refuseLogin() {},
     }),
   )!
   return { ...requests, route, chat, conversation, report }

@@ -25,7 +25,7 @@ export interface AgentRequestOptions {
   /** Changes with every start-up and sign-out. */
   startUpGeneration(): number
   isLandingLeaving(): boolean
-  signOut(): void
+  refuseLogin(): void
 }
 
 type TitledReference = AssetReference & { title?: string | null }
@@ -111,7 +111,7 @@ export function createAgentRequests(options: AgentRequestOptions) {
       })
     } catch (error) {
       if (!isCurrent()) return
-      if (error instanceof UnauthorizedError) options.signOut()
+      if (error instanceof UnauthorizedError) options.refuseLogin()
       else if (navigation.currentPage() === origin) throw error
       else page.report(error)
     }

@@ -16,7 +16,7 @@ export interface ChatServiceOptions {
   page: ConversationPageState
   navigation: ResearchNavigation
   workbench: WorkbenchState
-  startUp: { isReady: boolean; failure: string; generation(): number; signOut(): void }
+  startUp: { isReady: boolean; failure: string; generation(): number; refuseLogin(): void }
   userId(): string | number | undefined
   fullPath(): string
   isMounted(): boolean
@@ -79,7 +79,7 @@ function createChatServices(options: ChatServiceOptions) {
       isLandingLeaving,
       fullPath: options.fullPath,
       startUpGeneration: startUp.generation,
-      signOut: startUp.signOut,
+      refuseLogin: startUp.refuseLogin,
     }),
   }
 }

@@ -2,6 +2,7 @@ import { nextTick, shallowReactive, type ShallowRef } from 'vue'
 import { STORAGE_KEYS } from '@/common/storage-keys'
 import { effectiveThinkingLevel } from '@/renderer/research/foundation/thinking-levels'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import { clearUserMessageIntents } from '@/renderer/research/conversation-engine/drafts/message-intents'
 import { restoreUnsentMessages } from '@/renderer/research/conversation-engine/session/messages/composer'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
@@ -21,7 +22,6 @@ import { invalidResponseError, readToken } from '@/renderer/research/foundation/
 import { withAuthTimeout } from '@/renderer/research/foundation/requests/deadline'
 import { draftUrl } from '@/renderer/research/foundation/urls/research-url'
 import { endLogin } from '@/renderer/shell/auth/login-signal'
-import { embedModeState } from '@/renderer/shell/embed-mode'
 import type { VisibilityPoller } from '@/renderer/utils/visibility-poller'
 import { startActivityPoller } from '../conversation/activity-poller'
 import { draftIdOf, pageOf, readPromptLaunch, sessionIdOf, type PromptLaunch } from '../navigation/research-paths'
@@ -39,7 +39,7 @@ export interface StartUpOptions {
   renewHandoff(): void
 }
 
-/** Loads the user, models and sessions and opens a conversation or draft; resets it all on sign-out. */
+/** Loads the user, models and sessions and opens a conversation or draft; resets it all when the login changes. */
 export function createStartUp(options: StartUpOptions) {
   const { user, conversation, route, replaceRoute, forgetPages, renewHandoff } = options
   const { t } = useI18n()
@@ -94,7 +94,8 @@ export function createStartUp(options: StartUpOptions) {
         isResuming = false
         resetRouteHandoff()
         renewHandoff()
-        forget()
+        endWork()
+        clearPages()
         state.isReady = false
       }
       const [{ models, default_model_id }, config] = await step(
@@ -110,7 +111,7 @@ export function createStartUp(options: StartUpOptions) {
       if (!isResuming) launched = await step(chooseConversation(route.value.fullPath === fullPath ? launch : null))
     } catch (error) {
       if (!isStartUpCurrent()) return
-      if (error instanceof UnauthorizedError) return signOut()
+      if (error instanceof UnauthorizedError) return refuseLogin()
       if (isResuming) conversation.error = t(...KEPT)
       else state.failure = resolveErrorMessage(error, apiMessage('invalid_response'))
     }
@@ -169,20 +170,29 @@ export function createStartUp(options: StartUpOptions) {
     if (canSubmit()) await conversation.submit('queue', null, { canSubmit })
   }
 
-  function forget(): void {
-    endLogin()
+  function clearPages(): void {
     conversation.clear()
     forgetPages()
   }
 
+  /** Ends what the user has started, and drops the edits that the service did not get. */
+  function endWork(): void {
+    endLogin()
+    if (user.value) clearUserMessageIntents(String(user.value.id))
+  }
+
   function leaveAccount(): void {
     stop()
-    forget()
+    clearPages()
     user.value = null
     clearAccount()
   }
 
-  function signOut(): void {
+  /**
+   * The research service has refused the login. Live trading may go on without it, also when nobody is there, so only the
+   * user ends the login. What was started or not yet sent stays.
+   */
+  function refuseLogin(): void {
     resetRouteHandoff()
     leaveAccount()
     state.failure = t(
@@ -191,7 +201,6 @@ export function createStartUp(options: StartUpOptions) {
       'Your session has expired. Please sign in again.',
     )
     state.isReady = true
-    embedModeState.onUnauthorized?.()
   }
 
   /** Another window has signed in or out. */
@@ -199,11 +208,12 @@ export function createStartUp(options: StartUpOptions) {
     if (key !== null && key !== STORAGE_KEYS.token && key !== STORAGE_KEYS.userId) return
     resetRouteHandoff()
     renewHandoff()
+    endWork()
     leaveAccount()
     void runStartUp()
   }
 
-  return Object.assign(state, { runStartUp, signOut, handleAuthStorageChange, stop, generation: () => generation })
+  return Object.assign(state, { runStartUp, refuseLogin, handleAuthStorageChange, stop, generation: () => generation })
 }
 
 /** A saved model that is no longer offered gives way to the default, but stays saved: it may be offered again. */

@@ -1,4 +1,3 @@
-import { clearUserMessageIntents } from '../drafts/message-intents'
 import type { ConversationResumeState } from './contract'
 import type { SessionCore } from './core'
 import { storeComposer } from './messages/composer'
@@ -77,7 +76,6 @@ export function createResume(
 
   function clear(): void {
     storeComposer(core)
-    if (core.userId) clearUserMessageIntents(core.userId)
     core.reset()
     core.forgetAccount()
     Object.assign(state, emptyState())
