@@ -47,17 +47,22 @@ function inBursts(): Transform {
   return stream
 }
 
-/** Keeps what it is given, and hands it on together after 1 to 5 s. */
+/** Hands on at once what comes after a pause, and holds back what follows for 1 to 5 s at a time. */
 export function burstsOf<Item>(handOn: (items: Item[]) => void) {
   let held: Item[] = []
-  let rest = Promise.resolve()
-  const send = (item: Item) => {
-    if (held.push(item) > 1) return
-    rest = sleep(randomInt(...BURST_MS)).then(() => {
+  let sending: Promise<void> | undefined
+  const sendAll = async () => {
+    while (held.length > 0) {
       const items = held
       held = []
       handOn(items)
-    })
+      await sleep(randomInt(...BURST_MS))
+    }
+    sending = undefined
   }
-  return Object.assign(send, { rest: () => rest })
+  const send = (item: Item) => {
+    held.push(item)
+    sending ??= sendAll()
+  }
+  return Object.assign(send, { rest: async () => sending })
 }
