@@ -171,9 +171,11 @@ test('overseas: search, chart, indicator, drawing, history, ticks and catching u
 
   await market.setHidden(true)
   await expect.poll(() => feedState(client)).toEqual({ connections: 0, subscriptions: [] })
-  await trade(79.75)
+  await trade(79.75, { tickMs: 0 })
   await market.setHidden(false)
   await expect.poll(market.price, PATIENT).toBe('79.75')
+  // Without a new tick, the last one must not stand beside the new price.
+  expect(await market.root.locator('[data-field=live_price]').innerText()).toBe('79.75')
   await expect
     .poll(() => feedState(client))
     .toEqual({ connections: 1, subscriptions: ['/topic/liveData/us_tick_COBS.NB'] })

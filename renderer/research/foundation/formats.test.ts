@@ -27,7 +27,7 @@ test.each([
   [NaN, '—', '—'],
   [null, '—', '—'],
 ])('%d ms', (ms, short, whole) =>
-  expect({ formatDuration: formatDuration(ms), formatDurationText: formatDurationText(ms) }).toEqual({
+  expect({ formatDuration: formatDuration(ms), formatDurationText: formatDurationText(ms, 'zh-CN') }).toEqual({
     formatDuration: short,
     formatDurationText: whole,
   }),
@@ -35,6 +35,8 @@ test.each([
 
 test('units of time in other languages', () => {
   expect(localizeDurationUnits('2 小时 5 分', 'en')).toBe('2 hr 5 min')
+  expect(formatDurationText(2 * HOUR + 61 * SECOND, 'en')).toBe('2 hr 1 min 1 sec')
+  expect(formatDurationText(2 * HOUR + 61 * SECOND, 'zh-TW')).toBe('2 小時 1 分鐘 1 秒')
   expect(localizeDurationUnits('< 1 秒', 'zh-TW')).toBe('< 1 秒')
   expect(localizeDurationUnits('1 小时', 'zh-TW')).toBe('1 小時')
 })

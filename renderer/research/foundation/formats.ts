@@ -42,11 +42,11 @@ export function formatDuration(milliseconds: number | null | undefined): string 
 }
 
 /** How long something was billed for: every unit that is not zero, "分钟" for minutes. */
-export function formatDurationText(milliseconds: number | null | undefined): string {
+export function formatDurationText(milliseconds: number | null | undefined, locale: string): string {
   if (!isNonNegative(milliseconds)) return '—'
   const { hours, minutes, seconds } = partsOf(milliseconds)
   const parts = [hours > 0 && `${hours} 小时`, minutes > 0 && `${minutes} 分钟`, seconds > 0 && `${seconds} 秒`]
-  return parts.filter(Boolean).join(' ') || '0 秒'
+  return localizeDurationUnits(parts.filter(Boolean).join(' ') || '0 秒', locale)
 }
 
 function partsOf(milliseconds: number) {
@@ -55,14 +55,16 @@ function partsOf(milliseconds: number) {
 }
 
 const DURATION_UNITS: Record<string, Record<string, string>> = {
-  en: { 小时: 'hr', 分: 'min', 秒: 'sec' },
-  'zh-TW': { 小时: '小時', 分: '分', 秒: '秒' },
+  en: { 小时: 'hr', 分钟: 'min', 分: 'min', 秒: 'sec' },
+  'zh-TW': { 小时: '小時', 分钟: '分鐘', 分: '分', 秒: '秒' },
 }
 
 /** Localizes the output of `formatDuration`, which always uses Chinese units. */
 export function localizeDurationUnits(text: string, locale: string): string {
   const units = DURATION_UNITS[locale]
-  return units ? text.replace(/(\d+(?:\.\d+)?)\s*(小时|分|秒)/g, (_, count, unit) => `${count} ${units[unit]}`) : text
+  return units
+    ? text.replace(/(\d+(?:\.\d+)?)\s*(小时|分钟|分|秒)/g, (_, count, unit) => `${count} ${units[unit]}`)
+    : text
 }
 
 /** A live run's duration counts up until it ends; other statuses need an end time. */

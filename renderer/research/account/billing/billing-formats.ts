@@ -21,9 +21,11 @@ export function billingFormats(locale: ResearchLocale) {
   const memory = (bytes: unknown) => formatMemoryGiB(bytes, notRecorded, locale)
   const calls = (count: unknown) =>
     nonNegativeInteger(count) === undefined ? '—' : `${count} ${t('次', '次', plural(count, 'call'))}`
+  const inBrackets = (text: string) => t(`（${text}）`, `（${text}）`, ` (${text})`)
 
   return {
     t,
+    inBrackets,
     notRecorded,
     minuteUnit,
     credits,
@@ -32,13 +34,9 @@ export function billingFormats(locale: ResearchLocale) {
     tokens: (count: unknown) => formatTokenCountShort(nonNegativeInteger(count), locale),
     minutes: (count: number | null | undefined) => `${count ?? '—'} ${minuteUnit}`,
     toolCost: (count: unknown, amount: unknown) => `${calls(count)} · ${credits(amount)}`,
-    duration: (milliseconds: number | null | undefined) =>
-      formatDurationText(milliseconds)
-        .replace('小时', t('小时', '小時', 'hr'))
-        .replace('分钟', minuteUnit)
-        .replace('秒', t('秒', '秒', 'sec')),
+    duration: (milliseconds: number | null | undefined) => formatDurationText(milliseconds, locale),
     peakMemory: ({ peak_rss_bytes, usage_complete }: BillingEntry) =>
       memory(peak_rss_bytes) +
-      (usage_complete === false ? t('（观测不完整）', '（觀測不完整）', ' (incomplete metrics)') : ''),
+      (usage_complete === false ? inBrackets(t('观测不完整', '觀測不完整', 'incomplete metrics')) : ''),
   }
 }

@@ -152,6 +152,10 @@ test('each figure of the details comes from its own field', () => {
   expect(details({ kind: 'sandbox' })).toEqual({ 沙箱配置: '未记录', 在线时长: '—', 计费分钟: '—' })
 })
 
+test.each([conversation, backtest, tuning, sandbox])('English details %# hold no Chinese characters', (fields) =>
+  expect(JSON.stringify(details(fields, 'en'))).not.toMatch(/[\u3000-\u9fff\uff00-\uffef]/),
+)
+
 test('prices in yuan are not shown in other languages or beside dollars', () => {
   expect(details(conversation, 'zh-TW')).not.toHaveProperty('联网搜索单价')
   expect(details({ ...conversation, display: { ...conversation.display, currency: 'USD' } })).not.toHaveProperty(

@@ -71,14 +71,14 @@ function requestRecords(items: BillingRequestItem[], locale: ResearchLocale): De
   })
 }
 
-function modelUsage(usage: BillingUsage | null | undefined, { t, tokens }: BillingFormats): string {
+function modelUsage(usage: BillingUsage | null | undefined, { t, tokens, inBrackets }: BillingFormats): string {
   const shares = [
     `${t('非缓存', '非快取', 'uncached')} ${tokens(usage?.input)}`,
     `${t('缓存读取', '快取讀取', 'cache read')} ${tokens(usage?.cacheRead)}`,
     `${t('缓存写入', '快取寫入', 'cache write')} ${tokens(usage?.cacheWrite)}`,
   ]
   const input = `${t('输入', '輸入', 'Input')} ${tokens(inputTokensWithCache(usage))}`
-  return `${input}（${shares.join(' · ')}） · ${t('输出', '輸出', 'Output')} ${tokens(usage?.output)}`
+  return `${input}${inBrackets(shares.join(' · '))} · ${t('输出', '輸出', 'Output')} ${tokens(usage?.output)}`
 }
 
 function describeWaiver({ reason, state }: BillingRequestItem, locale: ResearchLocale): string | undefined {

@@ -121,7 +121,10 @@ function childState({ state }: BillingEntryChild, t: Translate): string {
   return t('已结算', '已結算', 'Settled')
 }
 
-function transactionsLine({ transactions_tail, transaction_count }: BillingEntryChild, { t, minutes }: BillingFormats) {
+function transactionsLine(
+  { transactions_tail, transaction_count }: BillingEntryChild,
+  { t, minutes, inBrackets }: BillingFormats,
+) {
   const tail = Array.isArray(transactions_tail) ? transactions_tail.filter((item) => isRecord(item)) : []
   const texts = tail.map(({ type, minute, transaction_id }) => {
     const direction = type === 'refund' ? t('退款', '退款', 'Refund') : t('扣款', '扣款', 'Charge')
@@ -129,5 +132,5 @@ function transactionsLine({ transactions_tail, transaction_count }: BillingEntry
   })
   const unit = t('笔', '筆', plural(transaction_count, 'transaction'))
   const total = `${t('共', '共', 'total')} ${transaction_count} ${unit}`
-  return `${t('钱包流水', '錢包流水', 'Wallet transactions')}: ${texts.join(t('；', '；', '; '))}（${total}）`
+  return `${t('钱包流水', '錢包流水', 'Wallet transactions')}: ${texts.join(t('；', '；', '; '))}${inBrackets(total)}`
 }

@@ -42,7 +42,6 @@ export function notificationTitle(item: NotificationItem, locale: ResearchLocale
   return title ? translatorFor(locale)(...title) : item.title || '—'
 }
 
-/** Unlike in the billing centre, durations keep their Chinese units in every locale. */
 export function notificationLines(item: NotificationItem, locale: ResearchLocale): string[] {
   if (item.category === 'conversation') return conversationLines(item, locale)
   if (item.category === 'sandbox') return [sandboxLine(item, locale)]
@@ -72,8 +71,8 @@ function conversationLines(item: NotificationItem, locale: ResearchLocale): stri
 function sandboxLine(item: NotificationItem, locale: ResearchLocale): string {
   const t = translatorFor(locale)
   const time = isActiveMinutePolicy(item.minute_billing_policy)
-    ? t('实际使用时长：', '實際使用時間：', 'Actual usage time: ') + formatDurationText(item.active_ms)
-    : t('在线时长：', '上線時長：', 'Online duration: ') + formatDurationText(item.online_ms)
+    ? t('实际使用时长：', '實際使用時間：', 'Actual usage time: ') + formatDurationText(item.active_ms, locale)
+    : t('在线时长：', '上線時長：', 'Online duration: ') + formatDurationText(item.online_ms, locale)
   const minutes = t('分钟', '分鐘', plural(item.billed_minutes, 'minute'))
   return `${time} · ${t('计费', '計費', 'Billed')} ${countText(item.billed_minutes)} ${minutes}`
 }

@@ -1,3 +1,4 @@
+import { plural } from '@/renderer/research/foundation/formats'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { AssetVersion, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
@@ -72,8 +73,8 @@ function factorRows(values: PlainObject, market: string, locale: string): NamedR
   return [
     ['period_start', values.period_start],
     ['period_end', values.period_end],
-    ['adjustment_cycle', withUnit(values.adjustment_cycle, t('日', '日', 'days'))],
-    ['group_number', withUnit(values.group_number, t('组', '組', 'groups'))],
+    ['adjustment_cycle', withUnit(values.adjustment_cycle, t('日', '日', plural(values.adjustment_cycle, 'day')))],
+    ['group_number', withUnit(values.group_number, t('组', '組', plural(values.group_number, 'group')))],
     ['factor_direction', directionLabel(values.factor_direction, t)],
     universeRow(values, market, locale),
   ]

@@ -119,6 +119,24 @@ test('no price label stands where a tick moves the last-price mark; the axis kee
   expect(axis.getRange()).toEqual(range)
 })
 
+test('drawings and all else on the chart are written in the font of the page', async () => {
+  const fonts = new Set<string>()
+  const draw = CanvasRenderingContext2D.prototype.fillText
+  vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText').mockImplementation(function (
+    this: CanvasRenderingContext2D,
+    ...text
+  ) {
+    fonts.add(this.font.replace(/^.*?px /, ''))
+    draw.apply(this, text)
+  })
+  const bars = days(160)
+  const { chart } = await showChart({ bars })
+  const points = [80, 100, 120, 140].map((at) => ({ timestamp: bars[at].timestamp, value: bars[at].close }))
+  for (const name of Object.keys(DRAWING_TOOLS)) chart.createOverlay({ name, points, extendData: 'Note' })
+  await frames()
+  expect([...fonts]).toEqual([getComputedStyle(chart.getDom()!).fontFamily])
+})
+
 test('an unknown volume is not shown as zero', async () => {
   const { chart } = await showChart({ market: 'hk', domestic: false, bars: [bar(0, 9, { volume: 70 }), bar(DAY, 9)] })
   expect(chart.getIndicators({ name: 'VOL' })[0].result).toMatchObject([{ volume: 70 }, { volume: undefined }])

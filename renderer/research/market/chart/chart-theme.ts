@@ -73,6 +73,7 @@ function fontStyles(family: string): DeepPartial<Styles> {
     },
     indicator: { tooltip: { title: font, legend: font } },
     crosshair: { horizontal: { text: font }, vertical: { text: font } },
+    overlay: { text: font },
   }
 }
 

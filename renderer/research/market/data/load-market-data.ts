@@ -1,5 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import { computed, onScopeDispose, ref, watch } from 'vue'
+import { computed, onScopeDispose, ref } from 'vue'
 import { isDomesticMarket } from '../api/records'
 import { mergeLiveBars } from '../bars/domestic-bars'
 import { domesticBaseline } from '../bars/domestic-series'
@@ -30,31 +30,36 @@ export function loadMarketData(choice: Omit<MarketSelection, 'signal'>) {
   const minutes = useMinuteSeries(selection)
   const history = usePeriodBars(selection)
   const details = useInstrumentDetails(selection)
-  const live = useLiveQuote(selection, minutes, () => void refresh())
+  const live = useLiveQuote(selection, minutes, refresh)
   const loading = ref(true)
   const error = ref('')
   let isRefreshing = false
 
-  async function refresh(withBars = true): Promise<void> {
+  async function refreshBars(withHistory = true): Promise<void> {
     if (isRefreshing || loading.value || !isFollowingMarket(selection)) return
     isRefreshing = true
-    const bars = withBars && !isIntraday ? history.refresh() : undefined
-    const snapshot = details.snapshotError.value ? details.readSnapshot() : undefined
-    const [minutesError, barsError] = await Promise.all([minutes.read(), bars, snapshot].map(errorTextOf))
+    const bars = withHistory && !isIntraday ? history.refresh() : undefined
+    const [minutesError, barsError] = await Promise.all([minutes.read(), bars].map(errorTextOf))
     error.value = barsError || minutesError
     isRefreshing = false
+  }
+
+  /** Bars and ticks move the price, but only the snapshot and some feeds tell what has been traded. */
+  function refresh(): void {
+    void refreshBars()
+    if (isFollowingMarket(selection)) void details.readSnapshot()
   }
 
   async function readBars(): Promise<void> {
     error.value = await errorTextOf(isIntraday ? minutes.read() : history.readLatest())
     loading.value = false
-    if (!isIntraday && !error.value) await refresh(false)
+    if (!isIntraday && !error.value) await refreshBars(false)
   }
 
   /** Repeats the read that failed. What is shown stays. */
   function retry(): Promise<void> {
     error.value = ''
-    if (bars.value.length) return refresh()
+    if (bars.value.length) return refreshBars()
     loading.value = true
     return readBars()
   }
@@ -88,28 +93,20 @@ export function loadMarketData(choice: Omit<MarketSelection, 'signal'>) {
     )
   })
 
-  // Yesterday's price limits do not hold today, and the open interest changes from another base.
-  watch(
-    () => minutes.series.value?.trading_date ?? '',
-    (date, previous) => {
-      if (previous && date > previous) void details.readSnapshot()
-    },
-  )
-
   live.connectLiveFeed()
   void live.refreshCloseQuote()
   void readBars()
   details.read()
 
   const timer = setInterval(() => {
-    void refresh()
+    refresh()
     void live.refreshCloseQuote()
   }, REFRESH_INTERVAL_MS)
 
   useEventListener(document, 'visibilitychange', () => {
     if (document.hidden) return live.disconnect()
     live.connectLiveFeed()
-    void refresh()
+    refresh()
   })
 
   onScopeDispose(() => {

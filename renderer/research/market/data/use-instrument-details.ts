@@ -14,14 +14,21 @@ export function useInstrumentDetails({ market, instrument: { symbol }, signal }:
   const contextLoading = ref(false)
   const fundamentals = shallowRef<MarketFundamentals>()
   const latestContext = useLatest()
+  let snapshotRead: Promise<void> | undefined
 
-  async function readSnapshot(): Promise<void> {
+  async function loadSnapshot(): Promise<void> {
     try {
       snapshot.value = await api.snapshot(market, symbol, signal)
       snapshotError.value = ''
     } catch (error) {
       snapshotError.value = readErrorText(error)
     }
+  }
+
+  /** One at a time: slow reads would fill the queue of the market's requests, and an older one could end last. */
+  function readSnapshot(): Promise<void> {
+    snapshotRead ??= loadSnapshot().finally(() => (snapshotRead = undefined))
+    return snapshotRead
   }
 
   async function readContext(): Promise<void> {

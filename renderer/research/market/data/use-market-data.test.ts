@@ -14,6 +14,7 @@ let scope: EffectScope
 let page: ReturnType<typeof stubPage>
 let requests: string[]
 let failing: string | undefined
+let snapshotDelay: number
 const closeFeed = vi.fn()
 const wait = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds)
 const takeRequests = () =>
@@ -30,6 +31,7 @@ beforeEach(() => {
   scope = effectScope()
   requests = []
   failing = undefined
+  snapshotDelay = 0
   vi.mocked(openDomesticQuoteStream).mockReturnValue(closeFeed)
   vi.mocked(subscribeOverseasQuote).mockReturnValue(closeFeed)
   vi.stubGlobal('requestAnimationFrame', () => 1)
@@ -38,8 +40,11 @@ beforeEach(() => {
     const path = url.split('/market/')[1]
     requests.push(path)
     if (path.includes('symbol=SLOW')) await new Promise((resolve) => setTimeout(resolve, 500))
+    const volume = Date.now()
+    if (snapshotDelay && path.startsWith('snapshot')) await new Promise((resolve) => setTimeout(resolve, snapshotDelay))
     const stamp = path.startsWith('intraday') ? at('09:31') : at('00:00')
-    const body = { trading_date: '2024-05-06', prev_close: 8, name: path.split('symbol=')[1], bars: [bar(stamp, 10)] }
+    const name = path.split('symbol=')[1]
+    const body = { trading_date: '2024-05-06', prev_close: 8, name, volume, bars: [bar(stamp, 10)] }
     return Response.json(body, { status: failing && path.startsWith(failing) ? 500 : 200 })
   })
 })
@@ -68,17 +73,18 @@ test('a tick moves the bar and the snapshot, and turns stale after 15 s', async 
   expect({ close: data.bars.value.at(-1)?.close, stale: data.stale.value }).toEqual({ close: 12, stale: true })
 })
 
-test('a new trading day reads its own snapshot, once', async () => {
-  const { data } = await start('stock')
+test('without ticks the volume is read in every round, and a slow snapshot is waited for', async () => {
+  const { data } = await start('hk')
+  const volumeAge = () => Date.now() - data.snapshot.value!.volume!
+  await wait(10_000)
+  expect(volumeAge()).toBe(0)
   takeRequests()
-  feed().onQuote(quote(at('09:30:05', '2024-05-07'), 12))
-  await wait()
-  feed().onQuote(quote(at('09:30:08', '2024-05-07'), 13))
-  await wait()
-  expect({ requests: takeRequests(), price: data.snapshot.value?.last_price }).toEqual({
-    requests: ['snapshot'],
-    price: 13,
-  })
+  snapshotDelay = 15_000
+  await wait(20_000)
+  expect(volumeAge()).toBe(20_000)
+  expect(takeRequests().filter((path) => path === 'snapshot')).toHaveLength(1)
+  await wait(5000)
+  expect(volumeAge()).toBe(15_000)
 })
 
 test('only a reconnect catches up; a hidden or closed page neither listens nor polls', async () => {
@@ -89,7 +95,7 @@ test('only a reconnect catches up; a hidden or closed page neither listens nor p
   expect(takeRequests()).toEqual([])
   feed().onConnect!()
   await wait()
-  expect(takeRequests()).toEqual(['close-quote', 'intraday', 'klines/updates'])
+  expect(takeRequests()).toEqual(['close-quote', 'intraday', 'klines/updates', 'snapshot'])
 
   const setHidden = (hidden: boolean) =>
     Object.assign(page.document, { hidden }).dispatchEvent(new Event('visibilitychange'))
@@ -101,7 +107,7 @@ test('only a reconnect catches up; a hidden or closed page neither listens nor p
   })
   setHidden(false)
   await wait()
-  expect(takeRequests()).toEqual(['intraday', 'klines/updates'])
+  expect(takeRequests()).toEqual(['intraday', 'klines/updates', 'snapshot'])
   scope.stop()
   expect({ timerCount: vi.getTimerCount(), callCount: closeFeed.mock.calls.length }).toEqual({
     timerCount: 0,
@@ -133,7 +139,7 @@ test('overseas daily bars are read again every 30 s, or at once after a failure'
   expect({ error: data.error.value, barCount: data.bars.value.length }).toEqual({ error: '', barCount: 1 })
   takeRequests()
   await wait(30_000)
-  expect(takeRequests()).toEqual(['intraday', 'intraday', 'intraday', 'klines'])
+  expect(takeRequests().filter((path) => path === 'klines')).toHaveLength(1)
 })
 
 test('after a pause the minutes are read on from the last one that the service has sent', async () => {

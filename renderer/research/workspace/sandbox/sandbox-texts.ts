@@ -75,10 +75,7 @@ function sandboxBillingText(info: SandboxInfo | undefined, serverNow: number): s
 }
 
 function usageText({ active_ms, billed_minutes: billed }: SandboxInfo['billing']): string {
-  const active = formatDurationText(active_ms)
-    .replace('小时', t('小时', '小時', 'hr'))
-    .replace('分钟', t('分钟', '分鐘', 'min'))
-    .replace('秒', t('秒', '秒', 'sec'))
+  const active = formatDurationText(active_ms, useI18n().locale.value)
   return t(
     `实际使用时长：${active} · 计费分钟：${billed}`,
     `實際使用時間：${active} · 計費分鐘：${billed}`,

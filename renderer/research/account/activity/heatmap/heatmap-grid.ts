@@ -70,6 +70,8 @@ export function monthLabels(weeks: HeatmapWeek[], locale: ResearchLocale): strin
 
 export function heatmapValueText(value: string, metric: ActivityMetric, locale: ResearchLocale): string {
   if (metric === 'compute') return formatCreditsAmount(value, 1, locale)
-  if (metric === 'token') return `${formatTokenCountLocalized(Number(value), locale)} Token`
+  if (metric === 'token') {
+    return `${formatTokenCountLocalized(Number(value), locale)} ${locale === 'en' ? plural(value, 'Token') : 'Token'}`
+  }
   return `${Number(value).toLocaleString(locale)} ${locale === 'en' ? plural(value, 'run') : '次'}`
 }
