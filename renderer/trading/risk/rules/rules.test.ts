@@ -168,4 +168,17 @@ test('the unit dialog can be left during a save, whose failure is still reported
   respond('/3/rules', () => ok([rule('ACCOUNT_MARGIN_RATIO_LIMIT', 'RATIO', 0.3)]))
   await Promise.all([choose(2), choose(3), later(100)])
   expect(texts()).toEqual(['30'])
+  void choose(1)
+  expect(texts()).toEqual([])
+})
+
+test('a unit beyond the first page of the list can be chosen', async () => {
+  const units = Array.from({ length: 325 }, (_, at) => ({ assetUnitId: at + 1 }))
+  respond('/configurations', ({ page, pageSize }) => {
+    const end = Number(page) * Number(pageSize)
+    return ok({ items: units.slice(end - Number(pageSize), end), total: units.length })
+  })
+  const dialog = onPage(useUnitRules)
+  await dialog.open()
+  expect(dialog.units.value.map(({ id }) => id)).toEqual(units.map(({ assetUnitId }) => assetUnitId))
 })

@@ -1,5 +1,8 @@
 import { onScopeDispose, ref, shallowReactive, shallowRef } from 'vue'
+import type { ApiEnvelope } from '@/common/envelope'
 import { getUserId } from '@/renderer/shell/auth/session'
+import type { RequestOptions } from '@/renderer/shell/http'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
 import { withSubject } from '@/renderer/trading/shared/commands/run-command'
@@ -19,6 +22,19 @@ function unitOption(row: RiskConfiguration) {
   return { id, name: row.accountCode ? `${name} · 期货账号 ${row.accountCode}` : name }
 }
 
+/** The backend gives out at most this many at once. */
+const UNITS_PER_READ = 200
+
+async function listUnits(options: RequestOptions): Promise<ApiEnvelope<RiskConfiguration[]>> {
+  const units: RiskConfiguration[] = []
+  for (let page = 1; ; page++) {
+    const response = await riskAlertsApi.listConfigurations(page, UNITS_PER_READ, '', options, 'ASSET_UNIT')
+    const { data } = assertEnvelopeOk(response, '加载资金单元失败')
+    units.push(...data!.rows)
+    if (!data!.rows.length || units.length >= data!.total) return { ...response, data: units }
+  }
+}
+
 export type UnitRules = ReturnType<typeof useUnitRules>
 
 /** The dialog of each capital unit's limits. It reads them again after every attempt to save one. */
@@ -30,13 +46,8 @@ export function useUnitRules() {
   const keyOf = ({ ruleKey }: EditableRule) => `rule ${ruleKey} of unit ${unitId.value}`
   const isSaving = (rule: EditableRule) => changedRules.has(keyOf(rule))
   const [isLoading, whileLoading] = useBusy()
-  /** The rules on show are still another unit's. Only then may a read disable the fields: that commits a half-typed value. */
-  const [isChoosing, whileChoosing] = useBusy()
 
-  const candidates = useRecord(
-    (options) => riskAlertsApi.listConfigurations(1, 200, '', options, 'ASSET_UNIT'),
-    '加载资金单元失败',
-  )
+  const candidates = useRecord(listUnits, '加载资金单元失败')
   const stored = useRecord((options) => riskAlertsApi.getAssetUnitRules(unitId.value!, options), '加载资金单元规则失败')
 
   async function load(): Promise<void> {
@@ -53,12 +64,15 @@ export function useUnitRules() {
   async function choose(id: number): Promise<void> {
     if (id === unitId.value) return
     unitId.value = id
-    await whileChoosing(load)
+    // One unit's limits must not stand under another's name.
+    stored.clear()
+    rules.value = []
+    await load()
   }
 
   async function open(): Promise<void> {
     if (!(await reported(candidates.load(), '加载资金单元失败'))) return
-    units.value = candidates.data.value!.rows.map(unitOption).filter(({ id }) => id > 0)
+    units.value = candidates.data.value!.map(unitOption).filter(({ id }) => id > 0)
     if (units.value[0]) await choose(units.value[0].id)
     else toast.warning('暂无可配置的资金单元')
   }
@@ -112,10 +126,11 @@ export function useUnitRules() {
     rules,
     isSaving,
     isLoading,
-    isChoosing,
+    reads: stored.reads,
     open,
     stopOpening: candidates.abort,
     choose,
+    load,
     save,
     toggle,
     close,
