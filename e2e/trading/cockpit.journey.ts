@@ -55,7 +55,7 @@ test('a unit is created, started, funded, made automatic, stopped, rebound and d
   await press('入金 / 出金')
   await page.keyboard.type('10000')
   await page.keyboard.press('Enter')
-  await see('未收到入金结果')
+  await see('资金调整结果未知')
   await expect.poll(() => dialog().getByLabel('金额').inputValue()).toBe('')
   await client.setFaults('backend', [])
   await see('¥530,000.50', card('沪铜双均线趋势'))

@@ -1,5 +1,5 @@
 import type { RealAccount } from '@/renderer/trading/api/real-account'
-import { isBusy, isUnderWay } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, isUnderWay } from '@/renderer/trading/shared/commands/under-way'
 
 export type ConnectionAction = 'connect' | 'disconnect'
 export const ACCOUNT_ACTIONS = ['connect', 'disconnect', 'delete', 'mode of'] as const

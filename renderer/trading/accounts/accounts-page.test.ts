@@ -1,14 +1,16 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
 import { httpGet, httpPost, httpPut } from '@/renderer/shell/http'
-import { commandsUnderWay, isBusy } from '@/renderer/trading/shared/commands/run-command'
+import { commandsUnderWay, isBusy } from '@/renderer/trading/shared/commands/under-way'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { runs } from './account-state'
 import { useAccessMode } from './use-access-mode'
 import { useAccountsPage } from './use-accounts-page'
 import { useConnectionActions } from './use-connection-actions'
 
-vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn() } }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({
+  toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
+}))
 vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 vi.mock('@/renderer/shell/http', () => ({
   httpGet: vi.fn(),
@@ -140,7 +142,7 @@ describe('connecting', () => {
     await later(2000)
     await done
     expect(toasts()).toEqual(['账号连接超时，请稍后重试'])
-    expect(reads() - before).toBe(89)
+    expect(reads() - before).toBe(90)
   })
 
   test('it tells how it ended although the page was left', async () => {
@@ -188,10 +190,10 @@ test('a disconnection whose response was lost is not called done while the accou
   listed = [{ id: 1, connectionStatus: 'SYNCING' }]
   void actions.confirm()
   await later(3000)
-  expect(toast.success).not.toHaveBeenCalled()
+  expect(toast.info).not.toHaveBeenCalled()
   listed = [{ id: 1, connectionStatus: 'DISCONNECTED' }]
   await later(1000)
-  expect(toast.success).toHaveBeenCalledWith('账号已断开')
+  expect(toast.info).toHaveBeenCalledWith('账号已断开')
 })
 
 describe('switching to the CLI', () => {

@@ -4,7 +4,8 @@ import { toast } from '@/renderer/ui/overlays/toast'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { isModeSwitchBlocked } from './access-mode'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
-import { isBusy, runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy } from '@/renderer/trading/shared/commands/under-way'
 import { accountCommandKey, isDirectCli, modeLabel } from './account-state'
 import type { useCliEntryGate } from './cli-entry/use-cli-entry-gate'
 import type { AccountsPage } from './use-accounts-page'
@@ -41,21 +42,19 @@ export function useAccessMode({ selectedAccount, ...page }: AccountsPage, gate: 
   async function change(account: RealAccount, isSameLogin: () => boolean) {
     const { realAccountId, accountCode } = account
     const target = isDirectCli(account) ? 'PARTITIONED' : 'DIRECT_CLI'
-    const response = await runCommand({
+    await runCommand({
       key: accountCommandKey('mode of', realAccountId),
-      isSeen: true,
-      subject: () => page.subjectOf(account),
-      failed: '切换交易接入模式失败',
+      subject: page.subjectOf(account),
       send: () => accountOverviewApi.setAccountMode(realAccountId, target, getUserId()),
+      done: () => (isSameLogin() ? `账号 ${accountCode} 已切换为${modeLabel(target === 'DIRECT_CLI')}模式` : ''),
+      failed: '切换交易接入模式失败',
       async check() {
         const accounts = await page.loadAccounts()
         return !!accounts?.some((each) => each.realAccountId === realAccountId && each.accountMode === target)
       },
+      refresh: async (isDone) => isDone && isSameLogin() && page.refresh(),
       report: (text) => isSameLogin() && toast.error(text),
     })
-    if (!response || !isSameLogin()) return
-    toast.success(`账号 ${accountCode} 已切换为${modeLabel(target === 'DIRECT_CLI')}模式`)
-    await page.refresh()
   }
 
   return { question, switchAccountMode, confirm }

@@ -5,7 +5,7 @@ import { useLatest } from '@/renderer/utils/use-latest'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi, type AccountDeletePrecheck } from '@/renderer/trading/api/account-overview-api'
 import { assertEnvelopeOk, joinPrecheckMessages } from '@/renderer/trading/api/envelope'
-import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { accountCommandKey } from './account-state'
 import type { AccountsPage } from './use-accounts-page'
 
@@ -30,25 +30,22 @@ export function useAccountDeletion(page: AccountsPage) {
     const asked = question.value
     if (asked?.precheck.canDelete !== true) return
     const { realAccountId, accountName } = asked.account
-    const subject = () => (question.value === asked ? undefined : accountName)
     const confirmsPositions = !!asked.precheck.requiresPositionConfirmation
-    const response = await runCommand({
-      subject,
+    const outcome = await runCommand({
       key: accountCommandKey('delete', realAccountId),
-      failed: '删除期货账号失败',
-      describe: joinPrecheckMessages,
+      subject: { name: accountName, isShown: () => question.value === asked },
       send: () =>
         accountOverviewApi.deleteAccount(realAccountId, confirmsPositions, getUserId(), '期货账号页面用户删除'),
+      done: (message) => message || '期货账号已删除',
+      failed: '删除期货账号失败',
+      describe: joinPrecheckMessages,
       async check() {
         const accounts = await page.loadAccounts()
         return accounts !== undefined && !accounts.some((account) => account.realAccountId === realAccountId)
       },
+      refresh: page.refresh,
     })
-    if (response) {
-      toast.success(withSubject({ subject }, response.message || '期货账号已删除'))
-      if (question.value === asked) question.value = undefined
-    }
-    await page.refresh()
+    if (outcome === 'done' && question.value === asked) question.value = undefined
   }
 
   return { question, startDelete, confirmDelete, closeDeleteDialog: () => (question.value = undefined) }

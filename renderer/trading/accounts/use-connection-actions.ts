@@ -1,9 +1,8 @@
 import { shallowRef } from 'vue'
-import { toast } from '@/renderer/ui/overlays/toast'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { codeOf } from '@/renderer/trading/api/envelope'
-import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { accountCommandKey, isConnected, isConnecting, type ConnectionAction } from './account-state'
 import type { AccountsPage } from './use-accounts-page'
 
@@ -24,50 +23,51 @@ export function useConnectionActions({ selectedAccountId, ...page }: AccountsPag
     return accounts?.find((account) => account.realAccountId === realAccountId)
   }
 
-  const connect = (realAccountId: number, subject: () => string | undefined) =>
+  /** Reads the account's new state, and its open tab anew. */
+  async function refresh(realAccountId: number, isDone: boolean): Promise<void> {
+    await page.readAccounts()
+    if (!isDone || realAccountId !== selectedAccountId.value) return
+    page.clearTabData()
+    await page.loadActiveTab()
+  }
+
+  const connect = (account: RealAccount) =>
     runCommand({
-      subject,
-      key: accountCommandKey('connect', realAccountId),
-      isSeen: true,
+      key: accountCommandKey('connect', account.realAccountId),
+      subject: page.subjectOf(account),
+      send: () => requestConnection(account.realAccountId),
+      done: () => '账号连接已恢复',
       failed: '恢复连接失败',
-      send: () => requestConnection(realAccountId),
       async check(isAccepted) {
-        const account = await readAccount(realAccountId)
-        if (!account || isConnected(account)) return account !== undefined
+        const present = await readAccount(account.realAccountId)
+        if (!present || isConnected(present)) return present !== undefined
         // Without a response, this may be the failure of an earlier attempt.
-        return isAccepted && account.connectionStatus === 'FAILED' && (account.connectionError || '账号连接失败')
+        return isAccepted && present.connectionStatus === 'FAILED' && (present.connectionError || '账号连接失败')
       },
       late: { text: '账号连接超时，请稍后重试', afterMs: 90_000 },
+      refresh: (isDone) => refresh(account.realAccountId, isDone),
     })
 
-  const disconnect = (realAccountId: number, subject: () => string | undefined) =>
+  const disconnect = (account: RealAccount) =>
     runCommand({
-      subject,
-      key: accountCommandKey('disconnect', realAccountId),
-      undoes: accountCommandKey('connect', realAccountId),
-      isRepeatable: true,
+      key: accountCommandKey('disconnect', account.realAccountId),
+      ends: accountCommandKey('connect', account.realAccountId),
+      subject: page.subjectOf(account),
+      send: () => accountOverviewApi.disconnect(account.realAccountId),
+      done: () => '账号已断开',
       failed: '断开失败',
-      send: () => accountOverviewApi.disconnect(realAccountId),
       async check() {
-        const account = await readAccount(realAccountId)
-        return account !== undefined && !isConnected(account) && !isConnecting(account)
+        const present = await readAccount(account.realAccountId)
+        return present !== undefined && !isConnected(present) && !isConnecting(present)
       },
-      refresh: page.readAccounts,
+      refresh: (isDone) => refresh(account.realAccountId, isDone),
     })
 
   async function confirm(): Promise<void> {
     if (!question.value) return
     const { action, account } = question.value
-    const { realAccountId } = account
     question.value = undefined
-    const subject = () => page.subjectOf(account)
-    const response = await (action === 'connect' ? connect : disconnect)(realAccountId, subject)
-    if (!response) return
-    if (realAccountId === selectedAccountId.value) {
-      page.clearTabData()
-      await page.loadActiveTab()
-    }
-    toast.success(withSubject({ subject }, action === 'connect' ? '账号连接已恢复' : '账号已断开'))
+    await (action === 'connect' ? connect : disconnect)(account)
   }
 
   return { question, confirm }

@@ -17,6 +17,9 @@ class RefusedRequest extends Error {
 /** The envelope's code as a number. */
 export const codeOf = (envelope: ApiEnvelope) => numberOf(envelope.code) ?? NaN
 
+/** The code with which the backend has refused a request. */
+export const refusalCodeOf = (error: unknown) => numberOf(recordOf(responseBodyOf(error)).code)
+
 /** Returns the envelope when its code is one of `codes`, and throws otherwise, also for a body that is no envelope. */
 export function assertEnvelopeOk<Envelope extends ApiEnvelope>(
   envelope: Envelope,

@@ -13,23 +13,9 @@ export const isAtRest = (status: number | null): boolean => status === 0 || stat
 
 type ListAction = 'start' | 'stop' | 'connect' | 'disconnect' | 'fill' | 'delete'
 
-/** Names a command on an account or a live strategy, or on all of them. */
-export const listCommandKey = (action: ListAction, id: string | number | symbol) => `${action} listed ${String(id)}`
-
-interface Listed {
-  id: string | number
-  status: number | null
-}
-
-/**
- * The start or connection that a stop ends: one that shows on its item, or on all of them. Another may still be on its
- * way and be carried out after the stop, so its outcome must be told.
- */
-export function endedCommandKey(action: 'start' | 'connect', id: string | number | symbol, items: Listed[]) {
-  const concerned = items.filter((item) => typeof id === 'symbol' || String(item.id) === String(id))
-  const isUp = ({ status }: Listed) => status === FirmofferStatus.RUNNING || status === FutureAccountStatus.CONNECTED
-  return concerned.every(isUp) ? listCommandKey(action, id) : undefined
-}
+/** Names a command on an account or a live strategy. That on all of them begins the names of those on each. */
+export const listCommandKey = (action: ListAction, id: string | number | symbol) =>
+  typeof id === 'symbol' ? `${action} listed` : `${action} listed ${id}`
 
 export type ListMode = 'future-account' | 'firmoffer-list'
 

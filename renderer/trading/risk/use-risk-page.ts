@@ -3,7 +3,8 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { RiskConfiguration, RiskOverview } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
-import { isBusy, runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy } from '@/renderer/trading/shared/commands/under-way'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
@@ -52,28 +53,28 @@ export function useRiskPage() {
       ? riskAlertsApi.setAccountConfigurationStatus
       : riskAlertsApi.setConfigurationStatus
     const isSame = (other: RiskConfiguration) => configurationKey(other) === configurationKey(row)
-    const subject = () => (isLeft ? scopeName(row) : undefined)
-    const response = await runCommand({
-      subject,
+    await runCommand({
       key: changeKey(row),
-      isSeen: true,
+      subject: { name: scopeName(row), isShown: () => !isLeft },
+      send: () => send(scopeIdOf(row), configurationEnabled, getUserId()),
+      done: () => (configurationEnabled ? '风控配置已启用' : '风控配置已停用'),
       failed: '更新风控配置状态失败',
       refused: '更新配置状态失败',
-      send: () => send(scopeIdOf(row), configurationEnabled, getUserId()),
       async check() {
         if (!(await configurations.load())) return false
         return configurations.rows.value.some(
           (each) => isSame(each) && each.configurationEnabled === configurationEnabled,
         )
       },
+      async refresh(isDone) {
+        if (!isDone) return
+        const list = configurations.data.value!
+        const rows = list.rows.map((each) => (isSame(each) ? { ...each, configurationEnabled } : each))
+        configurations.show({ ...list, rows })
+        // A read from before the change would put the old state back; this one makes it stale.
+        await loadAll(overview.load(), configurations.load())
+      },
     })
-    if (!response) return
-    const list = configurations.data.value!
-    const rows = list.rows.map((each) => (isSame(each) ? { ...each, configurationEnabled } : each))
-    configurations.show({ ...list, rows })
-    toast.success(withSubject({ subject }, configurationEnabled ? '风控配置已启用' : '风控配置已停用'))
-    // A read from before the change would put the old state back; this one makes it stale.
-    void loadAll(overview.load(), configurations.load())
   }
 
   /** The open question of the emergency stop. */
@@ -92,16 +93,16 @@ export function useRiskPage() {
 
   async function stopAll(): Promise<void> {
     const asked = stopQuestion.value
-    const response = await runCommand({
+    const outcome = await runCommand({
       key: EMERGENCY_STOP,
-      isRepeatable: true,
+      ends: 'start',
+      send: () => liveTradingApi.stopAllAccounts(getUserId()),
+      done: () => '全部策略停止任务已提交',
       failed: '停止全部策略失败',
       refused: '停止失败',
-      send: () => liveTradingApi.stopAllAccounts(getUserId()),
       check: async () => (await overview.load()) && overview.data.value?.runningStrategyCount === 0,
     })
-    if (!response) return
-    toast.success('全部策略停止任务已提交')
+    if (outcome !== 'done') return
     if (stopQuestion.value === asked) stopQuestion.value = undefined
     void loadAll(overview.load())
   }

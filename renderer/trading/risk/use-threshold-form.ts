@@ -2,7 +2,7 @@ import { onScopeDispose, reactive } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
-import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { configurationKey, isAccountScope, scopeIdOf, scopeName } from './risk-texts'
 import { exact, fieldText } from './scaling'
@@ -34,7 +34,6 @@ export function useThresholdForm(row: RiskConfiguration, needs: FormNeeds) {
   const commandKey = changeKey(row)
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
-  const subject = () => (isOpen ? undefined : scopeName(row))
 
   /** A new configuration offers one scope: its own. */
   const chooseScope = () => Object.assign(form, stored, { enabled: true })
@@ -51,17 +50,16 @@ export function useThresholdForm(row: RiskConfiguration, needs: FormNeeds) {
     const send = isAccountScope(row) ? riskAlertsApi.updateAccountThresholds : riskAlertsApi.updateThresholds
     const near = Math.abs(row.nearThresholdRatio ?? 0.8)
     const values = [toRatio(form.loss), toRatio(form.margin), near, form.enabled] as const
-    const response = await runCommand({
-      subject,
+    const outcome = await runCommand({
       key: commandKey,
+      subject: { name: scopeName(row), isShown: () => isOpen },
+      send: () => send(scopeIdOf(row), ...values, getUserId()),
+      done: () => (row.isNew ? '风控配置已新增' : '风控配置已保存'),
       failed: '保存风控配置失败',
       refused: '保存失败',
-      send: () => send(scopeIdOf(row), ...values, getUserId()),
       refresh: needs.reload,
     })
-    if (!response) return
-    toast.success(withSubject({ subject }, row.isNew ? '风控配置已新增' : '风控配置已保存'))
-    needs.onSaved()
+    if (outcome === 'done') needs.onSaved()
   }
 
   return { form, commandKey, chooseScope, save }

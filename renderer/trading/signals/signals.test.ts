@@ -112,6 +112,7 @@ test('a batch names each signal once, is sent once, and is not offered again whe
   const monitor = await openMonitor()
   respond('/pending', () => refused())
   await Promise.all([monitor.confirmBatch(), monitor.confirmBatch(), monitor.confirmOne(8)])
+  await later()
   expect(writes()).toEqual([
     ['/api/v1/signalMonitor/batchConfirm', { signalIds: [8, 3], operator: '7', note: '批量确认待执行信号' }],
   ])
@@ -131,6 +132,8 @@ test('a signal whose confirmation is still under way is not confirmed again afte
   expect(writes().at(-1)).toMatchObject([expect.anything(), { signalIds: [3] }])
 })
 
+const unit = { name: '沪铜', isShown: () => true }
+
 test('the monitor dialog proposes one lot more than is held, and forgets the contracts of another unit', async () => {
   const items = [
     { symbol: 'ag2608', exchange: 'shfe', direction: 'short', actualPosition: 2 },
@@ -140,7 +143,7 @@ test('the monitor dialog proposes one lot more than is held, and forgets the con
   respond('/monitorItems', () => ok(items))
   const { form, knownContracts, actualPosition, tip, open, close, submit } = onPage(() =>
     useMonitorForm(
-      () => undefined,
+      () => unit,
       () => undefined,
     ),
   )
@@ -173,7 +176,7 @@ test('a monitor item without a response is sent once, and keeps no other one fro
   respond('/monitorItems', ({ symbol }) => (symbol ? new Promise(() => undefined) : ok([])))
   const { form, open, close, submit } = onPage(() =>
     useMonitorForm(
-      () => '沪铜',
+      () => unit,
       () => undefined,
     ),
   )

@@ -1,9 +1,11 @@
 import { computed, reactive, ref } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
-import { numberOf, textOf } from '@/renderer/trading/api/fields'
+import { numberOf } from '@/renderer/trading/api/fields'
 import type { MonitorItem } from '@/renderer/trading/api/signals/records'
 import { signalMonitorApi } from '@/renderer/trading/api/signals/signal-monitor-api'
-import { runCommand, useFormKey, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { useFormKey } from '@/renderer/trading/shared/commands/under-way'
+import type { Subject } from '@/renderer/trading/shared/commands/subject'
 import { useBusy } from '@/renderer/trading/shared/records/use-busy'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
@@ -26,7 +28,7 @@ function differenceTip(difference: number) {
 export type MonitorForm = ReturnType<typeof useMonitorForm>
 
 /** The dialog that adds a contract with a target position to a capital unit. */
-export function useMonitorForm(subjectOf: (unitId: number) => string | undefined, onAdded: () => unknown) {
+export function useMonitorForm(subjectOf: (unitId: number) => Subject, onAdded: () => unknown) {
   /** The unit for which the dialog is open. */
   const unitId = ref<number>()
   let opening = 0
@@ -111,18 +113,15 @@ export function useMonitorForm(subjectOf: (unitId: number) => string | undefined
       operator: getUserId(),
       remark: '信号监控页面新增监控项',
     }
-    const subject = () => subjectOf(assetUnitId)
-    const response = await runCommand({
+    const outcome = await runCommand({
       key: takeKey(),
-      subject,
-      failed: '新增监控项失败',
+      subject: subjectOf(assetUnitId),
       send: () => signalMonitorApi.createMonitorItem(body),
+      done: (message) => message || '监控项已保存',
+      failed: '新增监控项失败',
+      refresh: async () => onAdded(),
     })
-    if (response) {
-      toast.success(withSubject({ subject }, textOf(response.message) || '监控项已保存'))
-      if (own === opening) close()
-    }
-    onAdded()
+    if (outcome === 'done' && own === opening) close()
   }
 
   const tip = computed(() => differenceTip(Number(form.target) - actualPosition.value))

@@ -1,12 +1,12 @@
 import { computed, onScopeDispose, ref, shallowReactive, watch } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
-import { textOf } from '@/renderer/trading/api/fields'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { signalMonitorApi as api } from '@/renderer/trading/api/signals/signal-monitor-api'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { isBusy, runCommand, withSubject, type Command } from '@/renderer/trading/shared/commands/run-command'
-import { useSubject } from '@/renderer/trading/shared/commands/use-subject'
+import { runCommand, type Command } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy } from '@/renderer/trading/shared/commands/under-way'
+import { useSubject } from '@/renderer/trading/shared/commands/subject'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
@@ -29,9 +29,9 @@ export function useSignalMonitor() {
 
   const unitList = useRecord((options) => liveTradingApi.listAssetUnits(options), '加载资产单元失败')
   const units = computed(() => unitList.data.value ?? [])
-  const nameUnlessShown = useSubject(unitId)
+  const nameUnit = useSubject(unitId)
   const subjectOf = (id: number) =>
-    nameUnlessShown(id, units.value.find(({ assetUnitId }) => assetUnitId === id)?.assetUnitName)
+    nameUnit(id, units.value.find(({ assetUnitId }) => assetUnitId === id)?.assetUnitName)
   const overview = useRecord((options) => api.getOverview(unitId.value!, options), '加载信号概览失败')
   const lists = {
     pending: usePagedRecord(
@@ -105,27 +105,26 @@ export function useSignalMonitor() {
 
   async function confirm(
     signalIds: number[],
-    command: Pick<Command<unknown>, 'send' | 'failed' | 'refused'>,
+    command: Pick<Command, 'send' | 'failed' | 'refused'>,
     done: string,
   ): Promise<void> {
     if (!signalIds.length || signalIds.some(isConfirming)) return
     const assetUnitId = unitId.value!
     const key = `confirm signals ${signalIds.join()}`
     for (const id of signalIds) confirmations.set(id, key)
-    const subject = () => subjectOf(assetUnitId)
-    let isGone = false
-    const response = await runCommand({
+    await runCommand({
       ...command,
-      subject,
       key,
-      check: async () => (isGone = !(await areWaiting(assetUnitId, signalIds))),
+      subject: subjectOf(assetUnitId),
+      // Without a response they may as well have expired.
+      done: (message) => (message === undefined ? '信号已不在待执行列表，请在委托中核对' : message || done),
+      check: async () => !(await areWaiting(assetUnitId, signalIds)),
+      async refresh(isDone) {
+        if (!isDone) return
+        dropConfirmed(signalIds)
+        await reported(readUnit('load'), '加载信号监控失败')
+      },
     })
-    if (!response) return
-    // Without a response they may as well have expired.
-    if (isGone) toast.info(withSubject({ subject }, '信号已不在待执行列表，请在委托中核对'))
-    else toast.success(withSubject({ subject }, textOf(response.message) || done))
-    dropConfirmed(signalIds)
-    await reported(readUnit('load'), '加载信号监控失败')
   }
 
   /** The reload may fail or read another tab; a confirmed signal must not be offered again meanwhile. */

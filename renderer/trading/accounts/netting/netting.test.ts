@@ -86,11 +86,13 @@ test.each([
 
 test('a repair keeps its request id until a response has come, also when the dialog is opened again', async () => {
   const onDecided = vi.fn()
-  for (const outcome of [() => Promise.reject(new Error('断网')), () => refused(), () => ok(null)]) {
+  for (const outcome of [noResponse, () => refused(), () => ok(null)]) {
     respond('/5/repair', outcome)
     const detail = onPage(() => useNettingDetail(1, onDecided))
     await detail.openNettingDetail({ historyId: 5 }, 'process')
-    await Promise.all([detail.decideNetting('repair'), detail.decideNetting('ignore')])
+    void detail.decideNetting('repair')
+    void detail.decideNetting('ignore')
+    await later(31_000)
     expect(detail.opened.value === undefined).toBe(onDecided.mock.calls.length === 1)
   }
   const ids = requests.filter(({ method }) => method === 'POST').map(({ sent }) => sent.requestId)
@@ -99,15 +101,15 @@ test('a repair keeps its request id until a response has come, also when the dia
     ids[0],
     expect.not.stringMatching(String(ids[0])),
   ])
-  expect(toasts).toEqual(['error: 断网', 'error: 补差失败', 'success: 补差请求已提交'])
+  expect(toasts.slice(2)).toEqual(['error: 补差失败', 'success: 补差请求已提交'])
 })
 
 test.each([
-  ['repair', 'REPAIR_PARTIAL_FAILED', 'warning: 补差结果仍未确认，请核对实际状态后再操作'],
-  ['repair', 'repair_submitted', 'success: 补差请求已提交'],
-  ['repair', 'ALIGNED', 'success: 补差请求已提交'],
-  ['ignore', 'ALIGNED', 'warning: 忽略结果仍未确认，请核对实际状态后再操作'],
-  ['ignore', 'MANUALLY_ACCEPTED', 'success: 该批次已忽略'],
+  ['repair', 'REPAIR_PARTIAL_FAILED', 'warning: 补差结果未知，可能已经生效，请核对后再操作'],
+  ['repair', 'repair_submitted', 'info: 补差请求已提交'],
+  ['repair', 'ALIGNED', 'info: 补差请求已提交'],
+  ['ignore', 'ALIGNED', 'warning: 忽略结果未知，可能已经生效，请核对后再操作'],
+  ['ignore', 'MANUALLY_ACCEPTED', 'info: 该批次已忽略'],
 ] as const)('after a lost response, the %s of a batch that is then %s', async (action, resultStatus, text) => {
   respond(`/6/${action}`, noResponse)
   respond('/6', () => ok({ history: { historyId: 6, resultStatus } }))

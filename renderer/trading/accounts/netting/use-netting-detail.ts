@@ -4,20 +4,15 @@ import { accountPartitionApi as api } from '@/renderer/trading/api/account-parti
 import type { NettingHistory, NettingHistoryDetail } from '@/renderer/trading/api/accounting-records'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { isBusy, runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy } from '@/renderer/trading/shared/commands/under-way'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { upper } from '@/renderer/trading/shared/sheets/formats'
-import { toast } from '@/renderer/ui/overlays/toast'
-import { createRequestIdMemo } from '@/renderer/utils/request-id'
 import { useLatest } from '@/renderer/utils/use-latest'
 
-const makeRequestId = (prefix: string) => `${prefix}-${Date.now()}-${Math.random().toString(36).slice(2, 8)}`
-
-// The ids belong to the window: a retry must carry the same id also after the dialog or the page was left.
 const DECISIONS = {
   repair: {
     send: api.repairNettingHistory,
-    ids: createRequestIdMemo(() => makeRequestId('netting-repair')),
     reason: '轧差汇总批量补差',
     done: '补差请求已提交',
     failed: '补差失败',
@@ -26,7 +21,6 @@ const DECISIONS = {
   },
   ignore: {
     send: api.ignoreNettingHistory,
-    ids: createRequestIdMemo(() => makeRequestId('netting-ignore')),
     reason: '本次轧差不再处理',
     done: '该批次已忽略',
     failed: '忽略失败',
@@ -72,23 +66,21 @@ export function useNettingDetail(accountId: number, onDecided: () => unknown) {
     const decided = opened.value
     if (!decided || decisionInFlight.value) return
     const { historyId, symbol } = decided.batch
-    const subject = () => (opened.value === decided ? undefined : symbol)
-    const { send, ids, reason, done, failed, results } = DECISIONS[action]
-    const decision = [accountId, historyId]
-    const response = await runCommand({
-      subject,
+    const { send, reason, done, failed, results } = DECISIONS[action]
+    const outcome = await runCommand({
       key: keyOf(action, decided.batch),
+      payload: [accountId, historyId],
+      subject: { name: symbol, isShown: () => opened.value === decided },
+      send: ({ id, time }) =>
+        send(accountId, historyId, `netting-${action}-${time}-${id.slice(0, 6)}`, getUserId(), reason),
+      done: () => done,
       failed,
-      send: () => ids.send(decision, (requestId) => send(accountId, historyId, requestId, getUserId(), reason)),
       async check() {
         const { data } = assertEnvelopeOk(await api.getNettingHistoryDetail(accountId, historyId, POLL_LIMIT), '')
         return results.includes(upper(data?.history?.resultStatus))
       },
     })
-    if (!response) return
-    // Still known when the state alone confirmed it: the batch's next repair is another one.
-    ids.forget(decision)
-    toast.success(withSubject({ subject }, done))
+    if (outcome !== 'done') return
     if (opened.value === decided) opened.value = undefined
     onDecided()
   }

@@ -73,12 +73,13 @@ describe('a start', () => {
   })
 
   test.each([
-    ['never comes', new Promise(() => undefined)],
-    ['says yes', ok()],
-    ['says no', { code: 1 }],
+    ['never comes', new Promise(() => undefined), []],
+    // It may have started the unit again.
+    ['says yes', ok(), ['较早的策略启动请求刚刚完成，可能影响之后的操作，请核对当前状态']],
+    ['says no', { code: 1 }, []],
   ])(
     'whose response %s does not keep the running unit from being stopped, and is over then',
-    async (_case, response) => {
+    async (_case, response, texts) => {
       let respond = (_response: unknown) => {}
       backend.routes['/startTrade'] = () => new Promise((resolve) => (respond = resolve))
       const { run, unit } = await openCockpit()
@@ -88,13 +89,14 @@ describe('a start', () => {
       run.toggleUnitRun(unit())
       backend.units[0].runtimeStatus = 'STOPPED'
       await run.confirmStop()
+      await later()
       expect({ sent: backend.sent('/stopTrade').length, isBusy: run.isBusy(unit()) }).toEqual({
         sent: 1,
         isBusy: false,
       })
       respond(response)
       await later(60_000)
-      expect(backend.toasts).toEqual(['已提交停止请求，请等待策略停止'])
+      expect(backend.toasts).toEqual(['已提交停止请求，请等待策略停止', ...texts])
     },
   )
 
@@ -190,7 +192,8 @@ describe('a cash transfer', () => {
       return noResponse()
     }
     await cash.submitCashTransfer('DEPOSIT', '800')
-    expect(backend.toasts).toEqual([expect.stringContaining('资金可能已划转')])
+    await later()
+    expect(backend.toasts).toEqual(['资金调整结果未知，可能已经生效，请核对后再操作'])
     expect({ availableCash: cash.unit.value?.availableCash, lostCount: cash.lostCount.value }).toEqual({
       availableCash: 800,
       lostCount: 1,
@@ -209,7 +212,7 @@ describe('a cash transfer', () => {
       cash.openCashTransfer(unit())
       await later(100)
     }
-    expect(backend.toasts).toEqual(['沪铜：入金完成', expect.stringMatching(/^沪铜：未收到入金结果/)])
+    expect(backend.toasts).toEqual(['沪铜：入金完成', expect.stringMatching(/^沪铜：资金调整结果未知/)])
     expect(cash.lostCount.value).toBe(0)
   })
 })

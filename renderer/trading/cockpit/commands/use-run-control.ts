@@ -2,7 +2,7 @@ import { shallowReadonly, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
-import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { isUnitBusy, isUnitRunning, unitCommandKey, type RunAction } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
@@ -16,14 +16,13 @@ export function useRunControl({ units, reload }: CommandNeeds) {
   const readUnit = async (id: number) => ((await units.loadCockpit(true)) ? units.findUnit(id) : undefined)
 
   /** An accepted start may still fail: only the unit's state confirms it. */
-  function start(started: CockpitUnit, productStrategyId: StrategyId) {
-    const { assetUnitId, runtimeError: earlierError } = started
-    return runCommand({
+  const start = ({ assetUnitId, runtimeError: earlierError }: CockpitUnit, productStrategyId: StrategyId) =>
+    runCommand({
       key: unitCommandKey('start', assetUnitId),
-      isSeen: true,
-      failed: '策略启动失败',
-      subject: () => units.nameUnlessSelected(started),
+      subject: units.subjectOf(assetUnitId),
       send: () => liveTradingApi.startStrategy(productStrategyId, getUserId()),
+      done: (message) => message || '策略已启动',
+      failed: '策略启动失败',
       async check(isAccepted) {
         const unit = await readUnit(assetUnitId)
         if (!unit || isUnitRunning(unit)) return unit !== undefined
@@ -34,17 +33,15 @@ export function useRunControl({ units, reload }: CommandNeeds) {
       late: { text: '启动状态确认超时，请稍后刷新查看' },
       refresh: reload,
     })
-  }
 
-  function stop(stopped: CockpitUnit, productStrategyId: StrategyId) {
-    const { assetUnitId } = stopped
-    return runCommand({
+  const stop = ({ assetUnitId }: CockpitUnit, productStrategyId: StrategyId) =>
+    runCommand({
       key: unitCommandKey('stop', assetUnitId),
-      undoes: unitCommandKey('start', assetUnitId),
-      isRepeatable: true,
-      failed: '策略停止失败',
-      subject: () => units.nameUnlessSelected(stopped),
+      ends: unitCommandKey('start', assetUnitId),
+      subject: units.subjectOf(assetUnitId),
       send: () => liveTradingApi.stopStrategy(productStrategyId, getUserId()),
+      done: () => '已提交停止请求，请等待策略停止',
+      failed: '策略停止失败',
       async check() {
         const unit = await readUnit(assetUnitId)
         // A backend that has just restarted may start the unit again.
@@ -52,7 +49,6 @@ export function useRunControl({ units, reload }: CommandNeeds) {
       },
       refresh: reload,
     })
-  }
 
   /** Resolves to true on success. */
   async function runStartStop(action: RunAction, held: CockpitUnit): Promise<boolean> {
@@ -67,11 +63,7 @@ export function useRunControl({ units, reload }: CommandNeeds) {
       toast.info('该账号正在使用 AI 辅助交易，请先在账号管理中关闭 CLI，再启动资金单元。')
       return false
     }
-    const response = await (action === 'start' ? start : stop)(unit, productStrategyId)
-    if (!response) return false
-    const done = action === 'start' ? response.message || '策略已启动' : '已提交停止请求，请等待策略停止'
-    toast.success(withSubject({ subject: () => units.nameUnlessSelected(unit) }, done))
-    return true
+    return (await (action === 'start' ? start : stop)(unit, productStrategyId)) === 'done'
   }
 
   function requestStop(unit: CockpitUnit): void {

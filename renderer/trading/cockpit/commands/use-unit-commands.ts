@@ -1,6 +1,5 @@
 import { readonly, ref } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
-import { isHttpRequestError } from '@/renderer/shell/http'
 import { codeOf } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { CashAdjustmentType, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
@@ -12,7 +11,7 @@ import { useUnitDialog, type CommandNeeds } from './use-unit-dialog'
 const NO_STRATEGY = '当前资产单元未匹配到实盘策略 ID'
 
 export function useTradeMode(needs: CommandNeeds) {
-  const { units } = needs
+  const { units, reload } = needs
   const dialog = useUnitDialog(needs, 'mode')
 
   async function applyTradeMode(unit: CockpitUnit, mode: UnitTradeMode): Promise<void> {
@@ -28,6 +27,8 @@ export function useTradeMode(needs: CommandNeeds) {
       done: '下单模式已切换',
       failed: '下单模式切换失败',
       isDone: (present) => present?.tradeMode === mode,
+      // The new mode is shown at once: nobody waits for the reload to turn automatic orders off again.
+      refresh: async () => void reload(),
     })
   }
 
@@ -51,7 +52,7 @@ export function useTradeMode(needs: CommandNeeds) {
 
 export function useCashTransfer(needs: CommandNeeds) {
   const dialog = useUnitDialog(needs, 'cash')
-  /** Transfers whose response was lost. The dialog empties its amount then, so that no stray Enter sends it again. */
+  /** Transfers without a known outcome. The dialog empties its amount then, so that no stray Enter sends it again. */
   const lostCount = ref(0)
 
   async function submitCashTransfer(direction: CashAdjustmentType, text: string): Promise<void> {
@@ -61,19 +62,14 @@ export function useCashTransfer(needs: CommandNeeds) {
     if ('warning' in checked) return toast.warning(checked.warning)
     const word = CASH_WORDS[direction]
     const body = { adjustmentType: direction, ...checked, operator: getUserId(), reason: `实盘列表页面${word}` }
-    await dialog.send(unit, {
-      send: () =>
-        liveTradingApi.transferCash(unit.assetUnitId, body).catch((error) => {
-          const isOpen = dialog.unit.value?.assetUnitId === unit.assetUnitId
-          if (isOpen && isHttpRequestError(error) && error.outcome === 'unknown') lostCount.value += 1
-          throw error
-        }),
+    // The request has no id, so the backend would book a retry as a second transfer. Trading moves the cash, too, so
+    // reading it again proves nothing.
+    const outcome = await dialog.send(unit, {
+      send: () => liveTradingApi.transferCash(unit.assetUnitId, body),
       done: `${word}完成`,
       failed: '资金调整失败',
-      // The request has no id, so the backend would book a retry as a second transfer. Trading moves the cash, too, so
-      // reading it again proves nothing.
-      lost: `未收到${word}结果，资金可能已划转。请先核对资金单元的可用资金，避免重复${word}`,
     })
+    if (outcome === 'unknown' && dialog.unit.value?.assetUnitId === unit.assetUnitId) lostCount.value += 1
   }
 
   return {

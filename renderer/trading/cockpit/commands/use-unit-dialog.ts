@@ -1,14 +1,13 @@
 import { computed, shallowRef } from 'vue'
 import { joinCheckMessages } from '@/renderer/trading/api/envelope'
-import { runCommand, withSubject, type Command } from '@/renderer/trading/shared/commands/run-command'
-import { toast } from '@/renderer/ui/overlays/toast'
+import { runCommand, type Command, type Outcome } from '@/renderer/trading/shared/commands/run-command'
 import { unitCommandKey, type UnitAction } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
 import type { Cockpit } from '../use-cockpit'
 
 export type CommandNeeds = Pick<Cockpit, 'units' | 'reload'>
 
-interface UnitCommand extends Omit<Command<unknown>, 'key' | 'check'> {
+interface UnitCommand extends Pick<Command, 'send' | 'failed' | 'refresh'> {
   done: string
   /** Whether the unit, as it was just read, shows the command's effect; it is undefined when no longer listed. */
   isDone?: (unit: CockpitUnit | undefined) => boolean
@@ -23,23 +22,19 @@ export function useUnitDialog({ units, reload }: CommandNeeds, action: UnitActio
   const unit = computed(() => held.value && units.current(held.value))
   const close = () => (held.value = undefined)
 
-  async function send(sent: CockpitUnit, { done, isDone, ...command }: UnitCommand): Promise<void> {
-    const { assetUnitId } = sent
+  async function send({ assetUnitId }: CockpitUnit, { done, isDone, ...command }: UnitCommand): Promise<Outcome> {
     const opened = held.value
-    const subject = () => units.nameUnlessSelected(sent)
-    const response = await runCommand({
+    const outcome = await runCommand({
+      refresh: reload,
       ...command,
-      subject,
       key: unitCommandKey(action, assetUnitId),
-      isSeen: true,
+      subject: units.subjectOf(assetUnitId),
+      done: (message) => message || done,
       describe: joinCheckMessages,
       check: isDone && (async () => (await units.loadCockpit(true)) && isDone(units.findUnit(assetUnitId))),
     })
-    if (response) {
-      toast.success(withSubject({ subject }, response.message || done))
-      if (held.value === opened) close()
-    }
-    await reload()
+    if (outcome === 'done' && held.value === opened) close()
+    return outcome
   }
 
   // A copy, so that a late response does not take the dialog of a second opening for its own.

@@ -35,6 +35,7 @@ describe('a supplement', () => {
       differences.requestSupplement(line())
       show(false)
       await differences.confirmSupplement()
+      await later()
     }
     const [first, second] = backend.sent('/fix')
     expect(second.requestId).not.toBe(first.requestId)
@@ -176,7 +177,7 @@ describe('a manual close', () => {
     await later(150)
     selectUnit(2)
     await later(100)
-    expect(backend.toasts).toEqual(['CU：已拒绝', '沪铜 NI：已拒绝'])
+    expect(backend.toasts).toEqual(['沪铜 CU：已拒绝', '沪铜 NI：已拒绝'])
   })
 
   test('of a position that is flat by now opens no dialog', async () => {
@@ -198,7 +199,7 @@ describe('a manual close', () => {
     await later(31_000)
     expect(backend.toasts).toEqual([
       '平仓提交结果未知，正在核对实际状态',
-      '平仓提交结果仍未确认，请核对实际状态后再操作',
+      '平仓提交结果未知，可能已经生效，请核对后再操作',
     ])
     left.leave()
     const { manualClose, positions } = await openCockpit()

@@ -1,27 +1,18 @@
 import { shallowReadonly, shallowRef, watch, type ShallowRef } from 'vue'
-import type { ApiEnvelope } from '@/common/envelope'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { joinCheckMessages } from '@/renderer/trading/api/envelope'
 import { numberOf, textOf } from '@/renderer/trading/api/fields'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { PositionComparison } from '@/renderer/trading/api/live-trading/activity-records'
-import { isBusy, runCommand, withSubject, type Command } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, type Command } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy } from '@/renderer/trading/shared/commands/under-way'
 import { announceNettingChange } from '@/renderer/trading/shared/netting-event'
-import { toast } from '@/renderer/ui/overlays/toast'
-import { createRequestIdMemo } from '@/renderer/utils/request-id'
 import type { CockpitUnit } from '../units/unit-join'
 import type { Units } from '../units/use-units'
 import { canIgnoreLine, canSupplementLine, comparisonLineKey, isNettingScope, rowCommandKey } from './comparison-rules'
 import type { Positions } from './use-positions'
 
-// They belong to the window: a retry carries the same id also after the page was left.
-const supplementIds = createRequestIdMemo()
-const ignoreIds = createRequestIdMemo(() => `${Date.now()}-${Math.random().toString(36).slice(2, 8)}`)
-
-interface Decision extends Pick<Command<unknown>, 'send' | 'failed' | 'describe'> {
-  /** After a lost response only the state tells of the success. The same difference may come again, as a new request. */
-  forgetId: () => void
-}
+type Decision = Pick<Command, 'payload' | 'send' | 'done' | 'failed' | 'describe'>
 
 /** Supplementing and ignoring a difference between signals and broker. */
 export function useDifferences(units: Units, positions: Positions) {
@@ -45,61 +36,56 @@ export function useDifferences(units: Units, positions: Positions) {
     question: ShallowRef<PositionComparison | undefined>,
     offered: 'canSupplement' | 'canIgnore',
     decisionOn: (line: PositionComparison, unit: CockpitUnit) => Decision,
-    textOfSuccess: (response: ApiEnvelope) => string,
   ): Promise<void> {
     const line = question.value
     const unit = units.selectedUnit.value
     if (!line || !unit) return
     const key = comparisonLineKey(line)
-    const subject = () => (question.value === line ? undefined : units.nameContract(unit, line.symbol))
-    const { forgetId, ...command } = decisionOn(line, unit)
-    const response = await runCommand({
-      ...command,
-      subject,
+    const outcome = await runCommand({
+      ...decisionOn(line, unit),
       key: commandKey(line),
+      subject: { ...units.subjectOf(unit.assetUnitId, line.symbol), isShown: () => question.value === line },
       async check() {
         if (unit.assetUnitId !== units.selectedUnitId.value) return false
         if (!(await positions.loadPositions(true, true))) return false
         return positions.lines.value.some((present) => comparisonLineKey(present) === key && !present[offered])
       },
+      refresh: positions.reloadPositions,
     })
-    if (response) {
-      forgetId()
-      toast.success(withSubject({ subject }, textOfSuccess(response)))
-      positions.withdrawActions(line)
-      announceNettingChange(unit.realAccountId)
-      if (question.value === line) question.value = undefined
-    }
-    await positions.reloadPositions()
+    if (outcome !== 'done') return
+    positions.withdrawActions(line)
+    announceNettingChange(unit.realAccountId)
+    if (question.value === line) question.value = undefined
   }
 
-  function supplement(line: PositionComparison, unit: CockpitUnit) {
+  function supplement(line: PositionComparison, unit: CockpitUnit): Decision {
     const { endpoint, ...action } = line.supplementAction
     const assetUnitId = numberOf(action.assetUnitId) || unit.assetUnitId
     const body = { ...action, assetUnitId, operator: getUserId(), remark: '持仓信号对照人工补差' }
-    const payload = [endpoint, comparisonLineKey(line), body]
-    const send = () =>
-      supplementIds.send(payload, (suffix) =>
-        liveTradingApi.submitSupplement(textOf(endpoint), {
-          ...body,
-          requestId: `position-fix-${assetUnitId}-${suffix}`,
-        }),
-      )
-    return { send, failed: '补差提交失败，请刷新目标后重试', forgetId: () => supplementIds.forget(payload) }
+    return {
+      payload: [endpoint, body],
+      send: ({ id }) =>
+        liveTradingApi.submitSupplement(textOf(endpoint), { ...body, requestId: `position-fix-${assetUnitId}-${id}` }),
+      done: (message) => message || '补差信号已提交',
+      failed: '补差提交失败，请刷新目标后重试',
+    }
   }
 
-  function ignore(line: PositionComparison, { assetUnitId }: CockpitUnit) {
+  function ignore(line: PositionComparison, { assetUnitId }: CockpitUnit): Decision {
     const { endpoint, ...action } = line.ignoreAction
-    const payload = [assetUnitId, line.ignoreAction]
-    const send = () =>
-      ignoreIds.send(payload, (suffix) => {
-        const requestId = `ignore-difference-${assetUnitId}-${suffix}`
+    return {
+      payload: line.ignoreAction,
+      send({ id, time }) {
+        const requestId = `ignore-difference-${assetUnitId}-${time}-${id.slice(0, 6)}`
         const body = { ...action, requestId, operator: getUserId(), reason: '本次暂不处理' }
         return isNettingScope(action)
           ? liveTradingApi.submitSupplement(textOf(endpoint), body)
           : liveTradingApi.acknowledgePositionMismatch(assetUnitId, body)
-      })
-    return { send, failed: '忽略仓差失败', describe: joinCheckMessages, forgetId: () => ignoreIds.forget(payload) }
+      },
+      done: () => '已忽略这条历史信号的未完成差额',
+      failed: '忽略仓差失败',
+      describe: joinCheckMessages,
+    }
   }
 
   return {
@@ -109,13 +95,12 @@ export function useDifferences(units: Units, positions: Positions) {
     requestSupplement(line: PositionComparison): void {
       if (canSupplementLine(line) && !isBusy(commandKey(line))) supplementLine.value = { ...line }
     },
-    confirmSupplement: () =>
-      decide(supplementLine, 'canSupplement', supplement, ({ message }) => message || '补差信号已提交'),
+    confirmSupplement: () => decide(supplementLine, 'canSupplement', supplement),
     cancelSupplement: () => (supplementLine.value = undefined),
     requestIgnore(line: PositionComparison): void {
       if (canIgnoreLine(line) && !isBusy(commandKey(line))) ignoreLine.value = { ...line }
     },
-    confirmIgnore: () => decide(ignoreLine, 'canIgnore', ignore, () => '已忽略这条历史信号的未完成差额'),
+    confirmIgnore: () => decide(ignoreLine, 'canIgnore', ignore),
     cancelIgnore: () => (ignoreLine.value = undefined),
   }
 }

@@ -5,17 +5,14 @@ import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { PausedContract, UnitPosition } from '@/renderer/trading/api/live-trading/activity-records'
 import type { AfterCloseAction } from '@/renderer/trading/api/live-trading/records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { isBusy, runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, until } from '@/renderer/trading/shared/commands/run-command'
+import { withSubject } from '@/renderer/trading/shared/commands/subject'
+import { isBusy } from '@/renderer/trading/shared/commands/under-way'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { createRequestIdMemo } from '@/renderer/utils/request-id'
 import { useLatest } from '@/renderer/utils/use-latest'
 import type { Units } from '../units/use-units'
 import { positionKey, rowCommandKey } from './comparison-rules'
 import type { Positions } from './use-positions'
-
-// They belong to the window: a retry carries the same id also after the page was left.
-const closeIds = createRequestIdMemo()
-const resumeIds = createRequestIdMemo(() => String(Date.now()))
 
 const findHeld = (positions: readonly UnitPosition[], key: string) =>
   positions.find((position) => positionKey(position) === key && (position.quantity ?? 0) > 0)
@@ -97,60 +94,52 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
     const body = { operator: getUserId(), symbol, exchange, positionSide, quantity, afterClose, targetVersion }
     closing.value = undefined
     lastSubmitted = position
-    const unit = units.findUnit(assetUnitId)
-    function subject(): string | undefined {
-      const isLatest = !closing.value && lastSubmitted === position && assetUnitId === unitId.value
-      return isLatest ? undefined : units.nameContract(unit, symbol)
+    const isSelected = () => assetUnitId === unitId.value
+    const subject = {
+      ...units.subjectOf(assetUnitId, symbol),
+      isShown: () => !closing.value && lastSubmitted === position && isSelected(),
     }
-    let isConfirmedByState = false
-    const response = await runCommand({
-      subject,
+    const isClosed = async () => (await isFlat(assetUnitId, positionKey(position))) === true
+    await runCommand({
       key: closeKey(assetUnitId, position),
-      isSeen: true,
+      // A position that was opened again needs a new id: the backend would take the old one for a retry and not close it.
+      payload: [position.openTime, body],
+      subject,
+      send: ({ id }) =>
+        liveTradingApi.closePosition(assetUnitId, { requestId: `close-position-${assetUnitId}-${id}`, ...body }),
+      done: (message) => (message === undefined ? '该方向已平仓' : '平仓任务已受理，持仓状态将持续刷新'),
       failed: '平仓提交失败',
       describe: joinCheckMessages,
-      // A position that was opened again needs a new id: the backend would take the old one for a retry and not close it.
-      send: () =>
-        closeIds.send([assetUnitId, position.openTime, body], (suffix) =>
-          liveTradingApi.closePosition(assetUnitId, { requestId: `close-position-${assetUnitId}-${suffix}`, ...body }),
-        ),
-      async check(isAccepted) {
-        isConfirmedByState = !isAccepted
-        // Nobody waits for an accepted close of a unit that is no longer on the screen.
-        if (isAccepted && assetUnitId !== unitId.value) return true
-        return (await isFlat(assetUnitId, positionKey(position))) === true
-      },
-      late: {
-        accepted: '平仓任务已受理，持仓状态将持续刷新',
-        text: '平仓仍在处理中，持仓明细将继续按页面刷新周期更新',
+      check: isClosed,
+      async refresh(isDone) {
+        if (!isDone) return positions.reloadPositions()
+        const isFollowed = await until(isClosed, () => !isSelected())
+        if (!isFollowed && isSelected()) {
+          toast.warning(withSubject(subject, '平仓仍在处理中，持仓明细将继续按页面刷新周期更新'))
+        }
+        await onFlat()
       },
     })
-    if (response) await onFlat()
-    else void positions.reloadPositions()
-    if (response && isConfirmedByState) toast.success(withSubject({ subject }, '该方向已平仓'))
   }
 
   async function resumeContract(contract: PausedContract): Promise<void> {
     const assetUnitId = unitId.value
     if (assetUnitId === null) return
     const body = { operator: getUserId(), symbol: contract.symbol ?? '', exchange: contract.exchange ?? '' }
-    const unit = units.findUnit(assetUnitId)
-    const subject = () => (assetUnitId === unitId.value ? undefined : units.nameContract(unit, contract.symbol))
-    const response = await runCommand({
-      subject,
+    await runCommand({
       key: resumeKey(assetUnitId, contract),
+      payload: [contract.pausedAt, body],
+      subject: units.subjectOf(assetUnitId, contract.symbol),
+      send: ({ time }) =>
+        liveTradingApi.resumePositionExecution(assetUnitId, {
+          requestId: `resume-position-${assetUnitId}-${time}`,
+          ...body,
+        }),
+      done: () => '已恢复，将按最新目标重新计算',
       failed: '恢复执行失败',
       describe: joinCheckMessages,
-      send: () =>
-        resumeIds.send([assetUnitId, contract.pausedAt, body], (time) =>
-          liveTradingApi.resumePositionExecution(assetUnitId, {
-            requestId: `resume-position-${assetUnitId}-${time}`,
-            ...body,
-          }),
-        ),
+      refresh: () => Promise.all([positions.reloadPositions(), onResumed()]),
     })
-    if (response) toast.success(withSubject({ subject }, '已恢复，将按最新目标重新计算'))
-    await Promise.all([positions.reloadPositions(), onResumed()])
   }
 
   return {

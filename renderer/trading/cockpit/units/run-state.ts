@@ -1,5 +1,5 @@
 import type { AssetUnit, Preheating } from '@/renderer/trading/api/live-trading/records'
-import { isBusy, isUnderWay } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, isUnderWay } from '@/renderer/trading/shared/commands/under-way'
 import { upper } from '@/renderer/trading/shared/sheets/formats'
 
 export type RunAction = 'start' | 'stop'

@@ -7,6 +7,7 @@ import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { AssetUnit, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { useSubject } from '@/renderer/trading/shared/commands/subject'
 import { useFreshness } from '@/renderer/trading/shared/use-freshness'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { useLatest } from '@/renderer/utils/use-latest'
@@ -70,15 +71,10 @@ export function useUnits() {
     return own ?? accounts.value.find((account) => belongsTo(unit, account))
   }
 
-  /** For messages about a unit that is not the one on the screen. */
-  function nameUnlessSelected(unit: CockpitUnit): string | undefined {
-    return unit.assetUnitId === selectedUnitId.value ? undefined : current(unit).assetUnitName
-  }
-
-  /** The same for a contract: two units may hold it. */
-  function nameContract(unit: CockpitUnit | undefined, symbol?: string): string {
-    return [unit && nameUnlessSelected(unit), symbol].filter(Boolean).join(' ')
-  }
+  const nameUnit = useSubject(selectedUnitId)
+  /** A unit, or one of its contracts: two units may hold it. */
+  const subjectOf = (id: number, symbol?: string) =>
+    nameUnit(id, [findUnit(id)?.assetUnitName, symbol].filter(Boolean).join(' '))
 
   /** Null selects none. */
   function selectUnit(id: number | null): void {
@@ -193,8 +189,7 @@ export function useUnits() {
     warning,
     findUnit,
     current,
-    nameUnlessSelected,
-    nameContract,
+    subjectOf,
     accountOf,
     selectUnit,
     selectAccount,

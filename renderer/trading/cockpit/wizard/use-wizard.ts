@@ -8,7 +8,8 @@ import { firmofferOptionsCache } from '@/renderer/trading/shared/options-cache'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import type { AllocationOption } from '@/renderer/trading/api/real-account'
 import type { AssetUnit } from '@/renderer/trading/api/live-trading/records'
-import { runCommand, useFormKey, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { useFormKey } from '@/renderer/trading/shared/commands/under-way'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { useListState } from '@/renderer/utils/use-list-state'
 import { loadResearchVersions, VERSIONS_FAILED } from '../strategies/research-versions'
@@ -101,31 +102,34 @@ export function useWizard(needs: WizardNeeds) {
     if (problem.value) return
     const request = createRequest(form.value, getUserId())
     const knownIds = needs.knownUnits.map(({ assetUnitId }) => assetUnitId)
-    let foundId: number | undefined
-    const subject = () => (isOpen ? undefined : request.assetUnitName)
-    const response = await runCommand({
-      subject,
+    let createdId: number | undefined
+    const outcome = await runCommand({
       key: takeKey(),
+      creates: true,
+      subject: { name: request.assetUnitName, isShown: () => isOpen },
+      async send() {
+        const response = await liveTradingApi.createAssetUnitWithStrategy(request)
+        createdId = createdUnitId(response.data)
+        return response
+      },
+      done: (message) => message || '资金单元已创建',
       failed: '创建资金单元失败',
       refused: '创建失败',
-      send: () => liveTradingApi.createAssetUnitWithStrategy(request),
       async check() {
         const { data } = assertEnvelopeOk(await liveTradingApi.listAssetUnits(POLL_LIMIT), '')
         const isNew = ({ assetUnitId, assetUnitName, realAccountId }: AssetUnit) =>
           !knownIds.includes(assetUnitId) &&
           assetUnitName === request.assetUnitName &&
           realAccountId === request.realAccountId
-        foundId = data!.find(isNew)?.assetUnitId
-        return foundId !== undefined
+        createdId = data!.find(isNew)?.assetUnitId
+        return createdId !== undefined
       },
       report(text) {
         if (isOpen) problem.value = inPlainWords(text)
         else toast.error(inPlainWords(text))
       },
     })
-    if (!response) return
-    toast.success(withSubject({ subject }, response.message || '资金单元已创建'))
-    needs.onCreated(isOpen ? (createdUnitId(response.data) ?? foundId) : undefined)
+    if (outcome === 'done') needs.onCreated(isOpen ? createdId : undefined)
   }
 
   void loadAccounts()

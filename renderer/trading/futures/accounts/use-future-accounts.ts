@@ -3,12 +3,12 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { ALL, futureAccountApi } from '@/renderer/trading/api/futures-api'
-import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
-import { useSubject } from '@/renderer/trading/shared/commands/use-subject'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { useSubject } from '@/renderer/trading/shared/commands/subject'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { playDisconnectSound } from '../disconnect-sound'
-import { FutureAccountStatus, endedCommandKey, isAtRest, listCommandKey } from '../status'
+import { FutureAccountStatus, isAtRest, listCommandKey } from '../status'
 import type { ListItem } from '../list/list-menu'
 import { useAccountLog } from './use-account-log'
 
@@ -26,9 +26,9 @@ export function useFutureAccounts() {
   )
   const selectedId = ref<string | null>(null)
   const log = useAccountLog(selectedId)
-  const nameUnlessShown = useSubject(selectedId)
+  const nameRecord = useSubject(selectedId)
   const subjectOf = (id: ListItem['id'] | symbol) =>
-    nameUnlessShown(id, items.value.find((item) => String(item.id) === String(id))?.name)
+    nameRecord(id, items.value.find((item) => String(item.id) === String(id))?.name)
 
   function select(accountId: string | null) {
     if (accountId === selectedId.value) return
@@ -58,24 +58,21 @@ export function useFutureAccounts() {
   async function changeConnection(accountId: string | typeof ALL, isWanted: boolean): Promise<void> {
     const name = isWanted ? '连接期货账号' : '断开期货账号'
     const send = isWanted ? futureAccountApi.connectFutureAccount : futureAccountApi.disconnectFutureAccount
-    const named = { subject: () => subjectOf(accountId) }
-    const response = await runCommand({
-      ...named,
+    await runCommand({
       key: listCommandKey(isWanted ? 'connect' : 'disconnect', accountId),
-      isRepeatable: !isWanted,
-      isSeen: true,
-      undoes: isWanted ? undefined : endedCommandKey('connect', accountId, items.value),
-      failed: `${name}失败!`,
+      ends: isWanted ? undefined : listCommandKey('connect', accountId),
+      subject: subjectOf(accountId),
       send: () => send({ accountId, modifyUser: getUserId() }),
+      done: (message) => message || `${name}成功!`,
+      failed: `${name}失败!`,
       async check() {
         if (!(await list.poll())) return false
         const concerned = accounts.value.filter((account) => accountId === ALL || account.accountId === accountId)
         const isDone = isWanted ? (status: number | null) => status === FutureAccountStatus.CONNECTED : isAtRest
         return concerned.length > 0 && concerned.every(({ status }) => isDone(status))
       },
+      refresh: () => load(),
     })
-    if (response) toast.success(withSubject(named, response.message || `${name}成功!`))
-    await load()
   }
 
   const connect = (accountId: string | typeof ALL) => changeConnection(accountId, true)

@@ -162,14 +162,11 @@ test.each([
   const stopping = useStrategyRuns(page).stop(1)
   await pass(40_000)
   await stopping
-  expect(toast.success).toHaveBeenCalledTimes(times)
+  expect(toast.info).toHaveBeenCalledTimes(times)
 })
 
-test.each([
-  [0, ['结束实盘成功!', '启动实盘成功!']],
-  [1, ['结束实盘成功!']],
-])('a late start of a strategy that was stopped in state %i ends with %j', async (status, toasts) => {
-  readList.mockResolvedValue({ code: 0, data: [{ id: 1, status }] as never })
+test('a start that is answered only after the stop is told, as it may have started the strategy again', async () => {
+  readList.mockResolvedValue({ code: 0, data: [{ id: 1, name: '对冲一号', status: 0 }] as never })
   await page.load()
   let respond = (_response: { code: number }) => {}
   startFirmoffer.mockReturnValueOnce(new Promise((resolve) => (respond = resolve)))
@@ -179,5 +176,6 @@ test.each([
   await stop(1)
   respond({ code: 0 })
   await pass()
-  expect(vi.mocked(toast.success).mock.calls.flat()).toEqual(toasts)
+  expect(toast.success).toHaveBeenCalledExactlyOnceWith('结束实盘成功!')
+  expect(toast.warning).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^对冲一号：较早的启动实盘请求刚刚完成/))
 })

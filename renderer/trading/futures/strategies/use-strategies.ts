@@ -4,7 +4,7 @@ import { toast } from '@/renderer/ui/overlays/toast'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
-import { useSubject } from '@/renderer/trading/shared/commands/use-subject'
+import { useSubject } from '@/renderer/trading/shared/commands/subject'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import type { ListItem } from '../list/list-menu'
@@ -23,9 +23,9 @@ export function useStrategies() {
     strategies.value.map(({ id, name, status, accountName }): ListItem => ({ id, name, status, accountName })),
   )
   const log = useStrategyLog(selectedId)
-  const nameUnlessShown = useSubject(selectedId)
+  const nameRecord = useSubject(selectedId)
   const subjectOf = (id: ListItem['id'] | symbol) =>
-    nameUnlessShown(id, items.value.find((item) => String(item.id) === String(id))?.name)
+    nameRecord(id, items.value.find((item) => String(item.id) === String(id))?.name)
 
   function select(id: StrategyId | null) {
     selectedId.value = id

@@ -3,11 +3,12 @@ import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { ALL, WORKFLOW_DRIFT_CODE, firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
-import { assertEnvelopeOk, codeOf } from '@/renderer/trading/api/envelope'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { runCommand, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { withSubject } from '@/renderer/trading/shared/commands/subject'
 import { playDisconnectSound } from '../disconnect-sound'
-import { FirmofferStatus, endedCommandKey, isAtRest, listCommandKey } from '../status'
+import { FirmofferStatus, isAtRest, listCommandKey } from '../status'
 import type { useStrategies } from './use-strategies'
 
 type Target = StrategyId | typeof ALL
@@ -25,55 +26,53 @@ async function areAll(target: Target, isWanted: (status: number | null) => boole
   return concerned.length > 0 && concerned.every(({ status }) => isWanted(status))
 }
 
-type Needs = Pick<ReturnType<typeof useStrategies>, 'items' | 'reload' | 'subjectOf'>
+type Needs = Pick<ReturnType<typeof useStrategies>, 'reload' | 'subjectOf'>
 
-/** Starts and stops live strategies, and calls `reload` afterwards. */
-export function useStrategyRuns({ items, reload, subjectOf }: Needs) {
+/** Starts and stops live strategies. */
+export function useStrategyRuns({ reload, subjectOf }: Needs) {
   async function start(productStrategyId: Target, confirmed: { confirmWorkflowDrift?: true } = {}): Promise<void> {
-    const named = { subject: () => subjectOf(productStrategyId) }
-    const response = await runCommand({
-      ...named,
+    const subject = subjectOf(productStrategyId)
+    let hasDrifted = false
+    await runCommand({
       key: listCommandKey('start', productStrategyId),
-      isSeen: true,
-      failed: '启动实盘失败!',
-      codes: [0, WORKFLOW_DRIFT_CODE],
+      subject,
       send: () => firmofferApi.startFirmoffer({ productStrategyId, modifyUser: getUserId(), ...confirmed }),
+      done: (message) => message || '启动实盘成功!',
+      failed: '启动实盘失败!',
       check: () => areAll(productStrategyId, (status) => status === FirmofferStatus.RUNNING),
+      refresh: reload,
+      report(text, code) {
+        hasDrifted = code === WORKFLOW_DRIFT_CODE
+        if (!hasDrifted) toast.error(text)
+      },
     })
-    void reload()
-    if (!response) return
-    if (codeOf(response) !== WORKFLOW_DRIFT_CODE) {
-      return toast.success(withSubject(named, response.message || '启动实盘成功!'))
-    }
-    const question = { ...DRIFT_QUESTION, message: withSubject(named, DRIFT_QUESTION.message) }
+    if (!hasDrifted) return
+    const question = { ...DRIFT_QUESTION, message: withSubject(subject, DRIFT_QUESTION.message) }
     if (await confirmDialog(question)) await start(productStrategyId, { confirmWorkflowDrift: true })
   }
 
   async function stop(productStrategyId: Target): Promise<void> {
     void playDisconnectSound('firmoffer')
-    const named = { subject: () => subjectOf(productStrategyId) }
-    const response = await runCommand({
-      ...named,
+    await runCommand({
       key: listCommandKey('stop', productStrategyId),
-      isRepeatable: true,
-      undoes: endedCommandKey('start', productStrategyId, items.value),
-      failed: '结束实盘失败!',
+      ends: listCommandKey('start', productStrategyId),
+      subject: subjectOf(productStrategyId),
       send: () => firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() }),
+      done: (message) => message || '结束实盘成功!',
+      failed: '结束实盘失败!',
       check: () => areAll(productStrategyId, isAtRest),
+      refresh: reload,
     })
-    if (response) toast.success(withSubject(named, response.message || '结束实盘成功!'))
-    void reload()
   }
 
   async function fillFactor(productStrategyId: StrategyId): Promise<void> {
-    const named = { subject: () => subjectOf(productStrategyId) }
-    const response = await runCommand({
-      ...named,
+    await runCommand({
       key: listCommandKey('fill', productStrategyId),
-      failed: '回补数据任务提交失败',
+      subject: subjectOf(productStrategyId),
       send: () => firmofferApi.fillFactorData(productStrategyId, getUserId()),
+      done: (message) => message || '回补数据任务提交成功',
+      failed: '回补数据任务提交失败',
     })
-    if (response) toast.success(withSubject(named, response.message || '回补数据任务提交成功'))
   }
 
   return { start, stop, fillFactor }

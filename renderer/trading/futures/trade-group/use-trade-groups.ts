@@ -1,13 +1,13 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { isEnvelope } from '@/renderer/shell/envelope'
-import { toast } from '@/renderer/ui/overlays/toast'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { TradeGroup } from '@/renderer/trading/api/futures-records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { isBusy, isLocked, runCommand, unlock, withSubject } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, isLocked, unlock } from '@/renderer/trading/shared/commands/under-way'
 import { isExpired } from './deadline'
 
 const TRADE_GROUP_POLL_INTERVAL_MS = 3000
@@ -77,23 +77,22 @@ export function useTradeGroups(onDecided: () => unknown) {
     const decision = { userId: getUserId(), deviceInfo: { source: 'desktop_client' } } as const
     lastAction.value = action
     const isShown = () => isLocked(keyOf(group)) && current.value?.tradeGroupId === group.tradeGroupId
-    const subject = () => (isShown() ? undefined : group.productStrategyName)
-    let isGone = false
-    const response = await runCommand({
-      subject,
+    const outcome = await runCommand({
       key: keyOf(group),
-      failed: action === 'confirm' ? '交易组确认失败' : '交易组拒绝失败',
+      subject: { name: group.productStrategyName, isShown },
       send: () => submit(group.tradeGroupId, decision),
+      done(message) {
+        // Without a response it may as well have expired.
+        if (message === undefined) return '交易组已不在待确认列表，请在实盘日志中核对'
+        return action === 'confirm' ? '交易组已确认' : '交易组已拒绝'
+      },
+      failed: action === 'confirm' ? '交易组确认失败' : '交易组拒绝失败',
       async check() {
         const { data } = await firmofferApi.listAwaitingTradeGroups(POLL_LIMIT)
-        isGone = data !== undefined && !data.some(({ tradeGroupId }) => tradeGroupId === group.tradeGroupId)
-        return isGone
+        return data !== undefined && !data.some(({ tradeGroupId }) => tradeGroupId === group.tradeGroupId)
       },
     })
-    if (!response) return load()
-    // Without a response it may as well have expired.
-    if (isGone) toast.info(withSubject({ subject }, '交易组已不在待确认列表，请在实盘日志中核对'))
-    else toast.success(withSubject({ subject }, action === 'confirm' ? '交易组已确认' : '交易组已拒绝'))
+    if (outcome !== 'done') return load()
     onDecided()
     await drop(group)
   }

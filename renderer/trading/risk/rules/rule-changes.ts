@@ -1,3 +1,4 @@
+import type { ApiEnvelope } from '@/common/envelope'
 import { runCommand, type Command } from '@/renderer/trading/shared/commands/run-command'
 import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 
@@ -5,11 +6,15 @@ import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 const lastChanges = new Map<string, { sent: Promise<unknown>; repeat: () => unknown }>()
 let changeCount = 0
 
+interface RuleChange extends Omit<Command, 'key' | 'send'> {
+  send: () => Promise<ApiEnvelope>
+}
+
 /**
  * Changes a rule. No control waits for the response: leaving a field saves it, and a press on the switch beside it is
  * simply the rule's next change. They are sent one after another, as the backend must end with the last one.
  */
-export function changeRule<Data>(rule: string, command: Omit<Command<Data>, 'key'>) {
+export function changeRule(rule: string, command: RuleChange) {
   const earlier = Promise.resolve(lastChanges.get(rule)?.sent).catch(() => undefined)
   // One that hangs must not keep a new limit from being set.
   let isOverdue = false
@@ -19,5 +24,5 @@ export function changeRule<Data>(rule: string, command: Omit<Command<Data>, 'key
   lastChanges.set(rule, { sent: change, repeat: () => changeRule(rule, command) })
   // Carried out after this change, it has undone it and all that followed.
   void earlier.then(() => isOverdue && lastChanges.get(rule)?.repeat())
-  return { isLast, response: runCommand({ ...command, key: `change ${++changeCount} of ${rule}`, send: () => change }) }
+  return { isLast, outcome: runCommand({ ...command, key: `change ${++changeCount} of ${rule}`, send: () => change }) }
 }

@@ -134,6 +134,7 @@ test.each([
   const { rules, save, texts } = await openUnitRules()
   takeRequests()
   await save(Object.assign(rules.value[index]!, { text }))
+  await later()
   expect(sentValues()).toEqual(sent)
   expect(takeRequests().at(-1)).toBe('rules')
   expect(texts()).toEqual(['7', '50', '900'])
@@ -146,7 +147,7 @@ test('the switch beside a unit limit that is being saved is its next change, whi
   void save(rules.value[0]!)
   void toggle(rules.value[0]!)
   await later(100)
-  expect(takeRequests().slice(-2)).toEqual(['rules', 'CONTINUOUS_BLOCK_OPEN_LOSS_RATIO'])
+  expect(takeRequests().slice(-2)).toEqual(['CONTINUOUS_BLOCK_OPEN_LOSS_RATIO', 'rules'])
   expect(rules.value[0]).toMatchObject({ text: '5', enabled: false })
   await later(100)
   expect(toasts).toEqual(Array(2).fill('success: 资金单元单日止损线已保存'))
@@ -157,7 +158,7 @@ test('the unit dialog can be left during a save, whose failure is still reported
   respond('_LOSS_RATIO', () => after(100, refused('规则已锁定')))
   void toggle(rules.value[0]!)
   close()
-  await later(100)
+  await later(101)
   expect({ unitId: unitId.value, rules: rules.value, toasts }).toEqual({
     unitId: undefined,
     rules: [],

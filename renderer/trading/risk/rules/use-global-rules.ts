@@ -48,7 +48,8 @@ export function useGlobalRules() {
       return false
     }
     const { ruleKey, enabled } = rule
-    const { response, isLast } = changeRule(`global rule ${ruleKey}`, {
+    const { outcome, isLast } = changeRule(`global rule ${ruleKey}`, {
+      done: () => '全局规则已保存',
       failed: '保存全局规则失败',
       refused: '保存失败',
       send: () => riskAlertsApi.updateGlobalRule(ruleKey, value, enabled, getUserId()),
@@ -57,13 +58,12 @@ export function useGlobalRules() {
         return rules.some((each) => each.ruleKey === ruleKey && each.ruleValue === value && each.enabled === enabled)
       },
     })
-    if (!(await response)) return false
+    if ((await outcome) !== 'done') return false
     storedStates.set(ruleKey, enabled)
     // Opened again meanwhile, the dialog may show the rule from before.
     const shown = frequencyRules.value.find((each) => each.ruleKey === ruleKey) ?? rule
     shown.ruleValue = value
     if (isLast()) Object.assign(shown, { enabled, text: shownValue(shown) })
-    toast.success('全局规则已保存')
     return true
   }
 

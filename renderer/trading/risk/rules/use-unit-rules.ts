@@ -5,7 +5,6 @@ import type { RequestOptions } from '@/renderer/shell/http'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
-import { withSubject } from '@/renderer/trading/shared/commands/run-command'
 import { useBusy } from '@/renderer/trading/shared/records/use-busy'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
@@ -92,19 +91,18 @@ export function useUnitRules() {
     const { ruleKey, enabled } = rule
     const changed = { ...rule, ruleValue: value }
     changedRules.set(key, changed)
-    const subject = () => (id === unitId.value ? undefined : units.value.find((unit) => unit.id === id)?.name)
-    const { response } = changeRule(key, {
-      subject,
+    await changeRule(key, {
+      subject: { name: units.value.find((unit) => unit.id === id)?.name, isShown: () => id === unitId.value },
+      send: () => riskAlertsApi.updateAssetUnitRule(id, ruleKey, value, enabled, getUserId()),
+      done: () => `${describeRule(rule).label}已保存`,
       failed: '保存资金单元规则失败',
       refused: '保存失败',
-      send: () => riskAlertsApi.updateAssetUnitRule(id, ruleKey, value, enabled, getUserId()),
       // Also after a lost response: the rules show whether this one was saved.
       async refresh() {
         if (changedRules.get(key) === changed) changedRules.delete(key)
         if (id === unitId.value) await load()
       },
-    })
-    if (await response) toast.success(withSubject({ subject }, `${describeRule(rule).label}已保存`))
+    }).outcome
   }
 
   async function toggle(rule: EditableRule): Promise<void> {

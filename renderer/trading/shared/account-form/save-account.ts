@@ -40,12 +40,12 @@ export async function submitUpdate(
   return accountOverviewApi.updateAccount(realAccountId, hierarchyBody(payload))
 }
 
-/** Whether the account is stored by now, for a creation whose response was lost. */
-export async function isListed(api: CreateApi, accountId: string): Promise<boolean> {
+/** Whether the account is stored by now, for a creation without a response. */
+export async function isListed(api: CreateApi, { accountId, accountName }: FutureAccountPayload): Promise<boolean> {
   if (api === 'legacy') {
     const { data = [] } = assertEnvelopeOk(await futureAccountApi.getFutureAccountList(getUserId(), POLL_LIMIT), '')
-    return data.some((account) => account.accountId === accountId)
+    return data.some((account) => account.accountId === accountId && account.accountName === accountName)
   }
   const { data = [] } = assertEnvelopeOk(await accountOverviewApi.getOverview(POLL_LIMIT), '')
-  return data.some(({ accountCode }) => accountCode === accountId)
+  return data.some((account) => account.accountCode === accountId && account.accountName === accountName)
 }

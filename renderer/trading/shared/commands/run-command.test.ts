@@ -1,16 +1,25 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { commandsUnderWay, isBusy, isLocked, isUnderWay, runCommand, type Command } from './run-command'
+import { runCommand, type Command } from './run-command'
+import { commandsUnderWay, isBusy, isLocked, isUnderWay } from './under-way'
 
 vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
 }))
 
 const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
-const ok = { code: 0, message: '已受理' }
+const ok = { code: 0 }
+const refused = { code: 1, message: '柜台繁忙' }
 const lost = () => Promise.reject(Object.assign(new Error(), { isAxiosError: true, outcome: 'unknown' }))
+const never = () => new Promise<never>(() => undefined)
+/** The state never shows the effect. */
+const notShown = async () => false
+
 const HANGS = 'info: 请求仍在处理，收到结果后会通知您'
+const CHECKED = 'warning: 改单结果未知，正在核对实际状态'
+const UNKNOWN = 'warning: 改单结果未知，可能已经生效，请核对后再操作'
+const LATE = 'warning: 沪铜：较早的改单请求刚刚完成，可能影响之后的操作，请核对当前状态'
 const said: string[] = []
 
 beforeEach(() => {
@@ -25,165 +34,293 @@ afterEach(() => {
   commandsUnderWay.clear()
 })
 
-function stop(options: Partial<Command<unknown>>) {
-  const ended = vi.fn()
-  const send = vi.fn(async () => ok)
-  void runCommand({ key: 'stop 7', send, failed: '策略停止失败', ...options }).then(ended)
-  return ended
+let count = 0
+/** Runs commands on a record of its own. `outcomes` are those that have ended, in their order. */
+function onRecord(common: Partial<Command> = {}) {
+  const key = `change unit ${++count}`
+  const outcomes: string[] = []
+  const ids: string[] = []
+  const run = (options: Partial<Command> = {}) => {
+    const { send = async () => ok, ...others } = { ...common, ...options }
+    const command: Command = {
+      key,
+      done: (message) => (message === undefined ? '状态已改变' : '已完成'),
+      failed: '改单失败',
+      subject: { name: '沪铜', isShown: () => true },
+      ...others,
+      send: (wish) => {
+        ids.push(wish.id)
+        return send(wish)
+      },
+    }
+    void runCommand(command).then((outcome) => outcomes.push(outcome))
+  }
+  return { key, outcomes, ids, run }
 }
 
-test('a command that hangs unlocks its dialog after ten seconds, stays busy for its record, and ends once', async () => {
-  let respond = (_response: object) => {}
-  const send = vi.fn(() => new Promise<never>((resolve) => (respond = resolve as never)))
-  const ended = stop({ send })
-  await later(LOCK_MS - 1)
-  expect({ isLocked: isLocked('stop 7'), said }).toEqual({ isLocked: true, said: [] })
-  await later(1)
-  stop({ send })
-  expect(isLocked('stop 7')).toBe(false)
-  expect(isBusy('stop 7')).toBe(true)
-  expect(isBusy('stop 8')).toBe(false)
-  expect({ said, callCount: send.mock.calls.length }).toEqual({
-    said: [HANGS],
-    callCount: 1,
-  })
-  respond(ok)
-  await later()
-  expect({ isBusy: isBusy('stop 7'), calls: ended.mock.calls }).toEqual({ isBusy: false, calls: [[ok]] })
-})
+/** A request that is answered by hand. */
+function held() {
+  let answer = (_response: object) => {}
+  const response = new Promise<never>((resolve) => (answer = resolve as never))
+  return { send: () => response, answer: (body: object) => answer(body) }
+}
 
-const UNKNOWN = 'warning: 策略停止结果未知，正在核对实际状态'
-test.each([
-  ['is confirmed by the state', lost, 3, [UNKNOWN], [{ code: 0 }]],
-  ['is never confirmed', lost, 99, [UNKNOWN, 'warning: 策略停止结果仍未确认，请核对实际状态后再操作'], [undefined]],
-])('a command whose response is lost and %s is not called failed', async (_case, send, reads, texts, result) => {
-  let read = 0
-  const ended = stop({
-    send: send as never,
-    check: async () => {
-      // A failed read is no news.
-      if (++read === 1 && reads > 1) throw new Error('读取失败')
-      return read >= reads
-    },
-  })
-  await later(1)
-  expect({ isBusy: isBusy('stop 7'), isLocked: isLocked('stop 7') }).toEqual({ isBusy: reads > 1, isLocked: false })
-  await later(31_000)
-  expect({ said, calls: ended.mock.calls }).toEqual({ said: texts, calls: [result] })
-})
-
-describe('a stop that can be repeated', () => {
-  const hanging = () => {
-    let settle = (_response: Promise<unknown> | object) => {}
-    const response = new Promise((resolve) => (settle = resolve))
-    return {
-      send: vi.fn(() => response as Promise<never>),
-      settle: (value: Promise<unknown> | object) => settle(value),
-    }
-  }
-
-  test.each([
-    ['the first', 0],
-    ['the second', 1],
-  ])('is sent again after ten seconds; when %s attempt succeeds, the latest tells it, once', async (_which, which) => {
-    const attempts = [hanging(), hanging()]
-    const ended = [stop({ ...attempts[0], isRepeatable: true })]
-    await later(LOCK_MS - 1)
-    stop({ ...attempts[1], isRepeatable: true })
-    expect(attempts[1].send).not.toHaveBeenCalled()
-    await later(1)
-    expect(isBusy('stop 7')).toBe(false)
-    ended.push(stop({ ...attempts[1], isRepeatable: true }))
-    expect({ calls: attempts[1].send.mock.calls.length, isBusy: isBusy('stop 7') }).toEqual({ calls: 1, isBusy: true })
-
-    attempts[which].settle(ok)
-    await later()
-    expect(ended.map(({ mock }) => mock.calls)).toEqual([[[undefined]], [[ok]]])
-    attempts[1 - which].settle({ code: 1, message: '未在运行' })
-    await later(60_000)
-    expect({ said, isUnderWay: isUnderWay('stop 7') }).toEqual({ said: [HANGS], isUnderWay: false })
-  })
-
-  test('can be sent again as soon as its response is lost', async () => {
-    stop({ send: lost, check: async () => false, isRepeatable: true })
-    await later()
-    expect({ isBusy: isBusy('stop 7'), isUnderWay: isUnderWay('stop 7') }).toEqual({ isBusy: false, isUnderWay: true })
-  })
-
-  test('tells its late success when a later attempt was refused', async () => {
-    const first = hanging()
-    const ended = stop({ ...first, isRepeatable: true })
-    await later(LOCK_MS)
-    stop({
-      send: async () => ({ code: 1, message: '柜台繁忙' }),
-      isRepeatable: true,
-      refresh: () => new Promise((resolve) => setTimeout(resolve, 500)),
-    })
-    await later()
-    first.settle(ok)
-    await later()
-    expect(ended.mock.calls).toEqual([[ok]])
-  })
-})
-
-const late = { accepted: '已受理', text: '' }
-test.each([
-  ['a stop', { isRepeatable: true }, true, [HANGS], { code: 0 }],
-  ['a start', { isSeen: true, late }, true, [HANGS], { code: 0 }],
-  ['a start that failed', { isSeen: true, late }, '运行出错', [HANGS, 'error: 运行出错'], undefined],
-])(
-  '%s is over once the state shows it, though its response never comes',
-  async (_case, options, shown, texts, result) => {
-    let state: boolean | string = false
-    const ended = stop({ ...options, send: () => new Promise<never>(() => undefined), check: async () => state })
-    await later(LOCK_MS + 5000)
-    expect(isUnderWay('stop 7')).toBe(true)
-    state = shown
-    await later(1000)
-    expect({ said, calls: ended.mock.calls, isUnderWay: isUnderWay('stop 7') }).toEqual({
+describe('how a command ends', () => {
+  test.each<[string, Partial<Command>, string[], string]>([
+    ['with a response of success', {}, ['success: 已完成'], 'done'],
+    ['with a refusal', { send: async () => refused }, ['error: 柜台繁忙'], 'failed'],
+    [
+      'without having left',
+      { send: () => Promise.reject(Object.assign(new Error(), { isAxiosError: true, outcome: 'not sent' })) },
+      ['error: 改单失败：本地服务没有响应'],
+      'failed',
+    ],
+    ['with a lost response', { send: lost }, [UNKNOWN], 'unknown'],
+    [
+      'with a lost response and a state that shows it',
+      { send: lost, check: async () => true },
+      [CHECKED, 'info: 状态已改变'],
+      'done',
+    ],
+    [
+      'with a lost response and a state that never shows it',
+      { send: lost, check: notShown },
+      [CHECKED, UNKNOWN],
+      'unknown',
+    ],
+    ['with a lost response and a read that hangs', { send: lost, check: never }, [CHECKED, UNKNOWN], 'unknown'],
+    ['without a response', { send: never }, [HANGS, UNKNOWN], 'unknown'],
+    [
+      'without a response, though the state shows it',
+      { send: never, check: async () => true },
+      [HANGS, 'info: 状态已改变'],
+      'done',
+    ],
+    [
+      'without a response, and the state says why it failed',
+      { send: never, check: async () => '缺少行情' },
+      [HANGS, 'error: 缺少行情'],
+      'failed',
+    ],
+    ['accepted, but never shown', { check: notShown, late: { text: '超时' } }, ['warning: 超时'], 'unknown'],
+    [
+      'accepted, and the state says why it failed',
+      { check: async () => '缺少行情', late: { text: '超时' } },
+      ['error: 缺少行情'],
+      'failed',
+    ],
+  ])('%s', async (_case, options, texts, outcome) => {
+    const { key, run, outcomes } = onRecord(options)
+    run()
+    await later(40_000)
+    expect({ said, outcomes, isBusy: isBusy(key), isUnderWay: isUnderWay(key) }).toEqual({
       said: texts,
-      calls: [[result]],
+      outcomes: [outcome],
+      isBusy: false,
       isUnderWay: false,
     })
-  },
-)
+  })
+})
 
-test("a system clock that is set back doesn't prolong the follow-up", async () => {
-  stop({ send: lost, check: async () => false })
+test('a command locks its dialog for ten seconds and its record until it ends, and is not sent twice', async () => {
+  const { send, answer } = held()
+  const { key, run, ids, outcomes } = onRecord({ send })
+  run()
+  await later(LOCK_MS - 1)
+  expect(isLocked(key)).toBe(true)
+  await later(1)
+  run()
+  expect({ isLocked: isLocked(key), isBusy: isBusy(key), sent: ids.length }).toEqual({
+    isLocked: false,
+    isBusy: true,
+    sent: 1,
+  })
+  answer(ok)
+  await later()
+  expect({ isBusy: isBusy(key), outcomes }).toEqual({ isBusy: false, outcomes: ['over', 'done'] })
+})
+
+test('a success is told before the page is read again, and keeps the record busy until then, but not for good', async () => {
+  const { key, run, outcomes } = onRecord({ refresh: never })
+  run()
+  await later()
+  expect({ said, outcomes, isBusy: isBusy(key) }).toEqual({
+    said: ['success: 已完成'],
+    outcomes: ['done'],
+    isBusy: true,
+  })
+  await later(30_000)
+  expect(isBusy(key)).toBe(false)
+})
+
+test("a system clock that is set back doesn't prolong the wait", async () => {
+  const { key, run } = onRecord({ send: lost, check: notShown })
+  run()
   await later(5000)
   vi.setSystemTime(Date.now() - 3600_000)
   await later(26_000)
-  expect(isBusy('stop 7')).toBe(false)
+  expect(isBusy(key)).toBe(false)
 })
 
-test.each([
-  ['follow-up', { send: lost, check: () => new Promise<never>(() => undefined) }],
-  ['refresh', { refresh: () => new Promise<never>(() => undefined) }],
-])('a read that hangs in the %s does not keep the record busy for good', async (_case, options) => {
-  const ended = stop(options)
-  await later(31_000)
-  expect({ isBusy: isBusy('stop 7'), callCount: ended.mock.calls.length }).toEqual({ isBusy: false, callCount: 1 })
+describe('a response that comes after the end', () => {
+  test.each([
+    ['is told with the name of the record', ok, LATE],
+    ['is told when it is a refusal', refused, 'warning: 沪铜：较早的改单请求未成功：柜台繁忙'],
+  ])('%s', async (_case, body, text) => {
+    const { send, answer } = held()
+    const refresh = vi.fn(async () => undefined)
+    const { run } = onRecord({ send, refresh })
+    run()
+    await later(40_000)
+    refresh.mockClear()
+    answer(body)
+    await later()
+    expect({ last: said.at(-1), reads: refresh.mock.calls.length }).toEqual({ last: text, reads: body === ok ? 1 : 0 })
+  })
+
+  test.each([ok, refused])('says nothing when the state has shown the success: %j', async (body) => {
+    const { send, answer } = held()
+    const { run } = onRecord({ send, check: async () => true })
+    run()
+    await later(LOCK_MS)
+    answer(body)
+    await later()
+    expect(said).toEqual([HANGS, 'info: 状态已改变'])
+  })
 })
 
-test('a refusal, and a command that never left, have failed; no state is read', async () => {
-  const check = vi.fn()
-  stop({ send: async () => ({ code: 1, message: '有在途委托' }), check })
-  await later()
-  const unsent = Object.assign(new Error(), { isAxiosError: true, outcome: 'not sent' })
-  stop({ send: () => Promise.reject(unsent), check })
-  await later()
-  expect({ said, calls: check.mock.calls }).toEqual({
-    said: ['error: 有在途委托', 'error: 策略停止失败：本地服务没有响应'],
-    calls: [],
+describe('a stop', () => {
+  const stops = () => {
+    const start = onRecord()
+    return { start, stop: onRecord({ ends: start.key }) }
+  }
+
+  test.each([0, 1])('is sent again after ten seconds; response %i of success tells it, once', async (first) => {
+    const { stop } = stops()
+    const requests = [held(), held()]
+    stop.run(requests[0])
+    await later(LOCK_MS - 1)
+    stop.run(requests[1])
+    expect(stop.ids).toHaveLength(1)
+    await later(1)
+    expect({ isBusy: isBusy(stop.key), isUnderWay: isUnderWay(stop.key) }).toEqual({ isBusy: false, isUnderWay: true })
+    stop.run(requests[1])
+    await later()
+    requests[first]!.answer(ok)
+    await later()
+    expect(stop.outcomes).toEqual(['over', 'over', 'done'])
+    requests[1 - first]!.answer(refused)
+    await later(60_000)
+    expect({ said, isUnderWay: isUnderWay(stop.key) }).toEqual({ said: [HANGS, 'success: 已完成'], isUnderWay: false })
+  })
+
+  test('can be sent again as soon as its response is lost', async () => {
+    const { stop } = stops()
+    stop.run({ send: lost, check: notShown })
+    await later()
+    expect(isBusy(stop.key)).toBe(false)
+  })
+
+  test('ends the wait for a start, whose late response is still told', async () => {
+    const { start, stop } = stops()
+    const { send, answer } = held()
+    start.run({ send })
+    stop.run()
+    await later(60_000)
+    expect({ said, isUnderWay: isUnderWay(start.key) }).toEqual({ said: ['success: 已完成'], isUnderWay: false })
+    answer(ok)
+    await later()
+    expect(said.slice(1)).toEqual([LATE])
+  })
+
+  test.each([
+    ['only after a later start, warns', 1, [LATE]],
+    ['and nothing was started since, says nothing', 0, []],
+  ])('that is answered late, %s', async (_case, starts, texts) => {
+    const { start, stop } = stops()
+    const { send, answer } = held()
+    stop.run({ send, check: async () => true })
+    await later(LOCK_MS)
+    for (let time = 0; time < starts; time++) start.run()
+    await later()
+    said.length = 0
+    answer(ok)
+    await later()
+    expect(said).toEqual(texts)
+  })
+
+  test('of what was started again is not told by the late response to an earlier stop', async () => {
+    const { start, stop } = stops()
+    const { send, answer } = held()
+    stop.run({ send, check: async () => true })
+    await later(LOCK_MS)
+    start.run()
+    await later()
+    stop.run({ send: never })
+    answer(ok)
+    await later()
+    expect(stop.outcomes).toEqual(['done'])
+  })
+
+  test('of everything is overtaken by any start', async () => {
+    const { send, answer } = held()
+    const everything = onRecord({ key: 'emergency', ends: 'change', send, check: async () => true })
+    everything.run()
+    await later(LOCK_MS)
+    onRecord().run()
+    await later()
+    answer(ok)
+    await later()
+    expect(said.at(-1)).toBe(LATE)
+  })
+})
+
+describe('an order', () => {
+  const payload = { lots: 2 }
+
+  test.each<[string, Partial<Command>, boolean]>([
+    ['lost', { send: lost }, true],
+    ['missing', { send: never }, true],
+    ['a refusal', { send: async () => refused }, false],
+    ['a success', {}, false],
+    ['lost, but the state shows the success', { send: lost, check: async () => true }, false],
+  ])('is repeated with the same id when the response was %s: %s', async (_case, options, isKept) => {
+    const { run, ids } = onRecord({ payload })
+    run(options)
+    await later(40_000)
+    run({ payload: { lots: 3 } })
+    await later()
+    run()
+    expect(ids[1]).not.toBe(ids[0])
+    expect(ids[2] === ids[0]).toBe(isKept)
+  })
+
+  test('keeps its id while a repetition is unanswered, so that a third press orders nothing twice', async () => {
+    const { send, answer } = held()
+    const { run, ids, outcomes } = onRecord({ payload })
+    run({ send })
+    await later(40_000)
+    run({ send: never })
+    answer(ok)
+    await later()
+    expect(outcomes).toEqual(['unknown', 'done'])
+    run()
+    expect(new Set(ids).size).toBe(1)
   })
 })
 
 test.each([
-  ['运行出错', 'error: 运行出错'],
-  [false, 'warning: 启动状态确认超时'],
-])('an accepted command whose state says %s has not succeeded', async (state, text) => {
-  const ended = stop({ check: async () => state, late: { text: '启动状态确认超时' } })
-  await later(32_000)
-  expect(said.at(-1)).toBe(text)
-  expect(ended.mock.calls).toEqual([[undefined]])
+  ['exists by now', true, 1],
+  ['does not exist', false, 2],
+  ['cannot be looked up', undefined, 1],
+])('a creation without a response is sent again only if its record %s', async (_case, isFound, times) => {
+  const { run, ids, outcomes } = onRecord({ creates: true })
+  run({ send: never, check: async () => (ids.length > 0 && said.length > 1 ? (isFound ?? lost()) : false) })
+  await later(40_000)
+  run({ check: notShown })
+  await later(40_000)
+  expect({ sent: ids.length, last: outcomes.at(-1) }).toEqual({
+    sent: times,
+    last: isFound === undefined ? 'unknown' : 'done',
+  })
 })

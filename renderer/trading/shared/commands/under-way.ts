@@ -1,0 +1,56 @@
+import { computed, ref, shallowReactive } from 'vue'
+import type { ApiEnvelope } from '@/common/envelope'
+import type { Wish } from './wishes'
+
+/** Without a response, only the state has shown it. */
+export interface Success {
+  response?: ApiEnvelope
+}
+
+export interface Attempt {
+  wish: Wish
+  isLocked: boolean
+  isBusy: boolean
+  hasEnded: boolean
+  answer?: 'accepted' | 'refused' | 'lost'
+  /** Ends the attempt: with the success of an earlier one, or without a word, as its outcome no longer matters. */
+  settle: (success?: Success) => void
+}
+
+/** The window's commands by their keys. They belong to their records: a command outlives its dialog and its page. */
+export const commandsUnderWay = shallowReactive(new Map<string, Attempt>())
+
+/** The controls of this command wait for its end, those of a stop only until it can be sent again. */
+export const isBusy = (key: string) => commandsUnderWay.get(key)?.isBusy === true
+
+/** The command has not ended, though it may be sent again. */
+export const isUnderWay = (key: string) => commandsUnderWay.has(key)
+
+/**
+ * Whether the start and stop of a record wait for one of them. What runs can be stopped, also while its start still waits
+ * for a response or an earlier stop hangs. What does not run is started only after its stop has ended.
+ */
+export const isSwitching = (startKey: string, stopKey: string, isRunning: boolean) =>
+  isRunning ? isBusy(stopKey) : isUnderWay(startKey) || isUnderWay(stopKey)
+
+/**
+ * "取消" is disabled, as it would seem to cancel the command, for at most ten seconds. The dialog's "×" always works: a
+ * command that hangs must not keep the user from the emergency stop.
+ */
+export const isLocked = (key: string) => commandsUnderWay.get(key)?.isLocked === true
+
+export function unlock(key: string): void {
+  const attempt = commandsUnderWay.get(key)
+  if (attempt) attempt.isLocked = false
+}
+
+/**
+ * The key of a form whose fields name the record that it creates. While the form's own command is under way the key
+ * stays: a name that is edited meanwhile must not create a second record. A form that is opened again forgets the key: its
+ * next record is another one, and must not wait for a command that hangs.
+ */
+export function useFormKey(fromFields: () => string) {
+  const sentKey = ref('')
+  const commandKey = computed(() => (isBusy(sentKey.value) ? sentKey.value : fromFields()))
+  return { commandKey, takeKey: () => (sentKey.value = commandKey.value), forgetKey: () => (sentKey.value = '') }
+}
