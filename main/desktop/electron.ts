@@ -10,12 +10,14 @@ import {
   shell as system,
   Tray,
 } from 'electron'
+import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { RELAUNCH_CODE } from '@/common/relaunch-code.js'
 import type { ClientSettings } from '@/common/settings'
 import { CALL, type CallResult } from './electron/channels'
 import { openServicesToPages } from './electron/cross-origin'
 import { MAC_MENU } from './electron/mac-menu'
+import { refuseOtherFiles } from './electron/page-files'
 import { limitPermissions } from './electron/permissions'
 import { ElectronWindow } from './electron/window'
 import { EventSource } from './events'
@@ -63,6 +65,7 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
       await app.whenReady()
       openServicesToPages(session.defaultSession, settings)
       limitPermissions(session.defaultSession)
+      refuseOtherFiles(session.defaultSession, dirname(page))
     },
     on: (event, listener) => events.on(event, listener),
     quit: () => app.quit(),

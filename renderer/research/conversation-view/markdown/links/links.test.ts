@@ -3,7 +3,7 @@ import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { AssetKind } from '@/renderer/research/foundation/records/sessions'
 import { assetLinkLabel, normalizeAssetLink } from './asset-link'
 import { classifyLinkTarget } from './link-target'
-import { publicHttpUrl } from './public-url'
+import { isWebImage, publicHttpUrl } from './public-url'
 import { describeSite, findWebsiteSource } from './site-chip'
 
 const ID = '0123456789abcdef01234567'
@@ -55,6 +55,20 @@ test.each<[AssetKind, string, string | undefined, string]>([
 test('only named public hosts are public', () => {
   const hosts = ['a.com.', 'a.com:443', '10.0.0.1', '[::1]', 'nas', 'nas.local.', 'u@a.com', 'a.com:8443', 'a_b.com']
   expect(hosts.filter((host) => publicHttpUrl(`https://${host}/`))).toEqual(['a.com.', 'a.com:443'])
+})
+
+test('an image comes from the web or the text itself, never from a file', () => {
+  const files = [
+    '//evil.com/a.png',
+    '/\\evil.com/a.png',
+    '\\\\evil.com\\a.png',
+    'file://evil.com/a.png',
+    'a.png',
+    '/a.png',
+    '',
+  ]
+  const others = ['HTTPS://a.com/a.png', 'http:\\\\a.com/a.png', 'data:image/png;base64,AA==']
+  expect([...files, `yune://factor/${ID}`, ...others].filter(isWebImage)).toEqual(others)
 })
 
 test('a site chip prefers the source of its page, and never loads an insecure icon', () => {

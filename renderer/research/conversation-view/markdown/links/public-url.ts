@@ -17,6 +17,18 @@ export function publicHttpUrl(text: string): URL | undefined {
   return isName && labels.every((label) => HOST_LABEL.test(label)) && !PRIVATE_HOST.test(host) ? url : undefined
 }
 
+/** The pages of an installed client are files. */
+const PAGE_FOLDER = 'file:///'
+
+/**
+ * False for an image that a page would load as a file. "//host/x.png" is one: on Windows it names another computer's
+ * shared folder, where Windows signs in by itself and so gives away the user's login.
+ */
+export function isWebImage(source: string): boolean {
+  if (!URL.canParse(source, PAGE_FOLDER)) return false
+  return ['http:', 'https:', 'data:'].includes(new URL(source, PAGE_FOLDER).protocol)
+}
+
 export function publicImageSearchUrl(value: unknown): URL | undefined {
   const isFit = typeof value === 'string' && value.length <= 2048 && !/[\u0000-\u0020\u007f\\]/.test(value)
   return isFit ? publicHttpUrl(value) : undefined

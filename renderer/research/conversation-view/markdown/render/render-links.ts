@@ -10,7 +10,7 @@ import { readToken } from '@/renderer/research/foundation/requests/core'
 import type { MarkdownNode } from '../growing-document'
 import { assetLinkLabel, assetLinkOf, normalizeAssetLink, parseAssetLink } from '../links/asset-link'
 import { classifyLinkTarget, SCHEME, WEB_URL, withoutQuery, WORKSPACE_ROOT_PREFIX } from '../links/link-target'
-import { publicHttpUrl } from '../links/public-url'
+import { isWebImage, publicHttpUrl } from '../links/public-url'
 import { findWebsiteSource } from '../links/site-chip'
 import { isAutomaticLink, parser } from '../parser'
 import type { MarkdownSettings } from './context'
@@ -100,7 +100,7 @@ export function renderImage(token: Token, { onOpenFile, sourcePath }: MarkdownSe
   const title = attribute(token, 'title')
   const alt = parser.renderer.renderInlineAsText(token.children ?? [], parser.options, undefined)
   if (!onOpenFile || !isWorkspaceImage(src, sourcePath)) {
-    return h('img', { referrerpolicy: 'no-referrer', src: parseAssetLink(src) ? '' : src, alt, title })
+    return h('img', { referrerpolicy: 'no-referrer', src: isWebImage(src) ? src : '', alt, title })
   }
   const target = classifyLinkTarget(src, sourcePath)
   const path = target.kind === 'file' ? target.path : undefined

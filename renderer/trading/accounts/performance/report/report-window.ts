@@ -1,7 +1,13 @@
 import { cleanHtml } from '@/renderer/utils/clean-html'
 import toolbarStyles from './report-window.css?raw'
 
-const PLACEHOLDER = `<html lang="zh-CN"><head><meta charset="UTF-8"><title>正在生成账户绩效报告</title></head>
+/**
+ * The window keeps this when the report is written into it. The pages of an installed client are files, so "//host/x.png"
+ * would name another computer's shared folder, where Windows signs in by itself; markup and styles have many places for it.
+ */
+const NO_FILES = `<meta http-equiv="Content-Security-Policy" content="default-src http: https: data: blob: 'unsafe-inline'">`
+
+const PLACEHOLDER = `<html lang="zh-CN"><head><meta charset="UTF-8">${NO_FILES}<title>正在生成账户绩效报告</title></head>
 <body style="display:grid;place-items:center;height:100vh;margin:0;font:14px sans-serif">正在生成账户绩效报告…</body></html>`
 
 /** The sanitiser already removes scripts, frames, redirects and linked styles; these could navigate the window. */
