@@ -58,7 +58,7 @@ test('a click on the notification opens the file, or shows it in its folder', as
   await vi.waitFor(() => expect(shell.shownInFolder).toEqual(['/downloads/a.csv']))
 })
 
-test.each(['因子.py', 'report.pdf.JS', 'setup.exe'])('a click never runs %s', (name) => {
+test.each(['report.pdf.JS', '因子.pyz', '策略.xlsm', '报告.html', '程序'])('a click never opens %s', (name) => {
   notifyDownloadSaved(shell, name)
   shell.notifications[0].onClick?.()
   expect({ openedFiles: shell.openedFiles, shownInFolder: shell.shownInFolder }).toEqual({

@@ -42,19 +42,21 @@ export async function saveDownloadExclusive(folder: string, name: unknown, conte
   }
 }
 
-/** File types that the system executes when they are opened. */
-const PROGRAM =
-  /\.(app|appref-ms|bat|cmd|com|command|cpl|desktop|dmg|exe|hta|inf|jar|jse?|lnk|msc|msi|pif|pkg|ps1|pyw?|reg|scr|sh|url|vb[es]?|wsf|wsh)$/i
+/**
+ * What the client itself exports, and usual documents and pictures that can hold no program: the older office formats may
+ * hold macros, and web pages and SVG pictures scripts.
+ */
+const DOCUMENT = /\.(bmp|csv|docx|gif|jpe?g|json|log|md|pdf|png|pptx|tsv|txt|webp|xlsx|zip)$/i
 
 /**
- * Announces a saved file; a click opens it, or shows it in its folder when no program does. Programs and scripts that a
- * service has sent are only shown: one click must not run them.
+ * Announces a saved file; a click opens it, or shows it in its folder when no program does. Other files than documents are
+ * only shown: a service may have sent a program, and one click must not run it.
  */
 export function notifyDownloadSaved(shell: DesktopShell, filePath: string): void {
   try {
     shell.showNotification('下载完成', `${basename(filePath)}\n点击打开文件`, () => {
-      if (PROGRAM.test(filePath)) shell.showInFolder(filePath)
-      else shell.openFile(filePath).catch(() => shell.showInFolder(filePath))
+      if (DOCUMENT.test(filePath)) shell.openFile(filePath).catch(() => shell.showInFolder(filePath))
+      else shell.showInFolder(filePath)
     })
   } catch {
     // The file is saved even if the notification fails.
