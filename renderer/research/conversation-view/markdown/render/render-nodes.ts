@@ -1,7 +1,7 @@
 import type { Token } from 'markdown-it'
 import { h, type VNode, type VNodeArrayChildren, type VNodeChild } from 'vue'
 import { t } from '@/renderer/research/foundation/i18n'
-import { highlighterIfLoaded } from '@/renderer/utils/libraries/highlighter'
+import { highlightCode } from '@/renderer/utils/libraries/highlighter'
 import type { MarkdownNode } from '../growing-document'
 import type { MarkdownContext } from './context'
 import { renderImage, renderLink } from './render-links'
@@ -67,9 +67,8 @@ function renderCheckbox(checked: boolean): VNode {
 
 function renderCode({ info, content }: Token): VNode {
   const [language] = info.trim().split(/\s+/, 1)
-  const highlighter = language ? highlighterIfLoaded() : null
-  if (!highlighter?.getLanguage(language)) return h('pre', { tabindex: 0 }, [h('code', { key: 'plain' }, content)])
-  const innerHTML = highlighter.highlight(content, { language, ignoreIllegals: true }).value
+  const innerHTML = language ? highlightCode(content, language) : undefined
+  if (innerHTML === undefined) return h('pre', { tabindex: 0 }, [h('code', { key: 'plain' }, content)])
   return h('pre', { tabindex: 0 }, [
     h('code', { key: 'highlighted', class: ['hljs', `language-${language}`], innerHTML }),
   ])

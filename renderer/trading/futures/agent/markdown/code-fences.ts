@@ -9,20 +9,26 @@ export const isFenceLine = (line: string) => line.trimStart().startsWith(FENCE)
 
 const fencedBlock = (language: string, code: string) => `\n\n${FENCE}${language}\n${code}\n${FENCE}\n\n`
 
-/** The position of the bracket that closes the one at `start`, or -1. */
-function findBalancedJsonEnd(text: string, start: number): number {
-  const closer = CLOSERS[text[start]]
-  if (!closer) return -1
+/**
+ * Looking from each of many open brackets to the end of the text would freeze the window. After this many characters the
+ * rest stays as it is.
+ */
+const MOST_CHARACTERS_READ = 5_000_000
+
+/** Looks for the bracket that closes the one at `start`. `end` is just after it, or where the search ended. */
+function findBalancedJsonEnd(text: string, start: number): { end: number; isBalanced: boolean } {
   let depth = 0
   for (let at = start; at < text.length; at++) {
     const character = text[at]
     if (character === '"') {
       at = findFirstUnescapedChar(text, at + 1, '"')
-      if (at < 0) return -1
+      if (at < 0) break
     } else if (character === '{' || character === '[') depth++
-    else if ((character === '}' || character === ']') && --depth === 0) return character === closer ? at : -1
+    else if ((character === '}' || character === ']') && --depth === 0) {
+      return { end: at + 1, isBalanced: character === CLOSERS[text[start]] }
+    }
   }
-  return -1
+  return { end: text.length, isBalanced: false }
 }
 
 /** The position just after the complete fenced block that begins at `position`. */
@@ -38,15 +44,18 @@ export function fenceJsonAndArraysInMarkdownText(text: string): string {
   const marks = /```|[{[]/g
   let result = ''
   let copied = 0
+  let charactersRead = 0
   for (let mark = marks.exec(text); mark; mark = marks.exec(text)) {
     const start = mark.index
     if (mark[0] === FENCE) {
       marks.lastIndex = skipMarkdownCodeBlock(text, start) ?? start + 1
       continue
     }
-    const end = findBalancedJsonEnd(text, start) + 1
+    const { end, isBalanced } = findBalancedJsonEnd(text, start)
+    charactersRead += end - start
+    if (charactersRead > MOST_CHARACTERS_READ) break
     const piece = text.slice(start, end)
-    const value = end > 0 && !/^\[\s*\]$/.test(piece) ? parseExactJson(piece) : undefined
+    const value = isBalanced && !/^\[\s*\]$/.test(piece) ? parseExactJson(piece) : undefined
     if (value === undefined) continue
     result += text.slice(copied, start) + fencedBlock('json', exactText(value, 2))
     copied = end

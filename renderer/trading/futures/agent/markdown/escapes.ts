@@ -6,11 +6,11 @@ const resolve = (_sequence: string, character: string) => ESCAPED[character] ?? 
 /** For text that may have been escaped more than once: an escaped backslash before "n" also ends as a line feed. */
 export function unescapeSseString(text: string): string {
   return text
-    .replace(/\\+u\{([\da-fA-F]{1,6})\}/g, (sequence, digits: string) => {
+    .replace(/(?<!\\)\\+u\{([\da-fA-F]{1,6})\}/g, (sequence, digits: string) => {
       const codePoint = parseInt(digits, 16)
       return codePoint <= LAST_CODE_POINT ? String.fromCodePoint(codePoint) : sequence
     })
-    .replace(/\\+u([\da-fA-F]{4})/g, (_, digits: string) => String.fromCharCode(parseInt(digits, 16)))
+    .replace(/(?<!\\)\\+u([\da-fA-F]{4})/g, (_, digits: string) => String.fromCharCode(parseInt(digits, 16)))
     .replaceAll('\\\\', '\\')
     .replace(/\\([nrt"'])/g, resolve)
 }

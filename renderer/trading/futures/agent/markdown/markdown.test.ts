@@ -44,6 +44,11 @@ test.each([
   expect(rewrite(text)).toBe(result)
 })
 
+test('a text of open brackets is not searched for JSON to its end from each of them', () => {
+  const text = `${'['.repeat(20_000)}{"a":1}`
+  expect(fenceJsonAndArraysInMarkdownText(text)).toBe(text)
+})
+
 test('a finished log shows its table, code and tags, but no markup, link or image of its own', () => {
   const text = `[风控] <a href="x">甲</a> [乙](http://x) ![图](/media/a.png)\n\n${TABLE}\n后文\n\`\`\`py\nimport os\n\`\`\`\n[unfin`
   const html = renderLogHtml(text, undefined, false)

@@ -1,6 +1,6 @@
 import MarkdownIt from 'markdown-it'
 import { escapeHtml } from '@/common/html'
-import { highlighterIfLoaded } from '@/renderer/utils/libraries/highlighter'
+import { highlightCode, highlighterIfLoaded } from '@/renderer/utils/libraries/highlighter'
 
 const LANGUAGE_ALIASES = new Map([
   ['py', 'python'],
@@ -13,18 +13,12 @@ const LANGUAGE_ALIASES = new Map([
 const DETECTED_LANGUAGES =
   'python javascript typescript bash json xml yaml sql cpp c java go rust markdown diff html'.split(' ')
 
-function highlightCode(code: string, fenceWord: string): string {
-  const highlighter = highlighterIfLoaded()
-  if (!highlighter) return escapeHtml(code)
+function renderCode(code: string, fenceWord: string): string {
   const word = fenceWord.trim().toLowerCase()
-  const language = [LANGUAGE_ALIASES.get(word), word].find((name) => name && highlighter.getLanguage(name))
-  try {
-    if (language) return highlighter.highlight(code, { language, ignoreIllegals: true }).value
-    return code.trim() ? highlighter.highlightAuto(code, DETECTED_LANGUAGES).value : escapeHtml(code)
-  } catch {
-    // Code stays readable without colours.
-    return escapeHtml(code)
-  }
+  const language = LANGUAGE_ALIASES.get(word) ?? word
+  const isKnown = highlighterIfLoaded()?.getLanguage(language) !== undefined
+  if (!isKnown && !code.trim()) return escapeHtml(code)
+  return highlightCode(code, isKnown ? language : DETECTED_LANGUAGES) ?? escapeHtml(code)
 }
 
 /** Agent text is untrusted: it never becomes a link or an image. */
@@ -33,7 +27,7 @@ export function createMarkdownRenderer({ html = false, linkify = false } = {}) {
     html,
     linkify,
     breaks: true,
-    highlight: (code, word) => `<pre class="hljs"><code>${highlightCode(code, word)}</code></pre>`,
+    highlight: (code, word) => `<pre class="hljs"><code>${renderCode(code, word)}</code></pre>`,
   })
   renderer.validateLink = () => false
   renderer.renderer.rules.table_open = () => '<div class="md-table-wrap"><table>\n'
