@@ -21,7 +21,7 @@ export function highlighterIfLoaded(): HLJSApi | null {
 
 // The highlighter tries many rules at each character, and some read on to the end of the word or of the code: its time grows
 // with the square of that length, and the whole window waits. Within these limits the worst text takes less than 100 ms.
-const LONGEST_CODE = 10_000
+const LONGEST_CODE = 8_000
 /** When it tries many languages, or one with slow rules. */
 const LONGEST_SLOW_CODE = 3_000
 const OVERLONG_WORD = /[\p{L}\d_$]{101}/u
