@@ -80,6 +80,8 @@ export interface ClientState extends Partial<Record<WindowSlot, DesktopWindow>> 
   isQuitting: boolean
   /** The client quits for an installer, which starts the new version itself. */
   isBeingReplaced: boolean
+  /** The installer of an update has kept this client and started it again, and the user does not know yet. */
+  isUpdateFailed: boolean
   uninstallOnlyMode: boolean
   readonly devMode: boolean
   /** URL of the development page server. */
@@ -109,6 +111,7 @@ export function createHost(dependencies: HostDependencies): Host {
       ...developmentFrom(env, shell.app.packaged),
       isQuitting: false,
       isBeingReplaced: false,
+      isUpdateFailed: shell.app.args.includes('--update-failed'),
       uninstallOnlyMode: shell.app.args.includes('--uninstall'),
       loadingWindows: new Set(),
       commandsUnderWay: new Set(),

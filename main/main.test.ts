@@ -51,6 +51,17 @@ describe('start', () => {
     expect(shell.visible()).toEqual(['account-overview'])
   })
 
+  test('a client that its update has left as it was says so once its first page is open', async () => {
+    const { shell, backend, wait } = started({ platform: 'win32', args: ['--update-failed'] })
+    await wait(100)
+    expect(shell.errorBoxes).toEqual([])
+    await wait(1000)
+    expect({ visible: shell.visible(), starts: backend.starts }).toEqual({ visible: ['login'], starts: 1 })
+    await shell.call(shell.at('login'), 'login-success')
+    await wait(100)
+    expect(shell.errorBoxes.map(({ title }) => title)).toEqual(['客户端更新未完成'])
+  })
+
   test('a second start ends at once; the first instance comes to the front', async () => {
     const { shell } = await opened({ lockRefused: true })
     expect(shell.app.exitCode).toBe(0)

@@ -26,18 +26,38 @@
 
 !macro forEachProgramFolder ACTION
   !insertmacro ${ACTION} "locales"
-  ${ifNot} ${FileExists} "$INSTDIR\resources\backend\*.*"
-    !insertmacro ${ACTION} "resources"
-  ${endIf}
+  !insertmacro ${ACTION} "resources"
 !macroend
 
 !macro customHeader
-  !ifndef BUILD_UNINSTALLER
+  !ifdef BUILD_UNINSTALLER
+    !insertmacro defineMoveFiles
+  !else
+    Var registeredUninstaller
+
+    # The section that follows would ask the same question, but after a refusal no client would run.
+    Section "-askForRights"
+      ${if} ${Silent}
+      ${andIf} $hasPerMachineInstallation == "1"
+      ${andIfNot} ${UAC_IsAdmin}
+        !insertmacro UAC_RunElevated
+        ${if} $0 != 0
+        ${orIf} $1 == 3 # The account that the user has named has no such rights.
+          # The client may still be quitting, and would refuse a second one.
+          Sleep 5000
+          !insertmacro endWithOldClient
+        ${endIf}
+        Quit
+      ${endIf}
+    SectionEnd
+
     # An older client's uninstaller empties the whole folder, so this version's takes its place. Sections run in their
     # order, and the one that starts the old uninstaller follows.
     Section "-replaceUninstaller"
       !insertmacro replaceUninstaller HKCU
-      !insertmacro replaceUninstaller HKLM
+      ${if} ${UAC_IsAdmin}
+        !insertmacro replaceUninstaller HKLM
+      ${endIf}
     SectionEnd
   !endif
 !macroend
@@ -53,10 +73,42 @@
     File "/oname=$1" "${UNINSTALLER_OUT_FILE}"
     SetOverwrite on
     ${if} ${Errors}
-      # A file in use. Without this value no uninstaller is started, and the new files replace the old ones.
-      DeleteRegValue ${ROOT_KEY} "${UNINSTALL_REGISTRY_KEY}" UninstallString
+      ${if} ${FileExists} "$1"
+        # In use, so a copy of the new one is registered until the new client is.
+        ReadRegStr $registeredUninstaller ${ROOT_KEY} "${UNINSTALL_REGISTRY_KEY}" UninstallString
+        File "/oname=$PLUGINSDIR\uninstaller.exe" "${UNINSTALLER_OUT_FILE}"
+        WriteRegStr ${ROOT_KEY} "${UNINSTALL_REGISTRY_KEY}" UninstallString '"$PLUGINSDIR\uninstaller.exe"'
+      ${else}
+        # Gone with its drive. Without this value no uninstaller is started.
+        DeleteRegValue ${ROOT_KEY} "${UNINSTALL_REGISTRY_KEY}" UninstallString
+      ${endIf}
     ${endIf}
   ${endIf}
+!macroend
+
+# The old client is whole. An update has ended it, and the trading engine with it, so both must run again.
+!macro endWithOldClient
+  ${if} $registeredUninstaller != ""
+    WriteRegStr SHELL_CONTEXT "${UNINSTALL_REGISTRY_KEY}" UninstallString $registeredUninstaller
+  ${endIf}
+  ${if} ${isForceRun}
+    ${StdUtils.ExecShellAsUser} $0 "$INSTDIR\${APP_EXECUTABLE_FILENAME}" "open" "--update-failed"
+  ${else}
+    MessageBox MB_OK|MB_ICONEXCLAMATION "$(uninstallFailed)" /SD IDOK
+  ${endIf}
+  SetErrorLevel 2
+  Quit
+!macroend
+
+!macro customUnInstallCheck
+  ${ifNot} ${Errors}
+  ${andIf} $R0 != 0
+    !insertmacro endWithOldClient
+  ${endIf}
+!macroend
+
+!macro customUnInstallCheckCurrentUser
+  # By now the client for all users has been removed, so the new one is installed even if the user's own one stays.
 !macroend
 
 !macro customUnInstall
@@ -67,23 +119,26 @@
   ${endIf}
 !macroend
 
+!define SET_ASIDE "$INSTDIR\Corvane.old"
+
 !macro customRemoveFiles
   ${if} ${isUpdated}
     # Set aside first, so that the old client comes back whole when one of its files is in use.
+    !insertmacro bringFilesBack # Those of an attempt that was interrupted.
+    RMDir /r "${SET_ASIDE}"
+    CreateDirectory "${SET_ASIDE}"
     StrCpy $R0 0
-    CreateDirectory "$PLUGINSDIR\old-install"
     !insertmacro forEachProgramFile setFileAside
     !insertmacro forEachProgramFolder setFolderAside
     ${if} $R0 != 0
-      Push ""
-      Call un.restoreFiles
-      Pop $R0
+      !insertmacro bringFilesBack
       Abort
     ${endIf}
   ${endIf}
 
   # A folder that is the current one cannot be removed.
   SetOutPath $TEMP
+  RMDir /r "${SET_ASIDE}"
   !insertmacro forEachProgramFile removeFile
   !insertmacro forEachProgramFolder removeFolder
   Delete "$INSTDIR\uninstallerIcon.ico"
@@ -96,7 +151,7 @@
   ${if} $R0 == 0
   ${andIf} ${FileExists} "$INSTDIR\${NAME}"
     ClearErrors
-    Rename "$INSTDIR\${NAME}" "$PLUGINSDIR\old-install\${NAME}"
+    Rename "$INSTDIR\${NAME}" "${SET_ASIDE}\${NAME}"
     ${if} ${Errors}
       StrCpy $R0 "${NAME}"
     ${endIf}
@@ -105,11 +160,53 @@
 
 !macro setFolderAside NAME
   ${if} $R0 == 0
-    CreateDirectory "$PLUGINSDIR\old-install\${NAME}"
-    Push "\${NAME}"
-    Call un.atomicRMDir
-    Pop $R0
+    StrCpy $0 "$INSTDIR\${NAME}"
+    StrCpy $1 "${SET_ASIDE}\${NAME}"
+    Call un.moveFiles
   ${endIf}
+!macroend
+
+!macro bringFilesBack
+  StrCpy $0 "${SET_ASIDE}"
+  StrCpy $1 "$INSTDIR"
+  Call un.moveFiles
+!macroend
+
+# Moves all files in the folder $0 and below into the folder $1. $R0 names one that is in use and stays.
+# The folders are on one drive: Windows only copies a file in use to another drive, and reports that it was moved.
+!macro defineMoveFiles
+  Function un.moveFiles
+    Push $2
+    Push $3
+    CreateDirectory "$1"
+    FindFirst $2 $3 "$0\*.*"
+    ${doUntil} $3 == ""
+      ${if} $3 == "."
+      ${orIf} $3 == ".."
+      ${orIf} "$0\$3" == "$INSTDIR\resources\backend"
+        # The last is an engine with its database.
+      ${elseIf} ${FileExists} "$0\$3\*.*"
+        Push $0
+        Push $1
+        StrCpy $0 "$0\$3"
+        StrCpy $1 "$1\$3"
+        Call un.moveFiles
+        Pop $1
+        Pop $0
+      ${else}
+        ClearErrors
+        Rename "$0\$3" "$1\$3"
+        ${if} ${Errors}
+          StrCpy $R0 "$0\$3"
+        ${endIf}
+      ${endIf}
+      FindNext $2 $3
+    ${loop}
+    FindClose $2
+    RMDir "$0" # Only when it is empty.
+    Pop $3
+    Pop $2
+  FunctionEnd
 !macroend
 
 !macro removeFile NAME
@@ -117,5 +214,7 @@
 !macroend
 
 !macro removeFolder NAME
-  RMDir /r "$INSTDIR\${NAME}"
+  ${ifNot} ${FileExists} "$INSTDIR\${NAME}\backend\*.*"
+    RMDir /r "$INSTDIR\${NAME}"
+  ${endIf}
 !macroend

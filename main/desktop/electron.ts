@@ -72,7 +72,8 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
     exit: (code) => app.exit(relaunching ? RELAUNCH_CODE : code),
     relaunch() {
       // A development run is restarted by its start script, which also runs the services.
-      if (app.isPackaged) app.relaunch()
+      // The installer's message is for one start only.
+      if (app.isPackaged) app.relaunch({ args: process.argv.slice(1).filter((arg) => arg !== '--update-failed') })
       else relaunching = true
     },
   }

@@ -70,7 +70,9 @@ describe('the plan', () => {
     const { script } = buildUninstallCleanupScript(request)
     const targets = /^\$targets = @\('(.*)'\)$/m.exec(script)?.[1].split("', '") ?? []
     const installer = readFileSync('tools/installer.nsh', 'utf8')
-    const names = [...installer.matchAll(/(?:\$\{ACTION\} "|Delete "\$INSTDIR\\)([^$]+?)"/g)].map((match) => match[1])
+    const names = [...installer.matchAll(/(?:ACTION\} "|(?:Delete|SET_ASIDE) "\$INSTDIR\\)([^$]+?)"/g)].map(
+      (match) => match[1],
+    )
     expect(targets.filter((target) => target.startsWith(String.raw`D:\Apps\Corvane`)).sort()).toEqual(
       names.map((name) => String.raw`D:\Apps\Corvane` + `\\${name}`).sort(),
     )

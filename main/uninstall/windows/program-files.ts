@@ -25,4 +25,6 @@ export const PROGRAM_FILES = [
   'resources',
   'uninstallerIcon.ico',
   'Uninstall Corvane.exe',
+  // Left by an update that was interrupted.
+  'Corvane.old',
 ]

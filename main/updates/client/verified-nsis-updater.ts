@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { parseZonedDateTime } from '@/common/release-dates'
-import { startDetached } from '../../backend/run-tool'
+import { runTool, startDetached } from '../../backend/run-tool'
 import type { InstallerFeed } from '../../desktop/installer-feed'
 import type { ProcessRunner } from '../../host'
 
@@ -64,7 +64,11 @@ export class VerifiedNsisUpdater {
     ]
     const start = (program: string, given: string[]) =>
       startDetached(this.processes, program, given, { verbatimArguments: true })
-    const startElevated = () => start(join(this.resourcesPath, 'elevate.exe'), [`"${path}"`, ...args])
+    // Ends once the user has allowed the installer to start; a refusal is a failure.
+    const startElevated = () =>
+      runTool(this.processes, join(this.resourcesPath, 'elevate.exe'), [`"${path}"`, ...args], {
+        verbatimArguments: true,
+      })
 
     if (needsAdminRights) await startElevated()
     else {

@@ -135,6 +135,17 @@ test.each<[string, Scenario, number]>([
   expect(shell.app.exitCode).toBe(0)
 })
 
+test('when the user refuses the administrator rights, the client stays and the backend starts again', async () => {
+  const run = (line: string) => (line.includes('elevate.exe') ? { code: 1 } : undefined)
+  const { shell, backend, downloadAndInstall, lastReport } = setUp({ installer: { needsAdminRights: true }, run })
+  await downloadAndInstall()
+  expect({ lastReport: lastReport(), exitCode: shell.app.exitCode }).toEqual({
+    lastReport: FAILED,
+    exitCode: undefined,
+  })
+  expect(backend.startBackendService).toHaveBeenCalledOnce()
+})
+
 test('late events of an abandoned attempt change nothing', async () => {
   const { shell, updates, backend, events, downloads, processes, wait } = setUp()
   await updates.downloadClientUpdate()
