@@ -1,5 +1,6 @@
 import { existsSync, readdirSync } from 'node:fs'
-import { isAbsolute, join } from 'node:path'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { isAbsolute, join, win32 } from 'node:path'
 import { productName } from '@/package.json'
 import { userBackendRoot } from '../backend/layout'
 import { isOrContains, usersFolders } from '../folders'
@@ -13,9 +14,14 @@ export function defaultInstallDir({ shell, env }: Host): string {
   return join(env.LOCALAPPDATA || join(home, 'AppData', 'Local'), 'Programs', 'Corvane')
 }
 
-/** The client gets a folder of its own: a subfolder where other files are, or will be, as in the user's documents. */
+/**
+ * The client gets a folder of its own: a subfolder where other files are, or will be, as in the user's documents or on a
+ * drive.
+ */
 export function ownFolderIn({ shell }: Host, chosen: string): string {
-  const isShared = usersFolders(shell).some((folder) => isOrContains(chosen, folder)) || holdsOtherFiles(chosen)
+  const isDrive = win32.parse(chosen).root === chosen
+  const isUsers = usersFolders(shell).some((folder) => isOrContains(chosen, folder))
+  const isShared = isDrive || isUsers || holdsOtherFiles(chosen)
   return isShared ? join(chosen, 'Corvane') : chosen
 }
 
@@ -33,6 +39,24 @@ export function apartFromData(host: Host, folder: string): string {
   const { shell } = host
   const data = [userBackendRoot(shell), join(shell.app.path('appData'), productName)]
   return data.some((kept) => isOrContains(folder, kept)) ? defaultInstallDir(host) : folder
+}
+
+/**
+ * Windows' permissions show only by writing. A client that is there already may be one for all users: its installer asks
+ * for the administrator's rights.
+ */
+export async function canInstallInto(folder: string): Promise<boolean> {
+  if (existsSync(clientExecutableIn(folder))) return true
+  try {
+    const created = await mkdir(folder, { recursive: true })
+    const trial = join(folder, 'corvane-trial.tmp')
+    await writeFile(trial, '')
+    // What cannot be removed at once, as while it is scanned, does no harm.
+    await rm(created ?? trial, { recursive: true, maxRetries: 5 }).catch(() => undefined)
+    return true
+  } catch {
+    return false
+  }
 }
 
 /** The folder goes onto the installer's command line unquoted. */

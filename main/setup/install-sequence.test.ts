@@ -5,23 +5,26 @@ import type { ProcessEnd } from '../host'
 import { fakeHost, useFakeTime, writeFile } from '../testing/fake-host'
 import { installClient } from './install-sequence'
 
-function setUp(ended: Promise<Partial<ProcessEnd>>) {
-  const start = vi.fn(() => ({ pid: 7, ended: ended as Promise<ProcessEnd> }))
+function setUp(end: () => Promise<Partial<ProcessEnd>> = async () => ({ code: 0 })) {
+  const start = vi.fn(() => ({ pid: 7, ended: end() as Promise<ProcessEnd> }))
   const { host, shell } = fakeHost({}, { processes: { start } })
   const installer = join(shell.app.path('temp'), 'installer.exe')
   writeFile(installer)
   const reports: ProgressReport[] = []
-  const run = (folder = '/a b/c', file = installer) =>
+  const programs = join(shell.app.path('temp'), 'a b')
+  const run = (folder = programs, file = installer) =>
     installClient(host, file, folder, (report) => reports.push(report))
-  return { start, installer, reports, run }
+  return { start, installer, programs, reports, run }
 }
 
 test('the timed stages stop with the installer, whose exit code decides', async () => {
   const wait = useFakeTime()
-  const { start, installer, reports, run } = setUp(new Promise((end) => setTimeout(() => end({ code: 2 }), 3400)))
+  const takesLong = () => new Promise<{ code: number }>((end) => setTimeout(() => end({ code: 2 }), 3400))
+  const { start, installer, programs, reports, run } = setUp(takesLong)
   void run()
+  await vi.waitFor(() => expect(start).toHaveBeenCalled())
   await wait(60_000)
-  expect(start.mock.calls).toEqual([[installer, ['/S', '/D=/a b/c'], { verbatimArguments: true }]])
+  expect(start.mock.calls).toEqual([[installer, ['/S', `/D=${programs}`], { verbatimArguments: true }]])
   expect(reports.map(({ percent }) => percent)).toEqual([10, 25, 45, 0])
   expect(reports.at(-1)).toEqual({ phase: 'error', stage: 'frontend', percent: 0, message: '安装失败，退出码: 2' })
 })
@@ -31,8 +34,16 @@ test.each([
   ['/apps" /other', undefined, '安装失败: 安装位置无效'],
   ['apps', undefined, '安装失败: 安装位置无效'],
 ])('folder %s with installer %s starts nothing', async (folder, file, message) => {
-  const { start, reports, run } = setUp(Promise.resolve({ code: 0 }))
+  const { start, reports, run } = setUp()
   await run(folder, file)
   expect(start).not.toHaveBeenCalled()
   expect(reports.map((report) => report.message)).toEqual([message])
+})
+
+test('an installer that ends well must have left the client in the folder', async () => {
+  const { programs, reports, run } = setUp()
+  expect(await run()).toBe(false)
+  expect(reports.at(-1)).toMatchObject({ phase: 'error', message: `安装失败: “${programs}”中没有客户端程序` })
+  writeFile(join(programs, 'Corvane.exe'))
+  expect(await run()).toBe(true)
 })

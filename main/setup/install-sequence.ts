@@ -3,7 +3,7 @@ import type { ProgressReport } from '@/common/bridge'
 import { createBackendPackage } from '../backend/install/package'
 import { createBackendService } from '../backend/service'
 import type { Clock, Host } from '../host'
-import { isValidInstallDir } from './install-folder'
+import { canInstallInto, clientExecutableIn, isValidInstallDir } from './install-folder'
 
 type Report = (progress: ProgressReport) => void
 
@@ -31,13 +31,17 @@ export async function installClient(host: Host, installer: string, folder: strin
 async function runClientInstaller({ clock, processes }: Host, installer: string, folder: string, report: Report) {
   if (!existsSync(installer)) return `找不到安装包: ${installer}`
   if (!isValidInstallDir(folder)) return '安装失败: 安装位置无效'
+  // The installer would remove the client that is there, and end as if all were well.
+  if (!(await canInstallInto(folder))) return `安装失败: 不能在“${folder}”中写入文件`
   const stopProgress = simulateFrontendProgress(clock, report)
   try {
     // NSIS reads "/D=" only unquoted and as the last argument.
     const { code, signal } = await processes.start(installer, ['/S', `/D=${folder}`], { verbatimArguments: true }).ended
-    if (code === 0) return undefined
-    console.error('[安装器] NSIS 退出码:', code)
-    return `安装失败，退出码: ${code ?? signal}`
+    if (code !== 0) {
+      console.error('[安装器] NSIS 退出码:', code)
+      return `安装失败，退出码: ${code ?? signal}`
+    }
+    return existsSync(clientExecutableIn(folder)) ? undefined : `安装失败: “${folder}”中没有客户端程序`
   } catch (error) {
     console.error('[安装器] spawn 失败:', error)
     return `安装失败: ${(error as Error).message}`

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fakeHost, writeFile } from '../testing/fake-host'
 import type { FakeShellOptions } from '../desktop/testing/fake-shell'
+import { ownFolderIn } from './install-folder'
 import { startSetup } from './setup'
 
 async function opened(options: FakeShellOptions = {}) {
@@ -50,4 +51,25 @@ test('the client goes neither among the user’s files nor to the engine, even w
   await shell.call(window, 'setup-progress-ready')
   await vi.waitFor(() => expect(start).toHaveBeenCalled())
   expect(start.mock.calls[0][1]).toEqual(['/S', `/D=${apart}`])
+})
+
+test('a folder in which nothing can be written is refused, and the installer leaves the client that is there', async () => {
+  const { shell, start, window, local } = await opened()
+  // No folder can be made below a file, not even by an administrator.
+  writeFile(join(local, 'file'))
+  const folder = join(local, 'file', 'programs')
+  shell.chooseFolder = async () => folder as unknown as undefined
+  expect(await shell.call(window, 'select-install-dir')).toBeNull()
+  expect(shell.errorBoxes[0].message).toContain(folder)
+
+  const installed = shell.call(window, 'start-install', folder)
+  await shell.call(window, 'setup-progress-ready')
+  await installed
+  expect(start).not.toHaveBeenCalled()
+})
+
+test('a drive, where an uninstaller would refuse to work, gets a folder for the client', () => {
+  const { host } = fakeHost({ platform: 'win32' })
+  expect(ownFolderIn(host, 'D:\\')).toBe(join('D:\\', 'Corvane'))
+  expect(ownFolderIn(host, 'D:\\Programs')).toBe('D:\\Programs')
 })

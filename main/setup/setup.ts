@@ -10,7 +10,7 @@ import { createHost, type Host, type HostDependencies } from '../host'
 import { loadAndShow } from '../windows/load-page'
 import { bringToFront, createPageWindow } from '../windows/page-window'
 import { pageUrl } from '../windows/urls'
-import { apartFromData, clientExecutableIn, defaultInstallDir, ownFolderIn } from './install-folder'
+import { apartFromData, canInstallInto, clientExecutableIn, defaultInstallDir, ownFolderIn } from './install-folder'
 import { installBackend, installClient } from './install-sequence'
 
 const PROGRESS_PAGE_LIMIT_MS = 10_000
@@ -101,7 +101,11 @@ function setupHandlers(host: Host, window: DesktopWindow): SetupHandlers {
     'get-default-install-dir': () => defaultInstallDir(host),
     async 'select-install-dir'() {
       const chosen = await shell.chooseFolder({ title: '选择安装目录', defaultPath: defaultInstallDir(host) })
-      return chosen ? apartFromData(host, ownFolderIn(host, chosen)) : null
+      if (!chosen) return null
+      const folder = apartFromData(host, ownFolderIn(host, chosen))
+      if (await canInstallInto(folder)) return folder
+      await shell.showErrorBox('无法安装到这个位置', `不能在“${folder}”中写入文件，请选择其他文件夹。`)
+      return null
     },
     'minimize-window': () => window.minimize(),
     'close-window': () => shell.app.quit(),
