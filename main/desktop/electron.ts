@@ -6,6 +6,7 @@ import {
   nativeImage,
   Notification,
   safeStorage,
+  screen,
   session,
   shell as system,
   Tray,
@@ -22,7 +23,7 @@ import { limitPermissions } from './electron/permissions'
 import { ElectronWindow } from './electron/window'
 import { EventSource } from './events'
 import type { InstallerFeed } from './installer-feed'
-import type { AppEvents, DesktopApp, DesktopShell, TrayOptions } from './shell'
+import type { AppEvents, DesktopApp, DesktopShell, Displays, TrayOptions } from './shell'
 
 export interface ElectronOptions {
   settings: ClientSettings
@@ -122,6 +123,7 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
     },
     showInFolder: (path) => system.showItemInFolder(path),
     moveToTrash: (path) => system.trashItem(path),
+    ...(screen && { displays }),
     ...(process.platform === 'win32' && { openInstallerFeed }),
     handleCalls(handler) {
       ipcMain.handle(
@@ -141,6 +143,16 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
       )
     },
   }
+}
+
+const displays: Displays = {
+  main: () => screen.getPrimaryDisplay().workAreaSize,
+  all: () => screen.getAllDisplays().map((display) => display.workAreaSize),
+  onChange(listener) {
+    screen.on('display-added', listener).on('display-removed', listener).on('display-metrics-changed', listener)
+    return () =>
+      screen.off('display-added', listener).off('display-removed', listener).off('display-metrics-changed', listener)
+  },
 }
 
 /** A notification without a reference is garbage-collected, and its click handler with it. */

@@ -32,6 +32,9 @@ export interface DesktopShell {
   showInFolder(path: string): void
   moveToTrash(path: string): Promise<void>
 
+  /** Exists only where windows are on the system's own displays. */
+  readonly displays?: Displays
+
   /** Exists only where the client can update itself with an installer. Follows only URLs that `isSafeUrl` accepts. */
   openInstallerFeed?(url: string, isSafeUrl: (url: string) => boolean): Promise<InstallerFeed>
 
@@ -89,6 +92,14 @@ export interface ProtectedStorage {
 export interface Size {
   width: number
   height: number
+}
+
+/** Sizes of what the system's own bars leave free, in the pixels of a page. */
+export interface Displays {
+  main(): Size
+  all(): Size[]
+  /** Returns a function that ends the subscription. */
+  onChange(listener: () => void): () => void
 }
 
 export interface TitleBarOverlay {
@@ -164,6 +175,7 @@ export interface DesktopWindow {
   openDeveloperTools(): void
   resetZoom(): void
   setTitleBarOverlay(overlay: TitleBarOverlay): void
+  setMinimumSize(size: Size): void
 
   show(): void
   hide(): void

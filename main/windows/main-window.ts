@@ -1,10 +1,13 @@
 import type { ClosePreference } from '@/common/bridge'
-import type { DesktopWindow } from '../desktop/shell'
+import type { DesktopWindow, Size } from '../desktop/shell'
 import type { Host } from '../host'
 import { initialRoute } from './dev-route'
 import { createPageWindow, showFirstLiveWindow } from './page-window'
 import type { ShowWindowWhenReady } from './show-when-ready'
 import type { TitleBar } from './title-bar'
+
+const SIZE: Size = { width: 1300, height: 890 }
+const MINIMUM: Size = { width: 1250, height: 850 }
 
 export interface MainWindows {
   /** Ends once the window is shown or has failed to open. */
@@ -37,10 +40,10 @@ export function createMainWindows(
     state.closingMainOnPurpose = false
     titleBar.forgetDialogs()
     const login = state.loginWindow
+    const { displays } = shell
     const window = createPageWindow(host, {
-      width: 1300,
-      height: 890,
-      minimum: { width: 1250, height: 850 },
+      ...within(SIZE, displays ? [displays.main()] : []),
+      minimum: within(MINIMUM, displays?.all() ?? []),
       centered: true,
       frame: 'overlay',
       ...(shell.platform === 'darwin' ? { buttonsAt: { x: 12, y: 19 } } : { overlay: titleBar.overlay() }),
@@ -50,6 +53,9 @@ export function createMainWindows(
     })
     state.mainWindow = window
     followWindow(window)
+    // Maximised, a window with a larger minimum would have its foot below the taskbar.
+    const stop = displays?.onChange(() => window.setMinimumSize(within(MINIMUM, displays.all())))
+    window.on('closed', () => stop?.())
     await showWindowWhenReady(window, initialRoute(host), {
       retry: createMainWindow,
       onShown() {
@@ -103,6 +109,14 @@ export function createMainWindows(
       if (action === 'minimize') state.mainWindow.hide()
       else if (action === 'quit') quitFromMainWindow()
     },
+  }
+}
+
+/** The size, or less where one of the areas is smaller. */
+function within(size: Size, areas: readonly Size[]): Size {
+  return {
+    width: Math.min(size.width, ...areas.map(({ width }) => width)),
+    height: Math.min(size.height, ...areas.map(({ height }) => height)),
   }
 }
 

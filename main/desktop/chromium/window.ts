@@ -116,6 +116,8 @@ export class ChromiumWindow implements DesktopWindow {
   openDeveloperTools(): void {}
   /** These windows offer no zoom that a page could keep. */
   resetZoom(): void {}
+  /** Chromium's windows have a minimum of their own. */
+  setMinimumSize(): void {}
 
   setTitleBarOverlay(overlay: TitleBarOverlay): void {
     if (!this.overlay) return

@@ -2,7 +2,7 @@ import { BrowserWindow, type WebContents } from 'electron'
 import type { BridgeEvents, EventChannel } from '@/common/bridge'
 import { EventSource } from '../events'
 import { CONTENT_RENDERED, removeStorageKeys, reportHidden } from '../page-expressions'
-import type { DesktopWindow, TitleBarOverlay, WindowEvents, WindowOptions } from '../shell'
+import type { DesktopWindow, Size, TitleBarOverlay, WindowEvents, WindowOptions } from '../shell'
 import { EVENT } from './channels'
 import { showTextMenu } from './text-menu'
 import { createVisibility } from './visibility'
@@ -51,6 +51,7 @@ export class ElectronWindow implements DesktopWindow {
   openDeveloperTools = (): void => this.page.openDevTools({ mode: 'detach' })
   resetZoom = (): void => this.page.setZoomFactor(1)
   setTitleBarOverlay = (overlay: TitleBarOverlay): void => this.native.setTitleBarOverlay(overlay)
+  setMinimumSize = ({ width, height }: Size): void => this.native.setMinimumSize(width, height)
 
   show = (): void => this.visibility.show()
   hide = (): void => this.visibility.hide()

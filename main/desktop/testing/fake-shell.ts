@@ -183,6 +183,7 @@ export class FakeWindow implements DesktopWindow {
   setTitleBarOverlay(overlay: unknown) {
     this.overlay = overlay
   }
+  setMinimumSize = () => undefined
 
   show = () => (this.state.visible = true)
   hide = () => (this.state.visible = false)
