@@ -42,10 +42,10 @@ export function scopeName(row: RiskConfiguration): string {
 
 export const CONFIGURATION_COLUMNS: TextColumn<RiskConfiguration>[] = [
   { head: '适用范围', slot: 'scope', below: (row) => (isAccountScope(row) ? '账户级' : '实盘策略') },
-  { head: '单日止损线', align: 'right', width: '12%', text: (row) => formatLimit(row.dailyLossLimit) },
-  { head: '保证金上限', align: 'right', width: '19%', text: (row) => formatLimit(row.marginRatioLimit) },
-  { head: '状态', slot: 'status', align: 'right', width: '20%' },
-  { head: '操作', slot: 'action', align: 'right', width: '14%' },
+  { head: '单日止损线', align: 'right', width: '104px', text: (row) => formatLimit(row.dailyLossLimit) },
+  { head: '保证金上限', align: 'right', width: '112px', text: (row) => formatLimit(row.marginRatioLimit) },
+  { head: '状态', slot: 'status', align: 'right', width: '128px' },
+  { head: '操作', slot: 'action', align: 'right', width: '80px' },
 ]
 
 export function eventType(event: RiskEvent): string {

@@ -32,7 +32,7 @@ class CachedList<Item> {
 const accountOptions = new CachedList(async () => {
   const response = await futureAccountApi.getFutureAccountOptions(getUserId())
   const { data = [] } = assertEnvelopeOk(response, '获取期货账号数据异常!')
-  return data.map(({ accountId, accountName }) => ({ id: accountId, name: accountName }))
+  return data.map(({ accountId, accountName }) => ({ id: accountId, name: accountName, code: accountId }))
 })
 
 const workflowLists = new Map<string, CachedList<Workflow>>()

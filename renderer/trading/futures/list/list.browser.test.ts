@@ -92,7 +92,7 @@ test('row actions apply once, to their own row, and do not select it', async () 
     },
   })
   const rows = page.getByRole('row')
-  expect(rows.nth(1).element().textContent!.replace(/\s+/g, ' ')).toContain('-12.50%-0.30-1,234.50')
+  expect(rows.nth(1).element().textContent!.replace(/\s+/g, ' ')).toContain('- · running12.50%-0.30-1,234.50')
   expect(rows.nth(2).element().textContent).toContain('12.50%+7.008.001,234.50')
   await rows.nth(1).getByText('修改').click({ force: true })
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith('请先断开连接再修改账号')
