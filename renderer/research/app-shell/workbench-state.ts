@@ -24,8 +24,9 @@ export const useWorkbenchLink = (): WorkbenchLink => inject(WORKBENCH_LINK)!
 
 /** The operations that the mounted workbench exposes. */
 export interface WorkbenchView {
-  /** `reveal` also selects a file in the workspace tree. */
-  openResource(descriptor: ResourceReference, reveal: boolean): unknown
+  openResource(descriptor: ResourceReference): unknown
+  /** Opens the tab at once, and rejects when the look-up of what it shows fails. */
+  openLookedUp(tab: ResourceReference, lookUp: () => Promise<ResourceReference>): Promise<void>
   openWorkspaceFile(path: string): unknown
   openWorkspaceReference(reference: WorkspaceReference): unknown
   openToolPreview(preview: ToolPreview): unknown

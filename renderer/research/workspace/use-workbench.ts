@@ -21,10 +21,11 @@ import { useUploads } from './operations/use-uploads'
 import { nameOf } from './paths'
 import { createStatusLine } from './status-line'
 import { filePathOf, fileTab, tabsAfterPathGone, tabsInside, type Tab } from './tabs/tab-rules'
+import { useLookUps } from './tabs/use-look-ups'
 import { useTabs, type Tabs } from './tabs/use-tabs'
 import { useToolPreviews } from './tabs/use-tool-previews'
 import { useUnsavedTabs } from './tabs/use-unsaved-tabs'
-import { isReadOnlyWorkspacePath, isUnfinishedEntry, parentPath } from './tree/path-rules'
+import { isReadOnlyWorkspacePath, isUnfinishedEntry, parentPath, pathAfter } from './tree/path-rules'
 import { useLifetime } from './use-lifetime'
 import { useWorkspaceSync } from './use-workspace-sync'
 import type { WorkbenchProps } from './workbench-props'
@@ -92,21 +93,31 @@ export function useWorkbench(props: WorkbenchProps) {
     },
   })
 
-  let lookups = 0
-  let latestOpened = 0
+  const { openLookedUp } = useLookUps({ layout, tabs, hasUnsavedWork: unsaved.hasUnsavedWork })
+
+  async function lookUpFile(path: string): Promise<Tab> {
+    const entry = await workspaceApi.fileEntry(path)
+    if (isUnfinishedEntry(entry)) {
+      const text = t('此复制尚未完成。', '此複製尚未完成。', 'This copy is not complete yet.')
+      throw Object.assign(new Error(text), { user_message: text })
+    }
+    const read_only = isReadOnlyWorkspacePath(path, entry, tree.entryOf(path))
+    return { ...fileTab(path), title: entry.name, read_only, source: entry.source }
+  }
+
   async function openWorkspaceFile(path: string, pin = true): Promise<void> {
-    const lookup = ++lookups
     try {
-      const entry = await workspaceApi.fileEntry(path)
-      // A slow click on one file must not come to the front after a later click on another.
-      if (signal.aborted || (!pin && lookup < latestOpened)) return
-      if (isUnfinishedEntry(entry)) return status.show('此复制尚未完成。')
-      latestOpened = lookup
-      const read_only = isReadOnlyWorkspacePath(path, entry, tree.entryOf(path))
-      tabs.openResource({ ...fileTab(path), title: entry.name, read_only, source: entry.source }, true, pin)
+      await openLookedUp(fileTab(path), () => lookUpFile(path), { reveal: true, pin })
     } catch (error) {
+      // What is not there does not stay selected.
+      if (!tree.entryOf(path)) tree.followPath(path)
       status.fail(error)
     }
+  }
+
+  /** Opens the file that the user's work has led to: behind, if the user has turned to something else meanwhile. */
+  function openResult(path: string, hasActed: boolean): unknown {
+    return hasActed ? tabs.openBehind(fileTab(path)) : openWorkspaceFile(path)
   }
 
   /** Stops at the first tab that the user keeps. */
@@ -120,9 +131,12 @@ export function useWorkbench(props: WorkbenchProps) {
     }
   }
 
+  /** The Markdown file being edited in the dialog. */
+  const markdownPath = ref<string | null>(null)
   const sync = useWorkspaceSync({ props, layout, directories, tree, files, saves })
   const { invalidateWorkspace } = sync
-  const work = useStartedWork(props.userId, props.sessionId, {
+  const work = useStartedWork(props.userId, {
+    sessionId: props.sessionId,
     reloadDirectory: directories.reloadDirectory,
     onStored(path) {
       // The read that a parallel upload began may not list this file yet.
@@ -132,9 +146,9 @@ export function useWorkbench(props: WorkbenchProps) {
     confirmPath: (path) => unsaved.confirmAll(tabsInside(layout.tabs, path)),
     onPathGone(path, target) {
       files.followPath(path, target)
-      tabs.replace(tabsAfterPathGone(layout.tabs, path, target))
-      tree.forgetDirectory(path)
-      tree.selectOnly(target ?? null)
+      tabs.replace(tabsAfterPathGone(layout.tabs, layout.active_key, path, target))
+      tree.followPath(path, target)
+      if (markdownPath.value !== null) markdownPath.value = pathAfter(markdownPath.value, path, target) ?? null
       for (const { id } of target ? tabsInside(layout.tabs, target) : []) {
         void files.refresh(id)
         // Text typed while the request was under way.
@@ -147,9 +161,9 @@ export function useWorkbench(props: WorkbenchProps) {
     status,
     // Progress and failures show nowhere else.
     onStart: tree.showFilePane,
-    openFile: openWorkspaceFile,
+    openResult,
   })
-  const operations = useFileOperation({ work, tree, directories, status, openFile: openWorkspaceFile })
+  const operations = useFileOperation({ work, tree, directories, status, openResult })
 
   useAgentUpdates({
     layout,
@@ -197,13 +211,13 @@ export function useWorkbench(props: WorkbenchProps) {
     operations,
     uploads,
     forgetLayout,
+    openLookedUp,
     openWorkspaceFile,
     closeTabs,
     download,
     ...sync,
     libraryVersion,
-    /** The Markdown file being edited in the dialog. */
-    markdownPath: ref<string | null>(null),
+    markdownPath,
     guardLeave: () => unsaved.confirmAll(layout.tabs),
     resumeCopy: (entry: WorkspaceEntry) =>
       resumeIncompleteCopy(entry, { status, signal: work.signal, invalidateWorkspace }),

@@ -110,6 +110,13 @@ export const resolveResearchLink = async (reference: AssetReference): Promise<De
   workspace_id: 'personal',
 })
 
+/** The tab that stands for a link until it is known what it leads to: a tuning names neither its factor nor strategy. */
+export const waitingTabOf = ({ kind, id }: AssetReference): ResourceReference => {
+  if (kind === 'factor' || kind === 'strategy') return { kind, id, view_tab: 'code' }
+  if (kind === 'factor_tuning') return { kind: 'factor', id }
+  return kind === 'strategy_tuning' ? { kind: 'strategy', id } : { kind, id }
+}
+
 /** Where the library shows the same thing, for a link followed outside a conversation. */
 export function libraryPathOf(currentPath: string, reference: AssetReference, descriptor: ResourceReference): string {
   const owner = ownerKindOf(reference)

@@ -4,8 +4,8 @@ import { useResearchActivities } from '@/renderer/research/conversation-view/act
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { AssetReference } from '@/renderer/research/foundation/records/sessions'
 import type { ResearchUser } from '@/renderer/research/foundation/records/user'
+import { notePress } from '@/renderer/utils/note-press'
 import { mergeResourceUpdates } from '@/renderer/research/workspace/feed/resource-feed'
-import type { ResourceReference } from '@/renderer/research/foundation/records/resources'
 import type { ConversationPageState } from '../conversation/use-conversation-page'
 import type { ResearchPageProps } from '../pages/page-props'
 import type { WorkbenchLink, WorkbenchState, WorkbenchView } from '../workbench-state'
@@ -77,24 +77,22 @@ export function createWorkbenchLink({
       workbench.updates = mergeResourceUpdates(workbench.updates, [
         { ...reference, ref: reference, phase: 'saved', live: false },
       ])
-      if (!workbench.dismissedRuns.includes(chatRunId)) inWorkbench((view) => view.openResource(reference, false))
+      if (!workbench.dismissedRuns.includes(chatRunId)) inWorkbench((view) => view.openResource(reference))
     },
     () => navigation.currentPage() === 'chat',
   )
 
-  const openInWorkbench = (descriptor: ResourceReference) => inWorkbench((view) => view.openResource(descriptor, true))
-
-  let linkClicks = 0
   async function openAsset(reference: AssetReference): Promise<void> {
-    linkClicks++
-    const click = linkClicks
+    const hasActed = notePress()
     const { scopeKey } = page
     const path = fullPath()
-    const { resolveResearchLink, libraryPathOf } = await import('./resolve-research-link')
-    const descriptor = await resolveResearchLink(reference)
-    if (click !== linkClicks || page.scopeKey !== scopeKey || fullPath() !== path) return
-    if (!conversation.session) await push(libraryPathOf(path, reference, descriptor))
-    else if ((await navigation.switchPage('chat')) && page.scopeKey === scopeKey) openInWorkbench(descriptor)
+    const { resolveResearchLink, libraryPathOf, waitingTabOf } = await import('./resolve-research-link')
+    const lookUp = () => resolveResearchLink(reference)
+    if (!conversation.session) {
+      const descriptor = await lookUp()
+      if (!hasActed() && fullPath() === path) await push(libraryPathOf(path, reference, descriptor))
+    } else if ((await navigation.switchPage('chat')) && page.scopeKey === scopeKey)
+      inWorkbench((view) => view.openLookedUp(waitingTabOf(reference), lookUp))
   }
 
   const link: WorkbenchLink = {

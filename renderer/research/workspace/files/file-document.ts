@@ -3,6 +3,8 @@ import type { FileSaveRequest, WorkspaceFileContent } from '@/renderer/research/
 
 /** A workspace file as the workbench holds it. */
 export interface FileDocument extends Omit<WorkspaceFileContent, 'etag'> {
+  /** Stays the same when the file moves or is read anew, and its editor with it. */
+  editorId?: number
   /** The text in the editor; `content` is the text last known to be on disk. */
   draft: string
   /** Unknown until the file has been read. */

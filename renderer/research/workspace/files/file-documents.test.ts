@@ -125,9 +125,15 @@ test.each([
   unmount()
 
   const later = await startWorkbench({ 'a.py': onDisk ?? '' }, { userId })
-  if (onDisk === undefined) later.api.file.mockRejectedValue(Object.assign(new Error(), { status: 404 }))
-  const document = await later.open('a.py')
-  expect(document).toMatchObject(expected)
+  if (onDisk === undefined) {
+    const gone = Object.assign(new Error(), { status: 404 })
+    later.api.file.mockRejectedValue(gone)
+    later.api.fileEntry.mockReturnValue(new Promise((_, reject) => setTimeout(reject, 100, gone)))
+  }
+  void later.openWorkspaceFile('a.py')
+  await settle(100)
+  expect(later.files.get('a.py')).toMatchObject(expected)
+  expect(later.tabIds()).toEqual(['a.py'])
   await settle(1500)
   if (meanwhile === 'nothing') expect(later.disk.get('a.py')).toBe('typed')
 })

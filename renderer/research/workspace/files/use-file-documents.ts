@@ -5,7 +5,7 @@ import type { FileRevision, WorkspaceEntry } from '@/renderer/research/foundatio
 import { unsavedTextsCameLate } from '@/renderer/research/foundation/unsaved-texts'
 import { isPreviewFile } from '../paths'
 import { failureText } from '../status-line'
-import { isReadOnlyWorkspacePath, isSameOrInside } from '../tree/path-rules'
+import { isReadOnlyWorkspacePath, pathAfter } from '../tree/path-rules'
 import { useLifetime } from '../use-lifetime'
 import {
   adoptFile,
@@ -36,6 +36,7 @@ export type FileDocuments = ReturnType<typeof useFileDocuments>
 export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions) {
   const lifetime = useLifetime()
   const documents = shallowReactive(new Map<string, FileDocument>())
+  let editors = 0
   let isChecking = false
   keepDrafts(documents)
 
@@ -44,7 +45,9 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
   const isReadOnly = (path: string) => isReadOnlyWorkspacePath(path, get(path), ...marksOf(path))
 
   function create(path: string, fields: Partial<FileDocument> = {}): FileDocument {
-    const document = shallowReactive<FileDocument>({ content: '', draft: '', ...fields, path })
+    editors += 1
+    const editorId = get(path)?.editorId ?? editors
+    const document = shallowReactive<FileDocument>({ content: '', draft: '', editorId, ...fields, path })
     documents.set(path, document)
     return document
   }
@@ -136,10 +139,10 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
   /** Forgets the documents at or inside a deleted path, or moves them along with a relocated one. */
   function followPath(from: string, to?: string): void {
     for (const [path, document] of [...documents]) {
-      if (!isSameOrInside(path, from)) continue
+      const moved = pathAfter(path, from, to)
+      if (moved === path) continue
       documents.delete(path)
-      if (to === undefined) continue
-      const moved = to + path.slice(from.length)
+      if (moved === undefined) continue
       // A new extension can turn a preview file into text and back.
       if (isPreviewFile(path) || isPreviewFile(moved)) documents.delete(moved)
       else create(moved, { ...document, loading: false, saving: false, request: undefined, language: undefined })

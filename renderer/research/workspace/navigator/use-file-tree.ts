@@ -1,4 +1,5 @@
 import { computed, shallowReadonly, shallowRef } from 'vue'
+import { notePress } from '@/renderer/utils/note-press'
 import type { LiveLayout } from '../layout/use-workbench-layout'
 import {
   isOfficialSkillPath,
@@ -7,6 +8,7 @@ import {
   isUnfinishedEntry,
   isUnwritableTargetDirectory,
   parentPath,
+  pathAfter,
   pathPrefixes,
   targetDirectoryOf,
 } from '../tree/path-rules'
@@ -69,7 +71,20 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
     layout.expanded_paths = layout.expanded_paths.filter((path) => !isSameOrInside(path, gone))
   }
 
+  /** The selection follows a relocated path, and loses a deleted one. */
+  function followPath(from: string, to?: string): void {
+    forgetDirectory(from)
+    const { selectedPaths, focusedPath, anchorPath } = selection.value
+    const follow = (path: string | null) => (path === null ? null : (pathAfter(path, from, to) ?? null))
+    selection.value = {
+      selectedPaths: selectedPaths.flatMap((path) => follow(path) ?? []),
+      focusedPath: follow(focusedPath),
+      anchorPath: follow(anchorPath),
+    }
+  }
+
   async function revealFile(path: string): Promise<void> {
+    const hasActed = notePress()
     layout.navigator = 'both'
     const ancestors = pathPrefixes(path).slice(0, -1)
     expand(...ancestors)
@@ -79,7 +94,7 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
         .filter((ancestor) => !directories.pageOf(ancestor))
         .map((ancestor) => directories.ensureDirectoryLoaded(ancestor)),
     )
-    revealed.value = { path, takesFocus: false }
+    if (!hasActed()) revealed.value = { path, takesFocus: false }
   }
 
   /** Pages through the parent until it lists the path. */
@@ -104,17 +119,21 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
     revealed.value = { path, takesFocus: true }
   }
 
-  /** Ends silently, with the ancestors found so far expanded, when the directory does not exist. */
+  /**
+   * Ends silently, with the ancestors found so far expanded, when the directory does not exist. For a user who has moved on
+   * it is only expanded.
+   */
   async function revealDirectory(path: string): Promise<void> {
+    const hasActed = notePress()
     search.close()
     showFilePane()
     for (const prefix of pathPrefixes(path)) {
       if (!(await findListed(prefix)) || !isDirectory(prefix)) return
       expand(prefix)
     }
-    selectOnly(path)
+    if (!hasActed()) selectOnly(path)
     await directories.ensureDirectoryLoaded(path)
-    showRow(path)
+    if (!hasActed()) showRow(path)
   }
 
   return {
@@ -131,6 +150,7 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
     expand,
     toggleDirectory,
     forgetDirectory,
+    followPath,
     showFilePane,
     revealFile,
     revealDirectory,

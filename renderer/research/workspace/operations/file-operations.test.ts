@@ -136,6 +136,54 @@ test('moves go on when their panel closes; the next panel shows the one that fai
   expect({ last: sent.at(-1)?.path, left: next.operations.current.value }).toEqual({ last: 'e.py', left: null })
 })
 
+test('a move or deletion leaves the tab in front and the selection, unless they are its own', async () => {
+  const { operations, open, saves, files, tabs, tree, tabIds } = await start()
+  for (const path of ['dir/a.py', 'b.py', 'AGENTS.md']) await open(path)
+  tabs.activateTab('personal:file:b.py')
+  tree.selectOnly('b.py')
+  const shown = () => ({ front: tabs.active.value?.id, selected: tree.selected() })
+  operations.moveEntries(['dir/a.py'], 'new')
+  await settle()
+  expect({ ...shown(), tabIds: tabIds() }).toEqual({
+    front: 'b.py',
+    selected: ['b.py'],
+    tabIds: ['new/a.py', 'b.py', 'AGENTS.md'],
+  })
+
+  const { editorId } = files.get('b.py')!
+  operations.moveEntries(['b.py'], 'new')
+  saves.editFileDraft('b.py', 'typed')
+  await settle()
+  expect({ ...shown(), draft: files.get('new/b.py') }).toMatchObject({
+    front: 'new/b.py',
+    selected: ['new/b.py'],
+    draft: { editorId, draft: 'typed' },
+  })
+
+  files.discardFileDraft('new/b.py')
+  operations.beginFileOperation('delete')
+  await operations.runFileOperation()
+  expect(shown()).toEqual({ front: 'AGENTS.md', selected: [] })
+})
+
+test('a move that ends in another conversation changes the tabs of both', async () => {
+  const { operations, open, props, unmount, remount } = await start()
+  await open('b.py')
+  operations.moveEntries(['b.py'], 'dir')
+  unmount()
+  props.sessionId = 's2'
+  const other = remount()
+  for (const path of ['b.py', 'AGENTS.md']) void other.openWorkspaceFile(path)
+  await settle()
+  expect({ tabs: other.layout.tabs.map(({ id }) => id), front: other.layout.active_key }).toEqual({
+    tabs: ['dir/b.py', 'AGENTS.md'],
+    front: 'personal:file:AGENTS.md',
+  })
+  unmount()
+  props.sessionId = 's1'
+  expect(remount().layout.tabs.map(({ id }) => id)).toEqual(['dir/b.py'])
+})
+
 test('an unsaved draft moves along with its file when the panel has closed', async () => {
   const { disk, open, operations, saves, unmount, remount } = await startWorkbench(FILES, { userId: 'moved draft' })
   await open('b.py')

@@ -15,6 +15,8 @@ import {
 export type FileOperationKind = 'create_file' | 'create_directory' | 'rename' | 'delete' | 'move' | 'copy'
 
 export interface FileOperationState {
+  /** The conversation whose panel began it. */
+  sessionId: string
   kind: FileOperationKind
   paths: readonly string[]
   /** Where a new entry goes; for a rename, the entry's directory. */

@@ -20,6 +20,7 @@ export interface WorkspaceUploadRow {
 
 /** How the panel on the screen follows the user's work, which may have begun in an earlier panel. */
 export interface ShownPanel {
+  sessionId: string
   /** Asks about unsaved tabs at or inside the path; false stops the operation. */
   confirmPath(path: string): Promise<boolean>
   /** The path was deleted or, with a target, relocated. */
@@ -34,6 +35,7 @@ export interface ShownPanel {
  * closes, and the next panel shows them.
  */
 export interface StartedWork {
+  userId: string
   /** Aborted when the user signs out. */
   signal: AbortSignal
   uploads: WorkspaceUploadRow[]
@@ -42,31 +44,46 @@ export interface StartedWork {
   panel: ShownPanel
 }
 
+function followStoredTabs(userId: string, sessionId: string, path: string, target?: string): void {
+  const layout = loadWorkbenchLayout(userId, sessionId)
+  if (!layout) return
+  const { tabs, activeKey } = tabsAfterPathGone(layout.tabs, layout.active_key, path, target)
+  saveWorkbenchLayout(userId, sessionId, { ...layout, tabs, active_key: activeKey })
+}
+
 /** Stands in for a panel that has closed, whose stored tabs and unsaved drafts follow their files. */
 const closedPanel = (userId: string, sessionId: string): ShownPanel => ({
+  sessionId,
   confirmPath: async () => true,
   onPathGone(path, target) {
     followKeptDrafts(path, target)
-    const layout = loadWorkbenchLayout(userId, sessionId)
-    if (!layout) return
-    const { tabs, activeKey } = tabsAfterPathGone(layout.tabs, path, target)
-    saveWorkbenchLayout(userId, sessionId, { ...layout, tabs, active_key: activeKey })
+    followStoredTabs(userId, sessionId, path, target)
   },
   reloadDirectory: async () => undefined,
   onStored: () => undefined,
 })
 
+/** All conversations share one workspace: the shown one follows the path, and so does the one that began the work. */
+export function followPath({ userId, panel }: StartedWork, beganIn: string, path: string, target?: string): void {
+  panel.onPathGone(path, target)
+  if (panel.sessionId !== beganIn) followStoredTabs(userId, beganIn, path, target)
+}
+
 let current: StartedWork | undefined
 
-export function useStartedWork(userId: string, sessionId: string, panel: ShownPanel): StartedWork {
+export function useStartedWork(userId: string, panel: ShownPanel): StartedWork {
   const signal = loginSignal()
-  if (current?.signal !== signal) current = { signal, uploads: shallowReactive([]), operation: shallowRef(null), panel }
+  if (current?.signal !== signal)
+    current = { userId, signal, uploads: shallowReactive([]), operation: shallowRef(null), panel }
   const work = current
   work.panel = panel
   onScopeDispose(() => {
-    if (work.panel === panel) work.panel = closedPanel(userId, sessionId)
+    if (work.panel === panel) work.panel = closedPanel(userId, panel.sessionId)
     // It waits for the user, who has turned to something else.
     if (!work.operation.value?.busy) work.operation.value = null
+    // The user has seen them.
+    const { uploads } = work
+    uploads.splice(0, uploads.length, ...uploads.filter(({ status }) => status !== 'ready'))
   })
   return work
 }

@@ -11,8 +11,11 @@ vi.mock(import('@/renderer/research/foundation/endpoints/upload-client'), async 
   uploadFileContent: vi.fn(),
 }))
 
+const user = vi.hoisted(() => ({ hasActed: false }))
+vi.mock('@/renderer/utils/note-press', () => ({ notePress: () => () => user.hasActed }))
+
 async function uploadOne() {
-  const workbench = await startWorkbench({ 'uploads/a.csv': 'a' })
+  const workbench = await startWorkbench({ 'uploads/a.csv': 'a', b: 'b' })
   let finishSending = (_: WorkspaceUpload) => {}
   const transfer = { abort: vi.fn() }
   vi.mocked(client.uploadFileContent).mockImplementation((_id, _file, _onProgress, onRequest) => {
@@ -43,6 +46,29 @@ test('an upload opens its file, unless its panel has closed: then the next panel
   expect(next.uploads.rows.at(-1)).toMatchObject({ name: 'a.csv', status: 'ready' })
   expect(left.api.tree.mock.calls.map(([path]) => path)).toContain('uploads')
   expect(next.layout.tabs).toEqual([])
+})
+
+test('an upload opens its file behind when the user has turned to another one', async () => {
+  const { open, tabs, tree, tabIds, finish } = await uploadOne()
+  await open('b')
+  user.hasActed = true
+  await finish()
+  user.hasActed = false
+  expect({ tabIds: tabIds(), front: tabs.active.value?.id, selected: tree.selected() }).toEqual({
+    tabIds: ['b', 'uploads/a.csv'],
+    front: 'b',
+    selected: ['b'],
+  })
+})
+
+test('a finished upload is shown until its panel closes, one that ends later once more', async () => {
+  const { unmount, remount, finish } = await uploadOne()
+  const shownNext = () => remount().uploads.rows.map(({ name }) => name)
+  unmount()
+  await finish()
+  expect(shownNext()).toEqual(['a.csv'])
+  unmount()
+  expect(shownNext()).toEqual([])
 })
 
 test('signing out ends an upload', async () => {

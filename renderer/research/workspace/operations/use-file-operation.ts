@@ -2,6 +2,7 @@ import { computed, shallowReactive, shallowRef } from 'vue'
 import { workspaceOperationMessage } from '@/renderer/research/foundation/errors/workspace-errors'
 import { t } from '@/renderer/research/foundation/i18n'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import { notePress } from '@/renderer/utils/note-press'
 import type { WorkspaceOperation } from '@/renderer/research/foundation/records/workspace'
 import type { Directories } from '../navigator/use-directories'
 import type { FileTree } from '../navigator/use-file-tree'
@@ -19,7 +20,7 @@ import {
   type FileOperationState,
 } from './operation-requests'
 import { sendOperation } from './send-operation'
-import type { StartedWork } from './started-work'
+import { followPath, type StartedWork } from './started-work'
 
 /** The outcome of a request with this name is not known, so only the same one may follow. */
 const isNameFrozen = ({ requests, isNameRefused }: FileOperationState) => requests.length > 0 && !isNameRefused
@@ -36,13 +37,13 @@ export interface FileOperationOptions {
   tree: FileTree
   directories: Directories
   status: StatusLine
-  openFile(path: string): Promise<void>
+  openResult(path: string, hasActed: boolean): unknown
 }
 
 export type FileOperations = ReturnType<typeof useFileOperation>
 
 /** What the panel does with the file operation in progress, and the clipboard that feeds moves and copies. */
-export function useFileOperation({ work, tree, directories, status, openFile }: FileOperationOptions) {
+export function useFileOperation({ work, tree, directories, status, openResult }: FileOperationOptions) {
   const { signal, operation: current } = work
   const clipboard = shallowRef<WorkspaceClipboard | null>(null)
 
@@ -80,6 +81,7 @@ export function useFileOperation({ work, tree, directories, status, openFile }: 
     }
     const name = isRename ? nameOf(paths[0]) : ''
     current.value = shallowReactive({
+      sessionId: work.panel.sessionId,
       kind,
       paths: [...paths],
       parent,
@@ -135,7 +137,7 @@ export function useFileOperation({ work, tree, directories, status, openFile }: 
       if (isCompleted) {
         operation.index++
         // At once, so that no autosave or revision check still uses the old path.
-        if (action === 'delete' || action === 'relocate') work.panel.onPathGone(path, target_path)
+        if (action === 'delete' || action === 'relocate') followPath(work, operation.sessionId, path, target_path)
       }
       // An unfinished request may have left a partial copy, which the tree must show.
       const parents = new Set([path, target_path ?? path].map(parentPath))
@@ -148,6 +150,7 @@ export function useFileOperation({ work, tree, directories, status, openFile }: 
   async function runFileOperation(): Promise<void> {
     const operation = current.value
     if (!operation || operation.busy) return
+    const hasActed = notePress()
     Object.assign(operation, { busy: true, error: '', conflict: undefined })
     try {
       if (operation.requests.length === 0 || operation.isNameRefused) {
@@ -171,7 +174,7 @@ export function useFileOperation({ work, tree, directories, status, openFile }: 
     tree.search.retry()
     if (operation.kind !== 'create_file' && operation.kind !== 'rename') return
     const [{ path, target_path = path }] = operation.requests
-    if (!tree.isDirectory(target_path)) await openFile(target_path)
+    if (!tree.isDirectory(target_path)) openResult(target_path, hasActed())
   }
 
   function resolveOperationConflict(keepBoth: boolean): void {

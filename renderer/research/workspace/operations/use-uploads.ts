@@ -8,6 +8,7 @@ import {
 } from '@/renderer/research/foundation/endpoints/upload-client'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
+import { notePress } from '@/renderer/utils/note-press'
 import { failureText, type StatusLine } from '../status-line'
 import type { StartedWork, WorkspaceUploadRow } from './started-work'
 
@@ -16,14 +17,14 @@ export interface UploadOptions {
   status: StatusLine
   /** Rows are about to appear. */
   onStart(): void
-  openFile(path: string): unknown
+  openResult(path: string, hasActed: boolean): unknown
 }
 
 const transfers = new WeakMap<WorkspaceUploadRow, XMLHttpRequest>()
 
 export type Uploads = ReturnType<typeof useUploads>
 
-export function useUploads({ work, status, onStart, openFile }: UploadOptions) {
+export function useUploads({ work, status, onStart, openResult }: UploadOptions) {
   const { signal, uploads: rows } = work
 
   function takeResult(row: WorkspaceUploadRow, result: WorkspaceUpload | null): void {
@@ -34,7 +35,7 @@ export function useUploads({ work, status, onStart, openFile }: UploadOptions) {
     if (row.reference) work.panel.onStored(row.reference.path)
   }
 
-  async function upload(file: File): Promise<void> {
+  async function upload(file: File, hasActed: () => boolean): Promise<void> {
     const { name, size, type } = file
     const row = shallowReactive<WorkspaceUploadRow>({
       request_id: randomUuid(),
@@ -55,7 +56,7 @@ export function useUploads({ work, status, onStart, openFile }: UploadOptions) {
       Object.assign(row, { upload_id: created.id, status: 'uploading' })
       const onProgress = (sent: number, total: number) => (row.progress = total ? Math.round((sent / total) * 100) : 0)
       takeResult(row, await uploadFileContent(created.id, file, onProgress, keepTransfer))
-      if (row.status === 'ready' && row.reference && status.isShown()) openFile(row.reference.path)
+      if (row.status === 'ready' && row.reference && status.isShown()) openResult(row.reference.path, hasActed())
     } catch (error) {
       Object.assign(row, { status: 'uncertain', error: failureText(error) })
     }
@@ -63,6 +64,7 @@ export function useUploads({ work, status, onStart, openFile }: UploadOptions) {
 
   async function uploadWorkspaceFiles(files: readonly File[]): Promise<void> {
     if (files.length === 0) return
+    const hasActed = notePress()
     try {
       const limits = await fetchUploadLimits(signal)
       const isTooMuch =
@@ -73,7 +75,7 @@ export function useUploads({ work, status, onStart, openFile }: UploadOptions) {
       onStart()
       const waiting = [...files]
       const work = async () => {
-        while (waiting.length > 0 && !signal.aborted) await upload(waiting.shift()!)
+        while (waiting.length > 0 && !signal.aborted) await upload(waiting.shift()!, hasActed)
       }
       await Promise.all(files.slice(0, limits.max_parallel).map(work))
     } catch (error) {

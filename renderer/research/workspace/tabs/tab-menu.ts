@@ -35,7 +35,7 @@ export function tabMenuItems(model: WorkbenchModel, tab: Tab): ContextMenuEntry[
       disabled: !path,
     }),
     item('edit-markdown', t('编辑 Markdown', '編輯 Markdown', 'Edit Markdown'), Pencil, editMarkdown, {
-      disabled: !isMarkdownFile(path ?? ''),
+      disabled: tab.opening || !isMarkdownFile(path ?? ''),
     }),
     item('close', t('关闭标签', '關閉標籤', 'Close tab'), X, close([tab]), { separatorBefore: true }),
     item('close-other', t('关闭其他标签', '關閉其他標籤', 'Close other tabs'), CopyX, close(tabs.toSpliced(at, 1))),

@@ -1,11 +1,16 @@
 import type { ResourceReference, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
+import { t } from '@/renderer/research/foundation/i18n'
 import { assetKey } from '@/renderer/research/foundation/resource-rules'
 import { WORKBENCH_LAYOUT_LIMITS } from '../layout/layout-rules'
 import { nameOf } from '../paths'
-import { isSameOrInside } from '../tree/path-rules'
+import { isSameOrInside, pathAfter } from '../tree/path-rules'
 
 /** A reference, with the state of the agent's update that opened it. */
-export type Tab = ResourceReference & Partial<Omit<ResourceUpdate, 'ref'>>
+export type Tab = ResourceReference &
+  Partial<Omit<ResourceUpdate, 'ref'>> & {
+    /** The service is still asked what the tab shows, or whether that is there at all. */
+    opening?: boolean
+  }
 
 export interface TabList {
   tabs: readonly Tab[]
@@ -15,7 +20,8 @@ export interface TabList {
 export const filePathOf = (tab: Tab | undefined): string | undefined =>
   tab?.kind === 'file' ? (tab.path ?? tab.id) : undefined
 
-export const tabTitle = (tab: Tab): string => tab.title || nameOf(filePathOf(tab) ?? tab.id)
+export const tabTitle = (tab: Tab): string =>
+  tab.title || (tab.opening ? t('正在读取…', '正在讀取…', 'Reading…') : nameOf(filePathOf(tab) ?? tab.id))
 
 export const fileTab = (path: string): Tab => ({
   kind: 'file',
@@ -96,17 +102,45 @@ export function replaceDraftTabs(tabs: readonly Tab[], activeKey: string | null,
   }
 }
 
+/** A tab that waited becomes what the service has found, or joins the open tab of its factor or strategy. */
+export function settleTab(tabs: readonly Tab[], activeKey: string | null, waitingKey: string, found: Tab): TabList {
+  const isWaiting = (tab: Tab) => assetKey(tab) === waitingKey
+  const target = canonicalTabTarget(found)
+  const key = target?.key ?? assetKey(found)
+  const owner = tabs.find((tab) => !isWaiting(tab) && assetKey(tab) === key)
+  if (!owner) {
+    const settled = tabs.map((tab) => (isWaiting(tab) ? overlayTab(tab, { ...found, opening: false }) : tab))
+    return { tabs: settled, activeKey: activeKey === waitingKey ? assetKey(found) : activeKey }
+  }
+  // Whoever has gone to the owner's tab meanwhile keeps the view.
+  const joined = activeKey === key ? owner : overlayTab(owner, target?.view ?? found)
+  return {
+    tabs: tabs.filter((tab) => !isWaiting(tab)).map((tab) => (tab === owner ? joined : tab)),
+    activeKey: activeKey === waitingKey ? key : activeKey,
+  }
+}
+
 export const tabsInside = (tabs: readonly Tab[], path: string): Tab[] =>
   tabs.filter((tab) => tab.kind === 'file' && isSameOrInside(tab.id, path))
 
-/** The tabs at or inside a deleted path close; those of a relocated one follow it. The last tab comes to the front. */
-export function tabsAfterPathGone(tabs: readonly Tab[], path: string, target?: string): TabList {
-  const affected = tabsInside(tabs, path)
-  const remaining = tabs.flatMap((tab) => {
-    if (!affected.includes(tab)) return tab
-    return target === undefined ? [] : { ...tab, ...fileTab(target + tab.id.slice(path.length)) }
-  })
+/**
+ * The tabs at or inside a deleted path close; those of a relocated one follow it. The tab in front stays there, unless it
+ * has closed: then the last one takes its place.
+ */
+export function tabsAfterPathGone(
+  tabs: readonly Tab[],
+  activeKey: string | null,
+  path: string,
+  target?: string,
+): TabList {
+  const follow = (tab: Tab): Tab | undefined => {
+    const followed = tab.kind === 'file' ? pathAfter(tab.id, path, target) : tab.id
+    if (followed === tab.id) return tab
+    return followed === undefined ? undefined : { ...tab, ...fileTab(followed) }
+  }
   // A tab of a file that had vanished may still stand at the target.
-  const byKey = new Map(remaining.map((tab) => [assetKey(tab), tab]))
-  return { tabs: [...byKey.values()], activeKey: [...byKey.keys()].at(-1) ?? null }
+  const byKey = new Map(tabs.flatMap((tab) => follow(tab) ?? []).map((tab) => [assetKey(tab), tab]))
+  const front = tabs.find((tab) => assetKey(tab) === activeKey)
+  const followed = front && follow(front)
+  return { tabs: [...byKey.values()], activeKey: followed ? assetKey(followed) : ([...byKey.keys()].at(-1) ?? null) }
 }

@@ -20,6 +20,65 @@ test('a run folds into the tab of its factor, and stands alone without one', asy
   expect(tabs.active.value).toEqual({ kind: 'factor', id: 'f', view_tab: 'analyses', run_id: 'run2', preview: false })
 })
 
+const later = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+test('a tab opens on the press, and what its look-up finds leaves a user who has moved on alone', async () => {
+  const { openWorkspaceFile, openLookedUp, tabs, tabIds, api, layout } = await startWorkbench({ a: 'a', b: 'b' })
+  const front = () => tabs.active.value
+  const lookUp = api.fileEntry.getMockImplementation()!
+  api.fileEntry.mockImplementation((path) => later(3000).then(() => lookUp(path)))
+  void openWorkspaceFile('a', false)
+  void openWorkspaceFile('a')
+  expect(front()).toMatchObject({ id: 'a', opening: true })
+  void openWorkspaceFile('b')
+  await settle(3000)
+  expect({ front: front()?.id, opening: layout.tabs.map(({ opening }) => opening) }).toEqual({
+    front: 'b',
+    opening: [false, false],
+  })
+  expect(api.fileEntry).toHaveBeenCalledTimes(2)
+
+  const run = { kind: 'factor_analysis', id: 'run', factor_id: 'f' } as const
+  const openRun = () => openLookedUp({ kind: run.kind, id: run.id }, () => later(3000).then(() => run))
+  tabs.openResource({ kind: 'factor', id: 'f' })
+  void openRun()
+  expect(front()).toMatchObject({ id: 'run', opening: true })
+  tabs.activateTab('personal:file:a')
+  await settle(3000)
+  expect({ tabIds: tabIds(), front: front()?.id, run: layout.tabs[2].run_id }).toEqual({
+    tabIds: ['a', 'b', 'f'],
+    front: 'a',
+    run: 'run',
+  })
+  void openRun()
+  await settle(3000)
+  expect(front()).toMatchObject({ id: 'f', run_id: 'run', view_tab: 'analyses' })
+})
+
+test('the tab of a missing or unfinished file closes again', async () => {
+  const { open, tabs, tree, api, marks, status } = await startWorkbench({ a: 'a', b: 'b', half: '' })
+  marks.set('half', { incomplete: true })
+  for (const path of ['a', 'b']) await open(path)
+  tabs.activateTab('personal:file:a')
+  for (const path of ['half', 'gone']) {
+    if (path === 'gone') api.fileEntry.mockRejectedValue(Object.assign(new Error(), { status: 404 }))
+    await open(path)
+    expect({ front: tabs.active.value?.id, tone: status.current.value?.tone }).toEqual({ front: 'a', tone: 'error' })
+    status.show('')
+  }
+  expect(tree.selected()).toEqual([])
+})
+
+test('a look-up that hangs is begun anew by a later press', async () => {
+  const { openWorkspaceFile, tabs, api } = await startWorkbench({ a: '' })
+  api.fileEntry.mockReturnValueOnce(new Promise(() => {}))
+  void openWorkspaceFile('a')
+  await settle(15_000)
+  void openWorkspaceFile('a')
+  await settle()
+  expect(tabs.active.value).toMatchObject({ id: 'a', opening: false })
+})
+
 test('tool previews wait to be listed and count towards the limit of 50', async () => {
   const { tabs, toolPreviews, props, status, tabIds } = await startWorkbench({})
   const preview = {

@@ -82,15 +82,46 @@ export function useTabs({ layout, hasUnsavedWork, admits, onShow, onOpen, onRemo
     if (find(key)?.preview) update(key, (tab) => ({ ...tab, preview: false }))
   }
 
-  /** Closes the tab without a question. */
-  function remove(key: string): void {
+  /** For a result that comes when the user has moved on. */
+  function openBehind(reference: Tab): void {
+    const key = assetKey(reference)
+    if (!find(key)) {
+      if (!admits(layout.tabs.length + 1)) return
+      layout.tabs = [...layout.tabs, reference]
+      onOpen(reference, false)
+    }
+    if (!find(layout.active_key)) layout.active_key = key
+    else if (key !== layout.active_key) unread.add(key)
+  }
+
+  /** Removes the tab without a question. If it was in front, the `next` one takes its place, else the last. */
+  function withdraw(key: string, next: string | null = null): void {
     const tabs = layout.tabs.filter((tab) => assetKey(tab) !== key)
-    const last = tabs.at(-1)
-    const lastKey = last ? assetKey(last) : null
-    replace({ tabs, activeKey: layout.active_key === key ? lastKey : layout.active_key })
+    const shown = tabs.find((tab) => assetKey(tab) === next) ?? tabs.at(-1)
+    const nextKey = shown ? assetKey(shown) : null
+    replace({ tabs, activeKey: layout.active_key === key ? nextKey : layout.active_key })
+  }
+
+  /** The user closes the tab, so that the agent does not open it again. */
+  function remove(key: string): void {
+    withdraw(key)
     suppress(key)
   }
 
   const active = computed(() => find(layout.active_key))
-  return { active, unread, find, isSuppressed, suppress, replace, update, openResource, activateTab, pinTab, remove }
+  return {
+    active,
+    unread,
+    find,
+    isSuppressed,
+    suppress,
+    replace,
+    update,
+    openResource,
+    openBehind,
+    activateTab,
+    pinTab,
+    withdraw,
+    remove,
+  }
 }

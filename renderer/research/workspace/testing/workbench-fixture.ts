@@ -76,6 +76,7 @@ export async function startWorkbench(texts: Record<string, string>, initial: Par
 
   return {
     ...model,
+    props,
     api,
     disk,
     marks,

@@ -11,6 +11,12 @@ type ReadOnlyMarks = { read_only?: boolean; source?: string } | null | undefined
 
 export const isSameOrInside = (path: string, other: string): boolean => path === other || path.startsWith(`${other}/`)
 
+/** Where a path is after `from` was relocated or, without a target, deleted: undefined when it has gone, too. */
+export function pathAfter(path: string, from: string, to?: string): string | undefined {
+  if (!isSameOrInside(path, from)) return path
+  return to === undefined ? undefined : to + path.slice(from.length)
+}
+
 export const parentPath = (path: string): string => path.slice(0, Math.max(0, path.lastIndexOf('/')))
 
 export const childPath = (parent: string, name: string): string => (parent ? `${parent}/${name}` : name)
