@@ -63,9 +63,9 @@ const OPTIONAL_FIELDS: Partial<Record<keyof ResourceReference, Rule>> = {
 
 /** Undefined when a field breaks its rule. Unknown fields are not kept. */
 export function normalizeWorkbenchTab(stored: unknown): ResourceReference | undefined {
-  // What a tab that still opens will show is not known yet.
-  if (!isRecord(stored) || stored.opening === true || !WORKBENCH_TAB_KINDS.get(stored.kind)?.(stored.id))
-    return undefined
+  if (!isRecord(stored) || !WORKBENCH_TAB_KINDS.get(stored.kind)?.(stored.id)) return undefined
+  // What a link will open is not known yet.
+  if (stored.opening === true && stored.kind !== 'file') return undefined
   const { kind, id } = stored
   const fields: PlainObject = { kind, id, workspace_id: 'personal' }
   if (kind === 'factor_draft') fields.draft_id = id

@@ -136,7 +136,7 @@ export function tabsAfterPathGone(
   const follow = (tab: Tab): Tab | undefined => {
     const followed = tab.kind === 'file' ? pathAfter(tab.id, path, target) : tab.id
     if (followed === tab.id) return tab
-    return followed === undefined ? undefined : { ...tab, ...fileTab(followed) }
+    return followed === undefined ? undefined : { ...tab, ...fileTab(followed), opening: false }
   }
   // A tab of a file that had vanished may still stand at the target.
   const byKey = new Map(tabs.flatMap((tab) => follow(tab) ?? []).map((tab) => [assetKey(tab), tab]))
