@@ -9,7 +9,7 @@ export interface ReadState {
   readonly loading: boolean
   /** Why the last read failed; empty while the next one loads. */
   readonly failure: string
-  /** Repeats the read that failed. */
+  /** Repeats the read that failed, or one that seems to hang. */
   retry(): unknown
 }
 
@@ -29,7 +29,7 @@ export function useListState<Data>(
   capture: () => () => boolean = () => () => true,
 ) {
   const latest = useLatest()
-  let failed: (() => Promise<ReadOutcome>) | undefined
+  let repeat: (() => Promise<ReadOutcome>) | undefined
 
   const state = shallowReactive({
     data: empty,
@@ -39,7 +39,7 @@ export function useListState<Data>(
     error: undefined as unknown,
     load,
     refresh,
-    retry: () => failed?.(),
+    retry: () => repeat?.(),
     show,
     amend,
     announce,
@@ -60,7 +60,7 @@ export function useListState<Data>(
       return 'loaded'
     } catch (error) {
       if (!isCurrent()) return 'stale'
-      failed = () => load(read, merge)
+      repeat = () => load(read, merge)
       Object.assign(state, { loading: false, failure: reasonOf(error), error })
       return 'failed'
     }
@@ -71,6 +71,7 @@ export function useListState<Data>(
    * new data of the response.
    */
   function load<Result>(read: Read<Result>, merge: (result: Result) => Data): Promise<ReadOutcome> {
+    repeat = () => load(read, merge)
     Object.assign(state, { loading: true, failure: '' })
     return run(latest, read, merge)
   }
@@ -108,7 +109,7 @@ export function useListState<Data>(
   /** Call when the data no longer belongs to what is selected. */
   function clear(): void {
     abort()
-    failed = undefined
+    repeat = undefined
     Object.assign(state, { data: empty, failure: '', error: undefined })
   }
 

@@ -1,39 +1,34 @@
-import { shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
-import { toast } from '@/renderer/ui/overlays/toast'
-import { useLatest } from '@/renderer/utils/use-latest'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
-import { accountOverviewApi, type AccountDeletePrecheck } from '@/renderer/trading/api/account-overview-api'
+import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { assertEnvelopeOk, joinPrecheckMessages } from '@/renderer/trading/api/envelope'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { useDialogRead } from '@/renderer/trading/shared/records/use-dialog-read'
 import { accountCommandKey } from './account-state'
 import type { AccountsPage } from './use-accounts-page'
 
+const FAILED = '删除检查失败'
+
 /** Deletes an account after a precheck. */
 export function useAccountDeletion(page: AccountsPage) {
-  const question = shallowRef<{ account: RealAccount; precheck: AccountDeletePrecheck }>()
-  const prechecks = useLatest()
-
-  async function startDelete(account: RealAccount): Promise<void> {
-    const failure = '删除检查失败'
-    try {
-      const response = await prechecks(async (signal) =>
-        assertEnvelopeOk(await accountOverviewApi.getDeletePrecheck(account.realAccountId, { signal }), failure),
-      )
-      if (response) question.value = { account, precheck: response.data ?? {} }
-    } catch (error) {
-      toast.error(joinPrecheckMessages(error, failure))
-    }
-  }
+  const dialog = useDialogRead(
+    async ({ realAccountId }: RealAccount, signal) => {
+      const response = await accountOverviewApi.getDeletePrecheck(realAccountId, { signal })
+      return assertEnvelopeOk(response, FAILED).data ?? {}
+    },
+    FAILED,
+    joinPrecheckMessages,
+  )
+  const { subject: asked, content: precheck } = dialog
 
   async function confirmDelete(): Promise<void> {
-    const asked = question.value
-    if (asked?.precheck.canDelete !== true) return
-    const { realAccountId, accountName } = asked.account
-    const confirmsPositions = !!asked.precheck.requiresPositionConfirmation
+    const account = asked.value
+    if (!account || precheck.value?.canDelete !== true) return
+    const { realAccountId, accountName } = account
+    const confirmsPositions = !!precheck.value.requiresPositionConfirmation
     const outcome = await runCommand({
       key: accountCommandKey('delete', realAccountId),
-      subject: { name: accountName, isShown: () => question.value === asked },
+      subject: { name: accountName, isShown: () => asked.value === account },
       send: () =>
         accountOverviewApi.deleteAccount(realAccountId, confirmsPositions, getUserId(), '期货账号页面用户删除'),
       done: (message) => message || '期货账号已删除',
@@ -45,8 +40,8 @@ export function useAccountDeletion(page: AccountsPage) {
       },
       refresh: page.refresh,
     })
-    if (outcome === 'done' && question.value === asked) question.value = undefined
+    if (outcome === 'done' && asked.value === account) dialog.close()
   }
 
-  return { question, startDelete, confirmDelete, closeDeleteDialog: () => (question.value = undefined) }
+  return { ...dialog, confirmDelete }
 }

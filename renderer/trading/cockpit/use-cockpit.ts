@@ -1,6 +1,7 @@
 import { computed, nextTick, onScopeDispose, ref, watch, type Ref } from 'vue'
 import type { CockpitEntry } from '@/renderer/trading/shared/cockpit-entry'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { notePress } from '@/renderer/utils/note-press'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { useActivity } from './activity/use-activity'
 import { useActivityView, type ActivityKind, type CockpitTab } from './activity/use-activity-view'
@@ -124,8 +125,9 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   }
 
   async function showCreatedUnit(id?: number): Promise<void> {
+    const hasMovedOn = notePress()
     await units.loadCockpit()
-    if (isOpen && id) units.revealUnit(id)
+    if (isOpen && id && !hasMovedOn()) units.revealUnit(id)
     await loadDashboard()
   }
 

@@ -51,7 +51,8 @@ function workflowList(): CachedList<Workflow> {
 }
 
 export const firmofferOptionsCache = {
-  loadFutureAccountOptions: (force = false) => accountOptions.load(force),
+  /** Always afresh, so that an account which has just been added is offered. */
+  loadFutureAccountOptions: () => accountOptions.load(true),
   /** Of any age; null before the first load. */
   getCachedFutureAccountOptions: () => accountOptions.items,
 

@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { accountPartitionApi as api } from '@/renderer/trading/api/account-partition-api'
 import type { NettingHistory, NettingHistoryDetail } from '@/renderer/trading/api/accounting-records'
@@ -6,9 +6,8 @@ import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { isBusy } from '@/renderer/trading/shared/commands/under-way'
-import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { useDialogRead } from '@/renderer/trading/shared/records/use-dialog-read'
 import { upper } from '@/renderer/trading/shared/sheets/formats'
-import { useLatest } from '@/renderer/utils/use-latest'
 
 const DECISIONS = {
   repair: {
@@ -33,27 +32,30 @@ export type NettingDecision = keyof typeof DECISIONS
 export interface OpenBatch {
   mode: 'view' | 'process'
   batch: NettingHistory
-  detail: NettingHistoryDetail
+  /** Missing until it has been read. */
+  detail?: NettingHistoryDetail
 }
+
+const LOAD_FAILED = '加载轧差明细失败'
 
 /** The detail of one netting batch of one account, and the decision on it. */
 export function useNettingDetail(accountId: number, onDecided: () => unknown) {
-  const opened = shallowRef<OpenBatch>()
-  const latest = useLatest()
+  const dialog = useDialogRead(async ({ batch }: OpenBatch, signal) => {
+    const response = await api.getNettingHistoryDetail(accountId, batch.historyId, { signal })
+    return assertEnvelopeOk(response, LOAD_FAILED).data ?? {}
+  }, LOAD_FAILED)
+  const { subject: asked, content, reads, close } = dialog
 
-  async function openNettingDetail(row: NettingHistory, mode: OpenBatch['mode']): Promise<void> {
-    if (!row.historyId) return
-    try {
-      const response = await latest(async (signal) =>
-        assertEnvelopeOk(await api.getNettingHistoryDetail(accountId, row.historyId, { signal }), '加载轧差明细失败'),
-      )
-      if (!response) return
-      const detail = response.data ?? {}
-      const batch = { ...(detail.history ?? row), historyId: detail.history?.historyId ?? row.historyId }
-      opened.value = { mode, batch, detail }
-    } catch (error) {
-      reportFailure(error, '加载轧差明细失败')
-    }
+  const opened = computed((): OpenBatch | undefined => {
+    if (!asked.value) return undefined
+    const { mode, batch } = asked.value
+    const detail = content.value
+    const { history } = detail ?? {}
+    return { mode, detail, batch: { ...(history ?? batch), historyId: history?.historyId ?? batch.historyId } }
+  })
+
+  async function openNettingDetail(batch: NettingHistory, mode: OpenBatch['mode']): Promise<void> {
+    if (batch.historyId) await dialog.open({ mode, batch })
   }
 
   const keyOf = (action: NettingDecision, { historyId }: NettingHistory) => `${action} batch ${historyId}`
@@ -64,7 +66,7 @@ export function useNettingDetail(accountId: number, onDecided: () => unknown) {
 
   async function decideNetting(action: NettingDecision): Promise<void> {
     const decided = opened.value
-    if (!decided || decisionInFlight.value) return
+    if (!decided?.detail || decisionInFlight.value) return
     const { historyId, symbol } = decided.batch
     const { send, reason, done, failed, results } = DECISIONS[action]
     const outcome = await runCommand({
@@ -81,9 +83,9 @@ export function useNettingDetail(accountId: number, onDecided: () => unknown) {
       },
     })
     if (outcome !== 'done') return
-    if (opened.value === decided) opened.value = undefined
+    if (opened.value === decided) close()
     onDecided()
   }
 
-  return { opened, decisionInFlight, openNettingDetail, decideNetting, close: () => (opened.value = undefined) }
+  return { opened, reads, decisionInFlight, openNettingDetail, decideNetting, close }
 }

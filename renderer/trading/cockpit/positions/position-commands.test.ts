@@ -143,13 +143,12 @@ describe('a manual close', () => {
     await manualClose.openClose(positions.rows.value[0])
     backend.routes['/positions'] = () => ok([{ ...COPPER, quantity: 4 }])
     await later(10_000)
-    expect(manualClose.closing.value?.position.quantity).toBe(4)
+    expect(manualClose.closing.value?.held?.quantity).toBe(4)
     backend.routes['/positions'] = () => ok([NICKEL])
     await later(10_000)
-    expect({ closing: manualClose.closing.value, toasts: backend.toasts }).toEqual({
-      closing: undefined,
-      toasts: ['该方向已无可平持仓'],
-    })
+    expect(manualClose.closing.value?.held).toBeUndefined()
+    await manualClose.submitClose('CONTINUE')
+    expect(backend.sent('/close')).toEqual([])
   })
 
   test('keeps to the fresh position when an older read comes late', async () => {
@@ -162,7 +161,7 @@ describe('a manual close', () => {
     backend.routes['/positions'] = () => ok([{ ...COPPER, quantity: 4 }])
     await manualClose.openClose(positions.rows.value[0])
     await later(500)
-    expect(manualClose.closing.value?.position.quantity).toBe(4)
+    expect(manualClose.closing.value?.held?.quantity).toBe(4)
   })
 
   test('that fails after another one was submitted, or beside another unit, says which it was', async () => {
@@ -180,14 +179,19 @@ describe('a manual close', () => {
     expect(backend.toasts).toEqual(['沪铜 CU：已拒绝', '沪铜 NI：已拒绝'])
   })
 
-  test('of a position that is flat by now opens no dialog', async () => {
+  test('is asked about at once, waits for the fresh position, and is read anew when it is asked again', async () => {
     const { manualClose, positions } = await openCockpit()
-    backend.routes['/positions'] = () => ok([{ ...COPPER, quantity: 0 }])
-    await manualClose.openClose(positions.rows.value[0])
-    expect({ closing: manualClose.closing.value, toasts: backend.toasts }).toEqual({
-      closing: undefined,
-      toasts: ['该方向已无可平持仓'],
-    })
+    const [copper] = positions.rows.value
+    backend.routes['/positions'] = () => new Promise(() => undefined)
+    void manualClose.openClose(copper)
+    await manualClose.submitClose('CONTINUE')
+    expect(manualClose.closing.value).toMatchObject({ listed: { symbol: 'CU' }, held: undefined })
+    expect(backend.sent('/close')).toEqual([])
+
+    manualClose.cancelClose()
+    backend.routes['/positions'] = () => ok([{ ...COPPER, quantity: 4 }])
+    await manualClose.openClose(copper)
+    expect(manualClose.closing.value?.held?.quantity).toBe(4)
   })
 
   test('that got no response is retried under the same id, unless the position was reopened', async () => {

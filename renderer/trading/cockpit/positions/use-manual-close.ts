@@ -1,4 +1,4 @@
-import { shallowReadonly, shallowRef, watch } from 'vue'
+import { computed, watch } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { assertEnvelopeOk, joinCheckMessages } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
@@ -8,14 +8,21 @@ import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { runCommand, until } from '@/renderer/trading/shared/commands/run-command'
 import { withSubject } from '@/renderer/trading/shared/commands/subject'
 import { isBusy } from '@/renderer/trading/shared/commands/under-way'
+import { useDialogRead } from '@/renderer/trading/shared/records/use-dialog-read'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { useLatest } from '@/renderer/utils/use-latest'
 import type { Units } from '../units/use-units'
 import { positionKey, rowCommandKey } from './comparison-rules'
 import type { Positions } from './use-positions'
 
 const findHeld = (positions: readonly UnitPosition[], key: string) =>
   positions.find((position) => positionKey(position) === key && (position.quantity ?? 0) > 0)
+
+const REFRESH_FAILED = '刷新最新持仓失败'
+
+interface Asked {
+  assetUnitId: number
+  listed: UnitPosition
+}
 
 interface ManualCloseNeeds {
   units: Units
@@ -27,54 +34,40 @@ interface ManualCloseNeeds {
 /** Closing one direction of a contract by hand, and resuming a contract that such a close has paused. */
 export function useManualClose({ units, positions, onFlat, onResumed }: ManualCloseNeeds) {
   const { selectedUnitId: unitId } = units
-  const closing = shallowRef<{ assetUnitId: number; position: UnitPosition }>()
+  const dialog = useDialogRead(
+    async ({ assetUnitId }: Asked, signal) => {
+      const response = await liveTradingApi.getPositions(assetUnitId, undefined, { signal })
+      const { directionItems } = assertEnvelopeOk(response, REFRESH_FAILED).data!
+      signal.throwIfAborted()
+      positions.showAll(directionItems)
+      return directionItems
+    },
+    REFRESH_FAILED,
+    joinCheckMessages,
+  )
+  /**
+   * The quantity to close comes from a fresh read, never from the listed row. The strategy may trade while the user reads
+   * the question: it always names what is held, and that is what is closed.
+   */
+  const closing = computed(() => {
+    const asked = dialog.subject.value
+    if (!asked) return undefined
+    const read = dialog.content.value && (positions.all.value ?? dialog.content.value)
+    return { ...asked, held: read && findHeld(read, positionKey(asked.listed)) }
+  })
   /** The close that a message without a name speaks of. */
   let lastSubmitted: UnitPosition | undefined
-  const freshReads = useLatest()
 
   const closeKey = (assetUnitId: number | null, position: UnitPosition) =>
     rowCommandKey('close', assetUnitId, positionKey(position))
   const resumeKey = (assetUnitId: number | null, contract: PausedContract) =>
     rowCommandKey('resume', assetUnitId, positionKey(contract))
 
-  watch(
-    unitId,
-    () => {
-      freshReads.abort()
-      closing.value = undefined
-    },
-    { flush: 'sync' },
-  )
+  watch(unitId, dialog.close, { flush: 'sync' })
 
-  // The strategy may trade while the user reads the question: it always names what is held, and that is what is closed.
-  watch(positions.all, (read) => {
-    if (!closing.value || !read) return
-    const position = findHeld(read, positionKey(closing.value.position))
-    closing.value = position && { ...closing.value, position }
-    if (!position) toast.warning('该方向已无可平持仓')
-  })
-
-  /** The quantity to close comes from a fresh read, never from the listed row. */
   async function openClose(listed: UnitPosition): Promise<void> {
     const assetUnitId = unitId.value
-    const key = positionKey(listed)
-    if (assetUnitId === null || isBusy(closeKey(assetUnitId, listed))) return
-    try {
-      const response = await freshReads(async (signal) =>
-        assertEnvelopeOk(await liveTradingApi.getPositions(assetUnitId, undefined, { signal }), '刷新最新持仓失败'),
-      )
-      if (!response?.data) return
-      const position = findHeld(response.data.directionItems, key)
-      if (position) {
-        positions.showAll(response.data.directionItems)
-        closing.value = { assetUnitId, position }
-      } else {
-        await positions.reloadPositions()
-        toast.warning('该方向已无可平持仓')
-      }
-    } catch (error) {
-      toast.error(joinCheckMessages(error, '刷新最新持仓失败'))
-    }
+    if (assetUnitId !== null && !isBusy(closeKey(assetUnitId, listed))) await dialog.open({ assetUnitId, listed })
   }
 
   /** Undefined after a failed read. */
@@ -88,11 +81,11 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
   }
 
   async function submitClose(afterClose: AfterCloseAction): Promise<void> {
-    if (!closing.value) return
-    const { assetUnitId, position } = closing.value
+    if (!closing.value?.held) return
+    const { assetUnitId, held: position } = closing.value
     const { symbol, exchange, direction: positionSide, quantity = 0, targetVersion } = position
     const body = { operator: getUserId(), symbol, exchange, positionSide, quantity, afterClose, targetVersion }
-    closing.value = undefined
+    dialog.close()
     lastSubmitted = position
     const isSelected = () => assetUnitId === unitId.value
     const subject = {
@@ -143,9 +136,10 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
   }
 
   return {
-    closing: shallowReadonly(closing),
+    closing,
+    closeReads: dialog.reads,
     openClose,
-    cancelClose: () => (closing.value = undefined),
+    cancelClose: dialog.close,
     submitClose,
     resumeContract,
     isClosing: (position: UnitPosition) => isBusy(closeKey(unitId.value, position)),

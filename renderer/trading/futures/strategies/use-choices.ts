@@ -5,15 +5,20 @@ import { reportFailure } from '@/renderer/trading/shared/report-failure'
 export function useChoices<Item>(known: Item[] | null, read: () => Promise<Item[]>, failure: string) {
   const items = shallowRef(known ?? [])
   const isLoading = ref(false)
+  /** A read has told that there are none. */
+  const isEmpty = ref(false)
 
   async function load() {
     isLoading.value = true
-    items.value = await read().catch((error: unknown) => {
+    try {
+      items.value = await read()
+      isEmpty.value = !items.value.length
+    } catch (error) {
+      items.value = []
       reportFailure(error, failure)
-      return []
-    })
+    }
     isLoading.value = false
   }
 
-  return { items, isLoading, load }
+  return { items, isLoading, isEmpty, load }
 }

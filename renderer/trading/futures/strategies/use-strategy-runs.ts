@@ -18,6 +18,7 @@ const DRIFT_QUESTION = {
   message: '检测到该实盘绑定的工作流内容已发生改变。确认后将以最新的工作流内容启动实盘，是否立即启动？',
   confirmText: '立即启动',
   cancelText: '暂不启动',
+  late: true,
 }
 
 async function areAll(target: Target, isWanted: (status: number | null) => boolean): Promise<boolean> {

@@ -1,11 +1,9 @@
-import { onScopeDispose, ref } from 'vue'
+import { computed, reactive } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
-import type { RiskRule } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { useRecord } from '@/renderer/trading/shared/records/use-record'
-import { reported } from '@/renderer/trading/shared/report-failure'
+import { useDialogRead } from '@/renderer/trading/shared/records/use-dialog-read'
 import { toast } from '@/renderer/ui/overlays/toast'
 import {
   builtInRulesOf,
@@ -19,23 +17,22 @@ import { changeRule } from './rule-changes'
 
 export type GlobalRules = ReturnType<typeof useGlobalRules>
 
-/** The dialog of the rules that hold for all accounts. It opens once they are read. */
+const LOAD_FAILED = '加载全局规则失败'
+
+/** The dialog of the rules that hold for all accounts. */
 export function useGlobalRules() {
-  const stored = useRecord(riskAlertsApi.listGlobalRules, '加载全局规则失败')
-  const isOpen = ref(false)
-  const frequencyRules = ref<EditableRule[]>([])
-  const builtInRules = ref<RiskRule[]>([])
   /** Whether the backend has each rule enabled; the switches show what was pressed last. */
   const storedStates = new Map<string, boolean>()
 
-  async function open(): Promise<void> {
-    if (!(await reported(stored.load(), '加载全局规则失败'))) return
-    const { rules, builtInRules: builtIn } = stored.data.value!
-    frequencyRules.value = editableRules(rules, FREQUENCY_RULE_KEYS)
-    for (const { ruleKey, enabled } of frequencyRules.value) storedStates.set(ruleKey, enabled)
-    builtInRules.value = builtInRulesOf([...builtIn, ...rules])
-    isOpen.value = true
-  }
+  const dialog = useDialogRead(async (_opened, signal) => {
+    const { rules, builtInRules } = assertEnvelopeOk(await riskAlertsApi.listGlobalRules({ signal }), LOAD_FAILED).data!
+    const frequencyRules = editableRules(rules, FREQUENCY_RULE_KEYS)
+    for (const { ruleKey, enabled } of frequencyRules) storedStates.set(ruleKey, enabled)
+    return reactive({ frequencyRules, builtInRules: builtInRulesOf([...builtInRules, ...rules]) })
+  }, LOAD_FAILED)
+  const isOpen = computed(() => dialog.subject.value !== undefined)
+  const frequencyRules = computed(() => dialog.content.value?.frequencyRules ?? [])
+  const builtInRules = computed(() => dialog.content.value?.builtInRules ?? [])
 
   async function save(rule: EditableRule): Promise<boolean> {
     // Escape or leaving the page takes the focus from a half-typed field, which the browser reports as a commit.
@@ -74,8 +71,6 @@ export function useGlobalRules() {
     if (!(await save(rule)) && rule.enabled === enabled) rule.enabled = storedStates.get(rule.ruleKey)!
   }
 
-  const close = () => (isOpen.value = false)
-  onScopeDispose(close)
-
-  return { isOpen, frequencyRules, builtInRules, open, stopOpening: stored.abort, close, save, toggle }
+  const { reads, close } = dialog
+  return { isOpen, frequencyRules, builtInRules, reads, open: () => dialog.open({}), close, save, toggle }
 }
