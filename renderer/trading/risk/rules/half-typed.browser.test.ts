@@ -16,7 +16,7 @@ const Page = defineComponent(() => {
   const dialog = useUnitRules()
   return () => [
     h('button', { onClick: dialog.open }, '资金与持仓上限'),
-    dialog.unitId.value && h(UnitRulesDialog, { dialog }),
+    dialog.isOpen.value && h(UnitRulesDialog, { dialog }),
   ]
 })
 async function openPage() {

@@ -1,13 +1,12 @@
-import { onScopeDispose, ref, shallowReactive, shallowRef } from 'vue'
-import type { ApiEnvelope } from '@/common/envelope'
+import { computed, onScopeDispose, ref, shallowReactive } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
-import type { RequestOptions } from '@/renderer/shell/http'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
 import { useBusy } from '@/renderer/trading/shared/records/use-busy'
+import { useDialogRead } from '@/renderer/trading/shared/records/use-dialog-read'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
-import { reported, reportFailure } from '@/renderer/trading/shared/report-failure'
+import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { describeRule, editableRules, shownValue, storedValue, UNIT_RULE_KEYS, type EditableRule } from './catalogue'
 import { changeRule } from './rule-changes'
@@ -21,16 +20,17 @@ function unitOption(row: RiskConfiguration) {
   return { id, name: row.accountCode ? `${name} · 期货账号 ${row.accountCode}` : name }
 }
 
+const UNITS_FAILED = '加载资金单元失败'
 /** The backend gives out at most this many at once. */
 const UNITS_PER_READ = 200
 
-async function listUnits(options: RequestOptions): Promise<ApiEnvelope<RiskConfiguration[]>> {
+async function listUnits(signal: AbortSignal) {
   const units: RiskConfiguration[] = []
   for (let page = 1; ; page++) {
-    const response = await riskAlertsApi.listConfigurations(page, UNITS_PER_READ, '', options, 'ASSET_UNIT')
-    const { data } = assertEnvelopeOk(response, '加载资金单元失败')
-    units.push(...data!.rows)
-    if (!data!.rows.length || units.length >= data!.total) return { ...response, data: units }
+    const response = await riskAlertsApi.listConfigurations(page, UNITS_PER_READ, '', { signal }, 'ASSET_UNIT')
+    const { rows, total } = assertEnvelopeOk(response, UNITS_FAILED).data!
+    units.push(...rows)
+    if (!rows.length || units.length >= total) return units.map(unitOption).filter(({ id }) => id > 0)
   }
 }
 
@@ -38,15 +38,15 @@ export type UnitRules = ReturnType<typeof useUnitRules>
 
 /** The dialog of each capital unit's limits. It reads them again after every attempt to save one. */
 export function useUnitRules() {
-  const units = shallowRef<ReturnType<typeof unitOption>[]>([])
-  /** Undefined while the dialog is closed. */
+  const dialog = useDialogRead((_opened, signal) => listUnits(signal), UNITS_FAILED)
+  const units = computed(() => dialog.content.value ?? [])
+  /** Undefined until the units are read. */
   const unitId = ref<number>()
   const rules = ref<EditableRule[]>([])
   const keyOf = ({ ruleKey }: EditableRule) => `rule ${ruleKey} of unit ${unitId.value}`
   const isSaving = (rule: EditableRule) => changedRules.has(keyOf(rule))
   const [isLoading, whileLoading] = useBusy()
 
-  const candidates = useRecord(listUnits, '加载资金单元失败')
   const stored = useRecord((options) => riskAlertsApi.getAssetUnitRules(unitId.value!, options), '加载资金单元规则失败')
 
   async function load(): Promise<void> {
@@ -70,10 +70,8 @@ export function useUnitRules() {
   }
 
   async function open(): Promise<void> {
-    if (!(await reported(candidates.load(), '加载资金单元失败'))) return
-    units.value = candidates.data.value!.map(unitOption).filter(({ id }) => id > 0)
+    await dialog.open({})
     if (units.value[0]) await choose(units.value[0].id)
-    else toast.warning('暂无可配置的资金单元')
   }
 
   async function save(rule: EditableRule): Promise<void> {
@@ -111,6 +109,7 @@ export function useUnitRules() {
   }
 
   function close(): void {
+    dialog.close()
     stored.clear()
     unitId.value = undefined
     rules.value = []
@@ -119,16 +118,15 @@ export function useUnitRules() {
   onScopeDispose(close)
 
   return {
+    isOpen: computed(() => dialog.subject.value !== undefined),
     units,
     unitId,
     rules,
     isSaving,
     isLoading,
-    reads: stored.reads,
+    reads: computed(() => (units.value.length ? { ...stored.reads, retry: load } : { ...dialog.reads, retry: open })),
     open,
-    stopOpening: candidates.abort,
     choose,
-    load,
     save,
     toggle,
     close,
