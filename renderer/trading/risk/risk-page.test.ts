@@ -146,6 +146,17 @@ test('the question of the emergency stop names what runs now, not what ran when 
   expect(page.runningCount.value).toBe(0)
 })
 
+test('the events follow the counters, on the page that the user has turned to', async () => {
+  const page = onPage(useRiskPage)
+  let day = 1
+  respond('/events', (query) => ok({ items: [{ riskEventId: day * 100 + Number(query.page) }], totalPages: 3 }))
+  await page.load()
+  await page.turnEvents(2)
+  day = 2
+  await later(10_000)
+  expect(page.events.rows.value).toMatchObject([{ riskEventId: 202 }])
+})
+
 test('an emergency stop that hangs can be sent again after ten seconds; its late response closes no new question', async () => {
   const page = onPage(useRiskPage)
   respond('/stopAll', () => after(20_000, ok(null)))

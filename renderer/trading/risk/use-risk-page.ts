@@ -16,7 +16,7 @@ import { changeKey } from './use-threshold-form'
 const POLL_MS = 10_000
 const EMERGENCY_STOP = 'emergency stop'
 
-/** The counters, thresholds and events of all accounts, and the emergency stop. Only the counters poll. */
+/** The counters, thresholds and events of all accounts, and the emergency stop. The thresholds do not poll. */
 export function useRiskPage() {
   const overview = useRecord((options) => riskAlertsApi.getAggregateOverview(undefined, options), '概览失败')
   const configurations = usePagedRecord(
@@ -38,7 +38,8 @@ export function useRiskPage() {
   }
 
   const load = () => loadAll(overview.load(), configurations.load(), events.load())
-  usePoller(overview.poll, POLL_MS, { pauseWhileHidden: true }).start()
+  // The counters and the events are both today's, and must be of the same day.
+  usePoller(() => Promise.all([overview.poll(), events.poll()]), POLL_MS, { pauseWhileHidden: true }).start()
 
   async function refresh(): Promise<void> {
     if (await load()) toast.success('风控数据已刷新')

@@ -142,7 +142,7 @@ test('each list is searched by its own request, and says what it was searched fo
   expect(pending.data.value).toMatchObject({ rows: [{ historyId: 7 }], keyword: '沪铜' })
 })
 
-test('the history opens on the last seven days in Beijing, and another account starts on the first pages', async () => {
+test('the history opens on the last seven days in Beijing unless others were chosen, and another account starts on the first pages', async () => {
   vi.stubEnv('TZ', 'America/New_York')
   vi.setSystemTime(new Date('2026-03-03T00:30+08:00'))
   const accountId = ref(1)
@@ -151,6 +151,13 @@ test('the history opens on the last seven days in Beijing, and another account s
   prepareHistory()
   vi.unstubAllEnvs()
   expect(filter.history).toMatchObject({ startDate: '2026-02-24', endDate: '2026-03-03' })
+  vi.setSystemTime(new Date('2026-03-04T00:30+08:00'))
+  prepareHistory()
+  expect(filter.history).toMatchObject({ startDate: '2026-02-25', endDate: '2026-03-04' })
+  filter.history.startDate = '2026-02-01'
+  vi.setSystemTime(new Date('2026-03-05T00:30+08:00'))
+  prepareHistory()
+  expect(filter.history).toMatchObject({ startDate: '2026-02-01', endDate: '2026-03-04' })
   pending.page.value = 3
   accountId.value = 2
   clear()

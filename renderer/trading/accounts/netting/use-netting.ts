@@ -42,13 +42,16 @@ export function useNetting(accountId: Ref<number | null>, onOutdated: () => void
     () => ({ keyword: filter.keyword }),
   )
 
-  /** Unless both dates are set, the history opens on the last seven days. */
+  let lastWeek = { startDate: '', endDate: '' }
+
+  /** The history opens on the last seven days, until the user has chosen both dates. */
   function prepareHistory(): void {
-    const { history } = filter
-    if (history.startDate && history.endDate) return
+    const { startDate, endDate } = filter.history
+    const isUntouched = startDate === lastWeek.startDate && endDate === lastWeek.endDate
+    if (startDate && endDate && !isUntouched) return
     const now = new Date()
-    history.endDate = beijingDate(now)
-    history.startDate = beijingDate(new Date(now.getTime() - WEEK_MS))
+    lastWeek = { startDate: beijingDate(new Date(now.getTime() - WEEK_MS)), endDate: beijingDate(now) }
+    Object.assign(filter.history, lastWeek)
   }
 
   function handleNettingSummaryChanged({ detail }: NettingSummaryChanged): void {
