@@ -52,6 +52,12 @@ const SENTENCES = {
     '新對話尚未準備好，請稍後從對話列表開啟。',
     'The new conversation is not ready yet. Open it from the list shortly.',
   ],
+  continuedElsewhere: [
+    '修改后的消息在新会话中继续。',
+    '修改後的訊息在新對話中繼續。',
+    'The edited message continues in a new conversation.',
+  ],
+  openConversation: ['打开会话', '開啟對話', 'Open conversation'],
   compactLater: [
     '请先完成当前对话并恢复上下文，再使用压缩命令。',
     '請先完成目前對話並恢復上下文，再使用壓縮命令。',

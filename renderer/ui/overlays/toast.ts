@@ -1,13 +1,13 @@
 import { h, render } from 'vue'
-import { addToast, type ToastType } from './toast-store'
+import { addToast, type ToastAction, type ToastType } from './toast-store'
 import ToastStack from './ToastStack.vue'
 
 let container: HTMLElement | undefined
 
-const show = (type: ToastType) => (text: string) => {
+const show = (type: ToastType) => (text: string, action?: ToastAction) => {
   // Modules that report failures are also loaded where there is no page.
   if (typeof document === 'undefined') return
-  addToast(type, text)
+  addToast(type, text, action)
   if (container) return
   container = document.body.appendChild(document.createElement('div'))
   render(h(ToastStack), container)

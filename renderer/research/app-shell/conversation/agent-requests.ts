@@ -67,6 +67,8 @@ export function createAgentRequests(options: AgentRequestOptions) {
   /** Only a loaded conversation knows its path and its questions. False when the user has moved on meanwhile. */
   async function isLoaded(): Promise<boolean> {
     const { scopeKey } = page
+    // The wait is spent in the chat, so that nobody is taken there later.
+    if (conversation.loading && !(await navigation.switchPage('chat'))) return false
     const changes = routeChanges
     await until(() => !conversation.loading || !isMounted.value || page.scopeKey !== scopeKey).toBe(true)
     return isMounted.value && page.scopeKey === scopeKey && routeChanges === changes
@@ -87,15 +89,15 @@ export function createAgentRequests(options: AgentRequestOptions) {
         ),
       )
     }
-    if (!(await isLoaded())) return
     const origin = navigation.currentPage()
+    if (!(await isLoaded())) return
     const placeBefore = place()
     let expectedChanges = routeChanges
     const isCurrent = () => isMounted.value && place() === placeBefore && routeChanges === expectedChanges
 
     async function navigate(guard: () => boolean): Promise<boolean> {
       if (!isCurrent() || !guard()) return false
-      if (origin === 'chat') return true
+      if (navigation.currentPage() === 'chat') return true
       // The request's own navigation does not count as the user moving on.
       expectedChanges++
       return (await navigation.switchPage('chat')) && isCurrent() && guard()

@@ -36,7 +36,8 @@ export function createNewConversation(options: NewConversationOptions): () => Pr
     if (!isReturning) {
       page.composerRemounts++
       onLeave?.()
-      await conversation.newSession()
+      // One that has become a conversation takes a while to load.
+      void conversation.newSession()
     }
     await nextTick()
     page.composer?.focus()

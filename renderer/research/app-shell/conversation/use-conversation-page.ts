@@ -7,6 +7,7 @@ import type { ConversationRun } from '@/renderer/research/foundation/records/con
 import type { BusyAction, ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { createConversationPlace } from '@/renderer/research/conversation-view/scrolling/conversation-place'
 import { useI18n } from '@/renderer/research/foundation/i18n'
+import { notePress } from '@/renderer/utils/note-press'
 import { createInputFailures } from './rows/input-failures'
 import { useOutgoing } from './use-outgoing'
 import { canEditMessage, findResendMessage, isAtRest, isEditableInContext, lastTurn } from './page-rules'
@@ -177,7 +178,8 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
 
   async function editQueuedMessage(message: QueuedMessage): Promise<void> {
     if (conversation.draft.trim() === '') {
-      if (await conversation.editQueued(message)) page.composer?.focus()
+      const hasActed = notePress()
+      if ((await conversation.editQueued(message)) && !hasActed()) page.composer?.focus()
       return
     }
     conversation.error = t(

@@ -25,8 +25,6 @@ export interface ConversationPage {
   onRunEvent(event: ConversationRunEvent, place: { sessionId: string; runId: string }): void
   /** Replaces the route with the session's or, without one, with that of the given or current draft. */
   navigate(sessionId: string | null, draftId?: string): void
-  /** The full route, compared before an automatic navigation. */
-  routeKey(): string
   /** Called when the first message of a new conversation is being sent. */
   beginNewSession(): void
 }

@@ -10,6 +10,14 @@ import {
   type Service,
 } from './testing/helpers'
 
+const user = vi.hoisted(() => ({ acts: 0 }))
+vi.mock(import('@/renderer/utils/note-press'), () => ({
+  notePress() {
+    const { acts } = user
+    return () => user.acts !== acts
+  },
+}))
+
 let service: Service
 beforeEach(async () => {
   ;({ service } = await openWindow())
@@ -96,10 +104,10 @@ describe('a copy', () => {
     }).toEqual({ id: 'b', operationProgress: null, sessionCount: 1, log: [] })
   })
 
-  test('does not open over another page, and the next copy uses a new request', async () => {
-    const { session, route } = await mount()
+  test('does not open over a user who has gone on, and the next copy uses a new request', async () => {
+    const { session } = await mount()
     await session.operation('clone')
-    route.key = '/market'
+    user.acts++
     await service.send('r9', { type: 'completed', seq: 1 })
     expect(session.session?.id).toBe('a')
     const first = service.last(CLONE)?.body.request_id

@@ -13,15 +13,13 @@ export interface CopyRun {
   sourceSessionId: string
   kind: SessionOperationKind
   targetSessionId?: string
-  /** Returns false once the page has moved on since the copy started. */
-  isHere: () => boolean
+  /** Returns false once the user has moved on since the copy started. */
+  isAwaited: () => boolean
   after?: number
-  routeKey?: string
 }
 
 /** A copy whose run has ended, with its last event. */
 export interface EndedCopy extends CopyRun {
-  routeKey: string
   end: ConversationRunEvent
   /** Returns false once its outcome no longer matters to this page. */
   isLive: () => boolean
@@ -61,11 +59,11 @@ export function createCopyStreams(core: SessionCore) {
     const copy = state.operationProgress
     if (!copy?.runId || !isOperationOpen(copy)) return
     const { runId, sourceSessionId, kind } = copy
-    followCopy({ runId, sourceSessionId, kind, isHere: core.capture() })
+    followCopy({ runId, sourceSessionId, kind, isAwaited: core.isUntouched })
   }
 
   async function follow(copy: CopyRun, stream: AbortController): Promise<void> {
-    const { runId, sourceSessionId, kind, after, routeKey = core.page.routeKey() } = copy
+    const { runId, sourceSessionId, kind, after } = copy
     const isLive = () => core.isTokenCurrent && !stream.signal.aborted
     const progress = { sourceSessionId, runId, kind }
     let { targetSessionId } = copy
@@ -86,7 +84,7 @@ export function createCopyStreams(core: SessionCore) {
     }
     if (!end || !isLive()) return
     finished.add(runId)
-    await reportEnd({ ...copy, targetSessionId, routeKey, end, isLive })
+    await reportEnd({ ...copy, targetSessionId, end, isLive })
   }
 
   return {

@@ -3,6 +3,7 @@ import { sessionErrorMessage } from '@/renderer/research/foundation/errors/sessi
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
+import { notePress } from '@/renderer/utils/note-press'
 import type { ConversationPage } from './contract'
 import { createState, deriveState, type DerivedState, type SessionState } from './state'
 import { TurnHistoryWindow } from './history/turn-window'
@@ -21,6 +22,8 @@ export class SessionCore {
   private isDisposed = false
   private readonly resetters: (() => void)[] = []
   private readonly clearers: (() => void)[] = []
+  /** Returns false once the user has done something since the conversation opened. */
+  isUntouched = this.captureWaiting()
 
   constructor(readonly page: ConversationPage) {}
 
@@ -47,6 +50,7 @@ export class SessionCore {
   /** Switches conversation: pending responses for the previous one become stale. */
   reset(): void {
     this.generation++
+    this.isUntouched = this.captureWaiting()
     for (const forget of this.resetters) forget()
   }
 
@@ -71,6 +75,13 @@ export class SessionCore {
     const isCurrent = this.capture()
     const id = this.state.session?.id
     return () => isCurrent() && this.state.session?.id === id
+  }
+
+  /** The same, and also that the user has done nothing else meanwhile: what has come late may then take the screen. */
+  captureWaiting(): () => boolean {
+    const isCurrent = this.capture()
+    const hasActed = notePress()
+    return () => isCurrent() && !hasActed()
   }
 
   get isTokenCurrent(): boolean {

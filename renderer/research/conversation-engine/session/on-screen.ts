@@ -1,3 +1,5 @@
+import type { ToastAction } from '@/renderer/ui/overlays/toast-store'
+import { sentence } from '../sentences'
 import type { SessionCore } from './core'
 import type { Opening } from './opening'
 import type { Refreshing } from './refreshing'
@@ -32,6 +34,14 @@ export const conversationOnScreen = (): ShownConversation | null => shown
 /** The same, if it shows this session or draft. */
 export const conversationShowing = (conversationId: string): ShownConversation | null =>
   shown?.core.conversationId === conversationId ? shown : null
+
+/** Leads from a notice to a conversation, from whichever page of the client is shown by then. */
+export const wayTo = (sessionId: string | null, draftId = ''): ToastAction => ({
+  label: sentence('openConversation'),
+  run() {
+    location.hash = sessionId ? `/chat/${encodeURIComponent(sessionId)}` : `/chat?draft=${encodeURIComponent(draftId)}`
+  },
+})
 
 /** Why commands failed whose conversation had been left. It says so when it opens again. */
 const missedFailures = new Map<string, string>()

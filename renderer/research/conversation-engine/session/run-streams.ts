@@ -51,7 +51,7 @@ export function createRunStreams(core: SessionCore, sessionList: SessionList, co
       sourceSessionId: state.session!.id,
       kind: active.command === 'fork' ? 'fork' : 'clone',
       targetSessionId: active.target_session_id,
-      isHere: core.capture(),
+      isAwaited: core.isUntouched,
       after: active.last_seq,
     })
   }

@@ -53,10 +53,9 @@ export function createSessionCopies(
       state.error = sentence('operationRunning')
       return undefined
     }
-    const isHere = core.capture()
+    const isAwaited = core.captureWaiting()
     const place = composerPlace(core)
     const { draft: typed } = state
-    const routeKey = core.page.routeKey()
     const key = JSON.stringify([userId, sourceSessionId, kind, turnId ?? ''])
     const request_id = requestIds.get(key) ?? randomUuid()
     requestIds.set(key, request_id)
@@ -64,7 +63,7 @@ export function createSessionCopies(
     const starting: SessionOperationProgress = { ...progress, state: 'starting' }
     state.operationProgress = starting
     // False once the user has signed out or left the page, whose successor takes the response itself.
-    const isAwaited = () => !core.isOver && state.operationProgress === starting
+    const isShown = () => !core.isOver && state.operationProgress === starting
 
     const request = async () => {
       const through = kind === 'fork' ? { through_turn_id: turnId } : undefined
@@ -88,11 +87,11 @@ export function createSessionCopies(
           // Unless it was edited meanwhile, only the command is gone.
           changeComposer(place, (content) => (content.draft === typed ? { draft } : {}))
         }
-        if (!isAwaited()) return
+        if (!isShown()) return
         if (state.session?.id === sourceSessionId) state.session = { ...state.session, active_run_id: accepted.runId }
-        copyStreams.followCopy({ ...accepted, sourceSessionId, kind, isHere, routeKey })
+        copyStreams.followCopy({ ...accepted, sourceSessionId, kind, isAwaited })
       } catch (error) {
-        if (isAwaited()) state.operationProgress = { ...progress, state: 'failed', error: errorText(error) }
+        if (isShown()) state.operationProgress = { ...progress, state: 'failed', error: errorText(error) }
         throw error
       }
     }
@@ -112,7 +111,7 @@ export function createSessionCopies(
       return
     }
     if (isShown()) state.operationProgress = null
-    if (!targetSessionId || !copy.isHere() || core.page.routeKey() !== copy.routeKey) return
+    if (!targetSessionId || !copy.isAwaited()) return
     await opening.open(targetSessionId)
     if (state.session?.id === targetSessionId && isLive()) core.page.navigate(targetSessionId)
   }
@@ -126,14 +125,14 @@ export function createSessionCopies(
       return
     }
     const { sourceSessionId, kind } = progress
-    const isHere = core.capture()
-    const isAwaited = () => !core.isOver && state.operationProgress === progress
+    const { isUntouched: isAwaited } = core
+    const isShown = () => !core.isOver && state.operationProgress === progress
     try {
       const accepted = await lastRequest
-      if (accepted && isAwaited()) copyStreams.followCopy({ ...accepted, sourceSessionId, kind, isHere })
+      if (accepted && isShown()) copyStreams.followCopy({ ...accepted, sourceSessionId, kind, isAwaited })
     } catch {
       // The page that began it tells the conversation why.
-      if (isAwaited()) state.operationProgress = null
+      if (isShown()) state.operationProgress = null
     }
   }
 

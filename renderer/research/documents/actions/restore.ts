@@ -3,6 +3,7 @@ import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { assetIdOf, errorText, runIdOf } from '@/renderer/research/results/records/readers'
+import { notePress } from '@/renderer/utils/note-press'
 import type { DocumentContent } from '../document/use-document-content'
 import { assetApiFor, httpStatusOf, isUncertainStatus } from '../shared/asset-api'
 import { hasText } from '../shared/asset-kinds'
@@ -20,7 +21,8 @@ export interface RestoreOptions {
   state: ActionState
   selectedRun(): ResearchRun | undefined
   saveDocument(): Promise<boolean>
-  onRestored(asset: ResearchAsset): void
+  /** `isAwaited` is false when the user has gone on with something else meanwhile. */
+  onRestored(asset: ResearchAsset, isAwaited: boolean): void
 }
 
 /** Replaces the document's source and configuration with those of a saved version or a finished run. */
@@ -71,6 +73,7 @@ export function createRestore({ content, state, selectedRun, saveDocument, onRes
   }
 
   async function attempt(target: RestoreTarget, id: string): Promise<void> {
+    const hasActed = notePress()
     const pending = state.pendingRestore ?? (await prepare(target, id))
     if (!state.isAlive) return
     state.pendingRestore = pending
@@ -84,7 +87,7 @@ export function createRestore({ content, state, selectedRun, saveDocument, onRes
       throw error
     }
     state.pendingRestore = null
-    if (state.isAlive && store.asset) onRestored(store.asset)
+    if (state.isAlive && store.asset) onRestored(store.asset, !hasActed())
   }
 
   return async function restoreAssetSnapshot(target: RestoreTarget, id: string): Promise<void> {

@@ -4,6 +4,7 @@ import { useDialogs } from '@/renderer/research/foundation/kit'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { errorText, runIdOf } from '@/renderer/research/results/records/readers'
+import { notePress } from '@/renderer/utils/note-press'
 import type { DocumentProps } from '../document/document-resource'
 import type { DocumentContent } from '../document/use-document-content'
 import type { DocumentRuns } from '../document/use-document-runs'
@@ -86,6 +87,8 @@ export function useDocumentActions(
       return !runs.isRunActive
     }
     await state.perform('run', async () => {
+      const hasActed = notePress()
+      const selectedBefore = runs.selectedId
       form.writeShownDefaults()
       const isSaved = await saving.save()
       if (!mayGoOn() || !isSaved) return
@@ -107,8 +110,8 @@ export function useDocumentActions(
         api.run(content.assetId, { request_id: id, ...revisions }),
       )
       if (!state.isAlive) return
-      runs.addStarted(run)
-      switchView('analyses')
+      runs.addStarted(run, selectedBefore)
+      if (!hasActed()) switchView('analyses')
     })
   }
 
@@ -136,9 +139,9 @@ export function useDocumentActions(
     state,
     selectedRun: () => runs.selected,
     saveDocument: saving.save,
-    onRestored(asset) {
+    onRestored(asset, isAwaited) {
       props.onDocumentChanged?.(asset)
-      switchView('code')
+      if (isAwaited) switchView('code')
     },
   })
 

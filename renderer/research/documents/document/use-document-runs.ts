@@ -36,13 +36,17 @@ export function useDocumentRuns(props: DocumentProps, content: DocumentContent) 
     list.value = index < 0 ? [run, ...list.value] : list.value.with(index, run)
   }
 
-  function addStarted(run: ResearchRun): void {
+  /** Selects the run, unless the user has selected another one since it was requested. */
+  function addStarted(run: ResearchRun, selectedBefore: string): void {
     const id = runIdOf(run) ?? ''
     // A list read before the start would not have the run.
     reads.abort()
-    selectedId.value = id
-    content.currentRun = { ...run, id, status: run.status || 'queued' }
-    list.value = [content.currentRun, ...list.value.filter((listed) => runIdOf(listed) !== id)]
+    const started = { ...run, id, status: run.status || 'queued' }
+    list.value = [started, ...list.value.filter((listed) => runIdOf(listed) !== id)]
+    if (!selectedBefore || selectedId.value === selectedBefore) {
+      selectedId.value = id
+      content.currentRun = started
+    }
     void load()
   }
 

@@ -52,6 +52,19 @@ test('only a search with hits moves the selection', async () => {
   expect(await search('B', 'B')).toBe('B')
 })
 
+test('an instrument chosen while a search is read stays', async () => {
+  const list = await start()
+  instruments.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 3000, pageOf('X'))))
+  list.search('X')
+  await vi.advanceTimersByTimeAsync(1000)
+  list.select({ symbol: 'B' })
+  await vi.advanceTimersByTimeAsync(3000)
+  expect({ selected: list.selected, data: list.reads.data }).toEqual({
+    selected: { symbol: 'B' },
+    data: pageOf('X').items,
+  })
+})
+
 test('the selected record is renewed with all pages of the list, wherever it came from', async () => {
   const list = await start()
   list.select({ symbol: 'RB', dominant_id: 'RB2605' })

@@ -32,7 +32,10 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
       ),
     ),
     selectMarket,
-    select,
+    select(instrument: MarketInstrument | undefined) {
+      isChosen = true
+      select(instrument)
+    },
     search(text: string) {
       pendingSymbol = ''
       list.query = text
@@ -42,6 +45,8 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
   })
   /** A symbol to select as soon as it turns up. */
   let pendingSymbol = initial.symbol
+  /** The user has chosen an instrument since the search began. */
+  let isChosen = false
   let nextOffset = 0
 
   function select(instrument: MarketInstrument | undefined): void {
@@ -82,8 +87,8 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
     if (match) return select(match)
     if (renewSelected(items)) return
     if (pendingSymbol && !list.selected) return lookUpPendingSymbol()
-    const isMoved = !list.selected || (list.query && !pendingSymbol && isListShown())
-    if (isMoved && items.length) list.selected = items[0]
+    const isFoundAnew = list.query && !pendingSymbol && !isChosen && isListShown()
+    if ((!list.selected || isFoundAnew) && items.length) list.selected = items[0]
   }
 
   function takePage(page: InstrumentPage, listed: MarketInstrument[] = []): MarketInstrument[] {
@@ -137,6 +142,7 @@ export function useInstrumentList(initial: InitialChoice, isListShown: () => boo
       list.reads.announce()
       list.lookup.clear()
       list.hasMore = false
+      isChosen = false
       const timer = setTimeout(loadInstruments, query ? SEARCH_DELAY_MS : 0)
       onCleanup(() => clearTimeout(timer))
     },

@@ -30,6 +30,10 @@ export function useSessionSelection(groups: Readonly<Ref<SessionGroup[]>>, list:
     groupKey,
     start: () => change(new Set(), '.session-row input'),
     end: () => change(null, '.select-several'),
+    /** Leaves the focus where it is. */
+    leave(): void {
+      selection.value = null
+    },
     toggle,
   }
 }

@@ -11,7 +11,8 @@ import { collectReferences } from '../../references/message-references'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../../references/reference-lists'
 import type { BusyActions } from '../busy-actions'
 import { isRefused, type SessionCore } from '../core'
-import { conversationShowing, type ShownConversation } from '../on-screen'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { conversationOnScreen, conversationShowing, wayTo, type ShownConversation } from '../on-screen'
 import type { ModelConfig } from './model-config'
 import { sentence } from '../../sentences'
 
@@ -24,6 +25,7 @@ export function createResending(core: SessionCore, busyActions: BusyActions, mod
     const text = newText.trim()
     if (!session || !userId || text === '' || core.derived.busyAction) return false
     const isCurrent = core.captureSession()
+    const isAwaited = core.captureWaiting()
     const isSaved = await modelConfig.configSaved()
     if (!isCurrent() || core.derived.busyAction) return false
     if (!isSaved) {
@@ -43,8 +45,10 @@ export function createResending(core: SessionCore, busyActions: BusyActions, mod
       clearMessageIntent(userId, intent)
       const shown = conversationShowing(session.id)
       target = result?.target_session_id
-      if (shown && target && target !== session.id) await openTarget(shown, target)
-      else if (shown?.core.state.session && result?.run_id) shown.runStreams.openRunStream(result.run_id)
+      if (target && target !== session.id) {
+        if (shown && isAwaited()) await openTarget(shown, target)
+        else tellContinuation(target)
+      } else if (shown?.core.state.session && result?.run_id) shown.runStreams.openRunStream(result.run_id)
     })
     return isDone && (isCurrent() || (target !== undefined && state.session?.id === target))
   }
@@ -69,6 +73,11 @@ export function createResending(core: SessionCore, busyActions: BusyActions, mod
   }
 
   return { edit, unsentEdit }
+}
+
+function tellContinuation(target: string): void {
+  toast.info(sentence('continuedElsewhere'), wayTo(target))
+  void conversationOnScreen()?.sessionList.loadSessions()
 }
 
 async function openTarget({ core, opening, sessionList }: ShownConversation, target: string): Promise<void> {

@@ -171,19 +171,16 @@ export async function mountSession(userId = 'u1', isReloaded = true) {
   embedModeState.onHostEvent = (message) => reports.push(message)
   const user = shallowRef<{ id: string } | null>({ id: userId })
   const log: string[] = []
-  const route = { key: '/chat' }
   const scope = effectScope()
   const session = scope.run(() =>
     useConversationSession({
       user,
       onRunEvent: ({ type, seq }, { runId }) => log.push(`${runId} ${type} ${seq}`),
       navigate(sessionId, draftId) {
-        route.key = sessionId ? `/chat/${sessionId}` : `/chat?draft=${draftId}`
-        log.push(`to ${route.key}`)
+        log.push(sessionId ? `to /chat/${sessionId}` : `to /chat?draft=${draftId}`)
       },
-      routeKey: () => route.key,
       beginNewSession: () => log.push('begin'),
     }),
   ) as ConversationSession
-  return { session, user, log, route, reports, leave: () => scope.stop() }
+  return { session, user, log, reports, leave: () => scope.stop() }
 }

@@ -1,0 +1,187 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import {
+  mountSession,
+  openWindow,
+  Refusal,
+  sessionOf,
+  settle,
+  snapshotOf,
+  turnOf,
+  type Service,
+} from '../testing/helpers'
+import { mountReady, SEND, serveConversation, unsent } from '../testing/messages'
+
+let service: Service
+beforeEach(async () => {
+  ;({ service } = await openWindow())
+  serveConversation(service, 'a')
+  serveConversation(service, 'b')
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+describe('a queued message', () => {
+  const waiting = {
+    id: 'q1',
+    text: 'later',
+    model_id: 'm1',
+    delivery_mode: 'queue',
+    status: 'pending',
+    created_at: '',
+  } as const
+  const asset_references = [{ kind: 'factor', id: '12345678' }] as const
+
+  test('returns to an empty composer, or else to the unsent messages', async () => {
+    const { session } = await mountReady('a')
+    service.on('DELETE /sessions/a/queue/q1', undefined as never).on('PUT /user/config', undefined as never)
+    expect(await session.editQueued({ ...waiting, asset_references })).toBe(true)
+    expect(session.draft).toBe('later [Factor · 12345678](yune://factor/12345678 "yune-ref:asset")')
+    expect(await session.editQueued(waiting)).toBe(false)
+    session.draft = ''
+    const release = service.hold('DELETE /sessions/a/queue/q1')
+    const edited = session.editQueued(waiting)
+    session.draft = 'typed since'
+    await release()
+    expect({ edited: await edited, draft: session.draft, unsent: unsent(session) }).toEqual({
+      edited: false,
+      draft: 'typed since',
+      unsent: ['later failed'],
+    })
+  })
+
+  const DELETE = 'DELETE /sessions/a/queue/q1'
+  const queueing = (messages: object[]) =>
+    service.on('GET /sessions/a', snapshotOf(sessionOf('a'), { queue: { messages, paused: false } as never }))
+
+  test.each([
+    ['left', undefined, 'later', []],
+    // An earlier attempt may have removed it.
+    ['left', new Refusal(409), '', ['later failed']],
+    ['reloaded', undefined, '', ['later failed']],
+  ])(
+    'taken back from a page that is then %s keeps its text while the service does not have it',
+    async (how, answer, draft, left) => {
+      const { session, leave } = await mountReady('a')
+      service.on(DELETE, answer as never)
+      const release = service.hold(DELETE)
+      void session.editQueued(waiting)
+      await settle()
+      leave()
+      if (how === 'left') await release()
+      const { session: later } = await mountSession('u1', how === 'reloaded')
+      await later.open('a')
+      expect({ draft: later.draft, unsent: unsent(later) }).toEqual({ draft, unsent: left })
+      queueing([waiting])
+      await later.refresh()
+      expect(later.failedSnapshots).toEqual([])
+    },
+  )
+
+  test('whose removal has no response is unsent only once neither the queue nor the conversation holds it', async () => {
+    queueing([waiting])
+    const { session } = await mountReady('a')
+    service.on(DELETE, new Refusal(504)).on('GET /sessions/a', new Refusal(503))
+    await session.editQueued(waiting)
+    queueing([])
+    service.on('GET /sessions/a/turns', new Refusal(503))
+    // It has left the queue, but it may have begun: it can neither be sent again nor restored.
+    const [copy] = session.snapshots
+    await session.submit('queue', copy)
+    expect({ isRestored: await session.restoreSnapshot(copy), count: service.count(SEND) }).toEqual({
+      isRestored: false,
+      count: 0,
+    })
+    expect(unsent(session)).toEqual(['later uncertain'])
+    serveConversation(service, 'a')
+    await session.refresh(true)
+    expect(unsent(session)).toEqual(['later failed'])
+    const message = { id: 'u2', role: 'user', content: 'later', run_id: 'r2' } as const
+    service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turnOf(1), turnOf(2, { messages: [message] })] })
+    await session.refresh(true)
+    expect(unsent(session)).toEqual([])
+  })
+
+  test('that may have begun after the turns on the screen is not called unsent', async () => {
+    const turnsFrom = (first: number) =>
+      Array.from({ length: 100 }, (_, at) => turnOf(first + at, { before_cursor: 'c' }))
+    queueing([waiting]).on('GET /sessions/a/turns', { path_revision: '1', turns: turnsFrom(101) })
+    const { session } = await mountReady('a')
+    service.on('GET /sessions/a/turns', { path_revision: '1', turns: turnsFrom(1) })
+    await session.loadOlder()
+    service.on(DELETE, new Refusal(504))
+    queueing([])
+    await session.editQueued(waiting)
+    await settle()
+    expect({ hasNewer: session.hasNewer, unsent: unsent(session) }).toEqual({
+      hasNewer: true,
+      unsent: ['later uncertain'],
+    })
+  })
+})
+
+test('a stop lasts until its run has ended', async () => {
+  serveConversation(service, 'a', { last_seq: 0 })
+  const { session } = await mountReady('a')
+  service.on('POST /sessions/a/abort', undefined as never)
+  expect(await session.stop()).toBe(true)
+  expect({ stopping: session.stopping, stop: await session.stop() }).toEqual({ stopping: true, stop: false })
+  await service.send('r2', { type: 'cancelled', seq: 1 })
+  expect(session.stopping).toBe(false)
+})
+
+test('a stop reaches the agent while the response to its question is slow', async () => {
+  const { session } = await mountReady('a')
+  service.on(SEND, {}).on('POST /sessions/a/abort', undefined as never)
+  const release = service.hold(SEND)
+  session.draft = 'buy?'
+  const sent = session.submit()
+  await settle()
+  serveConversation(service, 'a', { last_seq: 0 })
+  await settle(3000)
+  expect({ isStopped: await session.stop(), busyAction: session.busyAction }).toEqual({
+    isStopped: true,
+    busyAction: 'send',
+  })
+  await release()
+  await sent
+  expect(session.busyAction).toBe('')
+})
+
+test('a stop succeeds when nothing runs any more', async () => {
+  const { session } = await mountReady('a')
+  service.on('POST /sessions/a/abort', new Refusal(409, { error_code: 'session_no_active_run' }))
+  expect({ isStopped: await session.stop(), error: session.error }).toEqual({ isStopped: true, error: '' })
+})
+
+test('a stop that is refused after its conversation was left is told there alone', async () => {
+  const { session } = await mountReady('a')
+  service.on('POST /sessions/a/abort', new Refusal(422))
+  const release = service.hold('POST /sessions/a/abort')
+  const stopped = session.stop()
+  await session.open('b')
+  await release()
+  await stopped
+  expect(session.error).toBe('')
+  await session.open('a')
+  expect(session.error).toBe('本次请求未完成，暂时无法确认原因，请稍后重试。')
+  for (const id of ['b', 'a']) await session.open(id)
+  expect(session.error).toBe('')
+})
+
+test('a steering message appears once in the conversation', async () => {
+  serveConversation(service, 'a', { last_seq: 0 })
+  const { session } = await mountReady('a')
+  const steering = { type: 'steering_applied', seq: 1, text: 'faster' }
+  await service.send(
+    'r2',
+    steering,
+    { ...steering, seq: 2, message_id: 'pending:u9' },
+    { ...steering, seq: 3, message_id: 'u9' },
+  )
+  expect(session.messages.slice(2).map(({ id, delivery_mode }) => [id, delivery_mode])).toEqual([
+    ['steer:r2:1', 'steer'],
+    ['pending:u9', 'steer'],
+  ])
+})
