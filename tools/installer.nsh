@@ -35,6 +35,15 @@
   !else
     Var registeredUninstaller
 
+    # On a full drive the installer would remove the old client, leave a part of the new one and report success. It unpacks
+    # the new client beside its archive before it copies it.
+    Section "-checkSpace"
+      !define /math CLIENT_MEGABYTES ${APP_64_UNPACKED_SIZE} / 1024
+      !define /math UNPACKING_MEGABYTES ${CLIENT_MEGABYTES} * 2
+      !insertmacro requireSpace "$TEMP" ${UNPACKING_MEGABYTES}
+      !insertmacro requireSpace "$INSTDIR" ${CLIENT_MEGABYTES}
+    SectionEnd
+
     # The section that follows would ask the same question, but after a refusal no client would run.
     Section "-askForRights"
       ${if} ${Silent}
@@ -43,9 +52,7 @@
         !insertmacro UAC_RunElevated
         ${if} $0 != 0
         ${orIf} $1 == 3 # The account that the user has named has no such rights.
-          # The client may still be quitting, and would refuse a second one.
-          Sleep 5000
-          !insertmacro endWithOldClient
+          !insertmacro endWithOldClient "$(uninstallFailed)"
         ${endIf}
         Quit
       ${endIf}
@@ -60,6 +67,16 @@
       ${endIf}
     SectionEnd
   !endif
+!macroend
+
+!macro requireSpace FOLDER MEGABYTES
+  System::Call 'kernel32::GetDiskFreeSpaceEx(t "${FOLDER}", *l .r1, *l, *l) i .r0'
+  System::Int64Op $1 / 1048576
+  Pop $1
+  ${if} $0 != 0 # The folder exists.
+  ${andIf} $1 < ${MEGABYTES}
+    !insertmacro endWithOldClient "${FOLDER}$\r$\n$(^SpaceRequired)${MEGABYTES} MB$\r$\n$(^SpaceAvailable)$1 MB"
+  ${endIf}
 !macroend
 
 !macro replaceUninstaller ROOT_KEY
@@ -87,14 +104,16 @@
 !macroend
 
 # The old client is whole. An update has ended it, and the trading engine with it, so both must run again.
-!macro endWithOldClient
+!macro endWithOldClient MESSAGE
   ${if} $registeredUninstaller != ""
     WriteRegStr SHELL_CONTEXT "${UNINSTALL_REGISTRY_KEY}" UninstallString $registeredUninstaller
   ${endIf}
   ${if} ${isForceRun}
+    # The client may still be quitting, and would refuse a second one.
+    Sleep 5000
     ${StdUtils.ExecShellAsUser} $0 "$INSTDIR\${APP_EXECUTABLE_FILENAME}" "open" "--update-failed"
   ${else}
-    MessageBox MB_OK|MB_ICONEXCLAMATION "$(uninstallFailed)" /SD IDOK
+    MessageBox MB_OK|MB_ICONEXCLAMATION "${MESSAGE}" /SD IDOK
   ${endIf}
   SetErrorLevel 2
   Quit
@@ -103,7 +122,7 @@
 !macro customUnInstallCheck
   ${ifNot} ${Errors}
   ${andIf} $R0 != 0
-    !insertmacro endWithOldClient
+    !insertmacro endWithOldClient "$(uninstallFailed)"
   ${endIf}
 !macroend
 

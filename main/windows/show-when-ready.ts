@@ -71,7 +71,7 @@ function tellOfFailedUpdate({ shell, state, logStartup }: Host): void {
   logStartup('客户端更新失败', '安装程序保留了原来的版本')
   const message =
     '新版本没有安装成功，已重新打开原来的版本，请稍后再更新。\n\n' +
-    '更新时请关闭可能占用客户端文件的程序；如果 Windows 询问是否允许更改，请选择“是”。'
+    '更新时请关闭可能占用客户端文件的程序，并在磁盘上留出至少 1 GB 可用空间；如果 Windows 询问是否允许更改，请选择“是”。'
   void shell.showErrorBox('客户端更新未完成', message)
 }
 
