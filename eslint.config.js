@@ -24,7 +24,7 @@ const nestedChoice = {
 const typesFrom = (files, project) => ({ files, languageOptions: { parserOptions: { project } } })
 
 export default tseslint.config(
-  { ignores: ['dist/**', 'release/**', '.run/**', 'node_modules/**', 'e2e/scratch-*'] },
+  { ignores: ['dist/**', 'release/**', '.run/**', 'node_modules/**'] },
   ...tseslint.configs.recommended,
   ...vue.configs['flat/recommended'],
   // For every file, not only *.vue: the import rules parse the components that a *.ts file imports with its options.

@@ -19,7 +19,7 @@ import { reader, readListPage, recordOf, textOf, unwrapItems, withLists, withTex
 
 // Normalise the accounting views: every list is a list of records and every nested record exists.
 
-const readSummary = reader<PartitionSummary>({ numbers: 'assetUnitCount' })
+const readSummary = reader<PartitionSummary>()({ numbers: 'assetUnitCount' })
 
 export function readPartitionOverview(data: unknown): PartitionOverview {
   const { summary, assetUnits } = recordOf(data)
@@ -29,7 +29,7 @@ export function readPartitionOverview(data: unknown): PartitionOverview {
   }
 }
 
-const readProductFields = reader<PartitionProduct>({ texts: 'productName', numbers: 'assetUnitCount strategyCount' })
+const readProductFields = reader<PartitionProduct>()({ texts: 'productName', numbers: 'assetUnitCount strategyCount' })
 
 const readProduct = (product: Fields): PartitionProduct => ({
   ...readProductFields(product),
@@ -40,11 +40,13 @@ export const readProductOverview = (data: unknown): ProductOverview => ({
   products: unwrapItems(recordOf(data).products).map(readProduct),
 })
 
-const readContext = reader<BrokerReconciliation['context']>({ texts: 'brokerSnapshotTime' })
-const readOutcome = reader<BrokerReconciliation['summary']>({ numbers: 'mismatchedMetricCount openIssueCount' })
-const readMetric = reader<ReconciliationMetric>({ texts: 'metric label unit' })
-const readDifference = reader<PositionDifference>({ texts: 'symbol exchange' })
-const readIssue = reader<ReconciliationIssue>({ texts: 'issueType scopeId scopeType status note lastObservedAt' })
+const readContext = reader<BrokerReconciliation['context']>()({ texts: 'brokerSnapshotTime' })
+const readOutcome = reader<BrokerReconciliation['summary']>()({ numbers: 'mismatchedMetricCount openIssueCount' })
+const readMetric = reader<ReconciliationMetric>()({ texts: 'metric label unit' })
+const readDifference = reader<PositionDifference>()({ texts: 'symbol exchange' })
+const readIssue = reader<ReconciliationIssue, 'issueId'>()({
+  texts: 'issueType scopeId scopeType status note lastObservedAt',
+})
 
 export function readBrokerReconciliation(data: unknown): BrokerReconciliation {
   const { context, summary, metrics, positionDifferences, issues } = recordOf(data)
@@ -62,15 +64,15 @@ export function readBrokerReconciliation(data: unknown): BrokerReconciliation {
 
 const textList = (value: unknown) => (Array.isArray(value) ? value.map(textOf).filter(Boolean) : [])
 
-const readBatchFields = reader<NettingHistory>({
+const readBatchFields = reader<NettingHistory, 'historyId'>()({
   texts: `symbol exchange varietyName nettingTime resultStatus resultLabel unitDisplay targetPositionDisplay
     targetDisplay brokerPositionDisplay brokerDisplay`,
   numbers: 'participatingAssetUnitCount participatingStrategyCount',
 })
-const readParticipant = reader<NettingParticipant>({
+const readParticipant = reader<NettingParticipant, 'assetUnitId'>()({
   texts: 'assetUnitName assetUnitCode strategyName workflowName symbol executionScopeLabel',
 })
-const readCalculation = reader<NettingCalculation>({
+const readCalculation = reader<NettingCalculation>()({
   texts: 'targetVersion targetTime brokerSnapshotTime executionMethodLabel internalOffsetRule',
   numbers: 'previousTargetVersionCount',
 })

@@ -37,23 +37,48 @@ export function withTexts<Shape = Fields>(value: unknown, ...names: (keyof Shape
   return { ...record, ...Object.fromEntries(names.map((name) => [name, textOf(record[name])])) } as Shape
 }
 
+/** The names in a list of fields; of "a|b" it is a. */
+type NamesIn<List extends string, Found = never> = List extends `${infer Line}\n${infer Rest}`
+  ? NamesIn<Rest, Found | NamesInLine<Line>>
+  : Found | NamesInLine<List>
+type NamesInLine<Line extends string, Found = never> = Line extends `${infer Entry} ${infer Rest}`
+  ? NamesInLine<Rest, Found | NameOf<Entry>>
+  : Found | NameOf<Line>
+type NameOf<Entry extends string> = Entry extends `${infer Name}|${string}` ? Name : Entry
+
+/** The fields of this type alone: an amount that may be a number or text is neither. */
+type FieldsOf<Shape, Type> = {
+  [Name in keyof Shape]-?: NonNullable<Shape[Name]> extends Type ? Name : never
+}[keyof Shape]
+
+/** Makes the compiler name the fields that a reader has forgotten. */
+type Complete<Forgotten> = [Forgotten] extends [never] ? unknown : { forgotten: Forgotten }
+
 /**
  * Makes a reader that converts the listed fields and passes all others on. "a|b" stores b as a when a is absent. A
- * field that was not sent stays unset, so that the record can be laid over an older one.
+ * field that was not sent stays unset, so that the record can be laid over an older one. Every text and number of the
+ * record must be listed. `Excepted` are ids that go back to the service as they came, and fields that the caller sets.
  */
-export function reader<Shape>({ texts = '', numbers = '' }) {
-  const parse = (list: string, convert: (value: unknown) => unknown) =>
-    (list.match(/\S+/g) ?? []).map((entry) => ({ names: entry.split('|') as [string, ...string[]], convert }))
-  const rules = [...parse(texts, textOf), ...parse(numbers, numberOf)]
+export function reader<Shape, Excepted extends keyof NonNullable<Shape> = never>() {
+  return <const Texts extends string = '', const Numbers extends string = ''>(
+    fields: { texts?: Texts; numbers?: Numbers } & Complete<
+      | Exclude<FieldsOf<NonNullable<Shape>, string>, NamesIn<Texts> | Excepted>
+      | Exclude<FieldsOf<NonNullable<Shape>, number>, NamesIn<Numbers> | Excepted>
+    >,
+  ) => {
+    const parse = (list = '', convert: (value: unknown) => unknown) =>
+      (list.match(/\S+/g) ?? []).map((entry) => ({ names: entry.split('|') as [string, ...string[]], convert }))
+    const rules = [...parse(fields.texts, textOf), ...parse(fields.numbers, numberOf)]
 
-  return (value: unknown): Shape => {
-    const record = { ...recordOf(value) }
-    for (const { names, convert } of rules) {
-      const present = names.find((name) => record[name] != null)
-      if (present) record[names[0]] = convert(record[present])
-      else if (names[0] in record) record[names[0]] = undefined
+    return (value: unknown): Shape => {
+      const record = { ...recordOf(value) }
+      for (const { names, convert } of rules) {
+        const present = names.find((name) => record[name] != null)
+        if (present) record[names[0]] = convert(record[present])
+        else if (names[0] in record) record[names[0]] = undefined
+      }
+      return record as Shape
     }
-    return record as Shape
   }
 }
 

@@ -5,8 +5,8 @@ import type * as Unit from './records'
 
 const CONTRACT = 'symbol exchange varietyName'
 
-const readPreheating = reader<Unit.Preheating>({ texts: 'state message trade_date' })
-const readUnitFields = reader<Unit.AssetUnit>({
+const readPreheating = reader<Unit.Preheating>()({ texts: 'state message trade_date' })
+const readUnitFields = reader<Unit.AssetUnit>()({
   texts: `assetUnitName accountCode accountName updatedAt runtimeStatus runtimeError tradeMode workflowLiveTradingId
     workflowId workflowName strategyName workflowType boundWorkflowType strategyStatus strategySource
     sourceVersionId|strategyVersionId strategyUnitId`,
@@ -28,21 +28,22 @@ export const readUnits = (data: unknown) =>
 export const readStrategyVersions = (data: unknown): Unit.ResearchStrategyVersion[] =>
   unwrapItems(data).map((row) => ({ ...row, strategyVersionId: textOf(row.strategyVersionId) }))
 
-const readMetrics = reader<Unit.AccountMetrics>({
+const readMetrics = reader<Unit.AccountMetrics>()({
   numbers: `equity todayProfit positionProfit availableCash occupiedMargin closeProfitToday|closeProfit
     commissionToday|commission leverageRatio netAssetValue performanceNetAssetValue longMarketValue shortMarketValue
-    netExposureRatio holdingSymbolCount holdingContractCount pendingMismatchCount`,
+    grossExposure netExposure netExposureRatio holdingSymbolCount holdingContractCount pendingMismatchCount`,
 })
-const readPerformance = reader<Unit.UnitPerformance>({
+const readPerformance = reader<Unit.UnitPerformance>()({
   numbers: `cumulativeProfit todayProfit latestNav cumulativeReturn maxDrawdown winRate dailyVolatility
     todaySharpeRatio historicalVolatility|annualizedVolatility`,
 })
-const readBase = reader<Fields>({ numbers: 'performanceBaseEquity allocatedCapital performanceNetAssetValue' })
-const readCounts = reader<Fields>({ numbers: 'orderCount tradeCount signalCount' })
-const readGroup = reader<Fields>({ texts: 'updatedAt', numbers: 'totalQuantity performanceNetAssetValue' })
-const readItem = reader<Unit.ContributionItem>({
-  texts: 'symbol|contract exchange varietyName direction',
-  numbers: 'quantity quantityRatio realizedPnlToday profitContribution',
+const readBase = reader<Fields>()({ numbers: 'performanceBaseEquity allocatedCapital performanceNetAssetValue' })
+const readCounts = reader<Fields>()({ numbers: 'orderCount tradeCount signalCount' })
+const readGroup = reader<Fields>()({ texts: 'updatedAt', numbers: 'totalQuantity performanceNetAssetValue' })
+const readItem = reader<Unit.ContributionItem>()({
+  texts: 'symbol|contract exchange varietyName direction directionText',
+  numbers: `longQuantity shortQuantity quantity quantityRatio marketValue marketValueRatio floatingPnl realizedPnlToday
+    profitContribution`,
 })
 
 export function readDashboard(data: unknown): Unit.AssetUnitDashboard {
@@ -64,8 +65,8 @@ export function readDashboard(data: unknown): Unit.AssetUnitDashboard {
   }
 }
 
-const readCurvePoint = reader<Unit.EquityCurvePoint>({
-  texts: 'snapshotTime|tradeDate',
+const readCurvePoint = reader<Unit.EquityCurvePoint>()({
+  texts: 'snapshotId snapshotTime|tradeDate',
   numbers: 'equity nav occupiedMargin marginRatio positionRatio positionRatioRate',
 })
 
@@ -84,7 +85,7 @@ export const readQuotes = (data: unknown): Unit.LiveTradingQuote[] =>
     receivedAt: textOf(row.receivedAt) || `${textOf(row.date)} ${textOf(row.time)}`.trim(),
   }))
 
-const readPositionFields = reader<Activity.UnitPosition>({
+const readPositionFields = reader<Activity.UnitPosition, 'direction'>()({
   texts: `${CONTRACT} openTime`,
   numbers: `averageOpenPrice previousSettlementPrice quantity currentPrice priceChangeRate floatingPnl positionPnl
     marketValue contractMultiplier activeOrderQuantity`,
@@ -96,7 +97,7 @@ const readPosition = (row: Fields): Activity.UnitPosition => ({
   direction: (textOf(row.direction) || textOf(row.positionSide)).toUpperCase(),
 })
 
-const readComparisonFields = reader<Activity.PositionComparison>({
+const readComparisonFields = reader<Activity.PositionComparison>()({
   texts: `${CONTRACT} recordId legId signalId direction strategyTargetText executionSource executionStatus pauseReason
     note checkTime`,
   numbers: `strategyTargetQuantity strategySignalQuantity accountNettingTargetNetQuantity accountNettingTargetQuantity
@@ -111,8 +112,8 @@ const readComparison = (row: Fields): Activity.PositionComparison => ({
   ignoreAction: recordOf(row.ignoreAction),
 })
 
-const readPaging = reader<Fields>({ numbers: 'page total totalPages|totalPage comparisonLineCount' })
-const readLocation = reader<Fields>({ texts: 'recordId' })
+const readPaging = reader<Fields>()({ numbers: 'page total totalPages|totalPage comparisonLineCount' })
+const readLocation = reader<Fields>()({ texts: 'recordId' })
 
 export function readPositionsView(data: unknown): Activity.UnitPositionsView {
   const view = recordOf(data)
@@ -129,26 +130,26 @@ export function readPositionsView(data: unknown): Activity.UnitPositionsView {
 export const ACTIVITY_READERS: {
   [Kind in keyof Activity.ActivityRows]: (row: unknown) => Activity.ActivityRows[Kind]
 } = {
-  orders: reader({
+  orders: reader<Activity.AssetUnitOrder>()({
     texts: `${CONTRACT} id brokerOrderId|orderId side offset status statusText statusCode orderStatus priceType
         detailStatus|detailStatusText createdAt`,
     numbers: `limitPrice quantity|orderQuantity|totalQuantity filledQuantity|tradedQuantity|completedQuantity
         cancelledQuantity|canceledQuantity activeQuantity`,
   }),
-  trades: reader({
+  trades: reader<Activity.AssetUnitTrade>()({
     texts: `${CONTRACT} id tradeId displayOrderId tradeSourceText tradeSourceType side offset tradeTime`,
     numbers: 'price commission quantity',
   }),
-  signals: reader({
+  signals: reader<Activity.TradeSignal>()({
     texts: `${CONTRACT} signalId|groupSignalId legId createdAt instructionText side offset orderMethod
         statusText|displayStatus status failureReason`,
     numbers: `targetPositionChange requestedQuantity completedQuantity internalMatchedQuantity externalFilledQuantity
         remainingQuantity`,
   }),
-  logs: reader({ texts: 'id time category|level message|eventType' }),
+  logs: reader<Activity.ActivityRows['logs']>()({ texts: 'id time category|level message|eventType' }),
 }
 
-export const readPausedContract = reader<Activity.PausedContract>({
+export const readPausedContract = reader<Activity.PausedContract>()({
   texts: `${CONTRACT} pausedAt`,
   numbers: 'assetUnitId activeOrderQuantity queuedSignalCount',
 })

@@ -108,14 +108,14 @@ export interface TradeReview {
 export type TradeReviewPage = ListPage<TradeReview>
 
 const RETURNS = 'cumulativeReturn maxDrawdown todaySharpeRatio winRate todayProfit'
-const readMetrics = reader<PerformanceMetrics>({ numbers: `${RETURNS} availableCash accountTotalEquity|equity` })
-const readUnit = reader<AssetUnitPerformance>({
+const readMetrics = reader<PerformanceMetrics>()({ numbers: `${RETURNS} availableCash accountTotalEquity|equity` })
+const readUnit = reader<AssetUnitPerformance>()({
   texts: `assetUnitName workflowName workflowType source runtimeStatus workflowStatus status tradeMode executionMode mode
     orderMode`,
-  numbers: `${RETURNS} assetUnitId|asset_unit_id`,
+  numbers: `${RETURNS} availableCash accountTotalEquity assetUnitId|asset_unit_id`,
 })
 
-const readContext = reader<RealtimeMetrics['context']>({ texts: 'accountName accountCode' })
+const readContext = reader<RealtimeMetrics['context']>()({ texts: 'accountName accountCode' })
 
 export function readRealtimeMetrics(data: unknown): RealtimeMetrics {
   const record = { ...recordOf(data) }
@@ -128,8 +128,8 @@ export const readPerformanceOverview = (data: unknown, period: CurvePeriod): Per
   equityCurve: { ...readEquityCurve(recordOf(data).equityCurve), period },
 })
 
-const readContribution = reader<SymbolContribution>({ texts: 'key label symbol', numbers: 'netContribution' })
-const readDailyProfit = reader<DailyProfit>({ texts: 'tradeDate tradeDateLabel', numbers: 'dailyProfit' })
+const readContribution = reader<SymbolContribution>()({ texts: 'key label symbol', numbers: 'netContribution' })
+const readDailyProfit = reader<DailyProfit>()({ texts: 'tradeDate tradeDateLabel', numbers: 'dailyProfit' })
 
 export function readChartAnalysis(data: unknown): ChartAnalysis {
   const { symbolContributions, dailyProfits, contributionPriceTime } = recordOf(data)
@@ -140,7 +140,7 @@ export function readChartAnalysis(data: unknown): ChartAnalysis {
   }
 }
 
-const readPeriod = reader<StagePeriod>({
+const readPeriod = reader<StagePeriod>()({
   texts: 'periodType period label periodLabel',
   numbers: 'profit|pnl returnRate winRate maxDrawdown tradeCount commission',
 })
@@ -149,8 +149,9 @@ export const readStageSummary = (data: unknown): StageSummary => ({
   periods: unwrapItems(recordOf(data).periods).map(readPeriod),
 })
 
-export const readTradeReview = reader<TradeReview>({
+export const readTradeReview = reader<TradeReview>()({
   texts: `tradeReviewId|id assetUnitName assetUnitCode symbol symbolLabel exchange direction openTime closeTime status
     singleTradePnlSuffix holdingDuration`,
-  numbers: 'quantity openPrice closePrice netPnl singleTradePnl floatingPnl realizedPnl commission slippageTicks',
+  numbers: `reviewSequence quantity openPrice closePrice netPnl singleTradePnl floatingPnl realizedPnl commission
+    slippageTicks`,
 })

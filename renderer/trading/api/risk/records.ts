@@ -63,7 +63,7 @@ export interface RiskRule {
   usingSystemDefault?: boolean
 }
 
-const readCounts = reader<RiskOverview>({
+const readCounts = reader<RiskOverview>()({
   numbers: 'stoppedStrategyCount nearThresholdCount todayInterceptCount pendingDifferenceCount runningStrategyCount',
 })
 
@@ -75,17 +75,17 @@ export function readRiskOverview(data: unknown): RiskOverview {
   }
 }
 
-export const readConfiguration = reader<RiskConfiguration>({
-  texts: 'objectName objectCode accountName accountCode|realAccountCode assetUnitName strategyName',
+export const readConfiguration = reader<RiskConfiguration>()({
+  texts: 'scopeType objectName objectCode accountName accountCode|realAccountCode assetUnitName strategyName',
   numbers: 'objectId realAccountId assetUnitId scopeId dailyLossLimit marginRatioLimit nearThresholdRatio',
 })
 
-export const readRiskEvent = reader<RiskEvent>({
+export const readRiskEvent = reader<RiskEvent, 'riskEventId'>()({
   texts: `occurredAt createdAt eventType eventCategory severity handlingStatus decision assetUnitName accountName
     accountCode content message reasonCode`,
 })
 
-const readRule = reader<RiskRule>({ texts: 'ruleKey unit label', numbers: 'ruleValue' })
+const readRule = reader<RiskRule>()({ texts: 'ruleKey unit label', numbers: 'ruleValue' })
 
 export const readRules = (data: unknown) =>
   unwrapItems(data)

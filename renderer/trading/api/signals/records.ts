@@ -78,8 +78,8 @@ export interface MonitorItem extends Contract {
   lastPrice?: number
 }
 
-const readContext = reader<SignalMonitorOverview['context']>({ texts: 'tradeMode assetUnitName' })
-const readSummary = reader<SignalMonitorOverview['summary']>({
+const readContext = reader<SignalMonitorOverview['context']>()({ texts: 'tradeMode assetUnitName' })
+const readSummary = reader<SignalMonitorOverview['summary']>()({
   numbers: `todaySignalCount completedSignalLegCount pendingConfirmationCount selfTradeBlockedCount
     internalHedgeSavingsToday crossStrategyHedgeRecordCountToday`,
 })
@@ -89,14 +89,14 @@ export function readSignalOverview(data: unknown): SignalMonitorOverview {
   return { context: readContext(context), summary: readSummary(summary) }
 }
 
-export const readPendingLeg = reader<PendingSignalLeg>({
+export const readPendingLeg = reader<PendingSignalLeg>()({
   texts: 'symbol exchange direction',
   numbers: 'signalId targetPosition actualPosition difference quantity',
 })
 
-const readUnitNames = reader<UnitNames>({ texts: 'strategyName assetUnitName' })
-const readBenefit = reader<HedgeRecord['benefit']>({ numbers: 'estimatedTotalBenefit' })
-const readHedgeFields = reader<HedgeRecord>({
+const readUnitNames = reader<UnitNames>()({ texts: 'strategyName assetUnitName' })
+const readBenefit = reader<HedgeRecord['benefit']>()({ numbers: 'estimatedTotalBenefit' })
+const readHedgeFields = reader<HedgeRecord>()({
   texts: 'symbol exchange mechanism mechanismLabel occurredAt',
   numbers: 'quantity price',
 })
@@ -109,8 +109,8 @@ export const readHedge = (row: Fields): HedgeRecord => ({
   benefit: readBenefit(row.benefit),
 })
 
-const readOrder = reader<SelfTradeEvent['interceptedOrder']>({ texts: 'side offset', numbers: 'quantity' })
-const readEventFields = reader<SelfTradeEvent>({
+const readOrder = reader<SelfTradeEvent['interceptedOrder']>()({ texts: 'side offset', numbers: 'quantity' })
+const readEventFields = reader<SelfTradeEvent, 'riskEventId'>()({
   texts: `symbol exchange occurredAt varietyName tradeSource reason reasonCode reasonDescription systemAction
     systemActionLabel systemHandlingDescription resultLabel signalDisplay`,
 })
@@ -121,7 +121,7 @@ export const readSelfTradeEvent = (row: Fields): SelfTradeEvent => ({
   assetUnit: readUnitNames(row.assetUnit),
 })
 
-export const readMonitorItem = reader<MonitorItem>({
+export const readMonitorItem = reader<MonitorItem>()({
   texts: 'symbol exchange positionDirection|direction',
   numbers: 'actualLongQty actualShortQty actualPosition lastPrice',
 })

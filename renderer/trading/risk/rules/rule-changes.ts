@@ -22,7 +22,7 @@ export function changeRule(rule: string, command: RuleChange) {
   const change = Promise.race([earlier, timeUp]).then(command.send)
   const isLast = () => lastChanges.get(rule)?.sent === change
   lastChanges.set(rule, { sent: change, repeat: () => changeRule(rule, command) })
-  // Carried out after this change, it has undone it and all that followed.
+  // If the hanging change is carried out after all, it has overwritten the later ones: the last one is sent again.
   void earlier.then(() => isOverdue && lastChanges.get(rule)?.repeat())
   return { isLast, outcome: runCommand({ ...command, key: `change ${++changeCount} of ${rule}`, send: () => change }) }
 }

@@ -76,6 +76,16 @@ export function applyEvent(run: RunRecord, event: RunEvent): void {
     case 'cancelled':
     case 'suspended':
       return end(run, event)
+    case 'started':
+    case 'assistant_message_start':
+    case 'steering_applied':
+    case 'resource_update':
+    case 'task_update':
+    case 'workspace_changed':
+      return
+    default:
+      // The compiler asks here what a new type of event changes in the record.
+      event satisfies never
   }
 }
 
