@@ -33,7 +33,7 @@ it('fits the y axis and the date labels to the zoom window', () => {
 
 it('lists the candidates best first with what differs, and escapes what the service sent', () => {
   const parameters = { c0: 'a=1\nb=2', c1: 'a=1\nb=<img src=x>\nc=3', c2: 'a=1\nb=4' }
-  const { formatter } = tuningChartOption(CURVES, undefined, undefined, parameters).tooltip
+  const { formatter } = tuningChartOption(CURVES, undefined, parameters).tooltip
   const html = formatter([{ axisValue: 4.8 }])
   expect(html.match(/#\d(?=<)|[\d.]+%(?=<)/g)).toEqual(['#2', '10.00%', '#1', '5.00%', '#3', '5.00%'])
   expect(html).toContain('<small>b=&lt;img src=x&gt; · c=3</small>')

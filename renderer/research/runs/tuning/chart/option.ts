@@ -37,13 +37,14 @@ const PLAIN: ChartPreferences = {
   border: '',
 }
 
-function lineSeries(curve: CandidateCurve, positions: Map<string, number>, highlightedId: string | undefined) {
+/** The lines have a canvas of their own, which TuningChart.vue fades as a whole while one of them is highlighted. */
+const LINES_LAYER = 1
+
+/** With more curves, a dot on each of them at the pointed date would take long to draw and hide the lines. */
+const MOST_DOTTED_CURVES = 50
+
+function lineSeries(curve: CandidateCurve, positions: Map<string, number>) {
   const color = hslWithCommas(curve.color)
-  const isHighlighted = curve.id === highlightedId
-  const isFaded = highlightedId !== undefined && !isHighlighted
-  let opacity = 0.84
-  if (isHighlighted) opacity = 1
-  if (isFaded) opacity = 0.12
   return {
     id: curve.id,
     name: curve.label,
@@ -54,10 +55,10 @@ function lineSeries(curve: CandidateCurve, positions: Map<string, number>, highl
     symbol: 'circle',
     symbolSize: 5,
     ...packedPoints(plottedPoints(curve, positions)),
-    lineStyle: { color, width: isHighlighted ? 3 : 2, opacity },
-    itemStyle: { color, opacity: isFaded ? 0.12 : 1 },
-    emphasis: { focus: 'series', lineStyle: { width: 3.2, opacity: 1 } },
-    blur: { lineStyle: { opacity: isFaded ? 0.12 : 0.24 }, itemStyle: { opacity: isFaded ? 0.12 : 0.4 } },
+    lineStyle: { color, width: 2, opacity: 0.84 },
+    itemStyle: { color },
+    emphasis: { lineStyle: { width: 3, opacity: 1 } },
+    zlevel: LINES_LAYER,
   }
 }
 
@@ -66,7 +67,6 @@ const fixedInterval = (step: number) => ({ interval: step, minInterval: step, ma
 /** The chart over its whole range; `withZoomWindow` narrows it. */
 export function tuningChartOption(
   curves: readonly CandidateCurve[],
-  highlightedId?: string,
   preferences = PLAIN,
   paramsById: Readonly<Record<string, string>> = {},
   originLabel = ORIGIN_LABEL,
@@ -83,6 +83,8 @@ export function tuningChartOption(
 
   return {
     animation: false,
+    // A highlighted line is drawn above the others, which stay as they are: thousands take a second to draw.
+    hoverLayerThreshold: 0,
     backgroundColor: 'transparent',
     textStyle: chartTextStyle(preferences, 12, preferences.foreground),
     grid: { ...insets, top: 10, bottom: 42, containLabel: true },
@@ -126,6 +128,8 @@ export function tuningChartOption(
         formatter: tuningAxisLabelFormatter(categories, FULL_WINDOW, originLabel, formatCategory),
       },
       axisPointer: {
+        zlevel: LINES_LAYER,
+        triggerEmphasis: curves.length <= MOST_DOTTED_CURVES,
         label: { formatter: ({ value }: { value: number }) => formatCategory(categories[Math.round(value)]) },
       },
     },
@@ -137,7 +141,7 @@ export function tuningChartOption(
       splitLine: { ...yStyle.splitLine, lineStyle: { color: preferences.border || undefined, opacity: 0.8 } },
       axisLabel: { ...yStyle.axisLabel, formatter: (value: number) => tuningValueAxisLabel(value, formatValue) },
     },
-    series: curves.map((curve) => lineSeries(curve, positions, highlightedId)),
+    series: curves.map((curve) => lineSeries(curve, positions)),
   }
 }
 

@@ -31,20 +31,39 @@ export interface CandidateCurve {
 const inTimeOrder = <Point extends CurvePoint>(points: Point[]): Point[] =>
   [...new Map(points.map((point) => [point.date, point])).values()].sort((a, b) => (a.date < b.date ? -1 : 1))
 
+/**
+ * The points read from each of the service's lists. A live event changes one candidate out of perhaps thousands, and
+ * leaves the lists of the others as they are.
+ */
+const pointsOf = new WeakMap<object, { market: string; points: CurvePoint[] }>()
+
+function readOnce(list: unknown, market: string, read: (points: PlainObject[]) => CurvePoint[]): CurvePoint[] {
+  if (!Array.isArray(list)) return []
+  const known = pointsOf.get(list)
+  if (known?.market === market) return known.points
+  const points = read(asRecordList(list))
+  pointsOf.set(list, { market, points })
+  return points
+}
+
 const isDrawable = ({ points }: CandidateCurve) => points.filter(({ value }) => value !== null).length >= 2
 
 const numbered = (index: number, baseline: boolean, locale: string) =>
   `#${index + 1}${baseline ? ` ${textForLocale(['基线', '基準', 'Baseline'], locale)}` : ''}`
+
+const factorPoints = (list: PlainObject[]): CurvePoint[] =>
+  inTimeOrder(
+    list.flatMap(({ t, v }) => {
+      const date = curveDateKey(t)
+      return date ? [{ date, value: toFiniteNumber(v) }] : []
+    }),
+  )
 
 export function factorCandidateCurves(task: TuningTask, market = 'stock', locale = 'zh-CN'): CandidateCurve[] {
   const parametersOf = candidateParameterLabel(task, market, locale)
   return researchCandidates(task)
     .filter((candidate) => candidateState(candidate) === 'succeeded' && candidateId(candidate))
     .map((candidate) => {
-      const points = asRecordList(candidate.performance_preview?.curve).flatMap(({ t, v }) => {
-        const date = curveDateKey(t)
-        return date ? [{ date, value: toFiniteNumber(v) }] : []
-      })
       const index = candidateIndex(candidate)
       const baseline = candidate.baseline === true
       const label = `${numbered(index, baseline, locale)} · ${parametersOf(candidate)}`
@@ -54,18 +73,16 @@ export function factorCandidateCurves(task: TuningTask, market = 'stock', locale
         baseline,
         label,
         color: candidateColor(candidate),
-        points: inTimeOrder(points),
+        points: readOnce(candidate.performance_preview?.curve, market, factorPoints),
       }
     })
     .filter(isDrawable)
 }
 
-function strategyCurvePoints(candidate: TuningCandidate): unknown[] {
+function strategyCurveList(candidate: TuningCandidate): unknown {
   const { equity_curve, equity, curve, net_value_series } = asRecord(candidate.metrics)
-  return (
-    [strategyPreviewOf(candidate).curve, equity_curve, equity, curve, net_value_series, candidate.equity].find(
-      Array.isArray,
-    ) ?? []
+  return [strategyPreviewOf(candidate).curve, equity_curve, equity, curve, net_value_series, candidate.equity].find(
+    Array.isArray,
   )
 }
 
@@ -76,10 +93,8 @@ function readStrategyPoint(point: PlainObject, market: string): (CurvePoint & { 
 }
 
 /** Equity figures become returns since the first of them. */
-function returnsOf(candidate: TuningCandidate, market: string): CurvePoint[] {
-  const points = inTimeOrder(
-    asRecordList(strategyCurvePoints(candidate)).flatMap((point) => readStrategyPoint(point, market)),
-  )
+function returnsOf(list: PlainObject[], market: string): CurvePoint[] {
+  const points = inTimeOrder(list.flatMap((point) => readStrategyPoint(point, market)))
   const base = points.find(({ isEquity, value }) => isEquity && value !== null)?.value ?? NaN
   return points.map(({ date, value, isEquity }) => ({
     date,
@@ -100,6 +115,6 @@ export const strategyCandidateCurves = (
       baseline,
       label: numbered(index, baseline, locale),
       color: candidateColor({ ...candidate, id, candidate_index: index }),
-      points: returnsOf(candidate, market),
+      points: readOnce(strategyCurveList(candidate), market, (list) => returnsOf(list, market)),
     }))
     .filter(isDrawable)

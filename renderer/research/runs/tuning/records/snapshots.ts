@@ -1,12 +1,7 @@
+import { isSameValue } from '@/renderer/research/foundation/charts/use-stable'
 import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { TuningTask } from '@/renderer/research/foundation/records/tunings'
-import {
-  asRecord,
-  asRecordList,
-  firstPresent,
-  isActiveRunStatus,
-  jsonEqual,
-} from '@/renderer/research/results/records/readers'
+import { asRecord, asRecordList, firstPresent, isActiveRunStatus } from '@/renderer/research/results/records/readers'
 import { scalarText } from '@/renderer/utils/values'
 
 export const tuningIdOf = (task: TuningTask): string => scalarText(task.id) || scalarText(task.tuning_id)
@@ -48,5 +43,5 @@ export function mergeTuningSnapshot(current: TuningTask | undefined, incoming: T
     const list = newer[key] ?? older[key]
     if (Array.isArray(list)) merged[key] = withKnownParameters(list, older[key])
   }
-  return jsonEqual(merged, current) ? current : merged
+  return isSameValue(merged, current) ? current : merged
 }

@@ -1,0 +1,57 @@
+import { computed, onScopeDispose, shallowReactive, type ObjectDirective } from 'vue'
+
+const CHUNK_LENGTH = 40
+/** Beyond the view, so that a scroll or an arrow key finds the next chunk in place. */
+const MARGIN = '400px'
+
+interface Size {
+  width: number
+  height: number
+}
+
+/**
+ * Splits a long list into chunks, each in an element of its own, and tells which of them are near the view. A box of the
+ * same size stands in for each of the others, whose items need not be rendered.
+ */
+export function useVisibleChunks<Item>(items: () => readonly Item[], itemSize: Size) {
+  const near = shallowReactive(new Set([0]))
+  const sizes = new Map<number, Size>()
+  const placeOf = (element: Element) => Number((element as HTMLElement).dataset.chunk)
+
+  const observer = new IntersectionObserver(
+    (entries) => {
+      for (const { target, isIntersecting, boundingClientRect } of entries) {
+        const at = placeOf(target)
+        if (isIntersecting) near.add(at)
+        else if (near.has(at) && !target.contains(document.activeElement)) {
+          sizes.set(at, boundingClientRect)
+          near.delete(at)
+        }
+      }
+    },
+    { scrollMargin: MARGIN } as IntersectionObserverInit,
+  )
+  onScopeDispose(() => observer.disconnect())
+
+  const chunks = computed(() => {
+    const all = items()
+    return Array.from({ length: Math.ceil(all.length / CHUNK_LENGTH) }, (_, at) => {
+      const own = all.slice(at * CHUNK_LENGTH, (at + 1) * CHUNK_LENGTH)
+      const { width, height } = sizes.get(at) ?? {
+        width: own.length * itemSize.width,
+        height: own.length * itemSize.height,
+      }
+      return { at, items: near.has(at) ? own : [], standIn: { width: `${width}px`, height: `${height}px` } }
+    })
+  })
+
+  /** The directive of each chunk's element. */
+  const vChunk: ObjectDirective<HTMLElement, number> = {
+    mounted(element, { value }) {
+      element.dataset.chunk = String(value)
+      observer.observe(element)
+    },
+    unmounted: (element) => observer.unobserve(element),
+  }
+  return { chunks, vChunk }
+}
