@@ -141,7 +141,7 @@ test('a stopped strategy goes first, then its disconnected account', async () =>
   await command('新账号', '删除')
   await press('确认删除')
   await shows('请先删除账号绑定的实盘')
-  await page.mouse.click(5, 400)
+  await press('取消')
 
   await openPage('firmoffer-list')
   await command('对冲一号', '删除')

@@ -15,7 +15,7 @@ const CONTROL =
   '[role="switch"], [role="checkbox"], [role="radio"], [role="tab"], [role="option"], [role^="menuitem"], [role="treeitem"]'
 /** A press on a dialog's backdrop closes the dialog, so the next one would reach the page. */
 const BACKDROP = '.dialog-mask, [data-ui="dialog-backdrop"]'
-const TEXT_FIELD =
+export const TEXT_FIELD =
   'textarea, [contenteditable]:not([contenteditable="false"]), ' +
   'input:not([type="button"], [type="submit"], [type="reset"], [type="checkbox"], [type="radio"], [type="range"])'
 

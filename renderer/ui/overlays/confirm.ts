@@ -10,7 +10,10 @@ export interface ConfirmOptions {
   danger?: boolean
   /** The message is HTML; it is sanitised before display. */
   html?: boolean
-  /** Comes with a response, not with a press: it waits until no dialog is open, and takes the focus to no button. */
+  /**
+   * Comes with a response, not with a press: it waits until no dialog is open, and takes the focus neither from a text field
+   * nor to a button.
+   */
   late?: boolean
 }
 

@@ -46,6 +46,23 @@ test('Enter confirms, unless the action is destructive', async () => {
   expect(await harmful).toBe(false)
 })
 
+test('a question that comes late waits for an open dialog, and leaves the focus in a field until Tab', async () => {
+  const open = render(DialogLayout, { props: { title: '修改实盘' } })
+  const field = document.body.appendChild(document.createElement('textarea'))
+  const result = confirmDialog({ title: '工作流内容已更新', message: '是否立即启动？', late: true })
+  expect(page.getByText('是否立即启动？').query()).toBeNull()
+  await open.unmount()
+  field.focus()
+  await expect.element(page.getByText('是否立即启动？')).toBeVisible()
+  await userEvent.keyboard('减仓{Enter}')
+  expect(field.value).toBe('减仓\n')
+  await userEvent.keyboard('{Tab}{Enter}')
+  await expect.element(page.getByRole('dialog')).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  expect(await result).toBe(false)
+  field.remove()
+})
+
 test('navigating away cancels an open confirmation', async () => {
   const result = confirmDialog({ title: '确认', message: '删除？' })
   window.dispatchEvent(new HashChangeEvent('hashchange'))

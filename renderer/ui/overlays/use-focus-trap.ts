@@ -1,14 +1,27 @@
+import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, onMounted, type ShallowRef } from 'vue'
+import { TEXT_FIELD } from '@/renderer/utils/press-guard'
 
 const REACHABLE = 'a[href], button:enabled, input:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])'
 
-/** Traps the focus in a dialog while it is mounted, and restores it afterwards. */
-export function useFocusTrap(box: Readonly<ShallowRef<HTMLElement | null>>, isCovered: () => boolean) {
+/**
+ * Traps the focus in a dialog while it is mounted, and restores it afterwards. One that comes late leaves it in a text field:
+ * what is being typed must neither lose its end nor answer the question. Tab leads into the dialog then.
+ */
+export function useFocusTrap(box: Readonly<ShallowRef<HTMLElement | null>>, isCovered: () => boolean, isLate: boolean) {
   let before: Element | null = null
+
+  if (isLate) useEventListener(window, 'keydown', enter, true)
+
+  function enter(event: KeyboardEvent) {
+    if (event.key !== 'Tab' || isCovered() || box.value?.contains(document.activeElement)) return
+    event.preventDefault()
+    box.value?.focus()
+  }
 
   onMounted(() => {
     before = document.activeElement
-    if (isCovered() || box.value?.contains(before)) return
+    if (isCovered() || box.value?.contains(before) || (isLate && before?.matches(TEXT_FIELD))) return
     ;(box.value?.querySelector<HTMLElement>('[autofocus]') ?? box.value)?.focus()
   })
   onBeforeUnmount(() => {

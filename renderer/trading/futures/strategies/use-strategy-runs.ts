@@ -6,7 +6,6 @@ import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
-import { withSubject } from '@/renderer/trading/shared/commands/subject'
 import { playDisconnectSound } from '../disconnect-sound'
 import { FirmofferStatus, isAtRest, listCommandKey } from '../status'
 import type { useStrategies } from './use-strategies'
@@ -48,8 +47,9 @@ export function useStrategyRuns({ reload, subjectOf }: Needs) {
       },
     })
     if (!hasDrifted) return
-    const question = { ...DRIFT_QUESTION, message: withSubject(subject, DRIFT_QUESTION.message) }
-    if (await confirmDialog(question)) await start(productStrategyId, { confirmWorkflowDrift: true })
+    // By the time it is asked, another strategy may be on the screen.
+    const message = [subject.name, DRIFT_QUESTION.message].filter(Boolean).join('：')
+    if (await confirmDialog({ ...DRIFT_QUESTION, message })) await start(productStrategyId, { confirmWorkflowDrift: true })
   }
 
   async function stop(productStrategyId: Target): Promise<void> {
