@@ -48,8 +48,8 @@ export const futureAccountApi = {
       readAccountOptions,
     ),
 
-  getFutureAccountDetailInfo: (accountId: string) =>
-    readData(httpGet('/api/v1/accounts/getAccountDetail', { accountId }), readAccountDetail),
+  getFutureAccountDetailInfo: (accountId: string, options?: RequestOptions) =>
+    readData(httpGet('/api/v1/accounts/getAccountDetail', { accountId }, options), readAccountDetail),
 
   getAccountLogs: (params: { accountId: string; page: number; pageSize: number }, options?: RequestOptions) =>
     readData(httpGet('/api/v1/accounts/getAccountLogs', params, options), readAccountLog),
@@ -127,8 +127,8 @@ export const firmofferApi = {
   getFirmofferList: (userId: string, options?: RequestOptions) =>
     readData(httpGet('/api/v1/strategies/list', { modifyUser: userId }, options), readStrategies),
 
-  getFirmofferDetailInfo: (strategyId: StrategyId) =>
-    readData(httpGet('/api/v1/strategies/detail', { strategyId }), readStrategyDetail),
+  getFirmofferDetailInfo: (strategyId: StrategyId, options?: RequestOptions) =>
+    readData(httpGet('/api/v1/strategies/detail', { strategyId }, options), readStrategyDetail),
 
   getFirmofferLogInfo: (params: FirmofferLogQuery, options?: RequestOptions) =>
     readData(httpGet('/api/v1/strategies/getVelkoUserStrategyLog', params, options), readStrategyLog),

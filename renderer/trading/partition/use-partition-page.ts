@@ -88,6 +88,7 @@ export function usePartitionPage() {
 
   return {
     accountOptions: accounts.options,
+    accountPlaceholder: accounts.placeholder,
     accountId,
     view,
     reads,

@@ -87,6 +87,7 @@ export function useReviewPage() {
 
   return {
     accountOptions: accounts.options,
+    accountPlaceholder: accounts.placeholder,
     accountId,
     units,
     unitId,

@@ -14,7 +14,8 @@ import { toast } from '@/renderer/ui/overlays/toast'
 
 const keyOf = ({ symbol, exchange }: MonitorItem) => `${upper(symbol)}|${upper(exchange)}`
 
-function differenceTip(difference: number) {
+function differenceTip(difference: number | undefined) {
+  if (difference === undefined) return { isAligned: false, title: '实际持仓未知', text: '未能读取该单元的持仓。' }
   if (Math.abs(difference) < LOT_TOLERANCE) {
     return { isAligned: true, title: '目标与实际持仓已一致', text: '无需生成新的待执行信号' }
   }
@@ -63,7 +64,9 @@ export function useMonitorForm(subjectOf: (unitId: number) => Subject, onAdded: 
     return `monitor ${symbol} ${exchange} ${form.direction} of unit ${unitId.value}`
   })
 
+  /** Undefined until the unit's positions have been read. */
   const actualPosition = computed(() => {
+    if (!stored.data.value) return undefined
     const isHeld = (item: MonitorItem) =>
       keyOf(item) === keyOf(contract.value) && upper(item.positionDirection) === form.direction
     const item = items.value.find(isHeld) ?? known.value
@@ -72,7 +75,7 @@ export function useMonitorForm(subjectOf: (unitId: number) => Subject, onAdded: 
 
   function chooseContract(key: string): void {
     form.knownKey = key
-    if (known.value) form.target = String(actualPosition.value + 1)
+    if (known.value) form.target = String(actualPosition.value! + 1)
   }
 
   async function open(assetUnitId: number): Promise<void> {
@@ -124,7 +127,9 @@ export function useMonitorForm(subjectOf: (unitId: number) => Subject, onAdded: 
     if (outcome === 'done' && own === opening) close()
   }
 
-  const tip = computed(() => differenceTip(Number(form.target) - actualPosition.value))
+  const tip = computed(() =>
+    differenceTip(actualPosition.value === undefined ? undefined : Number(form.target) - actualPosition.value),
+  )
   const state = { unitId, form, isLoading, commandKey, knownContracts, known, contract, actualPosition, tip }
   return { ...state, open, close, chooseContract, submit }
 }

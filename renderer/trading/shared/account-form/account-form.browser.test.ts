@@ -40,3 +40,18 @@ test('the form can be cancelled while a save hangs, and a late failure is still 
   respond({ code: 1, message: '柜台繁忙' })
   await vi.waitFor(() => expect(toast.error).toHaveBeenCalledExactlyOnceWith('主力：柜台繁忙'))
 })
+
+test('a stored account is not filled in without the list of brokers, which would make its broker an unlisted one', async () => {
+  const listed = { brokerCode: 'DG', companyName: '东港期货', brokerId: '6090', servers: [] } as never
+  vi.spyOn(futureAccountApi, 'getFutureAccountDetailInfo').mockResolvedValue({ code: 0, data: stored })
+  vi.spyOn(brokerApi, 'getBrokerList')
+    .mockResolvedValueOnce({ code: 1, message: '期货公司服务维护中' })
+    .mockResolvedValue({ code: 0, data: [listed] })
+  render(CreateOrAlterFutureAccount, {
+    props: { mode: 'alter', accountId: stored.accountId, onSaved: () => undefined },
+  })
+  await expect.element(page.getByRole('alert')).toHaveTextContent('期货公司服务维护中')
+  await expect.element(page.getByRole('button', { name: '保存' })).toBeDisabled()
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect.element(page.getByRole('combobox', { name: '期货公司' })).toHaveTextContent('东港期货')
+})

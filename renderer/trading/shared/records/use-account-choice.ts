@@ -13,6 +13,12 @@ export function useAccountChoice(fallback: string) {
     })),
   )
 
+  /** Shown while there is no account to select. */
+  const placeholder = computed(() => {
+    if (accounts.reads.loading) return '正在加载账号…'
+    return accounts.reads.failure ? '账号加载失败' : '暂无账号'
+  })
+
   /** Selects the first account when the selected one is gone. Resolves to false when the response was stale. */
   async function load(): Promise<boolean> {
     if (!(await accounts.load())) return false
@@ -20,5 +26,5 @@ export function useAccountChoice(fallback: string) {
     return true
   }
 
-  return { accountId, options, reads: accounts.reads, load }
+  return { accountId, options, placeholder, reads: accounts.reads, load }
 }
