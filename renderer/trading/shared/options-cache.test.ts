@@ -31,5 +31,5 @@ test('refused account options are not cached as an empty list', async () => {
   get.mockResolvedValueOnce({ code: 500, message: '服务异常' })
   await expect(firmofferOptionsCache.loadFutureAccountOptions()).rejects.toThrow('服务异常')
   get.mockResolvedValueOnce({ code: 0, data: [{ accountId: '88', accountName: '主力' }] })
-  expect(await firmofferOptionsCache.loadFutureAccountOptions()).toEqual([{ id: '88', name: '主力' }])
+  expect(await firmofferOptionsCache.loadFutureAccountOptions()).toEqual([{ id: '88', name: '主力', code: '88' }])
 })
