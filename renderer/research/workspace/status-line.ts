@@ -17,6 +17,14 @@ export function createStatusLine(isShown: () => boolean) {
     current.value = text ? { text, tone } : null
   }
 
+  /** Says what is under way. The returned function puts the outcome in its place, unless the line says something newer. */
+  function showProgress(text: string): (outcome?: string) => void {
+    show(text)
+    return (outcome = '') => {
+      if (current.value?.text === text) show(outcome, 'success')
+    }
+  }
+
   function fail(error: unknown): void {
     if (!isAbortError(error)) show(failureText(error), 'error')
   }
@@ -31,5 +39,5 @@ export function createStatusLine(isShown: () => boolean) {
     if (!isAbortError(error)) notifyAbsent(name, failureText(error))
   }
 
-  return { current, isShown, show, fail, notifyAbsent, failWork }
+  return { current, isShown, show, showProgress, fail, notifyAbsent, failWork }
 }

@@ -13,12 +13,11 @@ import { WORKBENCH_LAYOUT_LIMITS } from './layout/layout-rules'
 import { useWorkbenchLayout } from './layout/use-workbench-layout'
 import { useDirectories } from './navigator/use-directories'
 import { useFileTree } from './navigator/use-file-tree'
-import { downloadWorkspaceItems } from './operations/download'
+import { createDownloads } from './operations/download'
 import { resumeIncompleteCopy } from './operations/resume-copy'
 import { useStartedWork } from './operations/started-work'
 import { useFileOperation } from './operations/use-file-operation'
 import { useUploads } from './operations/use-uploads'
-import { nameOf } from './paths'
 import { createStatusLine } from './status-line'
 import { filePathOf, fileTab, tabsAfterPathGone, tabsInside, type Tab } from './tabs/tab-rules'
 import { useLookUps } from './tabs/use-look-ups'
@@ -190,11 +189,10 @@ export function useWorkbench(props: WorkbenchProps) {
     if (!executing) libraryVersion.value += 1
   })
 
+  const startDownload = createDownloads({ work, status, files, saves, isDirectory: tree.isDirectory })
   function download(paths?: readonly string[]): void {
     const activePath = filePathOf(tabs.active.value)
-    const wanted = paths ?? (activePath ? [activePath] : tree.selected())
-    const options = { files, saves, isDirectory: tree.isDirectory, signal: work.signal }
-    downloadWorkspaceItems(wanted, options).catch((error) => status.failWork(nameOf(wanted[0]), error))
+    void startDownload(paths ?? (activePath ? [activePath] : tree.selected()))
   }
 
   return {

@@ -211,6 +211,24 @@ test('signing out ends the moves without a word', async () => {
   expect({ sent: api.operate.mock.calls.length, told: told.mock.calls }).toEqual({ sent: 1, told: [] })
 })
 
+test('the status line names a download, which a second press does not repeat', async () => {
+  const { download, status } = await start()
+  vi.stubGlobal('document', { defaultView: { desktopApi: { saveYuneDownload: async () => undefined } } })
+  const file = new Blob([], { type: 'application/octet-stream' })
+  const read = vi
+    .spyOn(workspaceApi, 'download')
+    .mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 3000, file)))
+  download(['b.py'])
+  download(['b.py'])
+  await settle(2000)
+  expect(status.current.value?.text).toBe('正在下载 b.py…')
+  await settle(2000)
+  expect({ status: status.current.value?.text, reads: read.mock.calls.length }).toEqual({
+    status: '已下载 b.py',
+    reads: 1,
+  })
+})
+
 test('a failed download is told to whoever has left its panel', async () => {
   const told = vi.spyOn(toast, 'error').mockReturnValue()
   const { download, status, unmount } = await start()

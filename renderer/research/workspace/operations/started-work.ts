@@ -31,7 +31,7 @@ export interface ShownPanel {
 }
 
 /**
- * The uploads and the file operation that the user has started. They belong to the login: they go on when their panel
+ * The uploads, the downloads and the file operation that the user has started. They belong to the login: they go on when their panel
  * closes, and the next panel shows them.
  */
 export interface StartedWork {
@@ -41,6 +41,8 @@ export interface StartedWork {
   uploads: WorkspaceUploadRow[]
   /** The one create, rename, move, copy or delete in progress. */
   operation: ShallowRef<FileOperationState | null>
+  /** By their paths; false when one failed. */
+  downloads: Map<string, Promise<boolean>>
   panel: ShownPanel
 }
 
@@ -74,7 +76,14 @@ let current: StartedWork | undefined
 export function useStartedWork(userId: string, panel: ShownPanel): StartedWork {
   const signal = loginSignal()
   if (current?.signal !== signal)
-    current = { userId, signal, uploads: shallowReactive([]), operation: shallowRef(null), panel }
+    current = {
+      userId,
+      signal,
+      uploads: shallowReactive([]),
+      operation: shallowRef(null),
+      downloads: new Map(),
+      panel,
+    }
   const work = current
   work.panel = panel
   onScopeDispose(() => {

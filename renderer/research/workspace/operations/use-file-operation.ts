@@ -25,6 +25,8 @@ import { followPath, type StartedWork } from './started-work'
 /** The outcome of a request with this name is not known, so only the same one may follow. */
 const isNameFrozen = ({ requests, isNameRefused }: FileOperationState) => requests.length > 0 && !isNameRefused
 
+const isTransfer = (kind: FileOperationKind) => kind === 'move' || kind === 'copy'
+
 const UNFINISHED_STATUSES = ['pending', 'unknown', 'deleting', 'incomplete']
 
 interface WorkspaceClipboard {
@@ -152,6 +154,9 @@ export function useFileOperation({ work, tree, directories, status, openResult }
     if (!operation || operation.busy) return
     const hasActed = notePress()
     Object.assign(operation, { busy: true, error: '', conflict: undefined })
+    // The others have a dialog or a field that shows that they run.
+    const progress = { move: t('正在移动…', '正在移動…', 'Moving…'), copy: t('正在复制…', '正在複製…', 'Copying…') }
+    const endProgress = isTransfer(operation.kind) ? status.showProgress(progress[operation.kind]) : undefined
     try {
       if (operation.requests.length === 0 || operation.isNameRefused) {
         operation.requests = buildRequests(operation, tree)
@@ -163,6 +168,7 @@ export function useFileOperation({ work, tree, directories, status, openResult }
       return
     } finally {
       operation.busy = false
+      endProgress?.()
       const { path } = operation.requests.at(operation.index) ?? { path: operation.name }
       if (operation.error && !signal.aborted) status.notifyAbsent(nameOf(path), operation.error)
     }
