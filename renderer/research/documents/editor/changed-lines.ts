@@ -26,15 +26,15 @@ function marksIn(doc: Text, ranges: [from: number, to: number][]): DecorationSet
   return Decoration.set(marks)
 }
 
-/** Marks the lines that only one of the two texts has, and returns where they first differ. */
-export function markChangedLines(before: EditorView, after: EditorView): Chunk | undefined {
+/** Marks the lines that only one of the two texts has, and returns where they differ. */
+export function markChangedLines(before: EditorView, after: EditorView): readonly Chunk[] {
   const [a, b] = [before.state.doc, after.state.doc]
   const chunks = Chunk.build(a, b, DIFF_LIMITS)
   const inA = chunks.map(({ fromA, toA }): [number, number] => [fromA, toA])
   const inB = chunks.map(({ fromB, toB }): [number, number] => [fromB, toB])
   before.dispatch({ effects: setChangedLines.of(marksIn(a, inA)) })
   after.dispatch({ effects: setChangedLines.of(marksIn(b, inB)) })
-  return chunks.at(0)
+  return chunks
 }
 
 export const unmarkLines = (view: EditorView): void => view.dispatch({ effects: setChangedLines.of(Decoration.none) })

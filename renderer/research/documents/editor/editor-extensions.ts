@@ -37,8 +37,15 @@ const codeColors = HighlightStyle.define([
 
 export const editorLabel = (t: Translate): string => t('代码编辑器', '程式碼編輯器', 'Code editor')
 
+interface EditorKeys {
+  save(): void
+  toggleWrap?(): void
+  /** Goes to the next or previous difference. False without a comparison. */
+  showNext(step: 1 | -1): boolean
+}
+
 /** What the main pane and the comparison pane share. */
-export function baseExtensions(t: Translate, keys: { save(): void; toggleWrap?(): void }): Extension {
+export function baseExtensions(t: Translate, keys: EditorKeys): Extension {
   const consuming = (action?: () => void) => () => {
     action?.()
     return true
@@ -47,6 +54,7 @@ export function baseExtensions(t: Translate, keys: { save(): void; toggleWrap?()
     keymap.of([
       { key: 'Mod-s', run: consuming(keys.save) },
       { key: 'Alt-z', run: consuming(keys.toggleWrap) },
+      { key: 'F7', run: () => keys.showNext(1), shift: () => keys.showNext(-1) },
       ...sourceEditorSearchKeymap,
       ...completionKeymap,
       indentWithTab,

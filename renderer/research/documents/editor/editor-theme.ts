@@ -23,6 +23,9 @@ export const editorTheme = EditorView.theme({
   '&.cm-focused .cm-activeLine, &.cm-focused .cm-activeLineGutter': { background: 'var(--wash-1)' },
   // As specific as the focused active line, which it outshines.
   '.cm-line.cm-changed-line': { background: tint('--warn', 14) },
+  '.cm-blank': {
+    background: 'repeating-linear-gradient(-45deg, var(--wash-2) 0 1px, transparent 1px 6px)',
+  },
   '&.cm-focused .cm-activeLineGutter': { color: 'var(--text-1)' },
   '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground': {
     background: tint('--accent', 28),

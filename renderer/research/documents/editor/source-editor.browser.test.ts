@@ -62,11 +62,57 @@ test('a comparison names its sides and marks the lines that differ, while the us
   expect(changed()).toEqual([])
 })
 
-test('both sides of a comparison open at the first difference, also where only one has a line there', async () => {
-  const { props } = showEditor(['new', ...Array(200).fill('same')].join('\n'))
-  Object.assign(props, { readOnly: true, original: [...Array(199).fill('same'), 'old'].join('\n') })
-  await expect.poll(() => document.querySelectorAll('.cm-changed-line').length).toBe(1)
-  expect([...document.querySelectorAll('.cm-scroller')].map(({ scrollTop }) => scrollTop)).toEqual([0, 0])
+test('equal lines of a comparison stand side by side, and every difference can be reached', async () => {
+  const lines = Array.from({ length: 120 }, (_, at) => `line ${at}`)
+  const { props, content } = showEditor(lines.toSpliced(1, 0, 'typed', 'typed too').join('\n'))
+  await content.click()
+  await userEvent.keyboard('{Control>}{Home}{/Control}')
+  const theirs = lines.toSpliced(60, 1).toSpliced(90, 0, ...Array.from({ length: 30 }, (_, at) => `theirs ${at}`))
+  Object.assign(props, { original: [...theirs, 'end'].join('\n') })
+
+  const tops = (text: string) =>
+    [...document.querySelectorAll('.cm-line')]
+      .filter(({ textContent }) => textContent === text)
+      .map((line) => Math.round(line.getBoundingClientRect().top))
+  const areLevel = (text: string) => {
+    const [one, other] = tops(text)
+    return other !== undefined && Math.abs(one - other) <= 1
+  }
+  await expect.poll(() => areLevel('line 5')).toBe(true)
+  await expect.element(page.getByText('4 处不同')).toBeVisible()
+  for (const equal of ['line 3', 'line 61', 'line 90']) {
+    await userEvent.keyboard('{F7}')
+    await expect.poll(() => areLevel(equal)).toBe(true)
+  }
+  await page.getByRole('button', { name: '下一处不同' }).click()
+  await expect.poll(() => areLevel('line 119')).toBe(true)
+  await page.getByRole('button', { name: '下一处不同' }).click()
+  await expect.poll(() => areLevel('line 5')).toBe(true)
+
+  const [left, right] = document.querySelectorAll('.cm-scroller')
+  left.scrollTop = left.scrollHeight
+  await expect.poll(() => right.scrollTop).toBe(left.scrollTop)
+  await expect.poll(() => areLevel('line 118')).toBe(true)
+  await content.last().click()
+  await userEvent.keyboard('{Control>}{Home}{/Control}mine{Enter}')
+  await expect.poll(() => left.scrollTop < 20 && areLevel('line 3')).toBe(true)
+  Object.assign(props, { original: undefined })
+  await expect.poll(() => document.querySelector('.cm-blank')).toBeNull()
+})
+
+test('a comparison that only shows opens at the first difference, also where just one side has lines', async () => {
+  const lines = Array.from({ length: 120 }, (_, at) => `line ${at}`)
+  const { props } = showEditor(lines.toSpliced(80, 10).join('\n'))
+  Object.assign(props, { readOnly: true, original: lines.join('\n') })
+  const isVisible = (text: string) =>
+    [...document.querySelectorAll('.cm-line')].some((line) => {
+      const { top } = line.getBoundingClientRect()
+      return line.textContent === text && top > 0 && top < 300
+    })
+  await expect.poll(() => isVisible('line 80')).toBe(true)
+  const [left, right] = document.querySelectorAll('.cm-scroller')
+  await expect.poll(() => left.scrollTop - right.scrollTop).toBe(0)
+  expect(isVisible('line 80')).toBe(true)
 })
 
 test('search counts, wraps and replaces, and a read-only editor only finds', async () => {
