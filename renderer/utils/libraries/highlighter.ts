@@ -9,16 +9,6 @@ export function loadHighlighter(): Promise<HLJSApi> {
   return loading
 }
 
-/**
- * The syntax highlighter, or null until it has loaded. The first call starts loading it; a render or computed value
- * that got null runs again when it arrives. Its colours come with it, for code inside an element of class "hljs".
- */
-export function highlighterIfLoaded(): HLJSApi | null {
-  // Code stays readable without colours, so a failed load is only logged.
-  if (!loading) loadHighlighter().catch(reportError)
-  return loaded.value
-}
-
 // The highlighter tries many rules at each character, and some read on to the end of the word or of the code: its time grows
 // with the square of that length, and the whole window waits. Within these limits the worst text takes less than 100 ms.
 const LONGEST_CODE = 8_000
@@ -31,13 +21,16 @@ const latest = new Map<string, string>()
 const KEPT = 50
 
 /**
- * The code as HTML with colours, in the named language or the likeliest of several. Undefined when it is to be shown without:
- * the highlighter has not loaded or doesn't know the language, or the window would freeze.
+ * The code as HTML with colours, in the named language or the likeliest of several, for an element of class "hljs".
+ * Undefined when it is to be shown without: the highlighter doesn't know the language, colouring would freeze the window, or
+ * the highlighter has yet to load. Then the render or computed value that asked runs again when it has.
  */
 export function highlightCode(code: string, language: string | readonly string[]): string | undefined {
   const isSlow = typeof language !== 'string' || /^(?:ini|toml)$/i.test(language)
   if (code.length > (isSlow ? LONGEST_SLOW_CODE : LONGEST_CODE) || OVERLONG_WORD.test(code)) return undefined
-  const highlighter = highlighterIfLoaded()
+  // Code stays readable without colours, so a failed load is only logged.
+  if (!loading) loadHighlighter().catch(reportError)
+  const highlighter = loaded.value
   if (!highlighter || (typeof language === 'string' && !highlighter.getLanguage(language))) return undefined
 
   const key = `${language}\n${code}`

@@ -1,6 +1,6 @@
 import MarkdownIt from 'markdown-it'
 import { escapeHtml } from '@/common/html'
-import { highlightCode, highlighterIfLoaded } from '@/renderer/utils/libraries/highlighter'
+import { highlightCode } from '@/renderer/utils/libraries/highlighter'
 
 const LANGUAGE_ALIASES = new Map([
   ['py', 'python'],
@@ -16,9 +16,7 @@ const DETECTED_LANGUAGES =
 function renderCode(code: string, fenceWord: string): string {
   const word = fenceWord.trim().toLowerCase()
   const language = LANGUAGE_ALIASES.get(word) ?? word
-  const isKnown = highlighterIfLoaded()?.getLanguage(language) !== undefined
-  if (!isKnown && !code.trim()) return escapeHtml(code)
-  return highlightCode(code, isKnown ? language : DETECTED_LANGUAGES) ?? escapeHtml(code)
+  return highlightCode(code, language) ?? highlightCode(code, DETECTED_LANGUAGES) ?? escapeHtml(code)
 }
 
 /** Agent text is untrusted: it never becomes a link or an image. */
