@@ -13,7 +13,7 @@ export function loadHighlighter(): Promise<HLJSApi> {
 // with the square of that length, and the whole window waits. Within these limits the worst text takes less than 100 ms.
 const LONGEST_CODE = 8_000
 /** When it tries many languages, or one with slow rules. */
-const LONGEST_SLOW_CODE = 3_000
+const LONGEST_SLOW_CODE = 1_500
 const OVERLONG_WORD = /[\p{L}\d_$]{101}/u
 
 /** A text that grows is rendered anew with all the code that it has finished. */
