@@ -46,4 +46,32 @@ const LANGUAGES = {
 
 for (const [name, language] of Object.entries(LANGUAGES)) core.registerLanguage(name, language)
 
-export const highlighter = core
+// The highlighter tries many rules at each character, and some read on to the end of the word or of the code: its time grows
+// with the square of that length, and the whole window waits. Within these limits the worst text takes less than 100 ms.
+const LONGEST_CODE = 8_000
+/** When it tries many languages, or one with slow rules. */
+const LONGEST_SLOW_CODE = 1_500
+const OVERLONG_WORD = /[\p{L}\d_$]{101}/u
+
+/** A text that grows is rendered anew with all the code that it has finished. */
+const latest = new Map<string, string>()
+const KEPT = 50
+
+/** Undefined when the code is to be shown without colours. */
+export function highlightCode(code: string, language: string | readonly string[]): string | undefined {
+  const isSlow = typeof language !== 'string' || /^(?:ini|toml)$/i.test(language)
+  if (code.length > (isSlow ? LONGEST_SLOW_CODE : LONGEST_CODE) || OVERLONG_WORD.test(code)) return undefined
+  if (typeof language === 'string' && !core.getLanguage(language)) return undefined
+
+  const key = `${language}\n${code}`
+  const html =
+    latest.get(key) ??
+    (typeof language === 'string'
+      ? core.highlight(code, { language, ignoreIllegals: true })
+      : core.highlightAuto(code, [...language])
+    ).value
+  latest.delete(key)
+  latest.set(key, html)
+  if (latest.size > KEPT) latest.delete(latest.keys().next().value!)
+  return html
+}
