@@ -120,7 +120,10 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   }
 
   async function refreshPage(): Promise<void> {
-    const results = [await units.loadCockpit(), await loadDashboard(), await activity.loadActivity()]
+    const shownUnit = unitId.value
+    const results = await Promise.all([units.loadCockpit(), loadDashboard(), activity.loadActivity()])
+    // The shown unit may be gone, and the first one selected in its place.
+    if (unitId.value !== shownUnit) results.push(await loadDashboard())
     if (isOpen && results.every(Boolean)) toast.success('实盘驾驶舱数据已刷新')
   }
 
