@@ -23,12 +23,12 @@ export function useConnectionActions({ selectedAccountId, ...page }: AccountsPag
     return accounts?.find((account) => account.realAccountId === realAccountId)
   }
 
-  /** Reads the account's new state, and its open tab anew. */
+  /** Reads the account's new state. Its controls don't wait for its open tab. */
   async function refresh(realAccountId: number, isDone: boolean): Promise<void> {
     await page.readAccounts()
     if (!isDone || realAccountId !== selectedAccountId.value) return
     page.clearTabData()
-    await page.loadActiveTab()
+    void page.loadActiveTab()
   }
 
   const connect = (account: RealAccount) =>

@@ -49,15 +49,21 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
 
+  const pollFigures = () => Promise.all([loadDashboard(true), activity.pollRecords()])
+
   async function pollAll(): Promise<void> {
     if (isOpen) await units.loadCockpit(true)
-    await Promise.all([loadDashboard(true), activity.pollRecords()])
+    await pollFigures()
   }
 
-  /** After a command. A transfer moves the equity, and automatic orders begin a new net asset value. */
+  /**
+   * After a command. A transfer moves the equity, and automatic orders begin a new net asset value. The unit's controls
+   * wait for its new state only, not for the figures.
+   */
   async function reload(): Promise<void> {
     curve.expire()
-    await pollAll()
+    if (isOpen) await units.loadCockpit(true)
+    void pollFigures()
   }
 
   // A unit that is selected for the user, as after a deletion, keeps the open list.
