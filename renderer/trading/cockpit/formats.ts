@@ -18,4 +18,10 @@ const SIDE_WORDS: Record<string, string> = { LONG: '多', BUY: '多', SHORT: '�
 
 export const sideWord = (direction?: string) => SIDE_WORDS[upper(direction)] ?? ''
 
+/** The direction of a position in these words, or the backend's own: guessing would turn gains into losses. */
+export function heldText({ direction }: { direction?: string }, long: string, short: string): string {
+  if (direction === 'LONG') return long
+  return direction === 'SHORT' ? short : direction || '—'
+}
+
 export const isShort = ({ direction }: { direction?: string }) => upper(direction) === 'SHORT'

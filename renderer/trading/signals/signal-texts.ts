@@ -11,9 +11,16 @@ import { formatDateTimeText, formatMoney } from '@/renderer/ui/format'
 
 export const formatLots = (lots?: number) => (lots === undefined ? '—' : `${formatQuantity(lots)} 手`)
 
-const isSell = (side?: string) => ['SHORT', 'SELL'].includes(upper(side))
-const sideText = (side?: string) => (isSell(side) ? '卖' : '买')
-const sideTone = (side?: string) => (isSell(side) ? 'fall' : 'rise')
+const BUYING = { text: '买', tone: 'rise' } as const
+const SELLING = { text: '卖', tone: 'fall' } as const
+const SIDES: Record<string, typeof BUYING | typeof SELLING | undefined> = {
+  LONG: BUYING,
+  BUY: BUYING,
+  SHORT: SELLING,
+  SELL: SELLING,
+}
+const sideText = (side?: string) => SIDES[upper(side)]?.text ?? (side || '—')
+const sideTone = (side?: string) => SIDES[upper(side)]?.tone
 
 export function tradeModeTexts(mode = '') {
   if (mode.toLowerCase() === 'auto_approved') {

@@ -48,6 +48,8 @@ test('each figure shows its own field', () => {
   expect(cellsOf(PENDING_COLUMNS, leg)).toBe(
     '标的 AU | 方向 卖 | 目标持仓 6 手 | 实际持仓 8 手 | 差值 差 2 手 | 状态 待人工确认',
   )
+  const directionCell = PENDING_COLUMNS[1]
+  expect(['buy', undefined, 'FLAT'].map((direction) => directionCell.text!({ direction }))).toEqual(['买', '—', 'FLAT'])
   const hedge = { mechanism: 'INTERNAL_MATCH', symbol: 'CU', exchange: 'SHFE', quantity: 2, price: 1200.5, sell: null }
   const benefit = { savingsAvailable: false, estimatedTotalBenefit: 9 }
   expect(hedgeTexts(readHedge({ ...hedge, buy: { assetUnitName: '甲' }, benefit }))).toMatchObject({

@@ -3,8 +3,10 @@ import type { Contract } from './records'
 
 /** One direction of one contract. */
 export interface UnitPosition extends Contract {
-  /** LONG or SHORT, upper-cased. */
+  /** LONG or SHORT. Any other word of the backend's stays as it is, and its meaning is unknown. */
   direction?: string
+  /** The backend's own word for the direction, which a close sends back. */
+  positionSide?: string
   openTime?: string
   averageOpenPrice?: number
   previousSettlementPrice?: number

@@ -91,11 +91,13 @@ const readPositionFields = reader<Activity.UnitPosition, 'direction'>()({
     marketValue contractMultiplier activeOrderQuantity`,
 })
 
-// Without this fallback a short position would be valued and closed as a long one.
-const readPosition = (row: Fields): Activity.UnitPosition => ({
-  ...readPositionFields(row),
-  direction: (textOf(row.direction) || textOf(row.positionSide)).toUpperCase(),
-})
+const HELD_DIRECTIONS: Record<string, string> = { LONG: 'LONG', BUY: 'LONG', SHORT: 'SHORT', SELL: 'SHORT' }
+
+function readPosition(row: Fields): Activity.UnitPosition {
+  const positionSide = textOf(row.direction) || textOf(row.positionSide)
+  const direction = HELD_DIRECTIONS[positionSide.toUpperCase()] ?? positionSide
+  return { ...readPositionFields(row), direction, positionSide }
+}
 
 const readComparisonFields = reader<Activity.PositionComparison>()({
   texts: `${CONTRACT} recordId legId signalId direction strategyTargetText executionSource executionStatus pauseReason

@@ -28,18 +28,17 @@ const emptyItem = ({ symbol, exchange, varietyName }: Contract, realizedPnlToday
 function addPosition(item: ReturnType<typeof emptyItem>, position: UnitPosition): void {
   if (position.direction === 'LONG') item.longQuantity += position.quantity ?? 0
   if (position.direction === 'SHORT') item.shortQuantity += position.quantity ?? 0
-  item.quantity = item.longQuantity + item.shortQuantity
+  item.quantity += position.quantity ?? 0
   item.marketValue += Math.abs(position.marketValue ?? 0)
   item.floatingPnl += position.positionPnl ?? 0
   item.profitContribution = item.realizedPnlToday + item.floatingPnl
   Object.assign(item, heldSide(item))
 }
 
-function heldSide({ longQuantity, shortQuantity }: ReturnType<typeof emptyItem>) {
-  const isLong = longQuantity > 0
-  const isShort = shortQuantity > 0
-  if (isLong === isShort) return { direction: 'MIXED', directionText: '多空' }
-  return isLong ? { direction: 'LONG', directionText: '多' } : { direction: 'SHORT', directionText: '空' }
+function heldSide({ longQuantity, shortQuantity, quantity }: ReturnType<typeof emptyItem>) {
+  if (quantity > 0 && longQuantity === quantity) return { direction: 'LONG', directionText: '多' }
+  if (quantity > 0 && shortQuantity === quantity) return { direction: 'SHORT', directionText: '空' }
+  return { direction: 'MIXED', directionText: '多空' }
 }
 
 /** Today's profit and the holdings by contract. Realised profit is only known from the dashboard's own items. */

@@ -27,6 +27,7 @@ test.each([
   [{}, 103, { floatingPnl: 15, positionPnl: 50 }],
   [{ currentPrice: 101 }, 0, { currentPrice: 101, positionPnl: 50 }],
   [{ currentPrice: 101, contractMultiplier: 0 }, 103, { currentPrice: 101 }],
+  [{ currentPrice: 101, direction: 'NET' }, 103, { currentPrice: 101, positionPnl: 50 }],
 ])('a position %o at %d', (fields, last, revalued) => {
   expect(revaluePositions([{ ...HELD, ...fields }], [{ symbol: 'cu', last, receivedAt: '' }])).toMatchObject([revalued])
 })
@@ -78,6 +79,19 @@ test('the dashboard takes the change of the position profit, and only once', () 
     positionDistribution: { items: [{ symbol: 'NI', quantityRatio: 0.75 }, { symbol: 'CU' }], totalQuantity: 4 },
   })
   expect(revalueDashboard(revalued, positions, 'now', 100)).toEqual(revalued)
+})
+
+test('beside a position of unknown direction the exposure stays the one of the backend', () => {
+  const dashboard = readDashboard({ accountMetrics: { equity: 500, longMarketValue: 70, netExposureRatio: 0.4 } })
+  const held = { symbol: 'CU', marketValue: 250, quantity: 2 }
+  const positions = [
+    { ...held, direction: 'LONG' },
+    { ...held, direction: 'NET' },
+  ]
+  expect(revalueDashboard(dashboard, positions, 'now')).toMatchObject({
+    accountMetrics: { longMarketValue: 70, netExposureRatio: 0.4 },
+    positionDistribution: { items: [{ direction: 'MIXED', quantity: 4 }] },
+  })
 })
 
 test('an unknown net asset value stays unknown', () => {

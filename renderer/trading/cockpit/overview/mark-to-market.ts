@@ -21,7 +21,10 @@ export function revaluationTime(quotes: readonly LiveTradingQuote[], figuresTime
   return parseLocalTime(quoted) < parseLocalTime(figuresTime) ? figuresTime : quoted
 }
 
+const isLongOrShort = ({ direction }: UnitPosition) => direction === 'LONG' || direction === 'SHORT'
+
 function revaluePosition(position: UnitPosition, price = 0): UnitPosition {
+  if (!isLongOrShort(position)) return position
   const { averageOpenPrice = 0, quantity = 0, contractMultiplier = 0, currentPrice = 0, positionPnl = 0 } = position
   if (price <= 0 || averageOpenPrice <= 0 || quantity <= 0 || contractMultiplier <= 0) return position
   const gainSince = (from: number) => (position.direction === 'SHORT' ? from - price : price - from)
@@ -45,6 +48,20 @@ export function revaluePositions(positions: readonly UnitPosition[], quotes: rea
 const shareOf = (part: number, whole = 0) => (whole > 0 ? part / whole : 0)
 const plus = (value: number | undefined, change: number) => (value === undefined ? undefined : value + change)
 
+function exposureOf(positions: readonly UnitPosition[], equity: number) {
+  const marketValueOf = (side: string) =>
+    sumOf(positions, ({ direction, marketValue = 0 }) => (direction === side ? Math.abs(marketValue) : 0))
+  const [long, short] = [marketValueOf('LONG'), marketValueOf('SHORT')]
+  return {
+    longMarketValue: long,
+    shortMarketValue: short,
+    grossExposure: long + short,
+    netExposure: long - short,
+    netExposureRatio: shareOf(Math.abs(long - short), equity),
+    leverageRatio: shareOf(long + short, equity),
+  }
+}
+
 /** Carries the change of today's position profit into the figures. `positions` must be all of the unit's. */
 export function revalueDashboard(
   dashboard: AssetUnitDashboard,
@@ -57,9 +74,6 @@ export function revalueDashboard(
   const change = positionProfit - (before.positionProfit ?? 0)
   const equity = (before.equity ?? 0) + change
   const todayProfit = positionProfit + (before.closeProfitToday ?? 0)
-  const marketValueOf = (side: string) =>
-    sumOf(positions, ({ direction, marketValue = 0 }) => (direction === side ? Math.abs(marketValue) : 0))
-  const [long, short] = [marketValueOf('LONG'), marketValueOf('SHORT')]
 
   const returnChange = shareOf(change, assetUnit.performanceBaseEquity)
   const netAssetValue = plus(before.netAssetValue, shareOf(change, assetUnit.allocatedCapital ?? unitCapital))
@@ -77,12 +91,8 @@ export function revalueDashboard(
     availableCash: equity - (before.occupiedMargin ?? 0),
     netAssetValue,
     performanceNetAssetValue: nav,
-    longMarketValue: long,
-    shortMarketValue: short,
-    grossExposure: long + short,
-    netExposure: long - short,
-    netExposureRatio: shareOf(Math.abs(long - short), equity),
-    leverageRatio: shareOf(long + short, equity),
+    // A position of unknown direction belongs to neither side: the backend's own exposure stays.
+    ...(positions.every(isLongOrShort) && exposureOf(positions, equity)),
   }
   return {
     ...dashboard,

@@ -9,14 +9,17 @@ const INLINE_NOTE_LENGTH = 15
 
 const contractCell = ({ symbol, varietyName }: Contract): Cell => ({ text: symbol || '—', small: varietyName })
 
-const sideCell =
-  (long: string, short: string) =>
-  (row: { direction?: string }): Cell =>
-    isShort(row) ? { text: short, tone: 'fall' } : { text: long, tone: 'rise' }
+function heldCell({ direction }: UnitPosition): Cell {
+  if (direction === 'LONG') return { text: '买', tone: 'rise' }
+  return direction === 'SHORT' ? { text: '卖', tone: 'fall' } : { text: direction || '—' }
+}
+
+const targetCell = (line: PositionComparison): Cell =>
+  isShort(line) ? { text: '空', tone: 'fall' } : { text: '多', tone: 'rise' }
 
 export const POSITION_COLUMNS = listColumns<UnitPosition>(
   ['合约', 136, contractCell],
-  ['买卖', 42, sideCell('买', '卖')],
+  ['买卖', 42, heldCell],
   ['买入时间', 126, (row) => formatMinute(row.openTime)],
   ['开仓均价', 100, (row) => formatPrice(row.averageOpenPrice), 'right'],
   ['上一结算价', 84, (row) => formatPrice(row.previousSettlementPrice), 'right'],
@@ -45,7 +48,7 @@ function noteCell(line: PositionComparison): Cell {
 
 export const COMPARISON_COLUMNS = listColumns<PositionComparison>(
   ['合约', 136, contractCell],
-  ['方向', 42, sideCell('多', '空')],
+  ['方向', 42, targetCell],
   ['本策略目标', 86, texts.strategyTargetText, 'right'],
   ['账户轧差目标', 96, texts.nettingTargetText, 'right'],
   ['柜台实际持仓', 134, brokerCell, 'right'],

@@ -110,7 +110,7 @@ describe('a manual close', () => {
     expect(backend.sent('/close')).toMatchObject([
       {
         symbol: 'NI',
-        positionSide: 'SHORT',
+        positionSide: 'Sell',
         quantity: 4,
         targetVersion: 'v8',
         afterClose: 'PAUSE',

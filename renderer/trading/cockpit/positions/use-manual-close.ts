@@ -83,7 +83,7 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
   async function submitClose(afterClose: AfterCloseAction): Promise<void> {
     if (!closing.value?.held) return
     const { assetUnitId, held: position } = closing.value
-    const { symbol, exchange, direction: positionSide, quantity = 0, targetVersion } = position
+    const { symbol, exchange, positionSide, quantity = 0, targetVersion } = position
     const body = { operator: getUserId(), symbol, exchange, positionSide, quantity, afterClose, targetVersion }
     dialog.close()
     lastSubmitted = position

@@ -30,7 +30,7 @@ export const COPPER = {
   positionPnl: 50,
   targetVersion: 'v7',
 }
-export const NICKEL = { ...COPPER, symbol: 'NI', direction: undefined, positionSide: 'short', positionPnl: 30 }
+export const NICKEL = { ...COPPER, symbol: 'NI', direction: undefined, positionSide: 'Sell', positionPnl: 30 }
 
 /** `routes` are keyed by the end of a path; the longest match handles a request. */
 export const backend = {
