@@ -1,8 +1,11 @@
+import { IM_PROVIDERS } from '@/renderer/research/foundation/kit/marks/im-providers'
 import { sanitizeServerMessage } from '@/renderer/research/foundation/errors/sanitize'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
 import type { ChannelTarget } from '@/renderer/research/foundation/records/schedules'
 import { ownEntry } from '@/renderer/utils/values'
+
+export const isKnownProvider = (provider: string): boolean => IM_PROVIDERS.some((known) => known === provider)
 
 export type TargetLookup = (provider: string) => ChannelTarget | undefined
 

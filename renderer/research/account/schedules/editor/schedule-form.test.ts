@@ -57,9 +57,9 @@ test.each<[Partial<ScheduleForm>, field: string, message: string]>([
   expect(validate(fields).errors).toEqual({ [field]: expect.stringContaining(message) })
 })
 
-test('only known providers are sent, and only for IM delivery in the domestic edition', () => {
+test('providers are sent for IM delivery in the domestic edition, also those of a newer service', () => {
   const form = scheduleToForm({ ...TASK, cron: '0 8 * * *', providers: ['weixin', 'other', 'feishu'] })
-  expect(validate(form)).toMatchObject({ body: { providers: ['feishu', 'weixin'] } })
+  expect(validate(form)).toMatchObject({ body: { providers: ['feishu', 'weixin', 'other'] } })
   expect(validate(form).errors).toEqual({})
   expect(validate({ ...form, deliveryMode: 'yune' }).body.providers).toEqual([])
   expect(validate(form, false).body.providers).toEqual([])

@@ -1,5 +1,6 @@
 import { IM_PROVIDERS } from '@/renderer/research/foundation/kit/marks/im-providers'
 import type { Schedule, ScheduleKind } from '@/renderer/research/foundation/records/schedules'
+import { isKnownProvider } from '../channel-targets'
 import { parseCronPreset, type CronChoice } from '../cron-presets'
 import { DEFAULT_SCHEDULE_TIMEZONE, toZonedLocalInput } from '../time/zoned-time'
 
@@ -55,6 +56,10 @@ export function scheduleToForm(schedule: Schedule): ScheduleForm {
     runTime,
     timezone,
     deliveryMode: providers.length > 0 ? 'im' : 'yune',
-    providers: IM_PROVIDERS.filter((provider) => providers.includes(provider)),
+    // Channels of a newer service come last: the task keeps them unless the user removes them.
+    providers: [
+      ...IM_PROVIDERS.filter((provider) => providers.includes(provider)),
+      ...providers.filter((provider) => !isKnownProvider(provider)),
+    ],
   }
 }

@@ -10,7 +10,7 @@ import type { Schedule, ScheduleInput } from '@/renderer/research/foundation/rec
 import type { ChannelTargets } from '../use-channel-targets'
 import type { PageActions } from '../use-page-actions'
 import { newScheduleForm, scheduleToForm, type ScheduleForm } from './schedule-form'
-import { validateScheduleForm, type FormErrors, type FormField } from './validate-form'
+import { isKnownKind, validateScheduleForm, type FormErrors, type FormField } from './validate-form'
 
 const PREVIEW_COUNT = 3
 
@@ -58,6 +58,14 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
   function open(schedule?: Schedule): void {
     if (!schedule && isCreating.value) return
     actions.clearNotices()
+    if (schedule && !isKnownKind(schedule.kind)) {
+      const message = t(
+        '此任务的排程类型较新，当前版本无法编辑，请更新客户端。',
+        '此任務的排程類型較新，目前版本無法編輯，請更新用戶端。',
+        'This version cannot edit the task’s newer schedule type. Please update the client.',
+      )
+      return actions.notify('edit', { tone: 'info', message })
+    }
     if (!schedule) clientRequestId = randomUuid()
     edited.value = schedule
     form.value = schedule ? scheduleToForm(schedule) : newScheduleForm()

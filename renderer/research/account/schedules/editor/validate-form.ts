@@ -1,7 +1,7 @@
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { ScheduleInput } from '@/renderer/research/foundation/records/schedules'
-import { canDeliverToChannel, type TargetLookup } from '../channel-targets'
+import { canDeliverToChannel, isKnownProvider, type TargetLookup } from '../channel-targets'
 import { presetCron } from '../cron-presets'
 import { isClockTime } from '../time/clock-text'
 import { isKnownTimeZone, zonedWallTimeToInstant } from '../time/zoned-time'
@@ -72,6 +72,9 @@ function checkCalendar(form: ScheduleForm, t: Translate): CheckedRule {
 
 const RULE_CHECKS = { interval: checkInterval, date: checkStart, cron: checkCalendar }
 
+/** The service may have learned other kinds of rules since. */
+export const isKnownKind = (kind: string): boolean => Object.hasOwn(RULE_CHECKS, kind)
+
 export function validateScheduleForm(
   form: ScheduleForm,
   { hasIm, targetOf }: { hasIm: boolean; targetOf: TargetLookup },
@@ -89,7 +92,8 @@ export function validateScheduleForm(
     errors.prompt = t('请填写发给 AI 的任务提示词。', '請填寫要傳給 AI 的提示詞。', 'Enter the prompt for the AI task.')
   }
   if (!isKnownTimeZone(timezone)) errors.timezone = t('请选择有效时区', '請選擇有效時區', 'Choose a valid time zone')
-  if (deliversToIm && (providers.length === 0 || !providers.map(targetOf).every(canDeliverToChannel))) {
+  const isDeliverable = (provider: string) => !isKnownProvider(provider) || canDeliverToChannel(targetOf(provider))
+  if (deliversToIm && (providers.length === 0 || !providers.every(isDeliverable))) {
     errors.providers = t('请选择已完成绑定的渠道', '請選擇已完成綁定的渠道', 'Choose a connected channel')
   }
 
