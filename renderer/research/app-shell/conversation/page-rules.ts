@@ -1,3 +1,4 @@
+import { isOnItsWay } from '@/renderer/research/conversation-engine/session/input-rules'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import type {
   ConversationMessage,
@@ -29,10 +30,6 @@ export function visibleEntries(entries: readonly ConversationEntry[], runs: Runs
 
 export const lastTurn = (entries: readonly ConversationEntry[]): ConversationRun | undefined =>
   entries.findLast((entry) => entry.kind === 'metric')?.run
-
-/** The answer has reached the service, but not yet the agent. */
-export const isOnItsWay = ({ status, delivery_state }: UserInputRequest): boolean =>
-  status === 'answered' && !['failed', 'resumed', 'consumed'].includes(delivery_state ?? '')
 
 /** The agent question shown above the composer: an open one first, then one whose answer is in delivery or failed. */
 export function shownUserInput(

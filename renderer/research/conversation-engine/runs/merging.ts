@@ -97,7 +97,8 @@ function newerRecord(held: ConversationRun, page: ConversationRun, isActive: boo
   const pageSeq = page.last_seq ?? 0
   const hasSequence = isSafeCount(held.last_seq)
   const hasEnded = isTerminalRunStatus(held.status)
-  const pageEnded = !hasEnded && isTerminalRunStatus(page.status)
+  const isOver = isTerminalRunStatus(page.status) || (page.status === 'unknown' && !isActive)
+  const pageEnded = !hasEnded && isOver
   if (pageEnded) return isFinal(page) ? endedUnseen(held, page) : page
   const isLoadedHere = held.process_loaded === true && !page.process_loaded
   const isAhead = isActive && hasSequence && heldSeq >= pageSeq

@@ -2,6 +2,7 @@ import { compactionNoticeMessage } from '@/renderer/research/foundation/messages
 import { isRecord } from '@/renderer/utils/values'
 import { buildImageReadAttempts, findAttempt } from './images/read-attempts'
 import {
+  isRunActive,
   isTerminalRunStatus,
   type ContextUsage,
   type ConversationRun,
@@ -16,9 +17,20 @@ import { normalizeRunWarnings } from './warnings'
 
 const UNKNOWN_CONTEXT: ContextUsage = Object.freeze({ tokens: null, limit: null, percent: null, source: 'unavailable' })
 
+/** A word of a newer service says nothing about the run. Most likely it has ended in a new way. */
+function statusOf({ status = '' }: RunSource): string {
+  return isRunActive({ status }) || isTerminalRunStatus(status) ? status : 'unknown'
+}
+
+/** The service says that this run is at work, whatever it calls that. */
+export function normalizeActiveRun(source: RunSource): ConversationRun {
+  const run = normalizeRun(source)
+  return run.status === 'unknown' ? { ...run, status: 'running' } : run
+}
+
 /** Every run record is normalized here before it is stored. */
 export function normalizeRun(source: RunSource): ConversationRun {
-  const status = source.status || 'unknown'
+  const status = statusOf(source)
   const outcome = commandOutcome(source)
   const summaryUsage = parseSummaryUsage(source.summary_usage)
   const blocks = normalizeTimeline(source.timeline)

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { UserInputRequest } from '@/renderer/research/foundation/records/sessions'
+import { isOpenInput } from './input-rules'
 import {
   mountSession,
   openWindow,
@@ -73,6 +74,16 @@ describe('an agent question', () => {
     const { session } = await mount([question])
     service.on(ANSWER, answer)
     await expect(session.answer(asked, answers, 'id')).rejects.toThrow(error)
+  })
+
+  test('is open until its answer is delivered, also in a way unknown here', () => {
+    const isOpen = (state: string | null) =>
+      isOpenInput({ ...question, status: 'answered', delivery_state: state as 'resumed' })
+    expect([null, 'rpc_sent', 'uncertain', 'resumed', 'acknowledged'].filter(isOpen)).toEqual([
+      null,
+      'rpc_sent',
+      'uncertain',
+    ])
   })
 
   test('answered elsewhere reaches the card as a conflict', async () => {

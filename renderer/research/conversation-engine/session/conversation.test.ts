@@ -357,6 +357,27 @@ describe('a refresh', () => {
   })
 })
 
+test.each(['expired', undefined])('an old run that ended as %s keeps nobody waiting', async (status) => {
+  const { session } = await mountSession()
+  const served = serve('a', { active_run_id: 'r2' }, { active_run: running })
+  await session.open('a')
+  served.session = sessionOf('a')
+  served.rest = {}
+  served.turns = [turnOf(1), turnOf(2, { runs: [{ id: 'r2', status }] })]
+  await session.refresh()
+  expect(session.busy).toBe(false)
+  const turnReads = service.count('GET /sessions/a/turns')
+  await settle(60_000)
+  expect(service.count('GET /sessions/a/turns')).toBe(turnReads)
+})
+
+test('an active run is at work, whatever the service calls that', async () => {
+  const { session } = await mountSession()
+  serve('a', { active_run_id: 'r2' }, { active_run: { ...running, status: 'thinking' } })
+  await session.open('a')
+  expect({ busy: session.busy, status: session.runs.get('r2')?.status }).toEqual({ busy: true, status: 'running' })
+})
+
 test('a lost connection is shown on its run until it recovers, and then goes on after the last event', async () => {
   const { session } = await mountSession()
   serve('a', { active_run_id: 'r2' }, { active_run: { ...running, last_seq: 5 } })

@@ -1,8 +1,13 @@
 import type { UserInputRequest } from '@/renderer/research/foundation/records/sessions'
 
+const IN_DELIVERY = ['rpc_sent', 'resuming', 'uncertain']
+
+/** The answer has reached the service, but not yet the agent. A state of a newer service must not hold it there. */
+export const isOnItsWay = ({ status, delivery_state }: UserInputRequest): boolean =>
+  status === 'answered' && (!delivery_state || IN_DELIVERY.includes(delivery_state))
+
 /** An answered question stays open until the answer is delivered or has failed. */
-export const isOpenInput = ({ status, delivery_state }: UserInputRequest): boolean =>
-  status === 'pending' || (status === 'answered' && delivery_state !== 'consumed' && delivery_state !== 'failed')
+export const isOpenInput = (request: UserInputRequest): boolean => request.status === 'pending' || isOnItsWay(request)
 
 /** Picks the newer of two records of a question; on a tie, the one that is no longer pending. */
 export function newerInput(held: UserInputRequest | undefined, incoming: UserInputRequest): UserInputRequest {

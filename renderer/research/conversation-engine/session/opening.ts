@@ -2,7 +2,7 @@ import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-a
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
 import { unsentDrafts } from '../drafts/composer-store'
-import { normalizeRun } from '../runs/normalize-run'
+import { normalizeActiveRun } from '../runs/normalize-run'
 import type { CopyStreams } from './copy-streams'
 import { errorText, withNewerActivity, type SessionCore } from './core'
 import { loadSessionPage } from './history/loading'
@@ -55,7 +55,7 @@ export function createOpening(
       turnPages.applyTurnPage(page)
       dropReadBack(state, accepted)
       if (snapshot.active_run) {
-        const run = normalizeRun(snapshot.active_run)
+        const run = normalizeActiveRun(snapshot.active_run)
         state.runs = new Map(state.runs).set(run.id, run)
         runStreams.followActiveRun(run)
       }

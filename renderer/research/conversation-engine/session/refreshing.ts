@@ -1,6 +1,6 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import type { SessionSnapshot, TurnPage } from '@/renderer/research/foundation/records/sessions'
-import { normalizeRun } from '../runs/normalize-run'
+import { normalizeActiveRun } from '../runs/normalize-run'
 import {
   isTerminalRunStatus,
   type ConversationRun,
@@ -139,7 +139,7 @@ export function createRefreshing(
   function takeActiveRun(active: RunSource): void {
     const held = state.runs.get(active.id)
     if (held && !isNews(held, active)) return
-    const run = normalizeRun(held ? overlay<RunSource>(held, active) : active)
+    const run = normalizeActiveRun(held ? overlay<RunSource>(held, active) : active)
     state.runs = new Map(state.runs).set(run.id, run)
   }
 

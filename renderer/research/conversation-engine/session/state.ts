@@ -12,7 +12,11 @@ import type {
   UserInputRequest,
 } from '@/renderer/research/foundation/records/sessions'
 import { buildConversationEntries, type Runs } from '../runs/logical-turns'
-import { isTerminalRunStatus, type ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
+import {
+  isRunActive,
+  isTerminalRunStatus,
+  type ConversationRun,
+} from '@/renderer/research/foundation/records/conversation-run'
 import type { BusyAction, SessionOperationProgress } from './contract'
 import { isOpenInput } from './input-rules'
 import { isQueued } from './messages/read-back'
@@ -113,7 +117,8 @@ export const isRunning = (run: ConversationRun | undefined): boolean =>
 export function isWatched({ session, queue, runs }: SessionState, runId: string): boolean {
   const run = runs.get(runId)
   const activeId = session?.active_run_id || queue.active_run_id
-  return session !== null && isRunning(run) && !isSessionOperation(run) && (!activeId || activeId === runId)
+  if (!session || !run || !isRunning(run) || isSessionOperation(run)) return false
+  return activeId ? activeId === runId : isRunActive(run)
 }
 
 /**
@@ -164,7 +169,7 @@ const isUnsent = (snapshot: MessageSnapshot, state: SessionState): boolean =>
 function hasRunAtWork({ session, runs }: SessionState): boolean {
   if (session?.active_run_id && !isSessionOperation(runs.get(session.active_run_id))) return true
   for (const run of runs.values()) {
-    if (run.status !== 'unknown' && isRunning(run) && !isSessionOperation(run)) return true
+    if (isRunActive(run) && !isSessionOperation(run)) return true
   }
   return false
 }

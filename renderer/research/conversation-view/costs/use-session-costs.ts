@@ -3,7 +3,7 @@ import { computed, inject, onScopeDispose, shallowRef, watch, type ComputedRef, 
 import type { Runs } from '@/renderer/research/conversation-engine/runs/logical-turns'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
-import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
+import { isRunActive, type ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import type { SessionCosts } from '@/renderer/research/foundation/records/costs'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import { isUnsettled } from './run-billing'
@@ -30,8 +30,6 @@ export interface CostsScope {
 export const COSTS_SERVICE = 'corvane-client.yune-next.customer-costs' as unknown as InjectionKey<
   ReturnType<typeof useSessionCosts>
 >
-
-export const isRunActive = ({ status }: ConversationRun): boolean => ['preparing', 'queued', 'running'].includes(status)
 
 /** The bills of the open session. They are loaded only while some run's cost is on screen. */
 export function useSessionCosts(scope: Readonly<CostsScope>) {

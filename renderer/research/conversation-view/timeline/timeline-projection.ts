@@ -1,5 +1,6 @@
 import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
 import {
+  isRunActive,
   isTerminalRunStatus,
   type ConversationRun,
   type TimelineBlock,
@@ -37,8 +38,7 @@ export function projectTimeline(input: TimelineInput) {
   const trailing = steering.filter((message) => !isInline(message))
 
   const isWaiting = isWaitingForUser(input)
-  const isLive =
-    (!isTerminalRunStatus(run.status) && run.status !== 'unknown') || isWaiting || Boolean(input.userInputResuming)
+  const isLive = isRunActive(run) || isWaiting || Boolean(input.userInputResuming)
   const isWorking = isLive && !isWaiting && !input.userInputResuming
   const workingStage = isWorking ? shownStage(run, processGroups) : undefined
   const isHeld = input.userInputPending || input.userInputResuming || isWaiting

@@ -5,6 +5,7 @@ import type { ToolImage } from './tool-images'
 export interface ConversationRun {
   /** In the record of a logical turn, the turn's root. */
   id: string
+  /** One of those below, or "unknown". */
   status: string
   /** The service's figures for the whole logical turn. */
   logical_status?: string
@@ -217,7 +218,10 @@ export interface ImageReadAttempt {
 export const READ_ATTEMPT_STATUSES = ['running', 'succeeded', 'failed', 'uncertain'] as const
 export type ReadAttemptStatus = (typeof READ_ATTEMPT_STATUSES)[number]
 
+const ACTIVE_STATUSES: readonly unknown[] = ['preparing', 'queued', 'running']
 const TERMINAL_STATUSES: readonly unknown[] = ['completed', 'failed', 'cancelled', 'suspended']
+
+export const isRunActive = ({ status }: Pick<ConversationRun, 'status'>): boolean => ACTIVE_STATUSES.includes(status)
 
 /** Accepts both run statuses and event types. */
 export const isTerminalRunStatus = (status: unknown): boolean => TERMINAL_STATUSES.includes(status)

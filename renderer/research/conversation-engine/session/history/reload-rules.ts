@@ -1,7 +1,7 @@
 import type { SessionSnapshot } from '@/renderer/research/foundation/records/sessions'
-import { isTerminalRunStatus } from '@/renderer/research/foundation/records/conversation-run'
+import { isRunActive, isTerminalRunStatus } from '@/renderer/research/foundation/records/conversation-run'
 import { isOpenInput } from '../input-rules'
-import { isRunning, isSessionOperation, type SessionState } from '../state'
+import { isSessionOperation, type SessionState } from '../state'
 
 type Held = Pick<SessionState, 'session' | 'endedTurns' | 'messages' | 'runs'>
 
@@ -14,7 +14,7 @@ export function needsTurns(snapshot: SessionSnapshot, held: Held): boolean {
     endedTurnsOf(snapshot) > held.endedTurns ||
     isActiveRunUnseen(snapshot, held) ||
     snapshot.user_inputs.requests.some((input) => isOpenInput(input) && !held.runs.has(input.run_id)) ||
-    (!snapshot.active_run && [...held.runs.values()].some(isRunning))
+    (!snapshot.active_run && [...held.runs.values()].some(isRunActive))
   )
 }
 
