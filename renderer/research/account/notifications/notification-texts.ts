@@ -24,9 +24,9 @@ const TITLES: Record<string, TextTriple> = {
   factor_conversion_verify: ['公式转换验证', '公式轉換驗證', 'Formula conversion validation'],
 }
 
-const BACKTEST_SETTLED: TextTriple = ['策略回测任务已结算', '策略回測任務已結算', 'Strategy backtest settled']
 const TUNING_SETTLED: TextTriple = ['本批调优任务已结算', '本批調優任務已結算', 'Tuning batch settled']
 const SETTLED: Record<string, TextTriple> = {
+  strategy_backtest: ['策略回测任务已结算', '策略回測任務已結算', 'Strategy backtest settled'],
   factor_conversion_verify: [
     '公式与代码因子对比任务已结算',
     '公式與程式碼因子比較任務已結算',
@@ -45,7 +45,8 @@ export function notificationTitle(item: NotificationItem, locale: ResearchLocale
 export function notificationLines(item: NotificationItem, locale: ResearchLocale): string[] {
   if (item.category === 'conversation') return conversationLines(item, locale)
   if (item.category === 'sandbox') return [sandboxLine(item, locale)]
-  return [translatorFor(locale)(...(ownEntry(SETTLED, item.category) ?? BACKTEST_SETTLED))]
+  const settled = ownEntry(SETTLED, item.category)
+  return settled ? [translatorFor(locale)(...settled)] : []
 }
 
 export const notificationCharge = (item: NotificationItem, locale: ResearchLocale): string =>

@@ -31,7 +31,8 @@ test.each<[Partial<NotificationItem>, string]>([
     { ...sandbox, minute_billing_policy: 'active_aggregate_v2' },
     '沙箱运行扣费|实际使用时长：1 分钟 · 计费 3 分钟|4 算力',
   ],
-  [{ category: 'constructor', title: '其他' }, '其他|策略回测任务已结算|—'],
+  [{ category: 'strategy_backtest' }, '策略回测|策略回测任务已结算|—'],
+  [{ category: 'constructor', title: '其他' }, '其他|—'],
 ])('texts of notification %#', (fields, expected) => {
   const item = { id: '1', ...fields }
   const texts = [notificationTitle, notificationLines, notificationCharge].flatMap((write) => write(item, 'zh-CN'))

@@ -1,4 +1,5 @@
 import { STORAGE_KEYS } from '@/common/storage-keys'
+import { isRecord } from '@/renderer/utils/values'
 import { ApiError, isAbortError } from '../errors/api-error'
 import { payloadErrorMessage, type MessageOptions } from '../errors/resolve'
 import { API_MESSAGES } from '../messages/api-messages'
@@ -54,6 +55,20 @@ export async function readJsonOrError<T = unknown>(
   } catch (error) {
     throw isAbortError(error) ? error : clientError('invalid_response', fallback)
   }
+}
+
+const SUCCESS_CODES = [0, 200]
+
+/**
+ * A gateway may report a failure with HTTP 200, as in {"code":500,"message":"…","data":null}, which would pass for an
+ * empty list. Gives the response that it should have sent. A record that has a numeric code is no such report.
+ */
+export function reportedFailure(body: unknown): Response | undefined {
+  if (!isRecord(body) || typeof body.code !== 'number' || SUCCESS_CODES.includes(body.code)) return undefined
+  const { code, data, message, msg, ...content } = body
+  const isReport = data !== undefined || message !== undefined || msg !== undefined
+  if (!isReport || Object.values(content).some((value) => typeof value === 'object' && value)) return undefined
+  return Response.json(body, { status: code >= 400 && code <= 599 ? code : 500 })
 }
 
 export async function errorFromResponse(response: Response, options?: MessageOptions): Promise<ApiError> {

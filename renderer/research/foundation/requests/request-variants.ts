@@ -11,6 +11,7 @@ import {
   errorFromResponse,
   readJsonOrError,
   readToken,
+  reportedFailure,
   safeFetch,
 } from './core'
 import { withRequestLimit } from './deadline'
@@ -49,13 +50,23 @@ const attempt = <T>(options: RequestOptions, texts: MessageOptions, send: (limit
     () => new ApiError(payloadErrorMessage(undefined, 408, texts), 408, undefined),
   )
 
-async function readBody<T>(response: Response, texts: FamilyTexts): Promise<T> {
+/** `refuse` handles a 401; without it that is a failure like any other. */
+async function readBody<T>(response: Response, texts: FamilyTexts, refuse?: () => never): Promise<T> {
+  if (response.status === 401) refuse?.()
   if (!response.ok) throw await errorFromResponse(response, texts)
-  return response.status === 204 ? (undefined as T) : readJsonOrError<T>(response, texts.unreadable ?? texts.fallback)
+  if (response.status === 204) return undefined as T
+  const body = await readJsonOrError<T>(response, texts.unreadable ?? texts.fallback)
+  const failure = reportedFailure(body)
+  return failure ? readBody<T>(failure, texts, refuse) : body
 }
 
-function refuse(token: string | null): never {
+const refuseToken = (token: string | null) => () => {
   emitAuthRequired(token)
+  throw new UnauthorizedError()
+}
+
+/** The start-up checks the token and handles a 401 itself. */
+function refuseStartUp(): never {
   throw new UnauthorizedError()
 }
 
@@ -66,10 +77,7 @@ export const loginRequest = <T = unknown>(path: string, options: RequestOptions,
     const response = await safeFetch(apiUrl(path), withAuth(limited), texts.fallback)
     limited.signal?.throwIfAborted()
     if (readToken() !== token) throw tokenChangedError()
-    // The start-up uses this path to check the token and handles a 401 itself.
-    if (response.status === 401 && path.endsWith('/auth/me')) throw new UnauthorizedError()
-    if (response.status === 401) refuse(token)
-    return readBody<T>(response, texts)
+    return readBody<T>(response, texts, path.endsWith('/auth/me') ? refuseStartUp : refuseToken(token))
   })
 
 const SESSION_TEXTS = {
@@ -93,8 +101,7 @@ export const jsonRequest = <T = unknown>(path: string, options: RequestOptions, 
   attempt(options, texts, async (limited) => {
     const token = readToken()
     const response = await safeFetch(apiUrl(path), withAuth(limited), texts.fallback)
-    if (response.status === 401) refuse(token)
-    return readBody<T>(response, texts)
+    return readBody<T>(response, texts, refuseToken(token))
   })
 
 export const factorsRequest = <T = unknown>(path: string, options: RequestOptions = {}): Promise<T> =>
@@ -113,9 +120,8 @@ export async function liveResultRequest<T = unknown>(path: string, options: Requ
     try {
       return await attempt(options, STRATEGY_TEXTS, async (limited) => {
         const response = await safeFetch(apiUrl(path), withAuth(limited), STRATEGY_TEXTS.fallback)
-        if (response.status === 401) refuse(token)
         seconds = retryAfter(response)
-        return readBody<T>(response, STRATEGY_TEXTS)
+        return readBody<T>(response, STRATEGY_TEXTS, refuseToken(token))
       })
     } catch (error) {
       const willCome =

@@ -1,5 +1,5 @@
 import type { ServerResponse } from 'node:http'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { embedModeState } from '@/renderer/shell/embed-mode'
 import { sendJson, startServer, stubPage, type SeenRequest } from '../testing/helpers'
 import { apiMessage } from '../messages/lookups'
@@ -88,6 +88,27 @@ test('a 401 signs out once, except for the start-up check or after a token chang
     message: 'Authentication changed',
   })
   expect(page.signOuts()).toBe(3)
+})
+
+describe('a failure that is sent with HTTP 200', () => {
+  test.each([sessionsRequest, factorsRequest, workspaceRequest])('counts as one with its status', async (request) => {
+    always(200, { code: 503, message: '系统繁忙，请稍后再试', data: null })
+    expect(await failureOf(request('lists'))).toMatchObject({ status: 503 })
+    always(200, { code: 401, message: '登录已过期', data: [] })
+    expect((await failureOf(request('lists'))).name).toBe('UnauthorizedError')
+    expect(page.signOuts()).toBe(1)
+  })
+
+  test.each([
+    {},
+    { code: 0, data: null },
+    { code: 200, message: 'ok' },
+    { code: 206, message: 'partial', sessions: [] },
+    { id: 'f1', title: 'A factor', code: 7 },
+  ])('is not seen in %j', async (body) => {
+    always(200, body)
+    expect(await factorsRequest('factors')).toEqual(body)
+  })
 })
 
 test.each([

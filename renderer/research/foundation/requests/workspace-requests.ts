@@ -1,7 +1,7 @@
 import { abortError, UnauthorizedError } from '../errors/api-error'
 import { normalizeWorkspaceError, workspaceResponseError } from '../errors/workspace-errors'
 import { apiUrl } from './api-url'
-import { authHeaders, emitAuthRequired, readToken } from './core'
+import { authHeaders, emitAuthRequired, readToken, reportedFailure } from './core'
 import { withRequestLimit } from './deadline'
 
 const JSON_BODY = { 'Content-Type': 'application/json' }
@@ -22,21 +22,25 @@ async function send<T>(
     throw normalizeWorkspaceError(failure)
   }
 
-  const options: RequestInit = { ...init, credentials: 'same-origin', headers: authHeaders(init.headers) }
-  const response = await fetch(apiUrl(path), options).catch(fail)
-  check()
-  if (response.status === 401) {
-    emitAuthRequired(token)
-    throw new UnauthorizedError()
-  }
-  if (!response.ok) {
-    const error = await workspaceResponseError(response)
+  async function take(response: Response): Promise<T> {
     check()
-    throw error
+    if (response.status === 401) {
+      emitAuthRequired(token)
+      throw new UnauthorizedError()
+    }
+    if (!response.ok) {
+      const error = await workspaceResponseError(response)
+      check()
+      throw error
+    }
+    const body = await read(response).catch(fail)
+    check()
+    const failure = reportedFailure(body)
+    return failure ? take(failure) : body
   }
-  const body = await read(response).catch(fail)
-  check()
-  return body
+
+  const options: RequestInit = { ...init, credentials: 'same-origin', headers: authHeaders(init.headers) }
+  return take(await fetch(apiUrl(path), options).catch(fail))
 }
 
 const readJson = async (response: Response): Promise<unknown> => (response.status === 204 ? undefined : response.json())

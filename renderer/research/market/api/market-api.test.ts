@@ -94,7 +94,7 @@ test('401 signs out, bars without prices are dropped, and a missing close quote 
     domesticMarketApi.klines('stock', 'A', '1d'),
     fetchCloseQuote('stock', 'A'),
   ])
-  await sent[0].respond({}, 401)
+  await sent[0].respond({ code: 401, message: '登录已过期', data: null })
   await sent[1].respond({ bars: [null, good, { ...good, close: null }, { ...good, timestamp: 1e18 }] })
   await sent[2].respond({}, 404)
   expect(await outcomes).toMatchObject([

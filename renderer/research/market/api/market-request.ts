@@ -5,6 +5,7 @@ import {
   emitAuthRequired,
   errorFromResponse,
   readJsonOrError,
+  reportedFailure,
   safeFetch,
 } from '@/renderer/research/foundation/requests/core'
 import { timeRequest } from './market-clock'
@@ -37,5 +38,7 @@ export function rejectIfUnauthorized(response: Response, sentToken: string | nul
 export async function readMarketJson(response: Response, sentToken: string | null): Promise<unknown> {
   rejectIfUnauthorized(response, sentToken)
   if (!response.ok) throw await errorFromResponse(response, { fallback: REQUEST_FAILED, allowBusinessDetail: false })
-  return readJsonOrError(response, REQUEST_FAILED)
+  const body = await readJsonOrError(response, REQUEST_FAILED)
+  const failure = reportedFailure(body)
+  return failure ? readMarketJson(failure, sentToken) : body
 }
