@@ -85,7 +85,7 @@ export const readQuotes = (data: unknown): Unit.LiveTradingQuote[] =>
     receivedAt: textOf(row.receivedAt) || `${textOf(row.date)} ${textOf(row.time)}`.trim(),
   }))
 
-const readPositionFields = reader<Activity.UnitPosition, 'direction'>()({
+const readPositionFields = reader<Activity.UnitPosition, 'direction' | 'positionSide'>()({
   texts: `${CONTRACT} openTime`,
   numbers: `averageOpenPrice previousSettlementPrice quantity currentPrice priceChangeRate floatingPnl positionPnl
     marketValue contractMultiplier activeOrderQuantity`,
