@@ -26,11 +26,12 @@ const MARKDOWN_LINK = /\[[^\]]*\]\(\s*<?([^\s)>]+)/g
 
 function splitFinalBlocks(run: ConversationRun): Omit<RunAnswerSplit, 'imageProjection' | 'finalSummary'> {
   const hasMessageIds = run.message_boundaries || run.timeline.some(({ message_id }) => message_id)
-  const legacy = !hasMessageIds && ['completed', 'unknown'].includes(run.status)
+  const mayBeComplete = ['completed', 'unknown'].includes(run.status)
+  const legacy = !hasMessageIds && mayBeComplete
   const isFinal = ({ kind, message_id, stop_reason }: TimelineBlock) => {
     if (kind !== 'text' || legacy) return kind === 'text'
     if (!hasMessageIds || !run.final_message_id || message_id !== run.final_message_id) return false
-    return run.status === 'completed' || (run.status === 'failed' && ['stop', 'length'].includes(stop_reason ?? ''))
+    return mayBeComplete || (run.status === 'failed' && ['stop', 'length'].includes(stop_reason ?? ''))
   }
   const finalBlocks = run.timeline.filter(isFinal)
   if (finalBlocks.length === 0) return { finalBlocks, processBlocks: run.timeline, legacy }
