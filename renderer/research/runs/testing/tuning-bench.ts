@@ -39,7 +39,7 @@ export function openTuning(candidateCount: number, status = 'succeeded'): void {
   strategiesApi.tuningDetail = async () => batch
   strategiesApi.subscribeTuningEvents = (_id, { onValue }) => {
     send = (value) => onValue(value as never, {} as never)
-    return { close() {} }
+    return { close() {}, getCursor: () => null }
   }
   const asset = { id: 's1', market: 'stock' } as ResearchAsset
   const panel = () => h(TuningPanel, { kind: 'strategy', asset })
