@@ -226,6 +226,18 @@ test('older history waits for the end of a reply, and overlapping pages show eac
   expect(chat.shown()).toEqual(['1答2', '2问3', '2答3', '3新', '3甲'])
 })
 
+test('a turn that ends before the first history comes shows once, also when the same was asked before', async () => {
+  let respond = (_response: object) => {}
+  vi.mocked(httpGet).mockReturnValueOnce(new Promise((resolve) => (respond = resolve)) as never)
+  const chat = openChat()
+  await chat.ask('调仓', ['甲'])
+  await chat.end()
+  pages = [[stored(1, '调仓'), stored(2, '调仓')]]
+  respond({ code: 0, data: { items: [stored(1, '调仓')] } })
+  await pass()
+  expect(chat.shown()).toEqual(['1调仓', '1答1', '2调仓', '2答2'])
+})
+
 test('the poll keeps a streamed turn until it is stored, and ends with the panel', async () => {
   const chat = openChat()
   await chat.ask('问2', ['甲'])

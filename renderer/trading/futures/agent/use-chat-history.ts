@@ -43,23 +43,31 @@ export function useChatHistory(
   const without = (known: StrategyChat[], chats: StrategyChat[]) =>
     chats.filter((chat) => !known.some(({ id }) => id === chat.id))
 
+  /** The first chats may hold turns that were streamed before they came; older ones cannot. */
   function prepend(chats: StrategyChat[]) {
+    const merged = loadedChats.length
+      ? [...chatsToMessages(chats), ...shiftTurns(messages.value, chats.length)]
+      : withNewChats(messages.value, 0, chats)
     loadedChats = [...chats, ...loadedChats]
-    setMessages([...chatsToMessages(chats), ...shiftTurns(messages.value, chats.length)])
+    setMessages(merged)
   }
 
   async function readPage(pageNo: number, signal: AbortSignal): Promise<void> {
+    const turnsBefore = messages.value.length
     const page = await fetchStrategyChats(pageQuery(pageNo), { signal })
     if (isSending.value) await until(isSending).toBe(false)
     signal.throwIfAborted()
+    // Whether this page is from before the new turn cannot be told, so that an older chat could pass for it.
+    if (!loadedChats.length && messages.value.length > turnsBefore) return readPage(pageNo, signal)
     isLoaded = true
     historyPageNo = pageNo
     hasMoreHistory = hasOlder(page, pageNo)
     const chats = without(loadedChats, page.items)
     // Nothing would change, so no further scroll would ask for the next page.
     if (chats.length === 0 && hasMoreHistory && pageNo < page.totalPages) return readPage(pageNo + 1, signal)
+    const wasFollowing = scroll.shouldFollowChatBottom.value
     await scroll.keepPosition(() => prepend(chats))
-    if (pageNo === 1) scroll.scrollToBottom(true)
+    if (pageNo === 1 && wasFollowing) scroll.scrollToBottom(true)
   }
 
   const loadPage = (pageNo: number) =>
