@@ -183,6 +183,13 @@ test.each([
   }).toEqual({ total: read, isCapped, shownRowCount: 10 })
 })
 
+test('the first orders show while the others are read', async () => {
+  const later = new Promise<object[]>(() => {})
+  respond(({ page }) => (page === 1 ? Array(200).fill({}) : later))
+  const tables = await openTable('order')
+  expect({ total: tables.total.value, isLoading: tables.reads.loading }).toEqual({ total: 200, isLoading: true })
+})
+
 test('refused orders are a failure, not an empty list', async () => {
   vi.mocked(httpGet).mockResolvedValue({ code: 500, message: '柜台未连接' })
   expect((await openTable('order')).reads.failure).toBe('柜台未连接')

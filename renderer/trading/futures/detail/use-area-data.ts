@@ -8,7 +8,8 @@ import { useListState } from '@/renderer/utils/use-list-state'
 export function useAreaData<Data extends object>(
   empty: Data,
   failure: () => string,
-  read: (options: RequestOptions) => Promise<Data>,
+  /** `showPart` shows what has come so far. */
+  read: (options: RequestOptions, showPart: (part: Data) => void) => Promise<Data>,
 ) {
   const reads = useListState(empty, (error) => describeRequestError(error, failure()))
   // Unchanged data would redraw the chart at every poll.
@@ -20,8 +21,8 @@ export function useAreaData<Data extends object>(
     /** For another strategy, mode or filter: what is shown no longer applies, and neither does a read in flight. */
     load() {
       reads.clear()
-      return reads.load((signal) => read({ signal }), merge)
+      return reads.load((signal) => read({ signal }, (part) => signal.aborted || reads.amend(part)), merge)
     },
-    refresh: () => reads.refresh((signal) => read({ signal, ...POLL_LIMIT }), merge),
+    refresh: () => reads.refresh((signal) => read({ signal, ...POLL_LIMIT }, () => undefined), merge),
   }
 }

@@ -27,11 +27,14 @@ export async function readPositions(account: string, options: RequestOptions): P
   return { rows: data.map(positionRow), isCapped: false }
 }
 
+type ShowPart = (part: RowList) => void
+
 /** A refused page ends the reading; the rows before it are kept. Without any, an empty list would say "no orders". */
 async function readAllPages<Item>(
   readPage: (paging: { page: number; pageSize: number }) => Promise<ApiEnvelope<Item[]>>,
   toRow: (item: Item) => DetailRow,
   failure: string,
+  showPart: ShowPart,
 ): Promise<RowList> {
   const rows: DetailRow[] = []
   for (let page = 1; page <= MOST_PAGES; page++) {
@@ -42,20 +45,23 @@ async function readAllPages<Item>(
     const items = (isOk && response.data) || []
     rows.push(...items.map(toRow))
     if (items.length < REQUEST_PAGE_SIZE) return { rows, isCapped: false }
+    showPart({ rows: [...rows], isCapped: false })
   }
   return { rows, isCapped: true }
 }
 
-export const readOrders = (query: RowsQuery, options: RequestOptions) =>
+export const readOrders = (query: RowsQuery, options: RequestOptions, showPart: ShowPart) =>
   readAllPages(
     (paging) => firmofferApi.getStrategyOrderList({ ...query, ...paging }, options),
     orderRow,
     TABLE_FAILURES.order,
+    showPart,
   )
 
-export const readTrades = (query: RowsQuery, options: RequestOptions) =>
+export const readTrades = (query: RowsQuery, options: RequestOptions, showPart: ShowPart) =>
   readAllPages(
     (paging) => firmofferApi.getStrategyTradeList({ ...query, ...paging }, options),
     tradeRow,
     TABLE_FAILURES.trade,
+    showPart,
   )

@@ -28,14 +28,14 @@ export function useDetailTables(
   const list = useAreaData(
     NO_ROWS,
     () => (tab.value === 'log' ? '' : TABLE_FAILURES[tab.value]),
-    async (options) => {
+    async (options, showPart) => {
       const strategyId = strategy.value?.id
       if (tab.value === 'log' || !account.value) return NO_ROWS
       if (tab.value === 'position') return readPositions(account.value, options)
       if (!strategyId) return NO_ROWS
       const query = { strategyId, accountId: account.value, nowSystemOrder: filterValue(platformFilter.value) }
-      if (tab.value === 'trade') return readTrades(query, options)
-      return readOrders({ ...query, status: filterValue(statusFilter.value) }, options)
+      if (tab.value === 'trade') return readTrades(query, options, showPart)
+      return readOrders({ ...query, status: filterValue(statusFilter.value) }, options, showPart)
     },
   )
 
