@@ -36,6 +36,19 @@ test('a poll shows no loading, and its outcome ends that of a hung load', async 
   expect(list).toMatchObject({ data: 'polled', loading: false, failure: '' })
 })
 
+test('a load that hangs can be repeated, and is stale from then on', async () => {
+  const list = useListState('', textOf)
+  const responses: ((text: string) => void)[] = []
+  const load = list.load(
+    () => new Promise<string>((resolve) => responses.push(resolve)),
+    (text) => text,
+  )
+  const repeated = list.retry()
+  responses[1]('new')
+  responses[0]('old')
+  expect([await load, await repeated, list.data]).toEqual(['stale', 'loaded', 'new'])
+})
+
 test('a cleared list forgets its failure, and a late response of it changes nothing', async () => {
   const list = useListState<string[]>([], textOf)
   await list.load(fail('of the old account'), () => [])

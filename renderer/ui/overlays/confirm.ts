@@ -18,23 +18,17 @@ export interface ConfirmOptions {
 }
 
 /** Resolves with whether the user confirmed. Navigating away counts as cancel. */
-export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
+export async function confirmDialog(options: ConfirmOptions): Promise<boolean> {
+  while (options.late && isDialogOpen()) await allDialogsClosed()
   return new Promise((resolve) => {
     const place = document.createElement('div')
-    let isSettled = false
     const settle = (confirmed: boolean) => {
-      isSettled = true
       window.removeEventListener('hashchange', leave)
       render(null, place)
       resolve(confirmed)
     }
     const leave = () => settle(false)
     window.addEventListener('hashchange', leave)
-    const ask = () => {
-      if (isSettled) return
-      if (options.late && isDialogOpen()) return void allDialogsClosed().then(ask)
-      render(h(ConfirmDialog, { confirmText: '确定', cancelText: '取消', ...options, onSettle: settle }), place)
-    }
-    ask()
+    render(h(ConfirmDialog, { confirmText: '确定', cancelText: '取消', ...options, onSettle: settle }), place)
   })
 }

@@ -49,8 +49,8 @@ export function useStrategyRuns({ reload, subjectOf }: Needs) {
     if (!hasDrifted) return
     // By the time it is asked, another strategy may be on the screen.
     const message = [subject.name, DRIFT_QUESTION.message].filter(Boolean).join('：')
-    if (await confirmDialog({ ...DRIFT_QUESTION, message }))
-      await start(productStrategyId, { confirmWorkflowDrift: true })
+    const isSure = await confirmDialog({ ...DRIFT_QUESTION, message })
+    if (isSure) await start(productStrategyId, { confirmWorkflowDrift: true })
   }
 
   async function stop(productStrategyId: Target): Promise<void> {
