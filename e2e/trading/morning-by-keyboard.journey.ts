@@ -46,7 +46,8 @@ test("a trader's morning needs no mouse, and one more Enter never undoes or repe
   await walkTo(page, page.getByRole('tab', { name: '交易', exact: true }))
   const position = selectedUnit(page).getByRole('row').filter({ hasText: 'CU2603' })
   await press(button(position, '平仓'))
-  await press(button(dialog, /^确认平仓/))
+  // It waits for the fresh position.
+  await press(button(dialog, /^确认平仓/).and(page.locator(':enabled')))
   await leavesFocusOn(/^tr: AL2603/, page.getByText('平仓任务已受理'))
 
   // Links lead to this page, but no menu.

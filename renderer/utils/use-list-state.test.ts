@@ -46,7 +46,11 @@ test('a load that hangs can be repeated, and is stale from then on', async () =>
   const repeated = list.retry()
   responses[1]('new')
   responses[0]('old')
-  expect([await load, await repeated, list.data]).toEqual(['stale', 'loaded', 'new'])
+  expect({ load: await load, repeated: await repeated, data: list.data }).toEqual({
+    load: 'stale',
+    repeated: 'loaded',
+    data: 'new',
+  })
 })
 
 test('a cleared list forgets its failure, and a late response of it changes nothing', async () => {
