@@ -69,7 +69,7 @@ export function useNettingDetail(accountId: number, onDecided: () => unknown) {
     if (!decided?.detail || decisionInFlight.value) return
     const { historyId, symbol } = decided.batch
     const { send, reason, done, failed, results } = DECISIONS[action]
-    const outcome = await runCommand({
+    await runCommand({
       key: keyOf(action, decided.batch),
       payload: [accountId, historyId],
       subject: { name: symbol, isShown: () => opened.value === decided },
@@ -81,10 +81,12 @@ export function useNettingDetail(accountId: number, onDecided: () => unknown) {
         const { data } = assertEnvelopeOk(await api.getNettingHistoryDetail(accountId, historyId, POLL_LIMIT), '')
         return results.includes(upper(data?.history?.resultStatus))
       },
+      async refresh(isDone) {
+        if (!isDone) return
+        if (opened.value === decided) close()
+        await onDecided()
+      },
     })
-    if (outcome !== 'done') return
-    if (opened.value === decided) close()
-    onDecided()
   }
 
   return { opened, reads, decisionInFlight, openNettingDetail, decideNetting, close }

@@ -73,6 +73,18 @@ describe('a supplement', () => {
     expect(announced.mock.calls).toMatchObject([[{ detail: { realAccountId: 1 } }]])
   })
 
+  test('that is answered only after forty seconds closes its question, which would invite a second order', async () => {
+    const supplementAction = { endpoint: '/api/v1/fix', quantity: 2, side: 'BUY' }
+    const { differences, line } = await openComparison({ canSupplement: true, supplementAction })
+    backend.routes['/fix'] = () => after(60_000, ok())
+    differences.requestSupplement(line())
+    void differences.confirmSupplement()
+    await later(50_000)
+    expect(differences.supplementLine.value).toBeDefined()
+    await later(11_000)
+    expect(differences.supplementLine.value).toBeUndefined()
+  })
+
   test('is never posted outside the local backend', async () => {
     const supplementAction = { endpoint: 'https://example.com/api/v1/fix' }
     const { differences, line } = await openComparison({ canSupplement: true, supplementAction })

@@ -41,7 +41,7 @@ export function useDifferences(units: Units, positions: Positions) {
     const unit = units.selectedUnit.value
     if (!line || !unit) return
     const key = comparisonLineKey(line)
-    const outcome = await runCommand({
+    await runCommand({
       ...decisionOn(line, unit),
       key: commandKey(line),
       subject: { ...units.subjectOf(unit.assetUnitId, line.symbol), isShown: () => question.value === line },
@@ -50,12 +50,15 @@ export function useDifferences(units: Units, positions: Positions) {
         if (!(await positions.loadPositions(true, true))) return false
         return positions.lines.value.some((present) => comparisonLineKey(present) === key && !present[offered])
       },
-      refresh: positions.reloadPositions,
+      async refresh(isDone) {
+        if (isDone) {
+          positions.withdrawActions(line)
+          announceNettingChange(unit.realAccountId)
+          if (question.value === line) question.value = undefined
+        }
+        await positions.reloadPositions()
+      },
     })
-    if (outcome !== 'done') return
-    positions.withdrawActions(line)
-    announceNettingChange(unit.realAccountId)
-    if (question.value === line) question.value = undefined
   }
 
   function supplement(line: PositionComparison, unit: CockpitUnit): Decision {

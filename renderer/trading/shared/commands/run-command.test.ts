@@ -48,9 +48,9 @@ function onRecord(common: Partial<Command> = {}) {
       failed: '改单失败',
       subject: { name: '沪铜', isShown: () => true },
       ...others,
-      send: (wish) => {
-        ids.push(wish.id)
-        return send(wish)
+      send: (intent) => {
+        ids.push(intent.id)
+        return send(intent)
       },
     }
     void runCommand(command).then((outcome) => outcomes.push(outcome))

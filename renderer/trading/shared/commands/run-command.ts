@@ -7,7 +7,7 @@ import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { withSubject, type Subject } from './subject'
 import { commandsUnderWay, isBusy, type Attempt, type Success } from './under-way'
-import { fulfil, wishOf, type Wish } from './wishes'
+import { fulfil, intentOf, type Intent } from './intents'
 
 const FOLLOW_UP_MS = 30_000
 const READ_GAP_MS = 1000
@@ -16,16 +16,16 @@ export interface Command {
   /** The command and its record, such as "stop unit 3001". The record's controls wait for its end. */
   key: string
   /**
-   * For a stop: the key of the start that it ends, or the words with which the keys of several begin. It does no harm twice,
-   * so it can be sent again after ten seconds or a lost response.
+   * For a stop: the key of the start that it ends, or the first words of the keys of several. A stop does no harm twice, so
+   * it can be sent again after ten seconds or a lost response.
    */
   ends?: string
-  /** For a creation: it is not repeated when `check` finds the record. */
+  /** For a creation: it is repeated only if `check` does not find the record of the earlier attempt. */
   creates?: boolean
-  /** For an order and the like: repeated with the same payload, it is sent with the same id until its outcome is known. */
+  /** For an order and the like: until its outcome is known, the same payload is sent again with the same id. */
   payload?: unknown
-  send: (wish: Wish) => Promise<ApiEnvelope>
-  /** The text of success, for the backend's own message; that is undefined when only the state has confirmed the success. */
+  send: (intent: Intent) => Promise<ApiEnvelope>
+  /** The text of success. It is given the backend's message, or undefined when only the state has confirmed the success. */
   done: (message?: string) => string
   /** Ends in "失败"; its beginning names the command in the other messages. */
   failed: string
@@ -39,7 +39,10 @@ export interface Command {
   check?: (isAccepted: boolean) => Promise<boolean | string>
   /** For a command that is done only when `check` says so: the message when that takes too long. */
   late?: { text: string; afterMs?: number }
-  /** Reads the page's data again, whatever the outcome. */
+  /**
+   * Brings the page up to date, also after a late response. After a success the record stays busy meanwhile: its old state
+   * would offer the command again.
+   */
   refresh?: (isDone: boolean) => Promise<unknown>
   describe?: (error: unknown, fallback: string) => string
   /** Shows why the command failed; a refusal comes with the backend's code. */
@@ -66,9 +69,9 @@ export async function runCommand(command: Command): Promise<Outcome> {
   if (isBusy(key)) return 'over'
   let settle: Attempt['settle'] = () => {}
   const settled: Answer = new Promise((resolve) => (settle = resolve))
-  const wish = wishOf(command)
-  const attempt: Attempt = shallowReactive({ wish, settle, isLocked: true, isBusy: true, hasEnded: false })
-  Object.assign(wish, { latest: attempt, isTold: false })
+  const intent = intentOf(command)
+  const attempt: Attempt = shallowReactive({ intent, settle, isLocked: true, isBusy: true, hasEnded: false })
+  Object.assign(intent, { latest: attempt, isTold: false })
   // A stop that is sent again tells the outcome of both.
   commandsUnderWay.get(key)?.settle()
   commandsUnderWay.set(key, attempt)
@@ -83,7 +86,7 @@ export async function runCommand(command: Command): Promise<Outcome> {
       if (command.creates) doubtfulCreations.set(key, doubtfulCreations.get(key) ?? command.check)
     } else if (success) {
       outcome = 'done'
-      tellSuccess(command, wish, success)
+      tellSuccess(command, intent, success)
     }
   } catch (error) {
     outcome = 'failed'
@@ -94,18 +97,18 @@ export async function runCommand(command: Command): Promise<Outcome> {
   return outcome
 }
 
-function tellSuccess({ key, ends = '', subject, done }: Command, wish: Wish, { response }: Success): void {
+function tellSuccess({ key, ends = '', subject, done }: Command, intent: Intent, { response }: Success): void {
   const text = done(response && textOf(response.message))
   const say = response ? toast.success : toast.info
   if (text) say(withSubject(subject, text))
-  wish.isTold = true
-  if (!response) fulfil(wish)
+  intent.isTold = true
+  if (!response) fulfil(intent)
   doubtfulCreations.delete(key)
   commandsUnderWay.get(ends)?.settle()
   commandsUnderWay.delete(ends)
 }
 
-/** Frees the record, after a success only when the page has read it again: the old state would offer the command. */
+/** Frees the record, after a success once the page is up to date. */
 function end({ key, refresh }: Pick<Command, 'key' | 'refresh'>, attempt: Attempt, outcome: Outcome): void {
   const free = () => void (commandsUnderWay.get(key) === attempt && commandsUnderWay.delete(key))
   const isDone = outcome === 'done'
@@ -118,11 +121,11 @@ function end({ key, refresh }: Pick<Command, 'key' | 'refresh'>, attempt: Attemp
 
 /** The response of success; nothing when it was lost. */
 async function answerTo({ key, creates, send, failed, refused = failed }: Command, attempt: Attempt): Answer {
-  const { wish } = attempt
+  const { intent } = attempt
   try {
     const findRecord = creates && doubtfulCreations.get(key)
     if (findRecord && (await findRecord(false)) === true) return {}
-    const response = assertEnvelopeOk(await send(wish), refused)
+    const response = assertEnvelopeOk(await send(intent), refused)
     attempt.answer = 'accepted'
     return { response }
   } catch (error) {
@@ -132,7 +135,7 @@ async function answerTo({ key, creates, send, failed, refused = failed }: Comman
     throw error
   } finally {
     // While its repetition is unanswered, yet another one must still be recognised.
-    if (attempt.answer !== 'lost' && wish.latest === attempt) fulfil(wish)
+    if (attempt.answer !== 'lost' && intent.latest === attempt) fulfil(intent)
   }
 }
 
@@ -165,19 +168,19 @@ async function successOf(command: Command, attempt: Attempt, answer: Answer) {
 }
 
 /** Tells what has become of a request whose response comes only after the end of its command. */
-async function tellLate(command: Command, { wish }: Attempt, answer: Answer, outcome: Outcome) {
+async function tellLate(command: Command, { intent }: Attempt, answer: Answer, outcome: Outcome) {
   const { key, subject, failed, refresh, describe = describeRequestError } = command
   const warn = (text: string) => toast.warning(subject?.name ? `${subject.name}：${text}` : text)
   try {
     const success = await answer
-    const repetition = commandsUnderWay.get(key)
-    if (success && repetition?.wish === wish) repetition.settle(success)
-    else if (success && !wish.isTold) {
-      warn(`较早的${nameOf(command)}请求刚刚完成，可能影响之后的操作，请核对当前状态`)
-      await refresh?.(true)
-    }
+    if (!success) return
+    const latest = commandsUnderWay.get(key)
+    if (latest?.intent === intent && !latest.hasEnded) return latest.settle(success)
+    if (intent.isTold) return
+    warn(`较早的${nameOf(command)}请求刚刚完成，可能影响之后的操作，请核对当前状态`)
+    await refresh?.(true)
   } catch (error) {
-    if (outcome === 'unknown' && !wish.isTold) warn(`较早的${nameOf(command)}请求未成功：${describe(error, failed)}`)
+    if (outcome === 'unknown' && !intent.isTold) warn(`较早的${nameOf(command)}请求未成功：${describe(error, failed)}`)
   }
 }
 

@@ -1,6 +1,6 @@
 import { computed, ref, shallowReactive } from 'vue'
 import type { ApiEnvelope } from '@/common/envelope'
-import type { Wish } from './wishes'
+import type { Intent } from './intents'
 
 /** Without a response, only the state has shown it. */
 export interface Success {
@@ -8,7 +8,7 @@ export interface Success {
 }
 
 export interface Attempt {
-  wish: Wish
+  intent: Intent
   isLocked: boolean
   isBusy: boolean
   hasEnded: boolean

@@ -1,0 +1,34 @@
+/** What the user wants, however often it is asked for. */
+export interface Intent {
+  /** The backend knows a repetition by it. */
+  id: string
+  /** When it was first asked for. */
+  time: number
+  /** The user knows that it is done. */
+  isTold?: boolean
+  ends?: string
+  /** The attempt that was made last. */
+  latest?: object
+}
+
+/** Those that may be repeated. They belong to the window: a repetition carries the same id also after the page was left. */
+const intents = new Map<string, Intent>()
+
+/** The intent behind a command: an earlier one when this only repeats it. */
+export function intentOf({ key, ends, payload }: { key: string; ends?: string; payload?: unknown }): Intent {
+  for (const [name, intent] of intents) {
+    if (!intent.ends || !`${key} `.startsWith(`${intent.ends} `)) continue
+    // After this start, the next stop is another one, and a late response to the earlier one is news.
+    intents.delete(name)
+    intent.isTold = false
+  }
+  const name = JSON.stringify([key, payload])
+  const intent = intents.get(name) ?? { id: crypto.randomUUID(), time: Date.now(), ends }
+  if (ends || payload) intents.set(name, intent)
+  return intent
+}
+
+/** The outcome of an order is known: the next one is another. */
+export function fulfil(intent: Intent): void {
+  for (const [name, each] of intents) if (each === intent && !intent.ends) intents.delete(name)
+}
