@@ -88,10 +88,15 @@ const SENTENCES = {
     '模型設定尚未儲存，請重新選擇模型後重試。',
     'The model choice has not been saved. Choose the model again and retry.',
   ],
-  draftChanged: [
-    '发送前输入内容已变化，请确认后重新发送。',
-    '傳送前輸入內容已變更，請確認後重新傳送。',
-    'The message changed before it was sent. Check it and send again.',
+  answerFirst: [
+    '请先回答会话中的问题，再发送这条消息。',
+    '請先回答對話中的問題，再傳送這則訊息。',
+    'Answer the question in the conversation, then send this message.',
+  ],
+  notSent: [
+    '这条消息尚未发送，请确认后再发送。',
+    '這則訊息尚未傳送，請確認後再傳送。',
+    'This message has not been sent yet. Check it and send it again.',
   ],
   reopened: [
     '页面重新打开后无法确认服务端是否接收；重试会沿用原请求编号。',

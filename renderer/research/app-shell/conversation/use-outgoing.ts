@@ -5,7 +5,7 @@ import type { ConversationSession, MessageSnapshot } from '@/renderer/research/c
 
 export interface Outgoing {
   snapshot: MessageSnapshot
-  /** Queued, because the agent is busy. */
+  /** Queued, because the agent is busy or an earlier message is on its way. */
   isQueued: boolean
 }
 
@@ -14,6 +14,7 @@ type Sender = Pick<ConversationSession, 'sessionUnavailable' | 'snapshots' | 'bu
 /** The sent messages that neither the loaded conversation nor its queue holds yet. */
 export function useOutgoing(conversation: Sender) {
   const isQueued = ({ status, run_id, delivery_mode }: MessageSnapshot) => {
+    if (status === 'waiting') return true
     if (status === 'accepted') return !run_id || delivery_mode === 'steer'
     return conversation.busy || conversation.queue.messages.length > 0
   }
@@ -21,7 +22,7 @@ export function useOutgoing(conversation: Sender) {
     const { snapshots, sessionUnavailable } = conversation
     // Until the conversation is loaded, it is not known whether the agent is busy.
     const isSent = ({ status }: MessageSnapshot) =>
-      status === 'accepted' || (status === 'sending' && !sessionUnavailable)
+      status === 'waiting' || status === 'accepted' || (status === 'sending' && !sessionUnavailable)
     return snapshots.filter(isSent).map((snapshot) => ({ snapshot, isQueued: isQueued(snapshot) }))
   })
 }
@@ -46,9 +47,11 @@ export function withOutgoing(entries: ConversationEntry[], outgoing: readonly Ou
   return rows
 }
 
+const statusOf = ({ status }: MessageSnapshot) => (status === 'waiting' ? 'waiting' : 'dispatching')
+
 export function queueWithOutgoing(queue: SessionQueue, outgoing: readonly Outgoing[]): SessionQueue {
   const sent = outgoing.flatMap(({ snapshot, isQueued }): QueuedMessage[] =>
-    isQueued ? [{ ...snapshot, id: snapshot.request_id, status: 'dispatching' }] : [],
+    isQueued ? [{ ...snapshot, id: snapshot.request_id, status: statusOf(snapshot) }] : [],
   )
   return sent.length > 0 ? { ...queue, messages: [...queue.messages, ...sent] } : queue
 }

@@ -45,7 +45,7 @@ export interface SentAfter {
   copies: number
 }
 
-const MESSAGE_STATUSES = ['sending', 'accepted', 'failed', 'uncertain'] as const
+const MESSAGE_STATUSES = ['waiting', 'sending', 'accepted', 'failed', 'uncertain'] as const
 
 export interface UploadDraft {
   request_id: string

@@ -23,6 +23,8 @@ const linkKey = (userId: Id, draftId: string) => keyOf(userId, '__draft-link__',
 /** Messages that this window is sending. They outlive the page that sent them, but not a reload. */
 const underway = new Set<string>()
 
+const isOutgoing = (status: MessageSnapshot['status']) => status === 'waiting' || status === 'sending'
+
 /** Keeps a message from counting as interrupted until the returned function is called. */
 export function beginSending(requestId: string): () => void {
   underway.add(requestId)
@@ -32,12 +34,15 @@ export function beginSending(requestId: string): () => void {
 export function readComposerDraft(userId: Id, sessionId: Id, draftId?: Id): ComposerDraft {
   const key = draftKey(userId, sessionId, draftId)
   const record = normalizeComposerDraft(key && windowStore.readJson(key))
-  const isInterrupted = ({ status, request_id }: MessageSnapshot) => status === 'sending' && !underway.has(request_id)
+  const isInterrupted = ({ status, request_id }: MessageSnapshot) => isOutgoing(status) && !underway.has(request_id)
   if (!key || !record.snapshots.some(isInterrupted)) return record
-  // The window was reloaded, so the outcome is unknown.
-  const snapshots = record.snapshots.map((snapshot) =>
-    isInterrupted(snapshot) ? { ...snapshot, status: 'uncertain' as const, error: sentence('reopened') } : snapshot,
-  )
+  // The window was reloaded, so the outcome is unknown. What has waited since never goes out by itself.
+  const snapshots = record.snapshots.map((snapshot): MessageSnapshot => {
+    if (!isInterrupted(snapshot)) return snapshot
+    return snapshot.status === 'waiting'
+      ? { ...snapshot, status: 'failed', error: sentence('notSent') }
+      : { ...snapshot, status: 'uncertain', error: sentence('reopened') }
+  })
   const reopened = { ...record, snapshots }
   windowStore.writeJson(key, reopened)
   return reopened
@@ -87,7 +92,7 @@ export function unsentDrafts(userId: string): string[] {
     .map((key) => decodeURIComponent(key.slice(prefix.length)))
     .filter((draftId) => {
       const { draft, workspace_uploads, snapshots } = readComposerDraft(userId, null, draftId)
-      return draft.trim() !== '' || workspace_uploads || snapshots.some(({ status }) => status !== 'sending')
+      return draft.trim() !== '' || workspace_uploads || snapshots.some(({ status }) => !isOutgoing(status))
     })
 }
 

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import type { ToastAction } from '@/renderer/ui/overlays/toast-store'
 import { sentence } from '../sentences'
 import type { SessionCore } from './core'
@@ -15,13 +16,13 @@ export interface ShownConversation {
   opening: Opening
 }
 
-let shown: ShownConversation | null = null
+const shown = shallowRef<ShownConversation | null>(null)
 
 /** Returns a function that takes it off the screen again, unless another one has replaced it. */
 export function putOnScreen(conversation: ShownConversation): () => void {
-  shown = conversation
+  shown.value = conversation
   return () => {
-    if (shown === conversation) shown = null
+    if (shown.value === conversation) shown.value = null
   }
 }
 
@@ -29,11 +30,11 @@ export function putOnScreen(conversation: ShownConversation): () => void {
  * A request outlives the page that made it: its outcome is stored, and the conversation on the screen, which a later
  * page may have created, is told.
  */
-export const conversationOnScreen = (): ShownConversation | null => shown
+export const conversationOnScreen = (): ShownConversation | null => shown.value
 
 /** The same, if it shows this session or draft. */
 export const conversationShowing = (conversationId: string): ShownConversation | null =>
-  shown?.core.conversationId === conversationId ? shown : null
+  shown.value?.core.conversationId === conversationId ? shown.value : null
 
 /** Leads from a notice to a conversation, from whichever page of the client is shown by then. */
 export const wayTo = (sessionId: string | null, draftId = ''): ToastAction => ({

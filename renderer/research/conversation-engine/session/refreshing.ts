@@ -30,8 +30,9 @@ export function createRefreshing(
   acknowledgement: ReadAcknowledgement,
 ) {
   const { state, derived } = core
-  let latest = 0
-  let newest = Promise.resolve(true)
+  let lastRead = 0
+  /** Reads up to this one are outdated: a later one has been shown, or the session has changed since. */
+  let outdated = 0
   let endedRuns = 0
   let needsReload = false
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -57,40 +58,31 @@ export function createRefreshing(
 
   /** A failed read is repeated once at once, and then by the poll. */
   async function refresh(full = false, reportErrors = true): Promise<void> {
-    if ((await readLatest(full)) || (await readLatest(full, reportErrors))) return
-    needsReload ||= full
+    if ((await read(full)) || (await read(full, reportErrors))) return
     scheduleRefresh()
   }
 
-  /** Resolves once the conversation is up to date, which a later read may have brought about; false when it failed. */
-  async function readLatest(full: boolean, reportErrors = false): Promise<boolean> {
-    newest = read(full, reportErrors)
-    let awaited
-    let isRead
-    do {
-      awaited = newest
-      isRead = await awaited
-    } while (awaited !== newest)
-    return isRead
-  }
-
-  async function read(full: boolean, reportErrors: boolean): Promise<boolean> {
+  /** False when it failed. A slow read is not given up for a later one, which may be as slow. */
+  async function read(full: boolean, reportErrors = false): Promise<boolean> {
     const { session } = state
     if (!session) return true
-    const number = ++latest
+    const number = ++lastRead
     const isOpen = core.captureSession()
-    const isCurrent = () => isOpen() && number === latest
+    const isCurrent = () => isOpen() && number > outdated
+    const mayReport = reportErrors && !needsReload
+    // Until the turns are there, any later read that overtakes this one brings them too.
+    needsReload ||= full
     const inputsBefore = core.inputChanges
     const endsBefore = endedRuns
     const accepted = acceptedMessages(state)
     try {
-      const isFull = full || needsReload
-      let loaded = isFull ? await loadSessionPage(session.id) : await readSnapshot(session.id)
+      let loaded = needsReload ? await loadSessionPage(session.id) : await readSnapshot(session.id)
       if (!isCurrent()) return true
       if (!loaded.page && needsTurns(loaded.snapshot, state)) {
         loaded = await loadSessionPage(session.id)
         if (!isCurrent()) return true
       }
+      outdated = number
       apply(loaded.snapshot, loaded.page, inputsBefore === core.inputChanges)
       dropReadBack(state, accepted)
       // A run that ended in the meantime may be missing from the response.
@@ -99,7 +91,7 @@ export function createRefreshing(
       return true
     } catch (error) {
       if (!isCurrent()) return true
-      if (reportErrors && !needsReload) state.error = errorText(error)
+      if (mayReport) state.error = errorText(error)
       return false
     }
   }
@@ -149,7 +141,7 @@ export function createRefreshing(
     const isActive = derived.busy || derived.busyAction || state.queue.messages.length > 0 || needsReload
     const isCurrent = core.captureSession()
     const poll = async () => {
-      await readLatest(false)
+      await read(false)
       if (isCurrent()) scheduleRefresh()
     }
     timer = setTimeout(() => void poll(), isActive ? BUSY_DELAY_MS : IDLE_DELAY_MS)
@@ -158,9 +150,9 @@ export function createRefreshing(
   return {
     refresh,
     scheduleRefresh,
-    /** Invalidates a running refresh, because its data is about to change. */
+    /** Invalidates the running reads, because their data is about to change. */
     dropRefresh() {
-      latest++
+      outdated = lastRead
     },
   }
 }

@@ -9,7 +9,7 @@ import { filledText } from '../runs/values'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../references/reference-lists'
 import type { CopyStreams } from './copy-streams'
 import { errorText, type SessionCore } from './core'
-import { mergeInput } from './input-rules'
+import { isOpenInput, mergeInput } from './input-rules'
 import type { SessionList } from './session-list'
 import { isSessionOperation, isWatched } from './state'
 
@@ -108,7 +108,10 @@ export function createRunStreams(core: SessionCore, sessionList: SessionList, co
   function takeInputEvent(event: ConversationRunEvent): void {
     core.inputChanges++
     const input = event.user_input as UserInputRequest | undefined
-    if (input?.id) state.inputs = mergeInput(state.inputs, input)
+    if (input?.id) {
+      state.inputs = mergeInput(state.inputs, input)
+      state.isHeldForInput = state.inputs.some(isOpenInput)
+    }
     if (SETTLED_INPUT.includes(event.type)) report('session-changed')
   }
 

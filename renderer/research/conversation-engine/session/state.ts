@@ -164,7 +164,7 @@ function busyActionOf({ composerSessionId, draftId, snapshots }: SessionState): 
 }
 
 const isUnsent = (snapshot: MessageSnapshot, state: SessionState): boolean =>
-  snapshot.status !== 'sending' && snapshot.status !== 'accepted' && !isQueued(snapshot, state)
+  !['waiting', 'sending', 'accepted'].includes(snapshot.status) && !isQueued(snapshot, state)
 
 function hasRunAtWork({ session, runs }: SessionState): boolean {
   if (session?.active_run_id && !isSessionOperation(runs.get(session.active_run_id))) return true

@@ -33,14 +33,17 @@ const clientError = (code: string, fallback: string) =>
 /** For a successful response whose body has the wrong shape. */
 export const invalidResponseError = (): ApiError => clientError('invalid_response', apiMessage('invalid_response'))
 
-/** Resolves with the response, whatever its status. */
+/**
+ * Resolves with the response, whatever its status. The browser's cache is left out: there the same request would wait for
+ * an earlier one that is slow.
+ */
 export async function safeFetch(
   url: string,
   init?: RequestInit,
   fallback: string = DEFAULT_OPERATION_MESSAGE,
 ): Promise<Response> {
   try {
-    return await fetch(url, init)
+    return await fetch(url, { cache: 'no-store', ...init })
   } catch (error) {
     throw isAbortError(error) ? error : clientError('network_error', fallback)
   }

@@ -4,6 +4,7 @@ import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
 import { runErrorMessage } from '@/renderer/research/foundation/messages/lookups'
 
 const STATUS_TEXTS: Record<string, TextTriple> = {
+  waiting: ['等待发送', '等待傳送', 'Waiting'],
   dispatching: ['发送中', '傳送中', 'Sending'],
   delivering: ['投递中', '投遞中', 'Delivering'],
   accepted: ['已接收', '已接收', 'Accepted'],
@@ -22,6 +23,8 @@ export interface QueueItem {
   statusHint?: string
   /** The user can still edit or cancel it. */
   isOpen: boolean
+  /** The service does not have it yet, so that nothing else needs to end first. */
+  isWaiting: boolean
   canSteer: boolean
   isScheduled: boolean
   isSteering: boolean
@@ -59,7 +62,8 @@ export function queueItem(message: QueuedMessage, { active_run_id }: SessionQueu
     refusal: status === 'rejected' && error_code ? runErrorMessage(error_code) : undefined,
     status: statusText(status),
     statusHint: statusHint(message),
-    isOpen: status === 'pending' || status === 'rejected',
+    isOpen: ['waiting', 'pending', 'rejected'].includes(status),
+    isWaiting: status === 'waiting',
     canSteer: status === 'pending' && delivery_mode === 'queue' && !isScheduled && Boolean(active_run_id),
     isScheduled,
     isSteering: delivery_mode === 'steer',

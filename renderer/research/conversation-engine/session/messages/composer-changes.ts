@@ -1,9 +1,9 @@
-import type { ComposerDraft, UploadDraft } from '../../drafts/composer-draft'
-import { readDraftLink, updateComposerDraft } from '../../drafts/composer-store'
+import type { ComposerDraft, MessageSnapshot, UploadDraft } from '../../drafts/composer-draft'
+import { readComposerDraft, updateComposerDraft } from '../../drafts/composer-store'
 import type { UploadScope } from '../contract'
 import { conversationShowing } from '../on-screen'
 import type { SessionState } from '../state'
-import { storeComposer, type ComposerPlace } from './composer'
+import { idOf, placeNow, storeComposer, type ComposerPlace } from './composer'
 
 export type ComposerContent = Pick<SessionState, 'draft' | 'snapshots' | 'uploadDrafts'>
 
@@ -13,7 +13,7 @@ export function changeComposer(
   change: (content: ComposerContent) => Partial<ComposerContent>,
 ): void {
   const { userId, sessionId, draftId } = place
-  const core = conversationShowing(sessionId ?? draftId ?? '')?.core
+  const core = conversationShowing(idOf(place))?.core
   if (core) {
     Object.assign(core.state, change(core.state))
     storeComposer(core)
@@ -42,12 +42,23 @@ export const changeSnapshots = (
   change: (snapshots: ComposerContent['snapshots']) => ComposerContent['snapshots'],
 ): void => changeComposer(place, ({ snapshots }) => ({ snapshots: change(snapshots) }))
 
+export const withChange = (
+  snapshots: readonly MessageSnapshot[],
+  { request_id }: MessageSnapshot,
+  change: Partial<MessageSnapshot>,
+): readonly MessageSnapshot[] =>
+  snapshots.map((held) => (held.request_id === request_id ? { ...held, ...change } : held))
+
+export function findSnapshot(place: ComposerPlace, { request_id }: MessageSnapshot): MessageSnapshot | undefined {
+  const shown = conversationShowing(idOf(place))?.core.state
+  const { snapshots } = shown ?? readComposerDraft(place.userId, place.sessionId, place.draftId)
+  return snapshots.find((held) => held.request_id === request_id)
+}
+
 export function persistUploads(
   { userId: user, sessionId: session, draftId: draft }: UploadScope,
   uploadDrafts: readonly UploadDraft[],
 ): void {
-  const userId = String(user)
-  // The draft may have become a session while another conversation was shown.
-  const sessionId = session ?? (draft && readDraftLink(userId, draft)) ?? null
-  changeComposer({ userId, sessionId, draftId: sessionId === null ? draft : null }, () => ({ uploadDrafts }))
+  const draftId = session === null ? draft : null
+  changeComposer(placeNow({ userId: String(user), sessionId: session, draftId }), () => ({ uploadDrafts }))
 }

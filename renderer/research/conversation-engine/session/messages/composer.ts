@@ -27,6 +27,14 @@ export function composerPlace({ userId, state }: SessionCore): ComposerPlace | n
   return { userId, sessionId, draftId: sessionId === null ? state.draftId : null }
 }
 
+export const idOf = ({ sessionId, draftId }: ComposerPlace): string => sessionId ?? draftId ?? ''
+
+/** A draft may have become a session since. */
+export function placeNow(place: ComposerPlace): ComposerPlace {
+  const sessionId = place.draftId && readDraftLink(place.userId, place.draftId)
+  return sessionId ? { userId: place.userId, sessionId, draftId: null } : place
+}
+
 export function storeComposer(core: SessionCore): void {
   const place = composerPlace(core)
   if (!place) return

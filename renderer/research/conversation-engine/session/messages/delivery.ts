@@ -1,48 +1,49 @@
 import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import type { MessageSnapshot } from '../../drafts/composer-draft'
-import { beginSending, linkDraftToSession } from '../../drafts/composer-store'
+import { linkDraftToSession } from '../../drafts/composer-store'
 import type { ResearchSession, Submission } from '@/renderer/research/foundation/records/sessions'
+import type { Runs } from '../../runs/logical-turns'
 import { normalizeRun } from '../../runs/normalize-run'
+import { timeOf } from '../../runs/values'
 import { holdBusy, showChange } from '../busy-actions'
-import { errorText, isRefused, type SessionCore } from '../core'
+import { errorText, isRefused } from '../core'
 import { conversationOnScreen, conversationShowing, type ShownConversation } from '../on-screen'
-import { composerPlace, showStoredContent, storeComposer, type ComposerPlace } from './composer'
-import { changeComposer, changeSnapshots, withDraft } from './composer-changes'
-import { dropReadBack } from './read-back'
+import type { SessionState } from '../state'
+import { idOf, showStoredContent, storeComposer, type ComposerPlace } from './composer'
+import { changeComposer, changeSnapshots, withChange, withDraft } from './composer-changes'
+import { dropReadBack, sentAfter } from './read-back'
+import { joinLines } from './turns'
 
 interface DeliveryOptions {
   isNew: boolean
   /** An earlier attempt has had no response. A refusal of this one, such as for too many requests, changes nothing. */
   mayHaveArrived: boolean
-  /** The composer keeps its draft and uploads. */
-  preserveDraft?: boolean
   /** The caller handles a rejected token itself. */
   throwsUnauthorized?: boolean
 }
 
 /**
  * Sends a message. Until the conversation has been seen to hold it, it is kept as a snapshot of its session or draft, even
- * if the user navigates away.
+ * if the user navigates away. Returns nothing when it failed.
  */
 export async function deliver(
-  core: SessionCore,
-  snapshot: MessageSnapshot,
-  { isNew, mayHaveArrived, preserveDraft, throwsUnauthorized }: DeliveryOptions,
-): Promise<void> {
-  const place = composerPlace(core)
-  if (!place) return
-  const { conversationId } = core
-  if (!place.sessionId && isNew) core.page.beginNewSession()
-  if (isNew && !preserveDraft) changeComposer(place, () => ({ draft: '' }))
-  changeSnapshots(place, (snapshots) => withSnapshot(snapshots, snapshot))
-  core.state.error = ''
-  const releases = [beginSending(snapshot.request_id), holdBusy(conversationId, 'send')]
-  let arrival: Arrival
+  place: ComposerPlace,
+  written: MessageSnapshot,
+  { isNew, mayHaveArrived, throwsUnauthorized }: DeliveryOptions,
+): Promise<Arrival | undefined> {
+  const core = conversationShowing(idOf(place))?.core
+  const snapshot = outgoing(written, mayHaveArrived, core?.derived.sessionUnavailable ? undefined : core?.state)
+  changeSnapshots(place, (snapshots) => withChange(snapshots, snapshot, snapshot))
+  const release = holdBusy(idOf(place), 'send')
   try {
-    arrival = place.sessionId
-      ? { sessionId: place.sessionId, submission: await send(place.sessionId, snapshot) }
+    const arrival = place.sessionId
+      ? { sessionId: place.sessionId, submission: await send(place.sessionId, snapshot), snapshot }
       : await start(place, snapshot, isNew)
+    const accepted = { status: 'accepted', run_id: arrival.submission?.run_id } as const
+    const here = { ...place, sessionId: arrival.sessionId, draftId: null }
+    changeSnapshots(here, (snapshots) => withChange(snapshots, snapshot, accepted))
+    return arrival
   } catch (error) {
     const status = isRefused(error) && !mayHaveArrived ? 'failed' : 'uncertain'
     changeSnapshots(place, (snapshots) => withChange(snapshots, snapshot, { status, error: errorText(error) }))
@@ -50,20 +51,39 @@ export async function deliver(
     if (place.sessionId) void conversationShowing(place.sessionId)?.refreshing.refresh(true, false)
     else void conversationOnScreen()?.sessionList.loadSessions()
     if (throwsUnauthorized && error instanceof UnauthorizedError) throw error
-    return
+    return undefined
   } finally {
-    for (const release of releases) release()
+    release()
   }
-  const { sessionId, submission } = arrival
-  const accepted = { status: 'accepted', run_id: submission?.run_id } as const
-  changeSnapshots({ ...place, sessionId, draftId: null }, (snapshots) => withChange(snapshots, snapshot, accepted))
-  await showArrival(arrival, snapshot)
+}
+
+/**
+ * The time is that of this attempt: the run is placed and its duration counted by it. One that may have arrived before is
+ * recognized by the conversation as it was then.
+ */
+function outgoing(
+  written: MessageSnapshot,
+  mayHaveArrived: boolean,
+  /** If it is loaded. */
+  conversation: SessionState | undefined,
+): MessageSnapshot {
+  const created_at = timeAfter(conversation?.runs ?? new Map())
+  const known = mayHaveArrived || !conversation ? written.sent_after : undefined
+  const sent_after = known ?? (conversation && sentAfter(written.text, conversation))
+  return { ...written, status: 'sending', error: undefined, created_at, sent_after }
+}
+
+/** Now, but after everything that has run, even if this computer's clock is behind the service's. */
+function timeAfter(runs: Runs): string {
+  const times = [...runs.values()].flatMap((run) => [timeOf(run.created_at) ?? 0, timeOf(run.finished_at) ?? 0])
+  return new Date(Math.max(Date.now(), ...times.map((time) => time + 1))).toISOString()
 }
 
 /** What the service has made of a message. */
-interface Arrival {
+export interface Arrival {
   sessionId: string
   submission: Submission | undefined
+  snapshot: MessageSnapshot
 }
 
 function send(sessionId: string, { text, request_id, delivery_mode, ...options }: MessageSnapshot) {
@@ -74,15 +94,13 @@ function send(sessionId: string, { text, request_id, delivery_mode, ...options }
  * The first message of a draft creates its session. One that is sent again may have done so long ago, so that session is
  * loaded like any other.
  */
-async function start(
-  { userId, draftId }: ComposerPlace,
-  { text, request_id, delivery_mode, ...options }: MessageSnapshot,
-  isNew: boolean,
-): Promise<Arrival> {
+async function start({ userId, draftId }: ComposerPlace, snapshot: MessageSnapshot, isNew: boolean): Promise<Arrival> {
+  const { text, request_id, delivery_mode, ...options } = snapshot
   const { session, submission } = await sessionsApi.start(text, request_id, options, delivery_mode)
   const core = conversationShowing(draftId!)?.core
   if (core) storeComposer(core)
   const draft = linkDraftToSession(userId, draftId!, session.id)
+  joinLines(draftId!, session.id)
   changeComposer({ userId, sessionId: session.id, draftId: null }, (content) => withDraft(content, draft))
   if (core) {
     const shown = isNew ? { session } : { session: null, loading: true }
@@ -91,7 +109,7 @@ async function start(
     core.page.navigate(session.id)
   }
   listSession(userId, session)
-  return { sessionId: session.id, submission }
+  return { sessionId: session.id, submission, snapshot }
 }
 
 function listSession(userId: string, session: ResearchSession): void {
@@ -104,7 +122,7 @@ function listSession(userId: string, session: ResearchSession): void {
 }
 
 /** Follows the message's run wherever its session is open by now. */
-async function showArrival({ sessionId, submission }: Arrival, snapshot: MessageSnapshot): Promise<void> {
+export async function showArrival({ sessionId, submission, snapshot }: Arrival): Promise<void> {
   const shown = conversationShowing(sessionId)
   if (shown?.core.state.session) {
     // A conversation that was opened from the list may hold its first message before the response comes.
@@ -129,17 +147,3 @@ function followNewRun(
   if (!state.runs.has(id)) state.runs = new Map(state.runs).set(id, normalizeRun(placeholder))
   runStreams.openRunStream(id)
 }
-
-const isSame = (a: MessageSnapshot, b: MessageSnapshot) => a.request_id === b.request_id
-
-function withSnapshot(snapshots: readonly MessageSnapshot[], snapshot: MessageSnapshot): readonly MessageSnapshot[] {
-  const isHeld = snapshots.some((held) => isSame(held, snapshot))
-  return isHeld ? withChange(snapshots, snapshot, snapshot) : [...snapshots, snapshot]
-}
-
-/** Nothing changes once the conversation holds the message, even if its response says that it failed. */
-const withChange = (
-  snapshots: readonly MessageSnapshot[],
-  snapshot: MessageSnapshot,
-  change: Partial<MessageSnapshot>,
-): readonly MessageSnapshot[] => snapshots.map((held) => (isSame(held, snapshot) ? { ...snapshot, ...change } : held))

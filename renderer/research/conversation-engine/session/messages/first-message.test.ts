@@ -111,7 +111,7 @@ describe('the first message of a new conversation', () => {
     session.draft = 'two'
     void session.submit()
     await release()
-    await settle()
+    await settle(200)
     expect({ text: service.last(SEND)?.body.text, draft: session.draft, error: session.error }).toEqual({
       text: 'two',
       draft: '',

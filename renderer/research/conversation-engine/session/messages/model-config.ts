@@ -76,7 +76,7 @@ export function createModelConfig(core: SessionCore) {
     return { ...config, thinking_level: model.thinking?.default }
   }
 
-  return { setConfig, configSaved }
+  return { setConfig, configSaved, isSaving: () => saves.pending > 0, hasFailed: () => saves.hasFailed }
 }
 
 /** Returns the part of the configuration that the service has now. */

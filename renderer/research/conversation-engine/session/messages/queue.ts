@@ -48,8 +48,14 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     return session ? busyActions.runBusyAction('queue', () => change(session.id)) : undefined
   }
 
+  /** The service does not have it yet. */
+  const waiting = (id: string) =>
+    state.snapshots.find(({ request_id, status }) => request_id === id && status === 'waiting')
+
   /** Takes a waiting message back into the composer, or to the unsent messages if that is in use by then. */
   async function editQueued(message: QueuedMessage): Promise<boolean> {
+    const unsent = waiting(message.id)
+    if (unsent) return restoreSnapshot(unsent)
     const place = composerPlace(core)
     const isWaiting = message.status === 'pending' || message.status === 'rejected'
     if (!state.session || !place || core.derived.busyAction || !isFree(state) || !isWaiting) return false
@@ -78,6 +84,11 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
   }
 
   async function cancelQueued(messageId: string): Promise<boolean | undefined> {
+    const unsent = waiting(messageId)
+    if (unsent) {
+      dismissSnapshot(unsent)
+      return true
+    }
     const place = composerPlace(core)
     const isRemoved = await changeQueue((sessionId) => removeQueued(sessionId, messageId))
     // It may have been taken back before, without a response.

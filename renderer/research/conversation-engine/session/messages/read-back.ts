@@ -1,4 +1,5 @@
 import type { MessageSnapshot, SentAfter } from '../../drafts/composer-draft'
+import { loadSessionPage } from '../history/loading'
 import type { SessionState } from '../state'
 
 // The service names no request in the conversation. So a message is recognized there by its text, which then stands once
@@ -14,11 +15,23 @@ function countText(text: string, sinceTurn: number, { turns, messages, queue }: 
 }
 
 /** Undefined while the last turn is not loaded: the message cannot be recognized then. */
-export function sentAfter(text: string, state: SessionState): SentAfter | undefined {
+export function sentAfter(text: string, state: Conversation & Pick<SessionState, 'snapshots'>): SentAfter | undefined {
   if (state.hasNewer) return undefined
   const turn = state.turns.at(-1)?.ordinal ?? 0
   const isComing = (sent: MessageSnapshot) => sent.text === text && sent.status === 'accepted'
   return { turn, copies: countText(text, turn, state) + state.snapshots.filter(isComing).length }
+}
+
+/** The same for a conversation that is not on the screen. */
+export async function readSentAfter(text: string, sessionId: string): Promise<SentAfter | undefined> {
+  const load = () => loadSessionPage(sessionId)
+  const read = await load()
+    .catch(load)
+    .catch(() => undefined)
+  if (!read) return undefined
+  const { turns } = read.page
+  const messages = turns.flatMap((turn) => turn.messages)
+  return sentAfter(text, { turns, messages, queue: read.snapshot.queue, hasNewer: false, snapshots: [] })
 }
 
 /** Messages that the service has accepted; whatever is read from it from now on includes them. */

@@ -128,22 +128,45 @@ describe('a message', () => {
   })
 
   test.each([
-    ['follows the one that is on its way', {}, ['one', 'two'], ''],
-    ['waits in the composer if that one fails', new Refusal(504), ['one'], 'two'],
-  ])('%s', async (_, answer, texts, draft) => {
+    ['follow one another, also when their conversation is left', {}, ['one', 'two', 'three'], []],
+    ['stay unsent if one before them fails', new Refusal(504), ['one'], ['two failed', 'three failed']],
+  ])('those written while one is on its way %s', async (_, answer, texts, left) => {
     const { session } = await mountReady('a')
-    service.on(SEND, answer)
+    service.on(SEND, answer).on('PUT /user/config', {})
     const release = service.hold(SEND)
+    for (const text of ['one', 'two', 'cancelled', 'three', 'edited']) {
+      session.draft = text
+      void session.submit()
+      expect(session.draft).toBe('')
+      await settle()
+    }
+    const [, , cancelled, , edited] = session.snapshots
+    await session.cancelQueued(cancelled.request_id)
+    await session.editQueued({ ...edited, id: edited.request_id })
+    expect({ waiting: unsent(session), draft: session.draft }).toEqual({
+      waiting: ['one sending', 'two waiting', 'three waiting'],
+      draft: 'edited',
+    })
+    expect(service.count(SEND)).toBe(1)
+    await session.open('b')
+    await release()
+    await settle()
+    const sent = service.requests.filter(({ path }) => path.endsWith('/messages')).map(({ body }) => body.text)
+    await session.open('a')
+    expect({ sent, left: unsent(session).filter((text) => !text.startsWith('one')) }).toEqual({ sent: texts, left })
+  })
+
+  test('that waited when the page was reloaded does not go out by itself', async () => {
+    const { session } = await mountReady('a')
+    service.on(SEND, {})
+    service.hold(SEND)
     for (const text of ['one', 'two']) {
       session.draft = text
       void session.submit()
-      await settle()
     }
-    void session.submit()
-    expect(service.count(SEND)).toBe(1)
-    await release()
-    const sent = service.requests.filter(({ path }) => path.endsWith('/messages')).map(({ body }) => body.text)
-    expect({ sent, draft: session.draft, error: session.error }).toEqual({ sent: texts, draft, error: '' })
+    await settle()
+    const { session: later } = await mountReady('a')
+    expect(unsent(later)).toEqual(['one uncertain', 'two failed'])
   })
 
   test('is kept until the conversation was read, without a notice if the first reads fail', async () => {
@@ -224,6 +247,7 @@ describe('a message', () => {
     await settle()
     expect(service.count(SEND)).toBe(0)
     await load()
+    await settle(200)
     await Promise.all(presses)
     expect({ sent: service.count(SEND), draft: session.draft }).toEqual({ sent: 1, draft: '' })
 
@@ -301,7 +325,7 @@ describe('a message', () => {
 describe('the model choice', () => {
   const choose = (session: ConversationSession) => session.setConfig({ thinking_level: 'max' })
 
-  test('is saved before a message is sent, and text edited meanwhile is kept', async () => {
+  test('is saved before a message is sent', async () => {
     const { session } = await mountReady('a')
     service.on('PUT /user/config', undefined as never).on(SEND, {})
     const release = service.hold('PUT /user/config')
@@ -309,18 +333,14 @@ describe('the model choice', () => {
     expect(session.config.thinking_level).toBe('low')
     session.draft = 'buy'
     const sent = session.submit()
-    session.draft = 'buy?'
+    session.draft = 'hold'
     const command = session.submit('queue', null, { text: 'sell', preserveDraft: true })
     await settle()
     expect(service.count(SEND)).toBe(0)
     await release()
     await Promise.all([saved, sent, command])
     const texts = service.requests.filter(({ path }) => path.endsWith('/messages')).map(({ body }) => body.text)
-    expect({ texts, draft: session.draft }).toEqual({ texts: ['sell'], draft: 'buy?' })
-    const late = session.submit()
-    session.draft = 'buy!'
-    await late
-    expect(session.error).toBe('发送前输入内容已变化，请确认后重新发送。')
+    expect({ texts, draft: session.draft }).toEqual({ texts: ['buy', 'sell'], draft: 'hold' })
   })
 
   test('is rolled back when saving fails, and the message is not sent', async () => {

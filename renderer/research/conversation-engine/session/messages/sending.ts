@@ -1,85 +1,76 @@
 import { until } from '@vueuse/core'
-import { watch } from 'vue'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
-import type { MessageSnapshot } from '../../drafts/composer-draft'
 import type { DeliveryMode } from '@/renderer/research/foundation/records/sessions'
-import { readDraftLink } from '../../drafts/composer-store'
+import { readToken } from '@/renderer/research/foundation/requests/core'
+import type { MessageSnapshot, SentAfter } from '../../drafts/composer-draft'
+import { beginSending } from '../../drafts/composer-store'
 import { collectReferences } from '../../references/message-references'
+import { sentence } from '../../sentences'
 import type { SubmitOptions } from '../contract'
-import type { Runs } from '../../runs/logical-turns'
-import { timeOf } from '../../runs/values'
 import type { SessionCore } from '../core'
-import { leaveUnsentMessage } from './composer'
-import { deliver } from './delivery'
+import { conversationShowing } from '../on-screen'
+import { composerPlace, idOf, leaveUnsentMessage, placeNow, type ComposerPlace } from './composer'
+import { changeComposer, changeSnapshots, findSnapshot, withChange } from './composer-changes'
+import { deliver, showArrival, type Arrival } from './delivery'
 import { refusalOf } from './message-rules'
 import type { ModelConfig } from './model-config'
-import { sentAfter } from './read-back'
-import { sentence } from '../../sentences'
+import { readSentAfter } from './read-back'
+import { inTurn, isLineFree } from './turns'
+
+const CHECK_MS = 200
 
 export type Sending = ReturnType<typeof createSending>
 
-/** Validates and assembles a message before it is sent. */
+/** Takes a message out of the composer at once, and sends it when its turn comes. */
 export function createSending(core: SessionCore, modelConfig: ModelConfig) {
   const { state, derived } = core
-  let draftEdits = 0
-  watch(
-    () => state.draft,
-    () => {
-      draftEdits++
-    },
-    { flush: 'sync' },
-  )
 
   async function submit(
     mode: DeliveryMode = 'queue',
     again: MessageSnapshot | null = null,
     options: SubmitOptions = {},
   ): Promise<void> {
-    if (!again && mustWait() && !(await isItsTurn(options))) return
-    if (derived.sessionUnavailable) {
+    if (derived.sessionUnavailable && (again || !state.loading)) {
       state.error ||= sentence('notLoaded')
       return
     }
-    if (options.canSubmit?.() === false || !isComposerReady(options) || isHeldBack(mode) || again?.queue_id) return
-    if (again?.delivery_mode === 'steer' && !isTargetActive(again)) {
-      state.error = sentence('steerTargetGone')
-      return
+    if (options.canSubmit?.() === false || !isComposerReady(options) || isHeldBack(mode)) return
+    const snapshot = again ? checked(again) : written(mode, options)
+    const place = composerPlace(core)
+    if (!snapshot || !place) return
+    state.error = ''
+    const delivery = {
+      isNew: !again,
+      mayHaveArrived: again?.status === 'uncertain',
+      throwsUnauthorized: options.researchRepair,
     }
-    if (!again && !(await isConfigReady(mode, options))) return
-
-    const text = again?.text ?? (options.text ?? state.draft).trim()
-    const { model_id } = again ?? options.sendConfig ?? state.config
-    if (text === '' || !model_id || core.derived.busyAction === 'send') return
-    const refusal = refusalOf(text, state, derived)
-    if (refusal) {
-      state.error = refusal
-      return
+    const release = beginSending(snapshot.request_id)
+    let delivered: Promise<Arrival | undefined> | undefined
+    try {
+      await inTurn(idOf(place), async (isNext) => {
+        let sent_after: SentAfter | undefined
+        if (snapshot.status === 'waiting') {
+          const reason = isNext ? await reasonToStay(place) : sentence('notSent')
+          const here = placeNow(place)
+          const isLeft = !reason && here.sessionId && !conversationShowing(here.sessionId)
+          if (isLeft) sent_after = await readSentAfter(snapshot.text, here.sessionId!)
+          // The user has taken it back.
+          if (findSnapshot(here, snapshot)?.status !== 'waiting') return isNext
+          if (reason) {
+            changeSnapshots(here, (held) => withChange(held, snapshot, { status: 'failed', error: reason }))
+            return false
+          }
+        }
+        delivered = deliver(placeNow(place), { sent_after, ...snapshot }, delivery)
+        // The next one does not wait for the response to a message that the conversation holds already.
+        const isHeld = until(() => findSnapshot(placeNow(place), snapshot) === undefined).toBe(true, { flush: 'pre' })
+        return Promise.race([isHeld, delivered.then((arrival) => arrival !== undefined)])
+      })
+      const arrival = await delivered
+      if (arrival) await showArrival(arrival)
+    } finally {
+      release()
     }
-    // The time is that of this attempt: the run is placed and its duration counted by it.
-    const snapshot: MessageSnapshot = again
-      ? { ...again, status: 'sending', error: undefined, created_at: timeAfter(state.runs) }
-      : newSnapshot(text, mode, options)
-    const { preserveDraft, researchRepair: throwsUnauthorized } = options
-    if (!again && !state.composerSessionId && state.snapshots.length > 0) leaveUnsentMessage(core)
-    const mayHaveArrived = again?.status === 'uncertain'
-    await deliver(core, snapshot, { isNew: !again, mayHaveArrived, preserveDraft, throwsUnauthorized })
-  }
-
-  const mustWait = () => state.loading || derived.busyAction === 'send'
-
-  /**
-   * A message waits for its conversation to load and follows the one that is on its way, unless that fails or the text is
-   * changed meanwhile.
-   */
-  async function isItsTurn({ text }: SubmitOptions): Promise<boolean> {
-    const { conversationId, userId } = core
-    const edits = draftEdits
-    const failed = derived.failedSnapshots.length
-    await until(mustWait).toBe(false)
-    // The conversation may have been loaded again, or the draft may have become one.
-    const isHere = [conversationId, readDraftLink(userId, conversationId)].includes(core.conversationId)
-    if (core.isOver || !isHere) return false
-    return derived.failedSnapshots.length <= failed && (text !== undefined || edits === draftEdits)
   }
 
   function isComposerReady({ researchRepair }: SubmitOptions): boolean {
@@ -91,36 +82,31 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
   const isHeldBack = (mode: DeliveryMode) =>
     derived.needsInputAnswer || (mode === 'steer' && (derived.blocked || derived.contextBlocked))
 
-  const isTargetActive = ({ target_run_id: target }: MessageSnapshot) =>
-    target !== undefined && target === state.session?.active_run_id
-
-  /** Never send while the model is still being saved, or if the text changed during the wait. */
-  async function isConfigReady(mode: DeliveryMode, { text, canSubmit }: SubmitOptions): Promise<boolean> {
-    const isCurrent = core.capture()
-    const edits = draftEdits
-    const isSaved = await modelConfig.configSaved()
-    const isOver = !isCurrent() || core.derived.busyAction === 'send'
-    if (canSubmit?.() === false || isHeldBack(mode) || isOver) return false
-    if (!isSaved) {
-      state.error = sentence('modelNotSaved')
-      return false
-    }
-    if (text === undefined && edits !== draftEdits) {
-      state.error = sentence('draftChanged')
-      return false
-    }
-    return true
+  /** A message that is sent again. */
+  function checked(again: MessageSnapshot): MessageSnapshot | undefined {
+    if (again.queue_id || !isLineFree(core.conversationId)) return undefined
+    const { delivery_mode, target_run_id: target } = again
+    if (delivery_mode !== 'steer' || (target && target === state.session?.active_run_id)) return again
+    state.error = sentence('steerTargetGone')
+    return undefined
   }
 
-  function newSnapshot(
-    text: string,
-    mode: DeliveryMode,
-    { sendConfig = state.config }: SubmitOptions,
-  ): MessageSnapshot {
-    const { model_id, thinking_level } = sendConfig
+  function written(mode: DeliveryMode, options: SubmitOptions): MessageSnapshot | undefined {
+    const text = (options.text ?? state.draft).trim()
+    const { model_id, thinking_level } = options.sendConfig ?? state.config
+    // Until a model is known, the text stays in the composer.
+    if (text === '' || !model_id) return undefined
+    const refusal = refusalOf(text, state, derived) ?? (modelConfig.hasFailed() && sentence('modelNotSaved'))
+    if (refusal) {
+      state.error = refusal
+      return undefined
+    }
+    const isFirst = state.composerSessionId === null && isLineFree(core.conversationId)
+    if (isFirst && state.snapshots.length > 0) leaveUnsentMessage(core)
+    const mustWait = state.loading || modelConfig.isSaving() || !isLineFree(core.conversationId)
     const { workspaceReferences, assetReferences } = collectReferences(text)
     const target = mode === 'steer' ? state.session?.active_run_id : undefined
-    return {
+    const snapshot: MessageSnapshot = {
       request_id: randomUuid(),
       text,
       model_id,
@@ -129,17 +115,28 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
       asset_references: assetReferences,
       delivery_mode: mode,
       ...(target && { target_run_id: target }),
-      sent_after: sentAfter(text, state),
-      status: 'sending',
-      created_at: timeAfter(state.runs),
+      status: mustWait ? 'waiting' : 'sending',
+      created_at: new Date().toISOString(),
     }
+    if (isFirst) core.page.beginNewSession()
+    changeComposer(composerPlace(core)!, ({ draft, snapshots }) => ({
+      draft: options.preserveDraft ? draft : '',
+      snapshots: [...snapshots, snapshot],
+    }))
+    return snapshot
+  }
+
+  /** Why a waiting message does not go out when its turn has come. */
+  async function reasonToStay(place: ComposerPlace): Promise<string | undefined> {
+    const token = readToken()
+    const shown = () => conversationShowing(idOf(placeNow(place)))?.core
+    // One that is left while it loads holds nothing back.
+    while (shown()?.state.loading) await new Promise((next) => setTimeout(next, CHECK_MS))
+    if (!(await modelConfig.configSaved())) return sentence('modelNotSaved')
+    if (readToken() !== token) return sentence('notSent')
+    if (shown()?.derived.sessionUnavailable) return sentence('notLoaded')
+    return shown()?.derived.needsInputAnswer ? sentence('answerFirst') : undefined
   }
 
   return { submit }
-}
-
-/** Now, but after everything that has run, even if this computer's clock is behind the service's. */
-function timeAfter(runs: Runs): string {
-  const times = [...runs.values()].flatMap((run) => [timeOf(run.created_at) ?? 0, timeOf(run.finished_at) ?? 0])
-  return new Date(Math.max(Date.now(), ...times.map((time) => time + 1))).toISOString()
 }
