@@ -50,8 +50,10 @@
       ${andIf} $hasPerMachineInstallation == "1"
       ${andIfNot} ${UAC_IsAdmin}
         !insertmacro UAC_RunElevated
+        # Refused, not started, or started by an account that has no such rights either.
         ${if} $0 != 0
-        ${orIf} $1 == 3 # The account that the user has named has no such rights.
+        ${orIf} $1 != 1
+        ${orIf} $2 = 0x666666
           !insertmacro endWithOldClient "$(uninstallFailed)"
         ${endIf}
         Quit
