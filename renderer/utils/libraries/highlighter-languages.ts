@@ -53,9 +53,10 @@ const LONGEST_CODE = 8_000
 const LONGEST_SLOW_CODE = 1_500
 const OVERLONG_WORD = /[\p{L}\d_$]{101}/u
 
-/** A text that grows is rendered anew with all the code that it has finished. */
+/** A text that grows is rendered anew with all the code that it has finished, which may be hundreds of short pieces. */
 const latest = new Map<string, string>()
-const KEPT = 50
+const MOST_KEPT_CHARACTERS = 500_000
+let keptCharacters = 0
 
 /** Undefined when the code is to be shown without colours. */
 export function highlightCode(code: string, language: string | readonly string[]): string | undefined {
@@ -70,8 +71,12 @@ export function highlightCode(code: string, language: string | readonly string[]
       ? core.highlight(code, { language, ignoreIllegals: true })
       : core.highlightAuto(code, [...language])
     ).value
-  latest.delete(key)
+  if (!latest.delete(key)) keptCharacters += key.length
   latest.set(key, html)
-  if (latest.size > KEPT) latest.delete(latest.keys().next().value!)
+  for (const oldest of latest.keys()) {
+    if (keptCharacters <= MOST_KEPT_CHARACTERS) break
+    latest.delete(oldest)
+    keptCharacters -= oldest.length
+  }
   return html
 }
