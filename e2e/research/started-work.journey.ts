@@ -66,6 +66,34 @@ test('an upload, a download and moves go on while another page is shown', async 
   await row(page, 'done/b.txt').waitFor()
 })
 
+test('whoever types in a file types on while it moves and an upload ends', async () => {
+  const { client, page } = await openWorkbench()
+  await row(page, 'inbox').click()
+  await row(page, 'inbox/a.txt').click()
+  const editor = panel(page).getByRole('textbox', { name: '代码编辑器' })
+  await editor.waitFor()
+  await client.setFaults('site', [
+    { path: `${API}/operations`, method: 'POST', ...SLOW },
+    { path: `${API}/uploads/`, method: 'PUT', ...SLOW },
+  ])
+  await page.keyboard.press('Control+x')
+  await row(page, 'done').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: '粘贴并移动' }).click()
+  await panel(page)
+    .locator('input[type="file"]')
+    .setInputFiles({ name: 'bars.csv', mimeType: 'text/csv', buffer: Buffer.from('day,close\n') })
+  await editor.click()
+  await page.keyboard.press('Control+End')
+
+  const typed = '0123456789'.repeat(20)
+  await page.keyboard.type(typed, { delay: 40 })
+  await panel(page)
+    .getByRole('tab', { name: /^bars\.csv/ })
+    .waitFor()
+  await panel(page).locator('.tab-frame').getByText('done/a.txt').waitFor()
+  expect(await editor.innerText()).toBe(`a${typed}`)
+})
+
 test('a file attached to a message and the download of a result go on as well', async () => {
   const { client, page } = await startJourney({
     route: `/strategies/${demoAssetId('strategy', 1)}?strategy_view=analyses`,

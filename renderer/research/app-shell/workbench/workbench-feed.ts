@@ -12,7 +12,7 @@ import {
   toResourceUpdate,
 } from '@/renderer/research/workspace/feed/resource-feed'
 import { nextExecutingState } from '@/renderer/research/workspace/feed/run-activity'
-import { loadWorkbenchLayout } from '@/renderer/research/workspace/layout/layout-storage'
+import { wasWorkbenchOpen } from '@/renderer/research/workspace/layout/stored-layouts'
 import { useLatest } from '@/renderer/utils/use-latest'
 import type { WorkbenchState } from '../workbench-state'
 
@@ -28,16 +28,11 @@ const pathOf = ({ path, ref }: ResourceUpdate) => path ?? ref.id
 /** Parameter files accompany a result; they are not worth opening the workbench for. */
 const isJsonFile = (update: ResourceUpdate) => update.ref.kind === 'file' && /\.json$/i.test(pathOf(update))
 
-const shouldOpenWorkbench = (
-  layout: { open: boolean } | undefined,
-  resources: readonly { phase?: string }[] = [],
-): boolean => layout?.open ?? resources.some(isUnderWay)
-
 /** Collects what the open conversation's runs produce, and decides when the workbench opens by itself. */
 export function createWorkbenchFeed({ userId, conversation, workbench, attemptRead }: WorkbenchFeedOptions) {
   const projector = createResourceProjector()
   const latest = useLatest()
-  const storedLayout = (sessionId: string) => loadWorkbenchLayout(String(userId() ?? ''), sessionId)
+  const wasOpen = (sessionId: string) => wasWorkbenchOpen(String(userId() ?? ''), sessionId)
 
   function handleRunEvent(event: ConversationRunEvent, place: { sessionId: string; runId: string }): void {
     if (place.sessionId !== conversation.session?.id) return
@@ -79,8 +74,7 @@ export function createWorkbenchFeed({ userId, conversation, workbench, attemptRe
     const earlier = workbench.updates.filter((update) => !update.live)
     const live = workbench.updates.filter((update) => update.live)
     workbench.updates = mergeResourceUpdates(mergeResourceUpdates(earlier, listed), live)
-    if (workbench.closedSessionId !== sessionId && shouldOpenWorkbench(storedLayout(sessionId), resources))
-      workbench.show()
+    if (workbench.closedSessionId !== sessionId && (wasOpen(sessionId) ?? resources.some(isUnderWay))) workbench.show()
   }
 
   // Synchronous, so that the new conversation's first events are not wiped out.
@@ -91,9 +85,9 @@ export function createWorkbenchFeed({ userId, conversation, workbench, attemptRe
       projector.clear()
       workbench.close()
       if (!sessionId) return
-      const layout = storedLayout(sessionId)
-      if (shouldOpenWorkbench(layout)) workbench.show()
-      else if (layout) workbench.dismissRun(conversation.session?.active_run_id)
+      const isOpen = wasOpen(sessionId)
+      if (isOpen) workbench.show()
+      else if (isOpen === false) workbench.dismissRun(conversation.session?.active_run_id)
       void loadResources()
     },
     { flush: 'sync' },

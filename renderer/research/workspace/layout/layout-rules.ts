@@ -38,7 +38,6 @@ export const WORKBENCH_LAYOUT_LIMITS = {
   language: 40,
   mime: 100,
   path: 2048,
-  storedText: 1_048_576,
 }
 
 export const DEFAULT_SPLIT_RATIO = 0.6

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { stubPage } from '@/renderer/research/foundation/testing/helpers'
-import { clearWorkbenchLayout, loadWorkbenchLayout, saveWorkbenchLayout } from './layout-storage'
+import { loadWorkbenchLayout, saveWorkbenchLayout } from './layout-storage'
+import { clearWorkbenchLayout } from './stored-layouts'
 
 const KEY = 'yune-next.workbench.v1:u%2F1:s'
 const file = (id: string, fields = {}) => ({ kind: 'file', id, ...fields })

@@ -3,7 +3,8 @@ import { DEFAULT_PANE_RATIOS } from '@/renderer/research/foundation/kit/dividers
 import { NAVIGATOR_WIDTH_LIMITS, PANEL_WIDTH_LIMITS } from '@/renderer/research/foundation/kit/dividers/width-bounds'
 import { canonicalizeTabs, type Tab } from '../tabs/tab-rules'
 import { DEFAULT_SPLIT_RATIO, type WorkbenchLayout } from './layout-rules'
-import { clearWorkbenchLayout, loadWorkbenchLayout, saveWorkbenchLayout } from './layout-storage'
+import { loadWorkbenchLayout, saveWorkbenchLayout } from './layout-storage'
+import { clearWorkbenchLayout } from './stored-layouts'
 
 /** Shallowly reactive: replace a field's value instead of mutating it. */
 export type LiveLayout = WorkbenchLayout<Tab>
