@@ -2,15 +2,15 @@ import { expect, test } from 'vitest'
 import { startJourney } from '../journey'
 import { button } from '../steps/controls'
 import { selectedUnit } from '../steps/trading'
-import { acceptRiskDisclosures } from '../steps/strategy-page'
+import { openStrategyPage } from '../steps/strategy-page'
 
 const HANG_MS = 60_000
 
 test('while another command hangs, the emergency stop is a click or two keys away, and nothing else is', async () => {
-  const { client, page } = await startJourney({ route: '/firmoffer-list' })
+  const { client } = await startJourney()
+  const page = await openStrategyPage(client)
   await client.setFaults('backend', [{ path: '/api/v1/strategies/stopTrade', delayMs: HANG_MS }])
   const question = page.getByRole('dialog', { name: '急停全部实盘策略' })
-  await acceptRiskDisclosures(page)
   await page.getByRole('listitem').filter({ hasText: '运行中' }).first().click({ button: 'right' })
   await page.getByRole('menuitem', { name: '结束', exact: true }).click()
   await page.getByText('停止实盘中…').waitFor()
