@@ -66,3 +66,16 @@ test('a control is described by its row', async () => {
   ;(close.element() as HTMLElement).focus()
   await expect.element(close).toHaveAccessibleDescription('账号 1')
 })
+
+test('text in a row can be selected without choosing the row', async () => {
+  const onSelect = vi.fn()
+  render(AccountTable, { props: { columns, rows: rows.slice(0, 1), rowKey: 'id', selectable: true, onSelect } })
+  const cell = page.getByRole('cell').nth(2).element() as HTMLElement
+  expect(getComputedStyle(cell).userSelect).toBe('text')
+  getSelection()!.selectAllChildren(cell)
+  cell.click()
+  expect(onSelect).not.toHaveBeenCalled()
+  getSelection()!.removeAllRanges()
+  cell.click()
+  expect(onSelect).toHaveBeenCalledOnce()
+})

@@ -7,6 +7,8 @@ export interface Cell {
   small?: string
   tone?: 'rise' | 'fall' | 'attention' | 'quiet' | 'paper'
   badge?: BadgeTone
+  /** A state at rest. */
+  dot?: boolean
   wraps?: boolean
   /** The text is behind a "查看" button, in a dialog of this title. */
   dialogTitle?: string

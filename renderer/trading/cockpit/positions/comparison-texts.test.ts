@@ -5,7 +5,7 @@ import * as texts from './comparison-texts'
 const PAPER = { executionSource: 'paper', direction: 'short' }
 const SELL_CLOSE = { side: 'sell', offset: 'CloseToday', quantity: 3 }
 
-test.each<[Exclude<keyof typeof texts, 'isPaperLine'>, object, string]>([
+test.each<[Exclude<keyof typeof texts, 'isPaperLine' | 'NOTHING_PENDING'>, object, string]>([
   ['strategyTargetText', { strategyTargetText: ' 多 2 手 ', strategyTargetQuantity: 9 }, '多 2 手'],
   [
     'strategyTargetText',
@@ -34,7 +34,7 @@ test.each<[Exclude<keyof typeof texts, 'isPaperLine'>, object, string]>([
   ['brokerText', { ...PAPER, brokerActualNetQuantity: 4, brokerFilledQuantity: 2 }, '虚拟成交 净空 2 手'],
   ['pendingText', { executionStatus: 'executing', acknowledged: true }, '执行中'],
   ['pendingText', { acknowledged: true, pendingRepairQuantity: 2 }, '已忽略'],
-  ['pendingText', { pendingRepairQuantity: 0, supplementAction: SELL_CLOSE }, '● 无需补差'],
+  ['pendingText', { pendingRepairQuantity: 0, supplementAction: SELL_CLOSE }, '无需补差'],
   ['pendingText', { supplementAction: SELL_CLOSE }, '需卖出 3 手'],
   ['supplementActionText', { pendingRepairQuantity: 9, supplementAction: SELL_CLOSE }, '平多 3 手'],
   ['supplementActionText', { unfinishedQuantity: 2, supplementAction: { side: 'SELL', offset: 'OPEN' } }, '开空 2 手'],

@@ -53,11 +53,13 @@ function repairOf(line: Line) {
   }
 }
 
+export const NOTHING_PENDING = '无需补差'
+
 export function pendingText(line: Line): string {
   if (upper(line.executionStatus) === 'EXECUTING') return '执行中'
   if (line.acknowledged === true) return '已忽略'
   const { quantity, verb } = repairOf(line)
-  return quantity > 0 ? `需${verb} ${size(quantity)} 手` : '● 无需补差'
+  return quantity > 0 ? `需${verb} ${size(quantity)} 手` : NOTHING_PENDING
 }
 
 /** The order that a supplement places, such as "开多 2 手"; empty without a quantity. */

@@ -18,15 +18,15 @@ const targetCell = (line: PositionComparison): Cell =>
   isShort(line) ? { text: '空', tone: 'fall' } : { text: '多', tone: 'rise' }
 
 export const POSITION_COLUMNS = listColumns<UnitPosition>(
-  ['合约', 136, contractCell],
+  ['合约', 124, contractCell],
   ['买卖', 42, heldCell],
   ['买入时间', 126, (row) => formatMinute(row.openTime)],
   ['开仓均价', 100, (row) => formatPrice(row.averageOpenPrice), 'right'],
   ['上一结算价', 84, (row) => formatPrice(row.previousSettlementPrice), 'right'],
-  ['持仓数量', 70, (row) => formatLots(row.quantity), 'right'],
+  ['持仓数量', 66, (row) => formatLots(row.quantity), 'right'],
   ['当前价格', 80, (row) => formatPrice(row.currentPrice), 'right'],
   ['涨跌幅', 74, ({ priceChangeRate: rate }) => ({ text: formatPercent(rate), tone: profitTone(rate) }), 'right'],
-  ['浮动盈亏', 106, (row) => profitFigure(row.floatingPnl), 'right'],
+  ['浮动盈亏', 122, (row) => profitFigure(row.floatingPnl), 'right'],
   ['市值', 124, (row) => formatMoney(row.marketValue), 'right'],
   ['操作', 62, undefined, 'right'],
 )
@@ -36,10 +36,11 @@ const brokerCell = (line: PositionComparison): Cell => ({
   tone: texts.isPaperLine(line) ? 'paper' : undefined,
 })
 
-const pendingCell = (line: PositionComparison): Cell => ({
-  text: texts.pendingText(line),
-  tone: (line.pendingRepairQuantity ?? 0) > 0 ? 'attention' : 'quiet',
-})
+function pendingCell(line: PositionComparison): Cell {
+  const text = texts.pendingText(line)
+  const tone = (line.pendingRepairQuantity ?? 0) > 0 ? 'attention' : 'quiet'
+  return { text, tone, dot: text === texts.NOTHING_PENDING }
+}
 
 function noteCell(line: PositionComparison): Cell {
   const text = texts.noteText(line)
