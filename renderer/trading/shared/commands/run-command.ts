@@ -1,4 +1,3 @@
-import { shallowReactive } from 'vue'
 import type { ApiEnvelope } from '@/common/envelope'
 import { isHttpRequestError } from '@/renderer/shell/http'
 import { assertEnvelopeOk, describeRequestError, refusalCodeOf } from '@/renderer/trading/api/envelope'
@@ -6,7 +5,7 @@ import { textOf } from '@/renderer/trading/api/fields'
 import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { withSubject, type Subject } from './subject'
-import { commandsUnderWay, isBusy, type Attempt, type Success } from './under-way'
+import { beginAttempt, commandsUnderWay, isBusy, type Attempt, type Success } from './under-way'
 import { fulfil, intentOf, type Intent } from './intents'
 
 const FOLLOW_UP_MS = 30_000
@@ -25,7 +24,10 @@ export interface Command {
   /** For an order and the like: until its outcome is known, the same payload is sent again with the same id. */
   payload?: unknown
   send: (intent: Intent) => Promise<ApiEnvelope>
-  /** The text of success. It is given the backend's message, or undefined when only the state has confirmed the success. */
+  /**
+   * The text of success; nothing is said if it is empty. It is given the backend's message, or undefined when only the state
+   * has confirmed the success.
+   */
   done: (message?: string) => string
   /** Ends in "失败"; its beginning names the command in the other messages. */
   failed: string
@@ -67,15 +69,7 @@ const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, 
 export async function runCommand(command: Command): Promise<Outcome> {
   const { key, subject, failed, describe = describeRequestError, report = (text) => toast.error(text) } = command
   if (isBusy(key)) return 'over'
-  let settle: Attempt['settle'] = () => {}
-  const settled: Answer = new Promise((resolve) => (settle = resolve))
-  const intent = intentOf(command)
-  const attempt: Attempt = shallowReactive({ intent, settle, isLocked: true, isBusy: true, hasEnded: false })
-  Object.assign(intent, { latest: attempt, isTold: false })
-  // A stop that is sent again tells the outcome of both.
-  commandsUnderWay.get(key)?.settle()
-  commandsUnderWay.set(key, attempt)
-
+  const { attempt, settled } = beginAttempt(key, intentOf(command))
   const answer = answerTo(command, attempt)
   let outcome: Outcome = 'over'
   try {
@@ -86,7 +80,7 @@ export async function runCommand(command: Command): Promise<Outcome> {
       if (command.creates) doubtfulCreations.set(key, doubtfulCreations.get(key) ?? command.check)
     } else if (success) {
       outcome = 'done'
-      tellSuccess(command, intent, success)
+      tellSuccess(command, attempt.intent, success)
     }
   } catch (error) {
     outcome = 'failed'
@@ -155,7 +149,7 @@ async function successOf(command: Command, attempt: Attempt, answer: Answer) {
     else toast.info(withSubject(subject, '请求仍在处理，收到结果后会通知您'))
     const isOver = () => attempt.hasEnded || attempt.answer === 'accepted'
     const shown = until(() => check(false), isOver).then((is) => (is ? {} : undefined))
-    success = await Promise.race([answer.then((late) => late ?? shown), shown])
+    success = await Promise.race([answer.then((answered) => answered ?? shown), shown])
     if (!success) return unknown
   }
   if (!late || !success.response) return success

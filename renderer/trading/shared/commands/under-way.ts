@@ -20,6 +20,17 @@ export interface Attempt {
 /** The window's commands by their keys. They belong to their records: a command outlives its dialog and its page. */
 export const commandsUnderWay = shallowReactive(new Map<string, Attempt>())
 
+/** An earlier attempt at the same ends without a word: this one tells the outcome of both. */
+export function beginAttempt(key: string, intent: Intent) {
+  let settle: Attempt['settle'] = () => {}
+  const settled = new Promise<Success | undefined>((resolve) => (settle = resolve))
+  const attempt: Attempt = shallowReactive({ intent, settle, isLocked: true, isBusy: true, hasEnded: false })
+  Object.assign(intent, { latest: attempt, isTold: false })
+  commandsUnderWay.get(key)?.settle()
+  commandsUnderWay.set(key, attempt)
+  return { attempt, settled }
+}
+
 /** The controls of this command wait for its end, those of a stop only until it can be sent again. */
 export const isBusy = (key: string) => commandsUnderWay.get(key)?.isBusy === true
 
