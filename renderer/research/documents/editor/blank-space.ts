@@ -3,7 +3,7 @@ import { Decoration, EditorView, WidgetType, type DecorationSet } from '@codemir
 
 // Blank space above a line, or below the last one, brings the equal lines of two texts side by side.
 
-export interface BlankSpace {
+interface BlankSpace {
   /** The start of the line that it stands above; the text's length + 1 for below the last one. */
   at: number
   height: number
