@@ -152,7 +152,15 @@
     !insertmacro forEachProgramFile setFileAside
     !insertmacro forEachProgramFolder setFolderAside
     ${if} $R0 != 0
-      !insertmacro bringFilesBack
+      # For up to ten seconds, as a virus scanner may hold a file that has just been moved.
+      ${for} $R1 1 20
+        StrCpy $R0 0
+        !insertmacro bringFilesBack
+        ${if} $R0 == 0
+          ${break}
+        ${endIf}
+        Sleep 500
+      ${next}
       Abort
     ${endIf}
   ${endIf}
