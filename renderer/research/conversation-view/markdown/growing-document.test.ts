@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createGrowingDocument, type MarkdownNode } from './growing-document'
+import { parser } from './parser'
 
 const shapeOf = ({ token, children }: MarkdownNode): unknown => [
   ...[token.type, token.content, token.hidden, token.attrs],
@@ -63,4 +64,12 @@ test('finished blocks and sections keep their identity', () => {
   const after = parse(`${text}更多`).sections
   expect(after[0]).toBe(before[0])
   expect(after[1][0]).toBe(before[1][0])
+})
+
+test.each([
+  ['inline', '^[甲]'.repeat(600)],
+  ['defined', Array.from({ length: 600 }, (_, at) => `[^${at}]\n\n[^${at}]: 甲\n\n`).join('')],
+])('of too many %s footnotes, which would freeze the window, the last stay text', (_kind, text) => {
+  const notes = parser.parse(text, {}).filter(({ type }) => type === 'footnote_open')
+  expect(notes).toHaveLength(500)
 })

@@ -1,4 +1,4 @@
-import MarkdownIt, { type StateCore, type Token } from 'markdown-it'
+import MarkdownIt, { type StateCore, type StateInline, type Token } from 'markdown-it'
 import cjkFriendly from 'markdown-it-cjk-friendly'
 import footnotes from 'markdown-it-footnote'
 import taskLists from 'markdown-it-task-lists'
@@ -11,6 +11,8 @@ export const parser = new MarkdownIt({ html: false, linkify: true, typographer: 
 
 parser.linkify.set({ fuzzyLink: true })
 parser.core.ruler.after('linkify', 'yune-gfm-autolinks', unwrapBareDomains)
+
+parser.inline.ruler.before('footnote_inline', 'yune-footnote-limit', keepExcessFootnotesAsText)
 
 export const isAutomaticLink = ({ markup }: Token): boolean => markup === 'linkify'
 
@@ -25,6 +27,18 @@ function unwrapBareDomains({ tokens }: StateCore): void {
       if (!isWanted) children.splice(at, 3, text)
     }
   }
+}
+
+/** The time for footnotes grows with the square of their number: some thousands would freeze the window. */
+const MOST_FOOTNOTES = 500
+
+function keepExcessFootnotesAsText(state: StateInline, silent: boolean): boolean {
+  const { list = [] } = (state.env.footnotes ?? {}) as { list?: unknown[] }
+  const mark = state.src.slice(state.pos, state.pos + 2)
+  if (list.length < MOST_FOOTNOTES || (mark !== '^[' && mark !== '[^')) return false
+  if (!silent) state.pending += mark[0]
+  state.pos++
+  return true
 }
 
 const TEXT_TOKENS = ['text', 'code_inline', 'code_block', 'fence', 'image']
