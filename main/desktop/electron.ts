@@ -123,6 +123,7 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
     },
     showInFolder: (path) => system.showItemInFolder(path),
     moveToTrash: (path) => system.trashItem(path),
+    // A stand-in for Electron may have no displays.
     ...(screen && { displays }),
     ...(process.platform === 'win32' && { openInstallerFeed }),
     handleCalls(handler) {
