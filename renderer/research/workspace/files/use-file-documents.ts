@@ -3,6 +3,7 @@ import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace
 import type { ResourceUpdate } from '@/renderer/research/foundation/records/resources'
 import type { FileRevision, WorkspaceEntry } from '@/renderer/research/foundation/records/workspace'
 import { unsavedTextsCameLate } from '@/renderer/research/foundation/unsaved-texts'
+import { steadyNow } from '@/renderer/utils/steady-now'
 import { isPreviewFile } from '../paths'
 import { failureText } from '../status-line'
 import { isReadOnlyWorkspacePath, pathAfter } from '../tree/path-rules'
@@ -17,6 +18,9 @@ import {
   type FileDocument,
 } from './file-document'
 import { followKeptDrafts, keepDrafts, readKeptDraft } from './kept-drafts'
+
+/** A first read that takes longer may never end, so the next press begins another one. */
+const PATIENCE_MS = 15_000
 
 type ReadOnlyMarks = Pick<WorkspaceEntry, 'read_only' | 'source'> | undefined
 
@@ -36,6 +40,7 @@ export type FileDocuments = ReturnType<typeof useFileDocuments>
 export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions) {
   const lifetime = useLifetime()
   const documents = shallowReactive(new Map<string, FileDocument>())
+  const readsBegun = new WeakMap<FileDocument, number>()
   let editors = 0
   let isChecking = false
   keepDrafts(documents)
@@ -55,11 +60,14 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
   /** Reads the file and merges it into its document. A proposal stays as it is. */
   async function loadFileDocument(path: string): Promise<void> {
     const document = get(path) ?? create(path)
-    if (isPreviewFile(path) || document.loading || document.unconfirmed) return
+    const mayHang = isUnread(document) && steadyNow() - (readsBegun.get(document) ?? 0) >= PATIENCE_MS
+    if (isPreviewFile(path) || (document.loading && !mayHang) || document.unconfirmed) return
+    readsBegun.set(document, steadyNow())
     document.loading = true
+    let { etag } = document
     try {
       if (isUnread(document)) Object.assign(document, await readKeptDraft(path))
-      const { etag } = document
+      etag = document.etag
       const fresh = expectFileContent(await workspaceApi.file(path, lifetime))
       // A save that finished meanwhile is newer than this response.
       if (!isCurrent(document) || document.etag !== etag) return
@@ -67,7 +75,7 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
       if (isEdited(document) && !document.conflict) onDraftLeft(path)
       else if (etag === undefined) void showLateDraft(document)
     } catch (error) {
-      if (isCurrent(document)) document.error = failureText(error)
+      if (isCurrent(document) && document.etag === etag) document.error = failureText(error)
     } finally {
       document.loading = false
     }
@@ -112,10 +120,11 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
   /** Shows the file as it is on disk now. */
   const refresh = (path: string): Promise<void> => (isPreviewFile(path) ? redrawPreview(path) : loadFileDocument(path))
 
-  /** Gives a tab its document. A failed one is read again, which keeps its draft. */
+  /** Gives a tab its document. A failed one is read again, which keeps its draft, and so is one whose first read hangs. */
   function open(path: string): void {
     const document = get(path)
     if (!document || document.error) void refresh(path)
+    else if (document.loading) void loadFileDocument(path)
   }
 
   function propose(path: string, { content, diff, phase }: Partial<ResourceUpdate>): void {

@@ -69,14 +69,16 @@ test('the tab of a missing or unfinished file closes again', async () => {
   expect(tree.selected()).toEqual([])
 })
 
-test('a look-up that hangs is begun anew by a later press', async () => {
-  const { openWorkspaceFile, tabs, api } = await startWorkbench({ a: '' })
+test('a look-up and a read that hang are begun anew by a later press', async () => {
+  const { openWorkspaceFile, tabs, files, api } = await startWorkbench({ a: 'text' })
   api.fileEntry.mockReturnValueOnce(new Promise(() => {}))
+  api.file.mockReturnValueOnce(new Promise(() => {}))
   void openWorkspaceFile('a')
   await settle(15_000)
   void openWorkspaceFile('a')
   await settle()
   expect(tabs.active.value).toMatchObject({ id: 'a', opening: false })
+  expect(files.get('a')).toMatchObject({ draft: 'text', loading: false })
 })
 
 test('tool previews wait to be listed and count towards the limit of 50', async () => {
