@@ -6,7 +6,7 @@ let container: HTMLElement | undefined
 
 const show = (type: ToastType) => (text: string, action?: ToastAction) => {
   // Modules that report failures are also loaded where there is no page.
-  if (typeof document === 'undefined') return
+  if (!globalThis.document?.body) return
   addToast(type, text, action)
   if (container) return
   container = document.body.appendChild(document.createElement('div'))

@@ -45,8 +45,15 @@ export function createNewConversation(options: NewConversationOptions): () => Pr
 
   return async () => {
     if (currentPage() === 'chat' && options.isOnLanding()) {
-      // Prewarming only speeds up the first message, so a failure is ignored.
-      sandboxApi.prewarm().catch(() => undefined)
+      const unsent = conversation.otherUnsentDraft()
+      if (unsent) {
+        page.composerRemounts++
+        void conversation.newSession(unsent)
+        await nextTick()
+      } else {
+        // Prewarming only speeds up the first message, so a failure is ignored.
+        sandboxApi.prewarm().catch(() => undefined)
+      }
       page.composer?.focus()
       return
     }

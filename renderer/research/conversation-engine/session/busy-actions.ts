@@ -1,8 +1,9 @@
+import { until } from '@vueuse/core'
 import type { BusyAction } from './contract'
-import { errorText, type SessionCore } from './core'
+import { errorText, isRefused, type SessionCore } from './core'
 import { conversationShowing, tellFailure } from './on-screen'
 import type { Refreshing } from './refreshing'
-import { busyActions } from './state'
+import { busyActions, forgetFailures } from './state'
 
 /** Marks a conversation as busy until the returned function is called, or another action takes over. */
 export function holdBusy(conversationId: string, name: BusyAction): () => void {
@@ -34,6 +35,8 @@ interface BusyOptions {
   rethrow?: boolean
   /** It does not wait for what the conversation is busy with, whose response may be slow. */
   isUrgent?: boolean
+  /** True once the conversation shows the result, also after a response that was lost. */
+  isDone?: () => boolean
   /** True when the caller shows why the action failed, so that the conversation need not say it too. */
   isTold?: () => boolean
 }
@@ -48,20 +51,22 @@ export function createBusyActions(core: SessionCore, refreshing: Refreshing) {
   async function runBusyAction(
     name: BusyAction,
     action: () => Promise<unknown>,
-    { full = true, rethrow = false, isUrgent = false, isTold = () => false }: BusyOptions = {},
+    { full = true, rethrow = false, isUrgent = false, isDone, isTold = () => false }: BusyOptions = {},
   ): Promise<boolean> {
     const isBusy = derived.busyAction !== ''
     if (isBusy && !isUrgent) return false
     const { conversationId } = core
     const release = isBusy ? () => {} : holdBusy(conversationId, name)
-    state.error = ''
+    forgetFailures(state)
     refreshing.dropRefresh()
     try {
       await action()
       await showChange(conversationId, full)
       return true
     } catch (error) {
-      if (!isTold()) tellFailure(conversationId, errorText(error))
+      const text = errorText(error)
+      if (!isTold()) tellFailure(conversationId, text)
+      if (isDone && !isRefused(error) && core.conversationId === conversationId) void forgetOnceDone(text, isDone)
       // It may have been carried out all the same.
       void conversationShowing(conversationId)?.refreshing.refresh(full, false)
       if (rethrow) throw error
@@ -69,6 +74,12 @@ export function createBusyActions(core: SessionCore, refreshing: Refreshing) {
     } finally {
       release()
     }
+  }
+
+  async function forgetOnceDone(text: string, isDone: () => boolean): Promise<void> {
+    const isOpen = core.captureSession()
+    await until(() => state.error !== text || !isOpen() || isDone()).toBe(true, { flush: 'pre' })
+    if (isOpen() && state.error === text) state.error = ''
   }
 
   return { runBusyAction }

@@ -25,6 +25,8 @@ export interface ConversationPage {
   onRunEvent(event: ConversationRunEvent, place: { sessionId: string; runId: string }): void
   /** Replaces the route with the session's or, without one, with that of the given or current draft. */
   navigate(sessionId: string | null, draftId?: string): void
+  /** False while another page of the research side is shown. */
+  isShown(): boolean
   /** Called when the first message of a new conversation is being sent. */
   beginNewSession(): void
 }
@@ -115,6 +117,8 @@ interface Operations {
 
   open(sessionId: string): Promise<void>
   /** Without an id it goes on with an unsent draft, or starts a new one when there is none. */
+  /** Another new conversation whose text, files or first message are unsent. */
+  otherUnsentDraft(): string | undefined
   newSession(draftId?: string): Promise<void>
   /** Restores the composer content of the current session or draft. */
   restoreDraft(): Promise<void>

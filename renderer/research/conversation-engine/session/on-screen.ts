@@ -37,10 +37,10 @@ export const conversationShowing = (conversationId: string): ShownConversation |
   shown.value?.core.conversationId === conversationId ? shown.value : null
 
 /** Leads from a notice to a conversation, from whichever page of the client is shown by then. */
-export const wayTo = (sessionId: string | null, draftId = ''): ToastAction => ({
+export const wayTo = (sessionId: string | null, draftId?: string | null): ToastAction => ({
   label: sentence('openConversation'),
   run() {
-    location.hash = sessionId ? `/chat/${encodeURIComponent(sessionId)}` : `/chat?draft=${encodeURIComponent(draftId)}`
+    location.hash = sessionId ? `/chat/${encodeURIComponent(sessionId)}` : `/chat?draft=${encodeURIComponent(draftId ?? '')}`
   },
 })
 

@@ -82,6 +82,13 @@ export function createOpening(
     return unsent[isShown ? before + 1 : Math.max(before, 0)]
   }
 
+  /** From the landing, where one is shown already, the next one comes. */
+  function otherUnsentDraft(): string | undefined {
+    const unsent = core.userId ? unsentDrafts(core.userId) : []
+    const next = unsent[(unsent.indexOf(state.draftId) + 1) % unsent.length]
+    return next === state.draftId ? undefined : next
+  }
+
   async function newSession(wantedDraftId?: string): Promise<void> {
     const draftId = wantedDraftId ?? unsentDraft() ?? randomUuid()
     leave(null)
@@ -110,7 +117,7 @@ export function createOpening(
     await sessionList.loadSessions()
   }
 
-  return { open, newSession, restoreDraft, removeSession }
+  return { open, otherUnsentDraft, newSession, restoreDraft, removeSession }
 }
 
 /** Prewarming is optional: the sandbox also starts on demand. */

@@ -180,6 +180,13 @@ function isStopping({ stopRequest, session, runs }: SessionState): boolean {
   return stopRequest.runId === session?.active_run_id && (run === undefined || isRunning(run))
 }
 
+/** A new command ends what the conversation says of earlier ones that failed. */
+export function forgetFailures(state: SessionState): void {
+  state.error = ''
+  const progress = state.operationProgress
+  if (progress?.sourceSessionId === state.composerSessionId && !isOperationOpen(progress)) state.operationProgress = null
+}
+
 /** It may still be running, so no other operation can start until its outcome is known. */
 export const isOperationOpen = (progress: SessionOperationProgress | null): boolean =>
   progress !== null && ['starting', 'running', 'unavailable'].includes(progress.state)

@@ -1,5 +1,11 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import type { ResearchSession, SessionSnapshot, TurnPage } from '@/renderer/research/foundation/records/sessions'
+import type {
+  ConversationMessage,
+  ResearchSession,
+  SessionSnapshot,
+  TurnPage,
+} from '@/renderer/research/foundation/records/sessions'
+import { timeOf } from '../../runs/values'
 import { sentence } from '../../sentences'
 
 const MAX_ATTEMPTS = 3
@@ -33,8 +39,15 @@ function isUnchanged({ activity }: ResearchSession, listed: ResearchSession | un
   return revision !== undefined && revision === listed?.activity?.revision
 }
 
-/** A message that was still queued in the session has begun the last turn since: it would show twice. */
+/**
+ * A message that was still queued in the session has begun the last turn since: it would show twice. The two share no id.
+ * The same text that had begun before it was queued is another message.
+ */
 function hasLeftQueue({ queue }: SessionSnapshot, { turns }: TurnPage): boolean {
-  const begun = turns.at(-1)?.messages.map(({ content }) => content)
-  return queue.messages.some(({ text }) => begun?.includes(text))
+  const begun = turns.at(-1)?.messages ?? []
+  return queue.messages.some(({ text, created_at: queuedAt }) => {
+    const isEarlier = ({ created_at }: ConversationMessage) =>
+      (timeOf(created_at) ?? Infinity) < (timeOf(queuedAt) ?? 0)
+    return begun.some((message) => message.content === text && !isEarlier(message))
+  })
 }

@@ -1,5 +1,6 @@
 import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import type { MessageSnapshot } from '../../drafts/composer-draft'
 import { linkDraftToSession } from '../../drafts/composer-store'
 import type { ResearchSession, Submission } from '@/renderer/research/foundation/records/sessions'
@@ -14,6 +15,7 @@ import { idOf, showStoredContent, storeComposer, type ComposerPlace } from './co
 import { changeComposer, changeSnapshots, withChange, withDraft } from './composer-changes'
 import { dropReadBack, sentAfter } from './read-back'
 import { joinLines } from './turns'
+import { tellUnsent } from './unsent-notice'
 
 interface DeliveryOptions {
   isNew: boolean
@@ -36,6 +38,7 @@ export async function deliver(
   const snapshot = outgoing(written, mayHaveArrived, core?.derived.sessionUnavailable ? undefined : core?.state)
   changeSnapshots(place, (snapshots) => withChange(snapshots, snapshot, snapshot))
   const release = holdBusy(idOf(place), 'send')
+  const login = loginSignal()
   try {
     const arrival = place.sessionId
       ? { sessionId: place.sessionId, submission: await send(place.sessionId, snapshot), snapshot }
@@ -47,6 +50,7 @@ export async function deliver(
   } catch (error) {
     const status = isRefused(error) && !mayHaveArrived ? 'failed' : 'uncertain'
     changeSnapshots(place, (snapshots) => withChange(snapshots, snapshot, { status, error: errorText(error) }))
+    tellUnsent(place, snapshot.text, errorText(error), login)
     // The service may have taken it all the same.
     if (place.sessionId) void conversationShowing(place.sessionId)?.refreshing.refresh(true, false)
     else void conversationOnScreen()?.sessionList.loadSessions()

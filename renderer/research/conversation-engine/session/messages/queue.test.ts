@@ -185,3 +185,13 @@ test('a steering message appears once in the conversation', async () => {
     ['pending:u9', 'steer'],
   ])
 })
+
+test('a stop whose response is lost is not called failed once the run has ended', async () => {
+  serveConversation(service, 'a', { last_seq: 0 })
+  const { session } = await mountReady('a')
+  service.on('POST /sessions/a/abort', new Refusal(504))
+  await session.stop()
+  expect(session.error).not.toBe('')
+  await service.send('r2', { type: 'cancelled', seq: 1 })
+  expect(session.error).toBe('')
+})

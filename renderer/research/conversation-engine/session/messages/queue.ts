@@ -7,7 +7,7 @@ import type { QueuedMessage } from '@/renderer/research/foundation/records/sessi
 import { appendReferences } from '../../references/message-references'
 import type { BusyActions } from '../busy-actions'
 import { conversationShowing } from '../on-screen'
-import type { SessionState } from '../state'
+import { isRunning, type SessionState } from '../state'
 import type { SessionCore } from '../core'
 import { composerPlace, type ComposerPlace } from './composer'
 import { changeComposer, changeSnapshots, type ComposerContent } from './composer-changes'
@@ -34,19 +34,25 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     const request = { runId: null }
     state.stopRequest = request
     const abort = () => sessionsApi.abort(session.id).catch(ifNothingRuns)
-    const isAccepted = await busyActions.runBusyAction('stop', abort, { isUrgent: true })
+    const runId = session.active_run_id
+    const isDone = () => state.session?.active_run_id !== runId || !isRunning(state.runs.get(runId ?? ''))
+    const isAccepted = await busyActions.runBusyAction('stop', abort, { isUrgent: true, isDone })
     if (isCurrent() && state.stopRequest === request) {
       // The stopping state now lasts until that run has ended.
-      const runId = session.active_run_id
       state.stopRequest = isAccepted && runId ? { runId } : null
     }
     return isAccepted
   }
 
-  async function changeQueue(change: (sessionId: string) => Promise<unknown>): Promise<boolean | undefined> {
+  async function changeQueue(
+    change: (sessionId: string) => Promise<unknown>,
+    isDone?: () => boolean,
+  ): Promise<boolean | undefined> {
     const { session } = state
-    return session ? busyActions.runBusyAction('queue', () => change(session.id)) : undefined
+    return session ? busyActions.runBusyAction('queue', () => change(session.id), { isDone }) : undefined
   }
+
+  const queued = (id: string) => state.queue.messages.find((message) => message.id === id)
 
   /** The service does not have it yet. */
   const waiting = (id: string) =>
@@ -90,7 +96,10 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
       return true
     }
     const place = composerPlace(core)
-    const isRemoved = await changeQueue((sessionId) => removeQueued(sessionId, messageId))
+    const isRemoved = await changeQueue(
+      (sessionId) => removeQueued(sessionId, messageId),
+      () => !queued(messageId),
+    )
     // It may have been taken back before, without a response.
     if (isRemoved && place) forgetCopy(place, messageId)
     return isRemoved
@@ -118,7 +127,11 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
   return {
     stop,
     cancelQueued,
-    steerQueued: (id: string) => changeQueue((sessionId) => sessionsApi.steerQueued(sessionId, id)),
+    steerQueued: (id: string) =>
+      changeQueue(
+        (sessionId) => sessionsApi.steerQueued(sessionId, id),
+        () => queued(id)?.delivery_mode !== 'queue',
+      ),
     resumeQueue: () => changeQueue((sessionId) => sessionsApi.resumeQueue(sessionId)),
     editQueued,
     restoreSnapshot,

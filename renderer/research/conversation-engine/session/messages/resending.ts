@@ -36,20 +36,26 @@ export function createResending(core: SessionCore, busyActions: BusyActions, mod
     const mode = isRetry ? 'retry' : 'resend'
     const intent = messageIntentFor(userId, session.id, mode, message.id, text, configOf(message, text, isRetry))
     let target: string | undefined
-    const isDone = await busyActions.runBusyAction(mode, async () => {
-      const { messageId, requestId, config } = intent
-      const result = await sessionsApi[mode](session.id, messageId, text, requestId, config).catch((error: unknown) => {
-        if (isRefused(error)) markIntentRefused(userId, intent)
-        throw error
-      })
-      clearMessageIntent(userId, intent)
-      const shown = conversationShowing(session.id)
-      target = result?.target_session_id
-      if (target && target !== session.id) {
-        if (shown && isAwaited()) await openTarget(shown, target)
-        else tellContinuation(target)
-      } else if (shown?.core.state.session && result?.run_id) shown.runStreams.openRunStream(result.run_id)
-    })
+    const isDone = await busyActions.runBusyAction(
+      mode,
+      async () => {
+        const { messageId, requestId, config } = intent
+        const result = await sessionsApi[mode](session.id, messageId, text, requestId, config).catch(
+          (error: unknown) => {
+            if (isRefused(error)) markIntentRefused(userId, intent)
+            throw error
+          },
+        )
+        clearMessageIntent(userId, intent)
+        const shown = conversationShowing(session.id)
+        target = result?.target_session_id
+        if (target && target !== session.id) {
+          if (shown && isAwaited()) await openTarget(shown, target)
+          else tellContinuation(target)
+        } else if (shown?.core.state.session && result?.run_id) shown.runStreams.openRunStream(result.run_id)
+      },
+      { isDone: () => state.session?.path_revision !== session.path_revision },
+    )
     return isDone && (isCurrent() || (target !== undefined && state.session?.id === target))
   }
 

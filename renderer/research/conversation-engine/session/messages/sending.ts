@@ -9,6 +9,7 @@ import { sentence } from '../../sentences'
 import type { SubmitOptions } from '../contract'
 import type { SessionCore } from '../core'
 import { conversationShowing } from '../on-screen'
+import { forgetFailures } from '../state'
 import { composerPlace, idOf, leaveUnsentMessage, placeNow, type ComposerPlace } from './composer'
 import { changeComposer, changeSnapshots, findSnapshot, withChange } from './composer-changes'
 import { deliver, showArrival, type Arrival } from './delivery'
@@ -16,6 +17,7 @@ import { refusalOf } from './message-rules'
 import type { ModelConfig } from './model-config'
 import { readSentAfter } from './read-back'
 import { inTurn, isLineFree } from './turns'
+import { tellUnsent } from './unsent-notice'
 
 const CHECK_MS = 200
 
@@ -38,7 +40,7 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     const snapshot = again ? checked(again) : written(mode, options)
     const place = composerPlace(core)
     if (!snapshot || !place) return
-    state.error = ''
+    forgetFailures(state)
     const delivery = {
       isNew: !again,
       mayHaveArrived: again?.status === 'uncertain',
@@ -58,6 +60,7 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
           if (findSnapshot(here, snapshot)?.status !== 'waiting') return isNext
           if (reason) {
             changeSnapshots(here, (held) => withChange(held, snapshot, { status: 'failed', error: reason }))
+            tellUnsent(here, snapshot.text, reason)
             return false
           }
         }

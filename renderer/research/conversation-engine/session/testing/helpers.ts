@@ -179,6 +179,7 @@ export async function mountSession(userId = 'u1', isReloaded = true) {
       navigate(sessionId, draftId) {
         log.push(sessionId ? `to /chat/${sessionId}` : `to /chat?draft=${draftId}`)
       },
+      isShown: () => true,
       beginNewSession: () => log.push('begin'),
     }),
   ) as ConversationSession

@@ -1,0 +1,23 @@
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
+import { toast } from '@/renderer/ui/overlays/toast'
+import { parseInlineReferences } from '../../references/message-references'
+import { conversationShowing, wayTo } from '../on-screen'
+import { idOf, type ComposerPlace } from './composer'
+
+const NAME_LENGTH = 30
+
+/** Whoever does not see the conversation of a message is told why it was not sent, and led there. */
+export function tellUnsent(place: ComposerPlace, text: string, reason: string, login = loginSignal()): void {
+  const isSeen = conversationShowing(idOf(place))?.core.page.isShown()
+  if (!isSeen && !login.aborted) toast.error(`${nameOf(text)}：${reason}`, wayTo(place.sessionId, place.draftId))
+}
+
+/** The beginning of its text, with the names of what it refers to. */
+function nameOf(text: string): string {
+  const plain = parseInlineReferences(text).reduceRight(
+    (rest, { from, to, reference }) => rest.slice(0, from) + reference.label + rest.slice(to),
+    text,
+  )
+  const characters = [...plain.replace(/\s+/g, ' ').trim()]
+  return characters.length > NAME_LENGTH ? `${characters.slice(0, NAME_LENGTH).join('')}…` : characters.join('')
+}
