@@ -40,7 +40,9 @@ export const conversationShowing = (conversationId: string): ShownConversation |
 export const wayTo = (sessionId: string | null, draftId?: string | null): ToastAction => ({
   label: sentence('openConversation'),
   run() {
-    location.hash = sessionId ? `/chat/${encodeURIComponent(sessionId)}` : `/chat?draft=${encodeURIComponent(draftId ?? '')}`
+    location.hash = sessionId
+      ? `/chat/${encodeURIComponent(sessionId)}`
+      : `/chat?draft=${encodeURIComponent(draftId ?? '')}`
   },
 })
 

@@ -184,7 +184,8 @@ function isStopping({ stopRequest, session, runs }: SessionState): boolean {
 export function forgetFailures(state: SessionState): void {
   state.error = ''
   const progress = state.operationProgress
-  if (progress?.sourceSessionId === state.composerSessionId && !isOperationOpen(progress)) state.operationProgress = null
+  if (progress?.sourceSessionId === state.composerSessionId && !isOperationOpen(progress))
+    state.operationProgress = null
 }
 
 /** It may still be running, so no other operation can start until its outcome is known. */

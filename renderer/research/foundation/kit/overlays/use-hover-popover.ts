@@ -17,6 +17,9 @@ export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverO
   let pointerActive = false
   let pointerInside = false
   let keyboardIntent = false
+  let openedByHover = false
+  /** The click that follows must not close what hovering has just opened. */
+  let staysOpen = false
   /** Focus that returns to the trigger after a close must not reopen the popover. */
   let suppressFocusOpen = false
   /** Neither must the focus that comes back with the window. */
@@ -47,9 +50,17 @@ export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverO
 
   function changeOpen(next: boolean): void {
     cancelClose()
+    if (!next && staysOpen) {
+      staysOpen = false
+      openedByHover = false
+      return
+    }
     suppressFocusOpen = !next
     if (next) windowBlurred = false
-    else onClose?.()
+    else {
+      openedByHover = false
+      onClose?.()
+    }
     open.value = next
   }
 
@@ -89,11 +100,13 @@ export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverO
       if (pointerType === 'touch') return
       keyboardIntent = false
       pointerInside = true
+      openedByHover ||= !open.value
       changeOpen(true)
     },
     hoverLeave({ pointerType }: PointerEvent): void {
       if (pointerType === 'touch') return
       pointerInside = false
+      staysOpen = false
       scheduleClose()
     },
     contentEnter(): void {
@@ -102,6 +115,7 @@ export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverO
     },
     pointerDown(): void {
       pointerActive = true
+      staysOpen = open.value && openedByHover
       noteInteraction(false)
     },
     pointerFinish(): void {
