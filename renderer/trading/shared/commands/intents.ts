@@ -9,6 +9,8 @@ export interface Intent {
   ends?: string
   /** The attempt that was made last. */
   latest?: object
+  /** How many attempts have no response yet. */
+  unanswered: number
 }
 
 /** Those that may be repeated. They belong to the window: a repetition carries the same id also after the page was left. */
@@ -23,7 +25,7 @@ export function intentOf({ key, ends, payload }: { key: string; ends?: string; p
     intent.isTold = false
   }
   const name = JSON.stringify([key, payload])
-  const intent = intents.get(name) ?? { id: crypto.randomUUID(), time: Date.now(), ends }
+  const intent = intents.get(name) ?? { id: crypto.randomUUID(), time: Date.now(), ends, unanswered: 0 }
   if (ends || payload) intents.set(name, intent)
   return intent
 }

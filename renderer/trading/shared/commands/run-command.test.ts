@@ -168,7 +168,9 @@ describe('a response that comes after the end', () => {
     ['is told when it is a refusal', refused, 'warning: 沪铜：较早的改单请求未成功：柜台繁忙'],
   ])('%s', async (_case, body, text) => {
     const { send, answer } = held()
-    const refresh = vi.fn(async () => undefined)
+    vi.spyOn(console, 'error').mockImplementation(() => undefined)
+    // A page that cannot be read says nothing about the command.
+    const refresh = vi.fn(() => Promise.reject(new Error('读取失败')))
     const { run } = onRecord({ send, refresh })
     run()
     await later(40_000)
@@ -306,6 +308,21 @@ describe('an order', () => {
     expect(outcomes).toEqual(['unknown', 'done'])
     run()
     expect(new Set(ids).size).toBe(1)
+  })
+
+  test('keeps its id when a repetition is refused while the first request may still be carried out', async () => {
+    const { send, answer } = held()
+    const { run, ids } = onRecord({ payload })
+    run({ send })
+    await later(40_000)
+    for (const _press of [2, 3]) {
+      run({ send: async () => refused })
+      await later()
+    }
+    answer(ok)
+    await later()
+    run()
+    expect(ids.map((id) => id === ids[0])).toEqual([true, true, true, false])
   })
 })
 

@@ -128,8 +128,10 @@ async function answerTo({ key, creates, send, failed, refused = failed }: Comman
     if (isLost) return undefined
     throw error
   } finally {
-    // While its repetition is unanswered, yet another one must still be recognised.
-    if (attempt.answer !== 'lost' && intent.latest === attempt) fulfil(intent)
+    intent.unanswered -= 1
+    // While another attempt may still be carried out, its repetition must be recognised.
+    const isDone = attempt.answer === 'accepted' && intent.latest === attempt
+    if (isDone || (attempt.answer !== 'lost' && !intent.unanswered)) fulfil(intent)
   }
 }
 
@@ -172,7 +174,7 @@ async function tellLate(command: Command, { intent }: Attempt, answer: Answer, o
     if (latest?.intent === intent && !latest.hasEnded) return latest.settle(success)
     if (intent.isTold) return
     warn(`较早的${nameOf(command)}请求刚刚完成，可能影响之后的操作，请核对当前状态`)
-    await refresh?.(true)
+    refresh?.(true).catch(console.error)
   } catch (error) {
     if (outcome === 'unknown' && !intent.isTold) warn(`较早的${nameOf(command)}请求未成功：${describe(error, failed)}`)
   }

@@ -25,7 +25,7 @@ export function beginAttempt(key: string, intent: Intent) {
   let settle: Attempt['settle'] = () => {}
   const settled = new Promise<Success | undefined>((resolve) => (settle = resolve))
   const attempt: Attempt = shallowReactive({ intent, settle, isLocked: true, isBusy: true, hasEnded: false })
-  Object.assign(intent, { latest: attempt, isTold: false })
+  Object.assign(intent, { latest: attempt, unanswered: intent.unanswered + 1, isTold: false })
   commandsUnderWay.get(key)?.settle()
   commandsUnderWay.set(key, attempt)
   return { attempt, settled }
