@@ -136,7 +136,7 @@ test('a backtest can be held halfway, cancelled and made to fail; only a finishe
   expect(await read()).toBe(404)
 })
 
-test("applying a tuning's candidate writes its parameters into the document", async () => {
+test("applying a tuning's candidate writes its parameters, and keeps code that is newer than the tuning", async () => {
   const id = demoAssetId('factor', 1)
   const rerun = await call(`POST factor-tunings/${partId(id, 'tuning-1')}/rerun`, { request_id: requestId('again') })
   const { candidates } = await until(`factor-tunings/${rerun.id}`, { status: 'succeeded' })
@@ -147,10 +147,14 @@ test("applying a tuning's candidate writes its parameters into the document", as
     metrics,
   })
 
-  await call(`POST factor-tunings/${rerun.id}/apply`, { ...(await revisions(`factors/${id}`)), trial_id })
-  const { code, parameters } = await call(`GET factors/${id}/source`)
+  const path = `factors/${id}`
+  const { source_revision: base_source_revision } = await call(`GET ${path}/source`)
+  const newer = { code: `${factorSource('stock')}\n# newer`, base_source_revision, request_id: requestId('newer') }
+  await call(`PUT ${path}/source`, newer)
+  await call(`POST factor-tunings/${rerun.id}/apply`, { ...(await revisions(path)), trial_id })
+  const { code, parameters } = await call(`GET ${path}/source`)
   expect({ code, adjustment_cycle: parameters.adjustment_cycle }).toEqual({
-    code: factorSource('stock', 30),
+    code: `${factorSource('stock', 30)}\n# newer`,
     adjustment_cycle: 3,
   })
 })

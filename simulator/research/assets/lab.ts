@@ -10,6 +10,7 @@ import { fillDemoLibraries } from './demo'
 import { newId, partId } from './ids'
 import { defaultParameters } from './parameters'
 import { factorSource, formulaSource, strategySource } from './samples'
+import { declaredParameters, withParameters } from './source'
 
 export interface NewAsset {
   title: string
@@ -135,6 +136,13 @@ export class Lab {
     const { code, parameters, factor_binding } = draftOf(draft)
     this.writeSource(asset, code)
     this.configure(asset, { parameters, factor_binding })
+  }
+
+  /** Takes over the parameters of a tuning's candidate. The rest of the code may be newer, and stays. */
+  applyParameters(asset: Asset, candidate: Draft): void {
+    this.writeSource(asset, withParameters(asset.code, declaredParameters(candidate.code)))
+    // A strategy's tuning only varies what its source declares.
+    if (asset.kind === 'factor') this.configure(asset, { parameters: draftOf(candidate).parameters })
   }
 
   saveVersion(asset: Asset, draft: Draft, given: Pick<Version, 'name' | 'description' | 'run_id'>): Version {

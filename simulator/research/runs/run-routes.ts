@@ -83,7 +83,7 @@ export function registerTuningRoutes(api: FastifyInstance, access: Access, plann
     if (!run) throw missing('not_found')
     if (!tuning.live.hasEnded || run.value.status !== 'succeeded') throw conflict('conflict')
     checkRevisions(asset, request)
-    lab.restore(asset, run.draft)
+    lab.applyParameters(asset, run.draft)
     tuning.markApplied(id)
     return { [kind]: sourceRecord(asset) }
   })
