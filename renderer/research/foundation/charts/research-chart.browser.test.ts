@@ -1,5 +1,5 @@
-import { expect, test, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { h, reactive, ref } from 'vue'
 import { renderInResearch } from '../kit/testing/helpers'
 import type { ChartOption } from './chart-style'
@@ -49,6 +49,16 @@ test('draws once it has a size, obeys the chart’s zoom limit, and recovers fro
   shown.option = lineOption()
   await expect.poll(chartState).toBe('ready')
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test('an open chart is drawn anew for a sharper screen', async () => {
+  renderInResearch(() => () => h(ResearchChart, { option: lineOption(), style: { width: '400px' } }))
+  const widthInPixels = () => document.querySelector('canvas')?.width
+  await expect.poll(widthInPixels, { timeout: 20_000 }).toBe(400)
+  const screen = { width: 1400, height: 900, mobile: false }
+  await cdp().send('Emulation.setDeviceMetricsOverride', { ...screen, deviceScaleFactor: 2 })
+  onTestFinished(() => cdp().send('Emulation.setDeviceMetricsOverride', { ...screen, deviceScaleFactor: 1 }))
+  await expect.poll(widthInPixels).toBe(800)
 })
 
 test('the zoom window follows drags, presses on the track and keys', async () => {

@@ -3,6 +3,7 @@ import type { EChartsType } from 'echarts/core'
 import { nextTick, onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue'
 import { loadECharts } from '@/renderer/utils/libraries/echarts-library'
 import { resolveErrorMessage } from '../errors/resolve'
+import { usePixelRatio } from '@/renderer/utils/use-pixel-ratio'
 import { isRecord } from '@/renderer/utils/values'
 import type { ChartOption } from './chart-style'
 import { useStable } from './use-stable'
@@ -45,6 +46,7 @@ export function useChartInstance(
   /** Unlike the state, this stays set during redraws. */
   const hasDrawn = ref(false)
   const option = useStable(() => settings.option)
+  const pixelRatio = usePixelRatio()
   let chart: EChartsType | undefined
   let isAlive = true
   let newestRender = 0
@@ -88,7 +90,7 @@ export function useChartInstance(
       if (!chart) {
         // Reports and posters are captured at twice their size, whatever the screen.
         const isCaptured = !settings.threeDimensional && element.closest('[data-captured]')
-        const devicePixelRatio = isCaptured ? Math.max(2, window.devicePixelRatio) : undefined
+        const devicePixelRatio = isCaptured ? Math.max(2, pixelRatio.value) : pixelRatio.value
         chart = init(element, undefined, { renderer: 'canvas', devicePixelRatio })
         chart.on('finished', onFinished)
         callbacks.onCreate(chart)
@@ -108,6 +110,11 @@ export function useChartInstance(
 
   onMounted(render)
   watch([option, () => settings.threeDimensional, () => settings.chartVisible], render)
+  // A chart keeps the pixel ratio that it was made with, also when the window moves to a sharper screen.
+  watch(pixelRatio, () => {
+    dispose()
+    void render()
+  })
   useMutationObserver(
     () => host.value && (researchRootOf(host.value) ?? document.documentElement),
     () => void render(),
