@@ -2,6 +2,8 @@ import { renderAsync } from 'docx-preview'
 import { cleanWordMarkup } from './clean-markup'
 
 const PAGE_GAP = 12
+/** Word's usual bullets are private characters of two symbol fonts, which only its own systems have. */
+const BULLETS: Record<string, string> = { '\uf0b7': '•', '\uf0a7': '▪', '\uf0d8': '➢', '\uf0fc': '✓' }
 
 /** The document's own rules follow this style, hence the ":host" that outranks them. Pages are paper in both themes. */
 const PAGE_STYLE = `
@@ -13,6 +15,8 @@ const PAGE_STYLE = `
   :host .yune-docx-wrapper > section.yune-docx {
     margin: 0; background: white; box-shadow: 0 1px 4px rgb(0 0 0 / 0.2);
   }
+  /* Sections that share a page follow one another. Only below the last one is room, down to the page's foot. */
+  :host section.yune-docx > article:not(:last-of-type) { margin-bottom: 0; }
   :host img { max-width: 100%; }
   :host section.yune-docx div:has(> img) { max-width: 100%; }
 `
@@ -27,6 +31,9 @@ export async function renderWordDocument(bytes: ArrayBuffer): Promise<HTMLElemen
     useBase64URL: true,
   })
   cleanWordMarkup(content)
+  for (const style of content.querySelectorAll('style')) {
+    style.textContent = style.textContent.replace(/[\uf0b7\uf0a7\uf0d8\uf0fc]/g, (bullet) => BULLETS[bullet])
+  }
   return content
 }
 
