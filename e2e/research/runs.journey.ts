@@ -62,6 +62,26 @@ test('a backtest is followed through a dropped connection, zoomed, inspected and
   await expectReport(client, page, /^宽基 ETF 趋势跟踪-\w{8}\.pdf$/)
 })
 
+/** Whoever scans the poster's code reads the result on a phone. */
+async function expectSwipesToScroll(visitor: Page, link: string): Promise<void> {
+  const browser = visitor.context().browser()!
+  const phone = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
+  await phone.goto(link)
+  const chart = phone.locator('[data-pdf-chart-state="ready"]').first()
+  const touch = await phone.context().newCDPSession(phone)
+  for (const place of [chart.getByRole('img'), chart.getByRole('group')]) {
+    const { x, y, width, height } = (await place.boundingBox())!
+    const from = { x: x + width / 2, y: y + height / 2 }
+    await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] })
+    for (let distance = 20; distance <= 100; distance += 20) {
+      const touchPoints = [{ x: from.x + distance / 10, y: from.y - distance }]
+      await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints })
+    }
+    await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    await expect.poll(async () => (await place.boundingBox())!.y).toBeLessThan(y - 50)
+  }
+}
+
 test('an analysis is printed and shared; its link opens without a login until it is revoked', async () => {
   const { client, page } = await startJourney({ route: `/factors/${demoAssetId('factor', 1)}?factor_view=analyses` })
   await page.getByText('9 个阶段全部完成').waitFor()
@@ -82,6 +102,7 @@ test('an analysis is printed and shared; its link opens without a login until it
 
   const visitor = await visit(link)
   expect(await visitor.locator('[data-metric] dd').first().innerText()).toBe(factorReturn)
+  await expectSwipesToScroll(visitor, link)
 
   await button(dialog, '撤销链接').click()
   await button(page.getByRole('dialog', { name: '撤销分享链接？' }), '撤销链接').click()

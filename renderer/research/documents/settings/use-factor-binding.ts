@@ -15,7 +15,7 @@ const versionOption = (version: AssetVersion): Option => ({
   label: `V${version.version ?? MISSING} · ${version.name ?? MISSING}`,
 })
 
-/** The option for a value that may lie beyond the loaded pages; the raw value until its label is known. */
+/** The option for a value that may lie beyond the loaded pages. Without a label that can be read, the raw value is shown. */
 function useSelectedOption(
   value: () => string,
   options: () => Option[],
@@ -23,14 +23,14 @@ function useSelectedOption(
 ) {
   const selected = shallowRef<Option>()
   watch([value, options], async ([id, loaded], _, onCleanup) => {
-    const known = [...loaded, selected.value].find((option) => option?.value === id && option.label !== id)
-    selected.value = known ?? (id ? { value: id, label: id } : undefined)
-    if (known || !id) return
+    selected.value = [...loaded, selected.value].find((option) => option?.value === id)
+    const isNamed = selected.value && selected.value.label !== id
+    if (isNamed || !id) return
     let isStale = false
     onCleanup(() => (isStale = true))
     // A missing label does not affect the binding.
     const option = await read(id).catch(() => false as const)
-    if (!isStale && option && option.value === id) selected.value = option
+    if (!isStale) selected.value = option && option.value === id ? option : { value: id, label: id }
   })
   return selected
 }

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { cdp, page, userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { h, reactive, ref } from 'vue'
 import { renderInResearch } from '../kit/testing/helpers'
 import type { ChartOption } from './chart-style'
@@ -55,9 +55,9 @@ test('an open chart is drawn anew for a sharper screen', async () => {
   renderInResearch(() => () => h(ResearchChart, { option: lineOption(), style: { width: '400px' } }))
   const widthInPixels = () => document.querySelector('canvas')?.width
   await expect.poll(widthInPixels, { timeout: 20_000 }).toBe(400)
-  const screen = { width: 1400, height: 900, mobile: false }
-  await cdp().send('Emulation.setDeviceMetricsOverride', { ...screen, deviceScaleFactor: 2 })
-  onTestFinished(() => cdp().send('Emulation.setDeviceMetricsOverride', { ...screen, deviceScaleFactor: 1 }))
+  vi.stubGlobal('devicePixelRatio', 2)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  window.dispatchEvent(new Event('resize'))
   await expect.poll(widthInPixels).toBe(800)
 })
 

@@ -27,8 +27,7 @@ const PAGE = `<w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1440" w:right="14
 /** One page per chapter. The table and the picture close the first, in a section of their own. */
 export function writeWordDocument(chapters: Chapter[], { table, picture, link }: WordExtras): Buffer {
   const run = (text: string, style = '') => `<w:r><w:rPr>${style}</w:rPr><w:t>${escapeXml(text)}</w:t></w:r>`
-  const paragraph = (runs: string, style = '') =>
-    `<w:p><w:pPr>${style}<w:spacing w:after="160"/></w:pPr>${runs}</w:p>`
+  const paragraph = (runs: string, style = '') => `<w:p><w:pPr>${style}<w:spacing w:after="160"/></w:pPr>${runs}</w:p>`
   const item = (text: string, index: number) =>
     paragraph(run(text), `<w:numPr><w:ilvl w:val="${index % BULLETS.length}"/><w:numId w:val="1"/></w:numPr>`)
   const borders = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV'].map((side) => {
