@@ -61,6 +61,9 @@ test('page, zoom and search a PDF; read a Word document, slides and a picture; b
   ])
   expect(await preview.locator('section img').getAttribute('src')).toMatch(/^data:image\/png/)
   expect((await preview.locator('style').allTextContents()).join('')).toMatch(/"•.*"▪.*"➢.*"✓/s)
+  // Two sections share the first page.
+  const [upper, lower] = await Promise.all([0, 1].map((at) => preview.locator('article').nth(at).boundingBox()))
+  expect(lower!.y - upper!.y - upper!.height).toBeLessThan(5)
   const overflow = () => preview.locator('.word-area').evaluate((area) => area.scrollWidth - area.clientWidth)
   await expect.poll(overflow).toBeLessThanOrEqual(1)
   await press('实际大小')
