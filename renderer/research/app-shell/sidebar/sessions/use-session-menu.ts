@@ -28,21 +28,25 @@ export function useSessionMenu(
 
   function open(session: ResearchSession, button: HTMLElement, at?: Point): void {
     const box = button.getBoundingClientRect()
-    const disabled = state.busyId !== ''
+    /** It may stay open until the command on another row has ended. */
+    const entry = (label: string, onSelect: () => unknown, danger = false) => ({
+      label,
+      danger,
+      onSelect,
+      get disabled() {
+        return state.busyId !== ''
+      },
+    })
     menu.open({
       x: at?.x ?? box.left,
       y: at?.y ?? box.bottom + 2,
       label: t('会话操作', '對話操作', 'Conversation actions'),
       sourceElement: button,
       items: [
-        { label: t('重命名', '重新命名', 'Rename'), disabled, onSelect: () => rename(session) },
-        { label: t('复制会话', '複製對話', 'Copy conversation'), disabled, onSelect: () => clone(session) },
-        {
-          label: session.pinned ? t('取消置顶', '取消置頂', 'Unpin') : t('置顶', '置頂', 'Pin'),
-          disabled,
-          onSelect: () => pin(session),
-        },
-        { label: t('删除', '刪除', 'Delete'), danger: true, disabled, onSelect: () => remove([session]) },
+        entry(t('重命名', '重新命名', 'Rename'), () => rename(session)),
+        entry(t('复制会话', '複製對話', 'Copy conversation'), () => clone(session)),
+        entry(session.pinned ? t('取消置顶', '取消置頂', 'Unpin') : t('置顶', '置頂', 'Pin'), () => pin(session)),
+        entry(t('删除', '刪除', 'Delete'), () => remove([session]), true),
       ],
       onClose: () => setOpen(''),
     })
