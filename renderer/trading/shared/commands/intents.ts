@@ -34,3 +34,11 @@ export function intentOf({ key, ends, payload }: { key: string; ends?: string; p
 export function fulfil(intent: Intent): void {
   for (const [name, each] of intents) if (each === intent && !intent.ends) intents.delete(name)
 }
+
+/** A refusal tells of its own attempt only: another one may have been carried out, or may still be. */
+export function noteAnswer(intent: Intent, attempt: object, answer?: 'accepted' | 'refused' | 'lost'): void {
+  intent.unanswered -= 1
+  const isLatest = intent.latest === attempt
+  const isLast = intent.unanswered === 0
+  if (answer === 'accepted' ? isLatest || isLast : answer === 'refused' && isLatest && isLast) fulfil(intent)
+}

@@ -324,6 +324,18 @@ describe('an order', () => {
     run()
     expect(ids.map((id) => id === ids[0])).toEqual([true, true, true, false])
   })
+
+  test('keeps its id when the first request is refused, but its lost repetition may have been carried out', async () => {
+    const { send, answer } = held()
+    const { run, ids } = onRecord({ payload })
+    run({ send })
+    await later(40_000)
+    run({ send: lost })
+    answer(refused)
+    await later()
+    run()
+    expect(new Set(ids).size).toBe(1)
+  })
 })
 
 test.each([

@@ -6,7 +6,7 @@ import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { withSubject, type Subject } from './subject'
 import { beginAttempt, commandsUnderWay, isBusy, type Attempt, type Success } from './under-way'
-import { fulfil, intentOf, type Intent } from './intents'
+import { fulfil, intentOf, noteAnswer, type Intent } from './intents'
 
 const FOLLOW_UP_MS = 30_000
 const READ_GAP_MS = 1000
@@ -128,10 +128,7 @@ async function answerTo({ key, creates, send, failed, refused = failed }: Comman
     if (isLost) return undefined
     throw error
   } finally {
-    intent.unanswered -= 1
-    // While another attempt may still be carried out, its repetition must be recognised.
-    const isDone = attempt.answer === 'accepted' && intent.latest === attempt
-    if (isDone || (attempt.answer !== 'lost' && !intent.unanswered)) fulfil(intent)
+    noteAnswer(intent, attempt, attempt.answer)
   }
 }
 
