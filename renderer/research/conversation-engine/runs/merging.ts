@@ -98,7 +98,7 @@ function newerRecord(held: ConversationRun, page: ConversationRun, isActive: boo
   const hasSequence = isSafeCount(held.last_seq)
   const hasEnded = isTerminalRunStatus(held.status)
   const isOver = isTerminalRunStatus(page.status) || (page.status === 'unknown' && !isActive)
-  const pageEnded = !hasEnded && isOver
+  const pageEnded = !hasEnded && isOver && held.status !== page.status
   if (pageEnded) return isFinal(page) ? endedUnseen(held, page) : page
   const isLoadedHere = held.process_loaded === true && !page.process_loaded
   const isAhead = isActive && hasSequence && heldSeq >= pageSeq

@@ -159,15 +159,15 @@ describe('a fetched page', () => {
     expect(idsOf(merge(stopped, { ...page, timeline: [text('x', 'n', 1)] }, null).timeline)).toEqual(['x'])
   })
 
-  test('keeps steps that were already loaded', () => {
+  test.each(['completed', 'unknown'])('keeps steps that were already loaded of a run that is %s', (status) => {
     const loaded = {
       ...streamed,
-      status: 'completed',
+      status,
       process_loaded: true,
       process_has_more: true,
       process_cursor: 'c2',
     }
-    const merged = merge(loaded, { id: 'r', status: 'completed', last_seq: 12, process_has_more: false }, null)
+    const merged = merge(loaded, { id: 'r', status, last_seq: 12, process_has_more: false }, null)
     expect(merged).toMatchObject({ last_seq: 12, process_loaded: true, process_has_more: true, process_cursor: 'c2' })
     expect(idsOf(merged.process)).toEqual(['a'])
   })
