@@ -57,10 +57,10 @@ test.each<[Partial<ScheduleForm>, field: string, message: string]>([
   expect(validate(fields).errors).toEqual({ [field]: expect.stringContaining(message) })
 })
 
-test('providers are sent for IM delivery in the domestic edition, also those of a newer service', () => {
+test('known providers are sent for IM delivery in the domestic edition, and those of a newer service in both', () => {
   const form = scheduleToForm({ ...TASK, cron: '0 8 * * *', providers: ['weixin', 'other', 'feishu'] })
   expect(validate(form)).toMatchObject({ body: { providers: ['feishu', 'weixin', 'other'] } })
   expect(validate(form).errors).toEqual({})
   expect(validate({ ...form, deliveryMode: 'yune' }).body.providers).toEqual([])
-  expect(validate(form, false).body.providers).toEqual([])
+  expect(validate(form, false).body.providers).toEqual(['other'])
 })

@@ -84,7 +84,9 @@ export function validateScheduleForm(
   const title = form.title.trim()
   const prompt = form.prompt.trim()
   const deliversToIm = hasIm && form.deliveryMode === 'im'
-  const providers = deliversToIm ? [...form.providers] : []
+  // An edition without these channels may have got others since. The task keeps them, as nothing here changes them.
+  const isSent = (provider: string) => hasIm || !isKnownProvider(provider)
+  const providers = form.deliveryMode === 'im' ? form.providers.filter(isSent) : []
 
   const errors: FormErrors = {}
   if (!title) errors.title = t('请填写任务名称。', '請填寫任務名稱。', 'Enter a task name.')
