@@ -14,7 +14,7 @@ interface Size {
  * same size stands in for each of the others, whose items need not be rendered.
  */
 export function useVisibleChunks<Item>(items: () => readonly Item[], itemSize: Size) {
-  const near = shallowReactive(new Set([0]))
+  const near = shallowReactive(new Set<number>())
   const sizes = new Map<number, Size>()
   const placeOf = (element: Element) => Number((element as HTMLElement).dataset.chunk)
 
@@ -22,8 +22,10 @@ export function useVisibleChunks<Item>(items: () => readonly Item[], itemSize: S
     (entries) => {
       for (const { target, isIntersecting, boundingClientRect } of entries) {
         const at = placeOf(target)
+        // In a hidden tab nothing has a size, and the list keeps its place.
+        const isHidden = boundingClientRect.width === 0
         if (isIntersecting) near.add(at)
-        else if (near.has(at) && !target.contains(document.activeElement)) {
+        else if (near.has(at) && !isHidden && !target.contains(document.activeElement)) {
           sizes.set(at, boundingClientRect)
           near.delete(at)
         }
@@ -35,13 +37,16 @@ export function useVisibleChunks<Item>(items: () => readonly Item[], itemSize: S
 
   const chunks = computed(() => {
     const all = items()
-    return Array.from({ length: Math.ceil(all.length / CHUNK_LENGTH) }, (_, at) => {
+    const length = Math.ceil(all.length / CHUNK_LENGTH)
+    return Array.from({ length }, (_, at) => {
       const own = all.slice(at * CHUNK_LENGTH, (at + 1) * CHUNK_LENGTH)
       const { width, height } = sizes.get(at) ?? {
         width: own.length * itemSize.width,
         height: own.length * itemSize.height,
       }
-      return { at, items: near.has(at) ? own : [], standIn: { width: `${width}px`, height: `${height}px` } }
+      // The Home and End keys lead to the first and the last item.
+      const isRendered = near.has(at) || at === 0 || at === length - 1
+      return { at, items: isRendered ? own : [], standIn: { width: `${width}px`, height: `${height}px` } }
     })
   })
 

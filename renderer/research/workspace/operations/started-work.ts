@@ -31,8 +31,8 @@ export interface ShownPanel {
 }
 
 /**
- * The uploads, the downloads and the file operation that the user has started. They belong to the login: they go on when their panel
- * closes, and the next panel shows them.
+ * The uploads, the downloads and the file operation that the user has started. They belong to the login: they go on when
+ * their panel closes, and the next panel shows them.
  */
 export interface StartedWork {
   userId: string
