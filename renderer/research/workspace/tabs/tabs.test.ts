@@ -67,6 +67,11 @@ test('the tab of a missing or unfinished file closes again', async () => {
     status.show('')
   }
   expect(tree.selected()).toEqual([])
+
+  void open('gone')
+  tabs.remove('personal:file:gone')
+  await settle()
+  expect(status.current.value).toBeNull()
 })
 
 test('a look-up and a read that hang are begun anew by a later press', async () => {
@@ -79,6 +84,20 @@ test('a look-up and a read that hang are begun anew by a later press', async () 
   await settle()
   expect(tabs.active.value).toMatchObject({ id: 'a', opening: false })
   expect(files.get('a')).toMatchObject({ draft: 'text', loading: false })
+})
+
+test('a look-up that was thought to hang may still end first', async () => {
+  const { openWorkspaceFile, tabs, api } = await startWorkbench({ a: 'text' })
+  const lookUp = api.fileEntry.getMockImplementation()!
+  api.fileEntry.mockImplementationOnce((path) => later(20_000).then(() => lookUp(path)))
+  api.fileEntry.mockImplementationOnce(() => later(30_000).then(() => Promise.reject(new Error('timeout'))))
+  void openWorkspaceFile('a')
+  await settle(15_000)
+  void openWorkspaceFile('a')
+  await settle(5000)
+  expect(tabs.active.value).toMatchObject({ id: 'a', opening: false })
+  await settle(30_000)
+  expect(tabs.active.value).toMatchObject({ id: 'a', opening: false })
 })
 
 test('tool previews wait to be listed and count towards the limit of 50', async () => {

@@ -41,18 +41,21 @@ export function useLookUps({ layout, tabs, hasUnsavedWork }: LookUpOptions) {
     const now = steadyNow()
     if (now - (begun.get(key) ?? -Infinity) < PATIENCE_MS) return
     begun.set(key, now)
-    const isLatest = () => !lifetime.aborted && begun.get(key) === now
     try {
       const found = await lookUp()
-      if (isLatest()) settle(key, found)
+      if (lifetime.aborted) return
+      begun.delete(key)
+      settle(key, found)
     } catch (error) {
-      if (!isLatest()) return
+      // Another look-up goes on, or has told.
+      if (lifetime.aborted || begun.get(key) !== now) return
+      begun.delete(key)
       const waiting = tabs.find(key)
-      if (waiting?.opening && hasUnsavedWork(waiting)) settle(key, tab)
-      else if (waiting?.opening) tabs.withdraw(key, front)
+      // The user has closed it, or its file has moved.
+      if (!waiting) return
+      if (waiting.opening && hasUnsavedWork(waiting)) settle(key, tab)
+      else if (waiting.opening) tabs.withdraw(key, front)
       throw error
-    } finally {
-      if (isLatest()) begun.delete(key)
     }
   }
 
