@@ -63,6 +63,15 @@ test('a question that comes late waits for an open dialog, and leaves the focus 
   field.remove()
 })
 
+test('a press that was meant for the page does not confirm a question that has just come', async () => {
+  const result = confirmDialog({ title: '工作流内容已更新', message: '是否立即启动？', late: true })
+  const confirm = page.getByRole('button', { name: '确定' })
+  ;(confirm.element() as HTMLElement).click()
+  await expect.element(confirm).toBeEnabled()
+  await confirm.click()
+  expect(await result).toBe(true)
+})
+
 test('navigating away cancels an open confirmation', async () => {
   const result = confirmDialog({ title: '确认', message: '删除？' })
   window.dispatchEvent(new HashChangeEvent('hashchange'))
