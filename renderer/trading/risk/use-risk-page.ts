@@ -39,7 +39,7 @@ export function useRiskPage() {
 
   const load = () => loadAll(overview.load(), configurations.load(), events.load())
   // The counters and the events are both today's, and must be of the same day.
-  usePoller(() => Promise.all([overview.poll(), events.poll()]), POLL_MS, { pauseWhileHidden: true }).start()
+  for (const { poll } of [overview, events]) usePoller(poll, POLL_MS, { pauseWhileHidden: true }).start()
 
   async function refresh(): Promise<void> {
     if (await load()) toast.success('风控数据已刷新')
