@@ -84,6 +84,16 @@ test('a refused text is not sent again once it was mended', async () => {
   expect(disk.get('a.py')).toBe('short')
 })
 
+test('a save that was refused although the text on disk is the same is sent anew', async () => {
+  const { open, saves, api, disk } = await startWorkbench({ 'a.py': 'text' })
+  await open('a.py')
+  api.saveFile.mockRejectedValueOnce(Object.assign(new Error(), { status: 409 }))
+  saves.editFileDraft('a.py', 'typed')
+  await settle(20_000)
+  const [first, second] = api.saveFile.mock.calls.map(([{ request_id }]) => request_id)
+  expect({ onDisk: disk.get('a.py'), isRepeated: first === second }).toEqual({ onDisk: 'typed', isRepeated: false })
+})
+
 test('a file that could not be read cannot be edited', async () => {
   const { open, saves, api, disk } = await startWorkbench({ 'a.py': 'precious' })
   api.file.mockRejectedValueOnce(new TypeError())

@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ResourceUpdate } from '@/renderer/research/foundation/records/resources'
 import type { FileRevision, WorkspaceEntry } from '@/renderer/research/foundation/records/workspace'
 import { unsavedTextsCameLate } from '@/renderer/research/foundation/unsaved-texts'
@@ -153,8 +154,13 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
       documents.delete(path)
       if (moved === undefined) continue
       // A new extension can turn a preview file into text and back.
-      if (isPreviewFile(path) || isPreviewFile(moved)) documents.delete(moved)
-      else create(moved, { ...document, loading: false, saving: false, request: undefined, language: undefined })
+      if (isPreviewFile(path) || isPreviewFile(moved)) {
+        documents.delete(moved)
+        continue
+      }
+      // A save under way may have reached the old path before the move, or failed there.
+      const request = document.request && { ...document.request, path: moved, request_id: randomUuid() }
+      create(moved, { ...document, loading: false, saving: false, request, language: undefined })
     }
     followKeptDrafts(from, to)
   }

@@ -103,10 +103,13 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
     }
   }
 
+  /** What is on disk may also be an earlier save of ours, whose response was late or lost. */
   async function readConflict(document: FileDocument): Promise<void> {
     try {
-      document.conflict = expectFileContent(await workspaceApi.file(document.path))
-      document.error = undefined
+      const fresh = expectFileContent(await workspaceApi.file(document.path))
+      const merged = mergeFileDocument({ ...document, conflict: undefined }, fresh)
+      // The refused one would be refused again.
+      Object.assign(document, merged, { request: undefined })
     } catch {
       // The error bar already says that the save failed, and a retry reads again.
     }

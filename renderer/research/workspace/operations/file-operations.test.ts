@@ -166,6 +166,43 @@ test('a move or deletion leaves the tab in front and the selection, unless they 
   expect(shown()).toEqual({ front: 'AGENTS.md', selected: [] })
 })
 
+test.each([0, 6000])(
+  'typing on while a file moves is no conflict with its own save (reads take %i ms)',
+  async (readMs) => {
+    const { open, files, saves, api, disk, operations } = await startWorkbench({ 'a.py': 'text' })
+    await open('a.py')
+    const later = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+    const [read, save] = [api.file, api.saveFile].map((call) => call.getMockImplementation()!) as [
+      typeof workspaceApi.file,
+      typeof workspaceApi.saveFile,
+    ]
+    api.file.mockImplementation((path) => later(readMs).then(() => read(path)))
+    // The move overtakes the response.
+    api.saveFile.mockImplementationOnce(async (request) => {
+      const saved = await save(request)
+      await later(5000)
+      return saved
+    })
+    api.operate.mockImplementation(async ({ request_id }) => {
+      await later(3000)
+      disk.set('b.py', disk.get('a.py')!)
+      disk.delete('a.py')
+      return { request_id, status: 'completed' }
+    })
+    operations.beginFileOperation('rename', ['a.py'])
+    operations.setName('b.py')
+    void operations.runFileOperation()
+    saves.editFileDraft('a.py', 'typed')
+    await settle(1600)
+    saves.editFileDraft('a.py', 'typed on')
+    await settle(20_000)
+    expect({ onDisk: [...disk], conflict: files.get('b.py')?.conflict }).toEqual({
+      onDisk: [['b.py', 'typed on']],
+      conflict: undefined,
+    })
+  },
+)
+
 test('a move that ends in another conversation changes the tabs of both', async () => {
   const { operations, open, props, unmount, remount } = await start()
   await open('b.py')
