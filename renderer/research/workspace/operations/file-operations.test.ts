@@ -172,10 +172,8 @@ test.each([0, 6000])(
     const { open, files, saves, api, disk, operations } = await startWorkbench({ 'a.py': 'text' })
     await open('a.py')
     const later = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
-    const [read, save] = [api.file, api.saveFile].map((call) => call.getMockImplementation()!) as [
-      typeof workspaceApi.file,
-      typeof workspaceApi.saveFile,
-    ]
+    const read = api.file.getMockImplementation()!
+    const save = api.saveFile.getMockImplementation()!
     api.file.mockImplementation((path) => later(readMs).then(() => read(path)))
     // The move overtakes the response.
     api.saveFile.mockImplementationOnce(async (request) => {
