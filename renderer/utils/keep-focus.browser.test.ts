@@ -59,6 +59,15 @@ test('a page that is opened from another one gets the focus once it has loaded, 
   await focused().toBe('name')
 })
 
+test('a side of the client whose frame comes late gets the focus, too', async () => {
+  const find = show('<div id="side"><header><button id="research">投资研究</button></header><main></main></div>')
+  find('#research').focus()
+  find('#side').innerHTML = '加载中'
+  await new Promise((resolve) => setTimeout(resolve, 400))
+  find('#side').innerHTML = '<main><h1 id="name">策略库</h1></main>'
+  await focused().toBe('name')
+})
+
 test('the focus stays in a popup, which would close without it', async () => {
   const find = show('<h2>资产</h2><div id="popup" role="dialog"><button id="clear">清空</button><input /></div>')
   find('#clear').focus()

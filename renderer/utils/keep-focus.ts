@@ -95,7 +95,7 @@ function restore(): void {
     standIn = isDisabled ? target : undefined
     return target.focus({ preventScroll: true })
   }
-  stopWaiting()
+  // The other side of the client may still be loading: its page comes later.
 }
 
 function stopWaiting(): void {
