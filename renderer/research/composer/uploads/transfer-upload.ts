@@ -10,7 +10,7 @@ export interface Transfer {
   draft: UploadDraft
   /** Absent after a reload; the transfer then only finds out how far the service got. */
   file?: File
-  /** Aborted when the draft is removed or its composer goes away. */
+  /** Aborted when the draft is removed or the login ends. */
   signal: AbortSignal
   update(patch: Partial<UploadDraft>): void
 }
@@ -28,7 +28,7 @@ export async function transferUpload(transfer: Transfer, t: Translate): Promise<
     )
 
   const { upload_id, request_id, name, size, media_type = '' } = draft
-  // Creating is not aborted: if the draft outlives this composer, its request id finds the record again.
+  // Creating is not aborted: if the draft outlives this login, its request id finds the record again.
   let record = await (upload_id ? fetchUpload(upload_id, signal) : createUpload({ request_id, name, size, media_type }))
   signal.throwIfAborted()
   const id = record?.id

@@ -1,11 +1,6 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import type {
-  ConversationMessage,
-  ResearchSession,
-  SessionSnapshot,
-  TurnPage,
-} from '@/renderer/research/foundation/records/sessions'
-import { timeOf } from '../../runs/values'
+import { rootOf } from '@/renderer/research/foundation/records/conversation-run'
+import type { ResearchSession, SessionSnapshot, TurnPage } from '@/renderer/research/foundation/records/sessions'
 import { sentence } from '../../sentences'
 
 const MAX_ATTEMPTS = 3
@@ -40,14 +35,13 @@ function isUnchanged({ activity }: ResearchSession, listed: ResearchSession | un
 }
 
 /**
- * A message that was still queued in the session has begun the last turn since: it would show twice. The two share no id.
- * The same text that had begun before it was queued is another message.
+ * A message that was still queued in the session has begun a turn since: it would show twice. The two share no id, but
+ * such a turn comes after the one that ran in the session, or had ended there last.
  */
-function hasLeftQueue({ queue }: SessionSnapshot, { turns }: TurnPage): boolean {
-  const begun = turns.at(-1)?.messages ?? []
-  return queue.messages.some(({ text, created_at: queuedAt }) => {
-    const isEarlier = ({ created_at }: ConversationMessage) =>
-      (timeOf(created_at) ?? Infinity) < (timeOf(queuedAt) ?? 0)
-    return begun.some((message) => message.content === text && !isEarlier(message))
-  })
+function hasLeftQueue({ session, queue }: SessionSnapshot, { turns }: TurnPage): boolean {
+  if (queue.messages.length === 0) return false
+  const lastId = session.active_run_id || session.activity?.last_completion?.root_turn_id
+  const last = turns.findLastIndex(({ runs }) => runs.some((run) => run.id === lastId || rootOf(run) === lastId))
+  const begun = turns.slice(last + 1).flatMap(({ messages }) => messages.map(({ content }) => content))
+  return queue.messages.some(({ text }) => begun.includes(text))
 }
