@@ -47,7 +47,7 @@ export function withOutgoing(entries: ConversationEntry[], outgoing: readonly Ou
   return rows
 }
 
-const statusOf = ({ status }: MessageSnapshot) => (status === 'waiting' ? 'waiting' : 'dispatching')
+const statusOf = ({ status }: MessageSnapshot) => (status === 'sending' ? 'dispatching' : status)
 
 export function queueWithOutgoing(queue: SessionQueue, outgoing: readonly Outgoing[]): SessionQueue {
   const sent = outgoing.flatMap(({ snapshot, isQueued }): QueuedMessage[] =>

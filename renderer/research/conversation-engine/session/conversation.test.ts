@@ -172,27 +172,18 @@ describe('opening', () => {
     expect(session.turns).toHaveLength(revision)
   })
 
-  test('shows a queued message once that begins meanwhile, also when another one follows it at once', async () => {
-    const { session } = await mountSession()
-    const served = serve('a')
-    const messages = [{ id: 'q1', text: 'user 2' }]
-    service.on('GET /sessions/a', () => {
-      const queue = served.turns.length > 1 ? [] : messages
-      served.turns = [turnOf(1), turnOf(2), turnOf(3)]
-      return snapshotOf(served.session, { queue: { messages: queue, paused: false } as never })
-    })
-    await session.open('a')
-    expect({ queued: session.queue.messages, turnCount: session.turns.length }).toEqual({ queued: [], turnCount: 3 })
-  })
-
-  test('is read once while a message waits behind the same text', async () => {
+  test('shows a queued message once that begins meanwhile, and the same text that still waits', async () => {
     const { session } = await mountSession()
     const served = serve('a', { active_run_id: 'r2' })
     served.turns = [turnOf(1), turnOf(2)]
-    const messages = [{ id: 'q1', text: 'user 2' }]
-    service.on('GET /sessions/a', snapshotOf(served.session, { queue: { messages, paused: false } as never }))
+    const messages = ['user 3', 'user 2', 'user 3'].map((text, at) => ({ id: `q${at}`, text }))
+    service.on('GET /sessions/a', () => {
+      served.turns = [turnOf(1), turnOf(2), turnOf(3), turnOf(4)]
+      return snapshotOf(served.session, { queue: { messages, paused: false } as never })
+    })
     await session.open('a')
-    expect(service.count('GET /sessions/a')).toBe(1)
+    expect(session.turns).toHaveLength(4)
+    expect(session.queue.messages.map(({ id }) => id)).toEqual(['q1', 'q2'])
   })
 
   test('is done with once the conversation is deleted, even if it could not be loaded', async () => {

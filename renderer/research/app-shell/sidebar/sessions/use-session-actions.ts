@@ -13,7 +13,11 @@ export function useSessionActions(
 ) {
   const { t } = useI18n()
   const dialogs = useDialogs()
-  const state = reactive({ busyId: '', dialogOpen: false })
+  const state = reactive({
+    /** The conversations that an action works on. */
+    busyIds: [] as readonly string[],
+    dialogOpen: false,
+  })
   /** New titles that could not be saved, by session: the next prompt offers them again. */
   const unsavedTitles = new Map<string, string>()
   let isMounted = true
@@ -23,18 +27,18 @@ export function useSessionActions(
     if (state.dialogOpen) onDialogOpenChange(false)
   })
 
-  async function run(id: string, action: () => Promise<unknown>): Promise<void> {
-    if (state.busyId) return
-    state.busyId = id
+  async function run(ids: readonly string[], action: () => Promise<unknown>): Promise<void> {
+    if (state.busyIds.length > 0) return
+    state.busyIds = ids
     const notices = feedback.forScope(feedback.scopeKey)
     notices.clear()
     try {
       await action()
     } catch (error) {
-      const eventKey = `session:${id}:${Date.now()}`
+      const eventKey = `session:${ids[0]}:${Date.now()}`
       if (isMounted) notices.notify({ tone: 'error', message: resolveErrorMessage(error), eventKey })
     }
-    if (isMounted) state.busyId = ''
+    if (isMounted) state.busyIds = []
   }
 
   async function withDialogOpen<T>(ask: () => Promise<T>): Promise<T> {
@@ -61,7 +65,7 @@ export function useSessionActions(
     unsavedTitles.delete(id)
     const next = entered?.trim()
     if (!next) return
-    await run(id, async () => {
+    await run([id], async () => {
       unsavedTitles.set(id, next)
       await props.onRename(id, next)
       unsavedTitles.delete(id)
@@ -94,7 +98,7 @@ export function useSessionActions(
 
   /** True when all of them were deleted. */
   async function remove(sessions: readonly ResearchSession[], isBatch = false): Promise<boolean> {
-    if (sessions.length === 0 || state.busyId) return false
+    if (sessions.length === 0 || state.busyIds.length > 0) return false
     const isConfirmed = await withDialogOpen(() =>
       dialogs.confirm({
         ...deletion(sessions, isBatch),
@@ -108,8 +112,9 @@ export function useSessionActions(
     )
     if (!isConfirmed) return false
     let left = sessions.length
-    await run(sessions[0].id, async () => {
-      for (const { id } of sessions) {
+    const ids = sessions.map(({ id }) => id)
+    await run(ids, async () => {
+      for (const id of ids) {
         await props.onDelete(id)
         left--
       }
@@ -117,8 +122,8 @@ export function useSessionActions(
     return left === 0
   }
 
-  const pin = ({ id, pinned }: ResearchSession) => run(id, () => props.onPin(id, !pinned))
-  const clone = ({ id }: ResearchSession) => run(id, () => props.onClone(id))
+  const pin = ({ id, pinned }: ResearchSession) => run([id], () => props.onPin(id, !pinned))
+  const clone = ({ id }: ResearchSession) => run([id], () => props.onClone(id))
 
   return { state, titleOf, rename, remove, pin, clone }
 }

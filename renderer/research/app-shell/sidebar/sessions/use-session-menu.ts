@@ -34,7 +34,7 @@ export function useSessionMenu(
       danger,
       onSelect,
       get disabled() {
-        return state.busyId !== ''
+        return state.busyIds.length > 0
       },
     })
     menu.open({

@@ -1,6 +1,11 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { rootOf } from '@/renderer/research/foundation/records/conversation-run'
-import type { ResearchSession, SessionSnapshot, TurnPage } from '@/renderer/research/foundation/records/sessions'
+import type {
+  ResearchSession,
+  SessionQueue,
+  SessionSnapshot,
+  TurnPage,
+} from '@/renderer/research/foundation/records/sessions'
 import { sentence } from '../../sentences'
 
 const MAX_ATTEMPTS = 3
@@ -22,10 +27,9 @@ export async function loadSessionPage(
     const early = isUnchanged(session, listed) ? await beside : undefined
     const page = early ?? (await sessionsApi.turns(sessionId))
     beside = undefined
-    const isLast = attempt === MAX_ATTEMPTS
     const isSamePath = !page.path_revision || page.path_revision === session.path_revision
-    if (isSamePath && (isLast || !hasLeftQueue(snapshot, page))) return { snapshot, page }
-    if (isLast) throw new Error(sentence('pathChanging'))
+    if (isSamePath) return { snapshot: { ...snapshot, queue: queueBeside(snapshot, page) }, page }
+    if (attempt === MAX_ATTEMPTS) throw new Error(sentence('pathChanging'))
   }
 }
 
@@ -35,13 +39,16 @@ function isUnchanged({ activity }: ResearchSession, listed: ResearchSession | un
 }
 
 /**
- * A message that was still queued in the session has begun a turn since: it would show twice. The two share no id, but
- * such a turn comes after the one that ran in the session, or had ended there last.
+ * Without the messages that have begun a turn since the session was read: they would show twice. The two share no id, but
+ * such a turn comes after those that the session knew of.
  */
-function hasLeftQueue({ session, queue }: SessionSnapshot, { turns }: TurnPage): boolean {
-  if (queue.messages.length === 0) return false
-  const lastId = session.active_run_id || session.activity?.last_completion?.root_turn_id
-  const last = turns.findLastIndex(({ runs }) => runs.some((run) => run.id === lastId || rootOf(run) === lastId))
+function queueBeside({ session, queue, user_inputs }: SessionSnapshot, { turns }: TurnPage): SessionQueue {
+  if (queue.messages.length === 0) return queue
+  const asking = user_inputs.requests.map(({ run_id }) => run_id)
+  const known = new Set([session.active_run_id, session.activity?.last_completion?.root_turn_id, ...asking])
+  const last = turns.findLastIndex(({ runs }) => runs.some((run) => known.has(run.id) || known.has(rootOf(run))))
+  if (last < 0) return queue
   const begun = turns.slice(last + 1).flatMap(({ messages }) => messages.map(({ content }) => content))
-  return queue.messages.some(({ text }) => begun.includes(text))
+  const hasBegun = (text: string) => begun.includes(text) && begun.splice(begun.indexOf(text), 1).length > 0
+  return { ...queue, messages: queue.messages.filter(({ text }) => !hasBegun(text)) }
 }

@@ -133,7 +133,10 @@ export async function showArrival({ sessionId, submission, snapshot }: Arrival):
     dropReadBack(shown.core.state)
     if (submission?.run_id) followNewRun(shown, submission.run_id, submission.command, snapshot)
   }
-  await showChange(sessionId)
+  // One that waits in the queue changes nothing else, so what is being read still counts.
+  const isQueued = submission && !submission.run_id
+  if (isQueued && shown?.core.state.session) await shown.refreshing.refresh(true, false)
+  else await showChange(sessionId)
   if (!shown || conversationShowing(sessionId) !== shown) return
   void shown.sessionList.loadSessions()
   shown.refreshing.scheduleRefresh()
