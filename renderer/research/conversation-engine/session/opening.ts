@@ -5,7 +5,7 @@ import { unsentDrafts } from '../drafts/composer-store'
 import { normalizeActiveRun } from '../runs/normalize-run'
 import type { CopyStreams } from './copy-streams'
 import { errorText, withNewerActivity, type SessionCore } from './core'
-import { loadSessionPage } from './history/loading'
+import { loadSessionPage, queueBeside } from './history/loading'
 import { endedTurnsOf } from './history/reload-rules'
 import type { TurnPages } from './history/turn-pages'
 import { linkedSession, showStoredDraft, storeComposer } from './messages/composer'
@@ -47,12 +47,12 @@ export function createOpening(
       const { snapshot, page } = await loadSessionPage(sessionId, findListed())
       if (!isCurrent()) return
       state.session = withNewerActivity(snapshot.session, findListed())
-      state.queue = snapshot.queue
       state.context = snapshot.context ?? null
       state.inputs = snapshot.user_inputs.requests
       state.isHeldForInput = snapshot.user_inputs.blocked
       state.endedTurns = endedTurnsOf(snapshot)
       turnPages.applyTurnPage(page)
+      state.queue = queueBeside(snapshot, state.turns)
       dropReadBack(state, accepted)
       if (snapshot.active_run) {
         const run = normalizeActiveRun(snapshot.active_run)

@@ -9,7 +9,7 @@ import {
 import { overlay } from '../runs/values'
 import { errorText, withNewerActivity, type SessionCore } from './core'
 import { newerInput } from './input-rules'
-import { loadSessionPage } from './history/loading'
+import { loadSessionPage, queueBeside } from './history/loading'
 import { endedTurnsOf, needsTurns } from './history/reload-rules'
 import type { TurnPages } from './history/turn-pages'
 import { acceptedMessages, dropReadBack } from './messages/read-back'
@@ -103,7 +103,6 @@ export function createRefreshing(
       runStreams.closeRunStreams(() => true)
     }
     state.session = withNewerActivity(snapshot.session, state.session)
-    state.queue = snapshot.queue
 
     const context = snapshot.context ?? null
     const isContextNewer = context !== null && context.revision >= (state.context?.revision ?? 0)
@@ -122,6 +121,7 @@ export function createRefreshing(
       state.endedTurns = endedTurnsOf(snapshot)
       turnPages.applyTurnPage(page, { activeRunId: active?.id })
     }
+    state.queue = queueBeside(snapshot, state.turns)
     runStreams.closeRunStreams((runId) => isTerminalRunStatus(state.runs.get(runId)?.status))
     const failure = state.connectionFailure
     if (failure && !isWatched(state, failure.runId)) state.connectionFailure = null

@@ -1,6 +1,7 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { rootOf } from '@/renderer/research/foundation/records/conversation-run'
 import type {
+  ConversationTurn,
   ResearchSession,
   SessionQueue,
   SessionSnapshot,
@@ -28,7 +29,7 @@ export async function loadSessionPage(
     const page = early ?? (await sessionsApi.turns(sessionId))
     beside = undefined
     const isSamePath = !page.path_revision || page.path_revision === session.path_revision
-    if (isSamePath) return { snapshot: { ...snapshot, queue: queueBeside(snapshot, page) }, page }
+    if (isSamePath) return { snapshot, page }
     if (attempt === MAX_ATTEMPTS) throw new Error(sentence('pathChanging'))
   }
 }
@@ -39,10 +40,13 @@ function isUnchanged({ activity }: ResearchSession, listed: ResearchSession | un
 }
 
 /**
- * Without the messages that have begun a turn since the session was read: they would show twice. The two share no id, but
- * such a turn comes after those that the session knew of.
+ * The session's queue without the messages that have begun a turn since the session was read: they would show twice. The
+ * two share no id, but such a turn comes after those that the session knew of.
  */
-function queueBeside({ session, queue, user_inputs }: SessionSnapshot, { turns }: TurnPage): SessionQueue {
+export function queueBeside(
+  { session, queue, user_inputs }: SessionSnapshot,
+  turns: readonly ConversationTurn[],
+): SessionQueue {
   if (queue.messages.length === 0) return queue
   const asking = user_inputs.requests.map(({ run_id }) => run_id)
   const known = new Set([session.active_run_id, session.activity?.last_completion?.root_turn_id, ...asking])

@@ -1,5 +1,5 @@
 import type { MessageSnapshot, SentAfter } from '../../drafts/composer-draft'
-import { loadSessionPage } from '../history/loading'
+import { loadSessionPage, queueBeside } from '../history/loading'
 import type { SessionState } from '../state'
 
 // The service names no request in the conversation. So a message is recognized there by its text, which then stands once
@@ -31,7 +31,7 @@ export async function readSentAfter(text: string, sessionId: string): Promise<Se
   if (!read) return undefined
   const { turns } = read.page
   const messages = turns.flatMap((turn) => turn.messages)
-  return sentAfter(text, { turns, messages, queue: read.snapshot.queue, hasNewer: false, snapshots: [] })
+  return sentAfter(text, { turns, messages, queue: queueBeside(read.snapshot, turns), hasNewer: false, snapshots: [] })
 }
 
 /** Messages that the service has accepted; whatever is read from it from now on includes them. */
