@@ -163,6 +163,20 @@ test('a failed start can be retried; only the latest attempt counts', async () =
   expect(appPage()).toBe('chat')
 })
 
+test('a refresh during a slow start does not begin it again', async () => {
+  const slow = deferredResponse()
+  responses['/auth/me'] = () => slow.promise
+  await openApp('/chat')
+  await vi.waitFor(() => expect(asked('GET /auth/me')).toBe(1))
+  const refresh = page.getByRole('button', { name: '刷新' })
+  await refresh.click()
+  slow.resolve({ user: { id: '7' } })
+  await vi.waitFor(() => expect(appPage()).toBe('chat'))
+  expect(asked('GET /auth/me')).toBe(1)
+  await refresh.click()
+  await vi.waitFor(() => expect(asked('GET /auth/me')).toBe(2))
+})
+
 test('signing in again asks first, as it stops live trading', async () => {
   responses['/auth/me'] = () => Response.json({ message: 'x' }, { status: 500 })
   await openApp('/chat')

@@ -46,7 +46,10 @@ export function setLeaveGuard(guard: () => Promise<boolean>): () => void {
   }
 }
 
-/** For the host, before it takes the app down without a route change. False while unsaved work holds the user. */
+/**
+ * For the host, before it takes the app down without a route change. False while unsaved work holds the user, and while the
+ * app starts: another press is no reason to begin again.
+ */
 export const mayLeaveResearchApp = async (): Promise<boolean> => (await leaveGuard?.()) ?? true
 
 /** The elements that carry the research theme and font size. */
