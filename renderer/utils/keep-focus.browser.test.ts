@@ -63,8 +63,10 @@ test('a side of the client whose frame comes late gets the focus, too', async ()
   const find = show('<div id="side"><header><button id="research">投资研究</button></header><main></main></div>')
   find('#research').focus()
   find('#side').innerHTML = '加载中'
-  await new Promise((resolve) => setTimeout(resolve, 400))
-  find('#side').innerHTML = '<main><h1 id="name">策略库</h1></main>'
+  await new Promise((resolve) => setTimeout(resolve, 1200))
+  find('#side').innerHTML = '<main></main>'
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  find('main').innerHTML = '<h1 id="name">策略库</h1>'
   await focused().toBe('name')
 })
 

@@ -95,7 +95,8 @@ function restore(): void {
     standIn = isDisabled ? target : undefined
     return target.focus({ preventScroll: true })
   }
-  // The other side of the client may still be loading: its page comes later.
+  // The other side of the client may still be loading: its page comes later, and its heading after that.
+  lostAt = performance.now()
 }
 
 function stopWaiting(): void {
