@@ -61,7 +61,7 @@ test('an expired login stops nothing and keeps an unsent message for its user, a
   await page.waitForTimeout(500)
   await client.setFaults('site', [{ path: `${API}/sessions`, status: 401, times: 1 }])
   await composer(page).press('Enter')
-  await page.getByText('登录已失效，请重新登录。').waitFor()
+  await page.getByText('登录已失效，请重新登录。', { exact: true }).waitFor()
   expect(client.routes()).toHaveLength(1)
   await button(page, '重新登录').click()
   await button(page.getByRole('dialog'), '重新登录').click()
