@@ -1,7 +1,12 @@
+import { until } from '@vueuse/core'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { errorText, type SessionCore } from '../core'
+import { acceptedMessages, dropReadBack } from '../messages/read-back'
 import type { Opening } from '../opening'
 import type { TurnPages } from './turn-pages'
+
+/** A message whose response takes longer does not keep the latest turns away. */
+const RESPONSE_LIMIT_MS = 15_000
 
 /** Moves through the open session's turns. */
 export function createPaging(core: SessionCore, turnPages: TurnPages, opening: Opening) {
@@ -27,10 +32,18 @@ export function createPaging(core: SessionCore, turnPages: TurnPages, opening: O
 
   async function jumpLatest(): Promise<void> {
     if (!state.session) return
+    const { id } = state.session
     const isCurrent = core.captureSession()
     try {
-      const page = await sessionsApi.turns(state.session.id)
-      if (isCurrent()) turnPages.applyTurnPage(page, { forceLatest: true })
+      // The latest turns may hold a message that is on its way, but only one that has been accepted is known there.
+      const isSending = () => state.snapshots.some(({ status, sent_after }) => status === 'sending' && !sent_after)
+      await until(isSending).toBe(false, { timeout: RESPONSE_LIMIT_MS })
+      if (!isCurrent()) return
+      const accepted = acceptedMessages(state)
+      const page = await sessionsApi.turns(id)
+      if (!isCurrent()) return
+      turnPages.applyTurnPage(page, { forceLatest: true })
+      dropReadBack(state, accepted)
     } catch (error) {
       if (isCurrent()) state.error = errorText(error)
     }
