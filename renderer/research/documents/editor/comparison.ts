@@ -2,37 +2,38 @@ import { EditorView } from '@codemirror/view'
 import { clearBlankSpace, levelPositions } from './blank-space'
 import { markChangedLines, unmarkLines } from './changed-lines'
 
-const SETTLING_MS = 100
-
 export type Comparison = ReturnType<typeof createComparison>
 
 /** Shows how two texts differ: equal lines stand side by side, and both sides scroll together. */
 export function createComparison(before: EditorView, after: EditorView) {
   let chunks: ReturnType<typeof markChangedLines> = []
   let frame = 0
-  /** Until then only the right side leads: blank space above the visible lines makes the editor scroll by itself. */
-  let settledAt = 0
-  /** The side that was scrolled to the other's place. Its own scroll event says nothing new. */
-  let following: EditorView | undefined
+  const placeOf = ({ scrollDOM }: EditorView) => ({ top: scrollDOM.scrollTop, left: scrollDOM.scrollLeft })
+  /** Where both sides were when one last followed the other. A scroll event there says nothing new. */
+  const known = new Map([before, after].map((side) => [side, placeOf(side)]))
 
-  function follow(leader: EditorView, follower: EditorView): void {
-    const { scrollTop, scrollLeft } = leader.scrollDOM
-    const place = follower.scrollDOM
-    const [top, left] = [place.scrollTop, place.scrollLeft]
-    Object.assign(place, { scrollTop, scrollLeft })
-    if (place.scrollTop !== top || place.scrollLeft !== left) following = follower
+  function hasMoved(side: EditorView): boolean {
+    const [place, last] = [placeOf(side), known.get(side)!]
+    return place.top !== last.top || place.left !== last.left
   }
 
-  function onScroll(leader: EditorView, follower: EditorView): void {
-    const isEcho = following === leader
-    following = undefined
-    if (leader === before && performance.now() < settledAt) follow(after, before)
-    else if (!isEcho) follow(leader, follower)
+  function follow(leader: EditorView, follower: EditorView): void {
+    follower.scrollDOM.scrollTo(placeOf(leader))
+    for (const side of [leader, follower]) known.set(side, placeOf(side))
+  }
+
+  function onScroll(side: EditorView, other: EditorView): void {
+    if (hasMoved(side)) follow(side, other)
   }
   const onBeforeScroll = () => onScroll(before, after)
   const onAfterScroll = () => onScroll(after, before)
   before.scrollDOM.addEventListener('scroll', onBeforeScroll)
   after.scrollDOM.addEventListener('scroll', onAfterScroll)
+
+  /** An editor carries out its scrolling, also what blank space above its visible lines causes, when it is measured. */
+  function settle(): void {
+    for (const side of [before, after]) side.lineBlockAtHeight(0)
+  }
 
   function level(): void {
     frame = 0
@@ -40,8 +41,11 @@ export function createComparison(before: EditorView, after: EditorView) {
     if (after.composing) return
     const pairs = chunks.flatMap(({ fromA, toA, fromB, toB }) => [[fromA, fromB] as const, [toA, toB] as const])
     pairs.push([before.state.doc.length + 1, after.state.doc.length + 1])
-    if (levelPositions(before, after, pairs)) settledAt = performance.now() + SETTLING_MS
-    follow(after, before)
+    settle()
+    const [leader, follower] = hasMoved(before) ? [before, after] : [after, before]
+    levelPositions(before, after, pairs)
+    settle()
+    follow(leader, follower)
   }
   /** The heights of the lines are known after the next frame. */
   function levelSoon(): void {
@@ -58,7 +62,6 @@ export function createComparison(before: EditorView, after: EditorView) {
     const place = ({ state }: EditorView, position: number) => Math.min(position, state.doc.length)
     before.dispatch({ selection: { anchor: place(before, fromA) } })
     after.dispatch({ selection: { anchor: place(after, fromB) } })
-    settledAt = 0
     // The other side has blank space there, or less to see.
     const [side, from] = toA - fromA > toB - fromB ? [before, fromA] : [after, fromB]
     side.dispatch({ effects: EditorView.scrollIntoView(place(side, from), { y: 'center' }) })

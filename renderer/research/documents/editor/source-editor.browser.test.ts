@@ -42,6 +42,8 @@ test('a text changed elsewhere moves neither the caret nor the reading place', a
   await userEvent.keyboard('{Control>}{End}{/Control}{Enter}mine')
   const scroller = document.querySelector('.cm-scroller')!
   const fromEnd = () => scroller.scrollHeight - scroller.scrollTop
+  // The editor scrolls to what was typed with the next frame.
+  await new Promise(requestAnimationFrame)
   const before = fromEnd()
   props.modelValue = ['new', ...lines.with(150, 'changed'), 'mine'].join('\n')
   await expect.poll(() => Math.abs(fromEnd() - before)).toBeLessThan(3)
@@ -90,6 +92,9 @@ test('equal lines of a comparison stand side by side, and every difference can b
   await expect.poll(() => areLevel('line 5')).toBe(true)
 
   const [left, right] = document.querySelectorAll('.cm-scroller')
+  Object.assign(props, { original: ['theirs first', ...theirs, 'end'].join('\n') })
+  await expect.poll(() => areLevel('line 5')).toBe(true)
+  // Also in the moment in which new blank space has moved the lines.
   left.scrollTop = left.scrollHeight
   await expect.poll(() => right.scrollTop).toBe(left.scrollTop)
   await expect.poll(() => areLevel('line 118')).toBe(true)
