@@ -163,11 +163,12 @@ test('a failed start can be retried; only the latest attempt counts', async () =
   expect(appPage()).toBe('chat')
 })
 
-test('a refresh during a slow start does not begin it again', async () => {
+test('a slow start reads all at once, and a refresh does not begin it again', async () => {
   const slow = deferredResponse()
   responses['/auth/me'] = () => slow.promise
   await openApp('/chat')
-  await vi.waitFor(() => expect(asked('GET /auth/me')).toBe(1))
+  const reads = ['auth/me', 'models', 'user/config', 'sessions']
+  await vi.waitFor(() => expect(reads.map((read) => asked(`GET /${read}`))).toEqual([1, 1, 1, 1]))
   const refresh = page.getByRole('button', { name: '刷新' })
   await refresh.click()
   slow.resolve({ user: { id: '7' } })

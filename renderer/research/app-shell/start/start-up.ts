@@ -86,9 +86,18 @@ export function createStartUp(options: StartUpOptions) {
     }
 
     try {
-      await step(loadCapabilities())
-      if (!readToken()) throw new UnauthorizedError()
-      const { user: found } = await step(withAuthTimeout((child) => sessionsApi.me(child), signal))
+      if (!readToken()) {
+        await step(loadCapabilities())
+        throw new UnauthorizedError()
+      }
+      // These reads need only the login, so none waits for another.
+      const settings = Promise.all([sessionsApi.models(signal), withAuthTimeout(sessionsApi.userConfig, signal)])
+      // Its failure is told where it is awaited.
+      settings.catch(() => {})
+      // The list that is shown already may belong to another user, until that is known.
+      const list = isResuming ? undefined : conversation.loadSessions()
+      const me = withAuthTimeout((child) => sessionsApi.me(child), signal)
+      const [{ user: found }] = await step(Promise.all([me, loadCapabilities()]))
       if (!isRecord(found) || found.id == null) throw invalidResponseError()
       if (isResuming && String(found.id) !== String(user.value?.id)) {
         isResuming = false
@@ -98,16 +107,14 @@ export function createStartUp(options: StartUpOptions) {
         clearPages()
         state.isReady = false
       }
-      const [{ models, default_model_id }, config] = await step(
-        Promise.all([sessionsApi.models(signal), withAuthTimeout(sessionsApi.userConfig, signal)]),
-      )
+      const [{ models, default_model_id }, config] = await step(settings)
       await step(activateUser(found, config))
       conversation.models = models
       // Keep a model that the user chose in the meantime.
       if (!isResuming || conversation.config === shownConfig) {
         conversation.config = withOfferedModel(config, models, default_model_id)
       }
-      await step(conversation.loadSessions())
+      await step(list ?? conversation.loadSessions())
       if (!isResuming) launched = await step(chooseConversation(route.value.fullPath === fullPath ? launch : null))
     } catch (error) {
       if (!isStartUpCurrent()) return

@@ -2,6 +2,7 @@ import { ref, watch } from 'vue'
 import { postHostMessage } from '@/renderer/research/foundation/embedding'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
+import { readToken } from '@/renderer/research/foundation/requests/core'
 import { useListState } from '@/renderer/utils/use-list-state'
 import type { ListReading } from './contract'
 import { errorText, withNewerActivity, type SessionCore } from './core'
@@ -16,13 +17,13 @@ export function createSessionList(core: SessionCore) {
   core.onClear(listReads.clear)
 
   async function loadSessions(more = false): Promise<void> {
-    if (!core.userId || (more && !state.listHasMore)) return
+    if (!readToken() || (more && !state.listHasMore)) return
     const { listCursor, search } = state
     await listReads.load(
-      () => {
+      (signal) => {
         const asked = search.trim() === '' ? 'first' : 'search'
         listReading.value = more ? 'more' : asked
-        return sessionsApi.sessions(more ? listCursor : null, search)
+        return sessionsApi.sessions(more ? listCursor : null, search, signal)
       },
       (page) => {
         if (!core.isTokenCurrent) return undefined
