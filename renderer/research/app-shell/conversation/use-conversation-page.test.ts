@@ -39,6 +39,19 @@ test('sending shows the end; returning to a conversation that still sends restor
   expect(page.place.anchor).toBeNull()
 })
 
+test('sending from far back leads to the end, unless the reader has scrolled before that is loaded', async () => {
+  const anchor = { places: [], scrollTop: 5 }
+  for (const place of [anchor, { ...anchor, scrollTop: 9 }]) {
+    const jumpLatest = vi.fn<ConversationSession['jumpLatest']>(async () => {})
+    const { conversation, page } = openPage({ hasNewer: true, jumpLatest })
+    page.place.anchor = anchor
+    Object.assign(conversation, { busyAction: 'send' })
+    await nextTick()
+    page.place.anchor = place
+    expect(jumpLatest.mock.lastCall?.[0]?.()).toBe(place === anchor)
+  }
+})
+
 test('the line shows the newest failure, and none of a conversation that was left', async () => {
   const { conversation, page } = openPage({ composerId: 's', error: '', connectionError: '' })
   const fail = (text: string) => page.attempt(async () => Promise.reject(new Error(text)))

@@ -117,15 +117,19 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   })
 
   /** Shows the end of the conversation and follows it. */
-  async function jumpToLatest(): Promise<void> {
+  async function jumpToLatest(isWanted?: () => boolean): Promise<void> {
     const { place } = page
-    if (conversation.hasNewer) await conversation.jumpLatest()
+    if (conversation.hasNewer) await conversation.jumpLatest(isWanted)
+    if (conversation.hasNewer) return
     place.anchor = null
     if (page.place === place) page.viewport?.scrollTo({ top: page.viewport.scrollHeight, behavior: 'smooth' })
   }
-  // Whoever sends something wants to see it, and the reply. A conversation that is sending when it opens keeps its place.
+  // Whoever sends something wants to see it, and the reply, unless they read on before the latest turns have come. A
+  // conversation that is sending when it opens keeps its place.
   watch([() => conversation.busyAction, () => page.scopeKey], ([action, scopeKey], [, scopeBefore]) => {
-    if (scopeKey === scopeBefore && SENDING.includes(action)) void jumpToLatest()
+    if (scopeKey !== scopeBefore || !SENDING.includes(action)) return
+    const { anchor } = page.place
+    void jumpToLatest(() => page.place.anchor === anchor)
   })
 
   async function startMessageEdit(message: ConversationMessage): Promise<void> {

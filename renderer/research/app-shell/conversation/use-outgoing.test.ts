@@ -14,7 +14,7 @@ const snapshot: MessageSnapshot = {
   created_at: '2026-01-05T06:00:00Z',
 }
 const queue = { messages: [], paused: false, active_run_id: null }
-const idle = { sessionUnavailable: false, snapshots: [] as MessageSnapshot[], busy: false, queue }
+const idle = { sessionUnavailable: false, snapshots: [] as MessageSnapshot[], busy: false, queue, hasNewer: false }
 const earlier: ConversationEntry = { kind: 'metric', run: normalizeRun({ id: 'r1', status: 'completed' }) }
 const begun: ConversationEntry = {
   kind: 'metric',
@@ -43,6 +43,7 @@ test('each sent message has a row, before the run that it starts, until the conv
 
 test.each([
   ['the agent is busy', { busy: true }, {}],
+  ['it is sent from far back', { hasNewer: true }, {}],
   ['it was accepted without a run', {}, { status: 'accepted' }],
   ['it steers a run', {}, { status: 'accepted', run_id: 'r1', delivery_mode: 'steer' }],
 ] as const)('a message is shown in the queue when %s', (_, state, fields) => {

@@ -5,18 +5,18 @@ import type { ConversationSession, MessageSnapshot } from '@/renderer/research/c
 
 export interface Outgoing {
   snapshot: MessageSnapshot
-  /** Queued, because the agent is busy or an earlier message is on its way. */
+  /** Shown with the queue: the agent is busy, an earlier message is on its way, or the last turn is not loaded. */
   isQueued: boolean
 }
 
-type Sender = Pick<ConversationSession, 'sessionUnavailable' | 'snapshots' | 'busy' | 'queue'>
+type Sender = Pick<ConversationSession, 'sessionUnavailable' | 'snapshots' | 'busy' | 'queue' | 'hasNewer'>
 
 /** The sent messages that neither the loaded conversation nor its queue holds yet. */
 export function useOutgoing(conversation: Sender) {
   const isQueued = ({ status, run_id, delivery_mode }: MessageSnapshot) => {
     if (status === 'waiting') return true
     if (status === 'accepted') return !run_id || delivery_mode === 'steer'
-    return conversation.busy || conversation.queue.messages.length > 0
+    return conversation.busy || conversation.queue.messages.length > 0 || conversation.hasNewer
   }
   return computed((): readonly Outgoing[] => {
     const { snapshots, sessionUnavailable } = conversation

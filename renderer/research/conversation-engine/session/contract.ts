@@ -78,6 +78,7 @@ interface ReadFields {
 
   readonly loading: boolean
   readonly loadingOlder: boolean
+  readonly loadingLatest: boolean
   readonly hasOlder: boolean
   readonly hasNewer: boolean
   readonly busyAction: BusyAction | ''
@@ -116,16 +117,17 @@ interface Operations {
   removeSession(sessionId: string): Promise<void>
 
   open(sessionId: string): Promise<void>
-  /** Without an id it goes on with an unsent draft, or starts a new one when there is none. */
   /** Another new conversation whose text, files or first message are unsent. */
   otherUnsentDraft(): string | undefined
+  /** Without an id it goes on with an unsent draft, or starts a new one when there is none. */
   newSession(draftId?: string): Promise<void>
   /** Restores the composer content of the current session or draft. */
   restoreDraft(): Promise<void>
   /** `full` also reloads the turns. */
   refresh(full?: boolean, reportErrors?: boolean): Promise<void>
   loadOlder(): Promise<void>
-  jumpLatest(): Promise<void>
+  /** `isWanted` is asked again when the latest turns have come. */
+  jumpLatest(isWanted?: () => boolean): Promise<void>
   /** Loads the next steps of the run's logical turn. */
   loadProcess(run: ConversationRun): Promise<void>
   dismissConnectionError(): void

@@ -54,6 +54,7 @@ export function createResume(
       hasNewer: history.hasNewer,
       loading: false,
       loadingOlder: false,
+      loadingLatest: false,
     })
     turnWindow.clear()
     if (history.scope) {

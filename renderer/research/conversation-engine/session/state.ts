@@ -52,6 +52,7 @@ export interface SessionState {
 
   loading: boolean
   loadingOlder: boolean
+  loadingLatest: boolean
   hasOlder: boolean
   hasNewer: boolean
   error: string
@@ -76,6 +77,7 @@ export const emptyConversation = () =>
     isHeldForInput: false,
     feedback: new Map(),
     loadingOlder: false,
+    loadingLatest: false,
     hasOlder: false,
     hasNewer: false,
     error: '',

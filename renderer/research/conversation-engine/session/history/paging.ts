@@ -30,22 +30,25 @@ export function createPaging(core: SessionCore, turnPages: TurnPages, opening: O
     }
   }
 
-  async function jumpLatest(): Promise<void> {
+  async function jumpLatest(isWanted = () => true): Promise<void> {
     if (!state.session) return
     const { id } = state.session
     const isCurrent = core.captureSession()
+    state.loadingLatest = true
     try {
       // The latest turns may hold a message that is on its way, but only one that has been accepted is known there.
       const isSending = () => state.snapshots.some(({ status, sent_after }) => status === 'sending' && !sent_after)
       await until(isSending).toBe(false, { timeout: RESPONSE_LIMIT_MS })
-      if (!isCurrent()) return
+      if (!isCurrent() || !isWanted()) return
       const accepted = acceptedMessages(state)
       const page = await sessionsApi.turns(id)
-      if (!isCurrent()) return
+      if (!isCurrent() || !isWanted()) return
       turnPages.applyTurnPage(page, { forceLatest: true })
       dropReadBack(state, accepted)
     } catch (error) {
       if (isCurrent()) state.error = errorText(error)
+    } finally {
+      if (isCurrent()) state.loadingLatest = false
     }
   }
 
