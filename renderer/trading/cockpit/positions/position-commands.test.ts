@@ -4,6 +4,7 @@ import { after, backend, COPPER, later, NICKEL, noResponse, ok, openCockpit } fr
 vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
 }))
+vi.mock('@/renderer/ui/overlays/confirm', () => ({ confirmDialog: async () => true }))
 vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 vi.mock('@/renderer/shell/http', () => ({
   httpClient: vi.fn(),

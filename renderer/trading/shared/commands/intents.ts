@@ -1,3 +1,8 @@
+import type { HttpRequestError } from '@/renderer/shell/http'
+
+/** What the response tells of an attempt; "unknown" when it was lost. */
+export type AttemptEnd = 'accepted' | HttpRequestError['outcome']
+
 /** What the user wants, however often it is asked for. */
 export interface Intent {
   /** The backend knows a repetition by it. */
@@ -11,6 +16,13 @@ export interface Intent {
   latest?: object
   /** How many attempts have no response yet. */
   unanswered: number
+  /** An attempt lost its response, and may have been carried out. */
+  hasLost?: boolean
+  /**
+   * Its repetition was refused all the same. The backend may refuse this id from now on, but a new one could order twice:
+   * the user decides.
+   */
+  isDoubtful?: boolean
 }
 
 /** Those that may be repeated. They belong to the window: a repetition carries the same id also after the page was left. */
@@ -35,10 +47,18 @@ export function fulfil(intent: Intent): void {
   for (const [name, each] of intents) if (each === intent && !intent.ends) intents.delete(name)
 }
 
-/** A refusal tells of its own attempt only: another one may have been carried out, or may still be. */
-export function noteAnswer(intent: Intent, attempt: object, answer?: 'accepted' | 'refused' | 'lost'): void {
+/**
+ * A refusal tells of its own attempt only: another one may have been carried out, or may still be. An attempt that never
+ * reached the backend tells nothing.
+ */
+export function noteAnswer(intent: Intent, attempt: object, answer?: AttemptEnd): void {
   intent.unanswered -= 1
   const isLatest = intent.latest === attempt
   const isLast = intent.unanswered === 0
-  if (answer === 'accepted' ? isLatest || isLast : answer === 'refused' && isLatest && isLast) fulfil(intent)
+  if (answer === 'unknown') intent.hasLost = true
+  if (answer === 'accepted' && (isLatest || isLast)) fulfil(intent)
+  if (answer !== 'refused' || !isLatest || !isLast) return
+  // A stop does no harm twice, and must never wait for an answer of the user.
+  if (intent.hasLost && !intent.ends) intent.isDoubtful = true
+  else fulfil(intent)
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
+import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { runCommand, type Command } from './run-command'
 import { commandsUnderWay, isBusy, isLocked, isUnderWay } from './under-way'
@@ -7,11 +8,13 @@ import { commandsUnderWay, isBusy, isLocked, isUnderWay } from './under-way'
 vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
 }))
+vi.mock('@/renderer/ui/overlays/confirm', () => ({ confirmDialog: vi.fn() }))
 
 const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 const ok = { code: 0 }
 const refused = { code: 1, message: '柜台繁忙' }
 const lost = () => Promise.reject(Object.assign(new Error(), { isAxiosError: true, outcome: 'unknown' }))
+const unsent = () => Promise.reject(Object.assign(new Error(), { isAxiosError: true, outcome: 'not sent' }))
 const never = () => new Promise<never>(() => undefined)
 /** The state never shows the effect. */
 const notShown = async () => false
@@ -69,12 +72,7 @@ describe('how a command ends', () => {
   test.each<[string, Partial<Command>, string[], string]>([
     ['with a response of success', {}, ['success: 已完成'], 'done'],
     ['with a refusal', { send: async () => refused }, ['error: 柜台繁忙'], 'failed'],
-    [
-      'without having left',
-      { send: () => Promise.reject(Object.assign(new Error(), { isAxiosError: true, outcome: 'not sent' })) },
-      ['error: 改单失败：本地服务没有响应'],
-      'failed',
-    ],
+    ['without having left', { send: unsent }, ['error: 改单失败：本地服务没有响应'], 'failed'],
     ['with a lost response', { send: lost }, [UNKNOWN], 'unknown'],
     [
       'with a lost response and a state that shows it',
@@ -223,6 +221,15 @@ describe('a stop', () => {
     expect(isBusy(stop.key)).toBe(false)
   })
 
+  test('is sent again without a question after a lost response and a refusal', async () => {
+    const { stop } = stops()
+    for (const send of [lost, async () => refused, async () => ok]) {
+      stop.run({ send })
+      await later()
+    }
+    expect(stop.outcomes).toEqual(['unknown', 'failed', 'done'])
+  })
+
   test('ends the wait for a start, whose late response is still told', async () => {
     const { start, stop } = stops()
     const { send, answer } = held()
@@ -335,6 +342,33 @@ describe('an order', () => {
     await later()
     run()
     expect(new Set(ids).size).toBe(1)
+  })
+
+  test('keeps its id when its response was lost and the backend was away at the repetition', async () => {
+    const { run, ids } = onRecord({ payload })
+    for (const send of [lost, unsent, async () => ok]) {
+      run({ send })
+      await later()
+    }
+    expect(new Set(ids).size).toBe(1)
+  })
+
+  test('that may have been carried out, although its repetition was refused, gets a new id only if the user wants it', async () => {
+    const { run, ids, outcomes } = onRecord({ payload })
+    const press = async (send: Command['send']) => {
+      run({ send })
+      await later()
+    }
+    await press(lost)
+    await press(async () => refused)
+    for (const isSure of [false, true]) {
+      vi.mocked(confirmDialog).mockResolvedValueOnce(isSure)
+      await press(async () => refused)
+    }
+    await press(async () => ok)
+    expect(outcomes).toEqual(['unknown', 'failed', 'over', 'failed', 'done'])
+    expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2, 3])
+    expect(confirmDialog).toHaveBeenCalledTimes(2)
   })
 })
 

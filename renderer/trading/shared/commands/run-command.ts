@@ -69,7 +69,13 @@ const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, 
 export async function runCommand(command: Command): Promise<Outcome> {
   const { key, subject, failed, describe = describeRequestError, report = (text) => toast.error(text) } = command
   if (isBusy(key)) return 'over'
-  const { attempt, settled } = beginAttempt(key, intentOf(command))
+  const intent = intentOf(command)
+  if (intent.isDoubtful) {
+    if (!(await confirmRepetition(command))) return 'over'
+    fulfil(intent)
+    return runCommand(command)
+  }
+  const { attempt, settled } = beginAttempt(key, intent)
   const answer = answerTo(command, attempt)
   let outcome: Outcome = 'over'
   try {
@@ -89,6 +95,20 @@ export async function runCommand(command: Command): Promise<Outcome> {
   end(command, attempt, outcome)
   if (!attempt.answer) void tellLate(command, attempt, answer, outcome)
   return outcome
+}
+
+/** For an order whose response was lost, and whose repetition was refused: the backend would not know the next one by its id. */
+async function confirmRepetition(command: Command): Promise<boolean> {
+  const { confirmDialog } = await import('@/renderer/ui/overlays/confirm')
+  return confirmDialog({
+    title: '仍要再次提交？',
+    message: withSubject(
+      command.subject,
+      `较早的${nameOf(command)}请求结果未知，可能已经生效。再次提交可能会重复执行，请先核对实际状态。`,
+    ),
+    confirmText: '再次提交',
+    danger: true,
+  })
 }
 
 function tellSuccess({ key, ends = '', subject, done }: Command, intent: Intent, { response }: Success): void {
@@ -123,9 +143,8 @@ async function answerTo({ key, creates, send, failed, refused = failed }: Comman
     attempt.answer = 'accepted'
     return { response }
   } catch (error) {
-    const isLost = isHttpRequestError(error) && error.outcome === 'unknown'
-    attempt.answer = isLost ? 'lost' : 'refused'
-    if (isLost) return undefined
+    attempt.answer = isHttpRequestError(error) ? error.outcome : 'refused'
+    if (attempt.answer === 'unknown') return undefined
     throw error
   } finally {
     noteAnswer(intent, attempt, attempt.answer)
@@ -141,7 +160,7 @@ async function successOf(command: Command, attempt: Attempt, answer: Answer) {
   attempt.isLocked = false
   if (!success) {
     if (ends) attempt.isBusy = false
-    const isLost = attempt.answer === 'lost'
+    const isLost = attempt.answer === 'unknown'
     const unknown = `${name}结果未知，可能已经生效，请核对后再操作`
     if (isLost && !command.check) return unknown
     if (isLost) toast.warning(withSubject(subject, `${name}结果未知，正在核对实际状态`))

@@ -1,6 +1,6 @@
 import { computed, ref, shallowReactive } from 'vue'
 import type { ApiEnvelope } from '@/common/envelope'
-import type { Intent } from './intents'
+import type { AttemptEnd, Intent } from './intents'
 
 /** Without a response, only the state has shown it. */
 export interface Success {
@@ -12,7 +12,7 @@ export interface Attempt {
   isLocked: boolean
   isBusy: boolean
   hasEnded: boolean
-  answer?: 'accepted' | 'refused' | 'lost'
+  answer?: AttemptEnd
   /** Ends the attempt: with the success of an earlier one, or without a word, as its outcome no longer matters. */
   settle: (success?: Success) => void
 }
