@@ -5,22 +5,11 @@ import type {
   SelfTradeEvent,
   SignalMonitorOverview,
 } from '@/renderer/trading/api/signals/records'
-import { formatQuantity, LOT_TOLERANCE, upper } from '@/renderer/trading/shared/sheets/formats'
+import { formatQuantity, LOT_TOLERANCE, sideText, sideTone, upper } from '@/renderer/trading/shared/sheets/formats'
 import type { Figure, TextColumn } from '@/renderer/trading/shared/sheets/text-columns'
 import { formatDateTimeText, formatMoney } from '@/renderer/ui/format'
 
 export const formatLots = (lots?: number) => (lots === undefined ? '—' : `${formatQuantity(lots)} 手`)
-
-const BUYING = { text: '买', tone: 'rise' } as const
-const SELLING = { text: '卖', tone: 'fall' } as const
-const SIDES: Record<string, typeof BUYING | typeof SELLING | undefined> = {
-  LONG: BUYING,
-  BUY: BUYING,
-  SHORT: SELLING,
-  SELL: SELLING,
-}
-const sideText = (side?: string) => SIDES[upper(side)]?.text ?? (side || '—')
-const sideTone = (side?: string) => SIDES[upper(side)]?.tone
 
 export function tradeModeTexts(mode = '') {
   if (mode.toLowerCase() === 'auto_approved') {

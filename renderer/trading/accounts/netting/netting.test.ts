@@ -66,7 +66,12 @@ test.each([
 ])("the broker's position of %j", (fields, text) => expect(positionText(batchOf(fields), 'broker')).toBe(text))
 
 test.each([
-  [{ tradeSource: 'ui_manual', signalDisplay: ' 买开 CU 2手 ' }, '手动 买 0手', '买开 CU 2 手'],
+  [{ tradeSource: 'ui_manual', signalDisplay: ' 买开 CU 2手 ' }, '手动 — 0手', '买开 CU 2 手'],
+  [
+    { symbol: 'CU', interceptedOrder: { side: 'EXERCISE', offset: 'open', quantity: 3 } },
+    '策略 EXERCISE CU 3手',
+    'EXERCISE开仓 CU · 3 手',
+  ],
   [
     {
       symbol: 'CU',
@@ -86,22 +91,27 @@ test.each([
 
 test('a repair keeps its request id until a response has come, also when the dialog is opened again', async () => {
   const onDecided = vi.fn()
-  for (const outcome of [noResponse, () => refused(), () => ok(null)]) {
+  for (const [outcome, isDecided] of [
+    [noResponse, false],
+    [() => ok(null), true],
+    [() => refused(), false],
+  ] as const) {
     respond('/5/repair', outcome)
     const detail = onPage(() => useNettingDetail(1, onDecided))
     await detail.openNettingDetail({ historyId: 5 }, 'process')
     void detail.decideNetting('repair')
     void detail.decideNetting('ignore')
     await later(31_000)
-    expect(detail.opened.value === undefined).toBe(onDecided.mock.calls.length === 1)
+    expect(detail.opened.value === undefined).toBe(isDecided)
   }
+  expect(onDecided).toHaveBeenCalledOnce()
   const ids = requests.filter(({ method }) => method === 'POST').map(({ sent }) => sent.requestId)
   expect(ids).toEqual([
     expect.stringMatching(/^netting-repair-\d+-\w+$/),
     ids[0],
     expect.not.stringMatching(String(ids[0])),
   ])
-  expect(toasts.slice(2)).toEqual(['error: 补差失败', 'success: 补差请求已提交'])
+  expect(toasts.slice(2)).toEqual(['success: 补差请求已提交', 'error: 补差失败'])
 })
 
 test.each([

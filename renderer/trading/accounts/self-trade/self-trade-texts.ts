@@ -1,23 +1,28 @@
 import type { SelfTradeEvent } from '@/renderer/trading/api/signals/records'
-import { matchesSearch, upper } from '@/renderer/trading/shared/sheets/formats'
+import { matchesSearch, sideText, upper } from '@/renderer/trading/shared/sheets/formats'
 import type { TextColumn } from '@/renderer/trading/shared/sheets/text-columns'
 import { formatDateTimeText } from '@/renderer/ui/format'
 
 const OFFSET_TEXTS: Record<string, string> = { OPEN: '开仓', CLOSE: '平仓' }
 
-const isSell = (event: SelfTradeEvent) => upper(event.interceptedOrder.side) === 'SELL'
+const SIDE_VERBS: Record<string, string> = { 买: '买入', 卖: '卖出' }
 
 export function orderText(event: SelfTradeEvent): string {
   const { strategyName, assetUnitName } = event.assetUnit
   const source = upper(event.tradeSource).includes('MANUAL') ? '手动' : strategyName || assetUnitName || '策略'
-  return `${source} ${isSell(event) ? '卖' : '买'}${event.symbol ?? ''} ${event.interceptedOrder.quantity ?? 0}手`
+  const { side, quantity = 0 } = event.interceptedOrder
+  const word = sideText(side)
+  // A raw side must not run into the symbol.
+  const order = [word, event.symbol].filter(Boolean).join(word in SIDE_VERBS ? '' : ' ')
+  return `${source} ${order} ${quantity}手`
 }
 
 export function signalText(event: SelfTradeEvent): string {
   const ready = event.signalDisplay?.trim()
   if (ready) return ready.replace(/(\d)\s*手$/, '$1 手')
-  const { offset, quantity = 0 } = event.interceptedOrder
-  return `${isSell(event) ? '卖出' : '买入'}${OFFSET_TEXTS[upper(offset)] ?? ''} ${event.symbol || '—'} · ${quantity} 手`
+  const { side, offset, quantity = 0 } = event.interceptedOrder
+  const verb = SIDE_VERBS[sideText(side)] ?? sideText(side)
+  return `${verb}${OFFSET_TEXTS[upper(offset)] ?? ''} ${event.symbol || '—'} · ${quantity} 手`
 }
 
 export const matchesEvent = (event: SelfTradeEvent, search: string) =>
