@@ -30,6 +30,10 @@
 !macroend
 
 !macro customHeader
+  # Both are needed by the template's "_CHECK_APP_RUNNING".
+  !include getProcessInfo.nsh
+  Var pid
+
   !ifdef BUILD_UNINSTALLER
     !insertmacro defineMoveFiles
   !else
@@ -69,6 +73,27 @@
       ${endIf}
     SectionEnd
   !endif
+!macroend
+
+# Ends the programs in the install folder. When Windows cannot end one, the template's own check would quit, and an update
+# would leave no client running. So an update goes on: a file that such a program holds shows when it is set aside.
+!macro customCheckAppRunning
+  !insertmacro IS_POWERSHELL_AVAILABLE
+  ${if} ${isUpdated}
+    ${for} $R1 1 5
+      !insertmacro FIND_PROCESS "${APP_EXECUTABLE_FILENAME}" $R0
+      ${if} $R0 != 0
+        ${break}
+      ${endIf}
+      # The client quits by itself.
+      ${if} $R1 > 2
+        !insertmacro KILL_PROCESS "${APP_EXECUTABLE_FILENAME}" 1
+      ${endIf}
+      Sleep 1000
+    ${next}
+  ${else}
+    !insertmacro _CHECK_APP_RUNNING
+  ${endIf}
 !macroend
 
 !macro requireSpace FOLDER MEGABYTES
