@@ -80,13 +80,13 @@
 !macro customCheckAppRunning
   !insertmacro IS_POWERSHELL_AVAILABLE
   ${if} ${isUpdated}
-    ${for} $R1 1 5
+    ${for} $R1 1 7
       !insertmacro FIND_PROCESS "${APP_EXECUTABLE_FILENAME}" $R0
       ${if} $R0 != 0
         ${break}
       ${endIf}
-      # The client quits by itself.
-      ${if} $R1 > 2
+      # The client quits by itself, once it has seen that this installer works.
+      ${if} $R1 > 4
         !insertmacro KILL_PROCESS "${APP_EXECUTABLE_FILENAME}" 1
       ${endIf}
       Sleep 1000
@@ -137,7 +137,7 @@
   ${endIf}
   ${if} ${isForceRun}
     # The client may still be quitting, and would refuse a second one.
-    Sleep 5000
+    Sleep 8000
     ${StdUtils.ExecShellAsUser} $0 "$INSTDIR\${APP_EXECUTABLE_FILENAME}" "open" "--update-failed"
   ${else}
     MessageBox MB_OK|MB_ICONEXCLAMATION "${MESSAGE}" /SD IDOK

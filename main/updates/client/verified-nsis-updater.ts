@@ -1,12 +1,15 @@
 import { join } from 'node:path'
 import { parseZonedDateTime } from '@/common/release-dates'
 import { runTool, startDetached } from '../../backend/run-tool'
+import { atMost } from '../../clock'
 import type { InstallerFeed } from '../../desktop/installer-feed'
-import type { ProcessRunner } from '../../host'
+import type { Host } from '../../host'
 
 const VERSION = /^\d+\.\d+\.\d+(?:-[0-9A-Za-z.-]+)?(?:\+[0-9A-Za-z.-]+)?$/
 /** Errors with which Windows refuses to start a program that needs administrator rights. */
 const NEEDS_ELEVATION = ['EACCES', 'UNKNOWN']
+/** The installer ends a client that still runs, but only some seconds after its start. */
+const REFUSAL_LIMIT_MS = 3000
 
 /** The Windows updater. Builds are told apart by their time, because several may share one version number. */
 export class VerifiedNsisUpdater {
@@ -15,8 +18,7 @@ export class VerifiedNsisUpdater {
 
   constructor(
     readonly feed: InstallerFeed,
-    private readonly processes: ProcessRunner,
-    private readonly resourcesPath: string,
+    private readonly host: Host,
   ) {}
 
   /** Confirms that the feed holds a build newer than this one, and announces it as available. */
@@ -25,7 +27,7 @@ export class VerifiedNsisUpdater {
     return this.checking
   }
 
-  /** Resolves once the installer's process has started. May be called again only after a failure. */
+  /** Resolves once the installer works. May be called again only after a failure. */
   launchVerifiedInstaller(): Promise<void> {
     this.launching ??= this.launch().catch((error) => {
       this.launching = undefined
@@ -54,6 +56,7 @@ export class VerifiedNsisUpdater {
     const installer = this.feed.downloadedInstaller()
     if (!installer) throw new Error('更新包尚未下载并校验完成，请重新下载后再试。')
     const { path, needsAdminRights, installFolder, packageFile } = installer
+    const { processes, clock, shell } = this.host
     // Quoted by hand, because "/D=" must stay unquoted even when the folder has blanks.
     const args = [
       '--updated',
@@ -62,20 +65,23 @@ export class VerifiedNsisUpdater {
       ...(installFolder ? [`/D=${installFolder}`] : []),
       ...(packageFile ? [`"--package-file=${packageFile}"`] : []),
     ]
-    const start = (program: string, given: string[]) =>
-      startDetached(this.processes, program, given, { verbatimArguments: true })
     // Ends once the user has allowed the installer to start; a refusal is a failure.
     const startElevated = () =>
-      runTool(this.processes, join(this.resourcesPath, 'elevate.exe'), [`"${path}"`, ...args], {
+      runTool(processes, join(shell.app.resourcesPath, 'elevate.exe'), [`"${path}"`, ...args], {
         verbatimArguments: true,
       })
 
     if (needsAdminRights) await startElevated()
     else {
-      await start(path, args).catch((error: NodeJS.ErrnoException) => {
-        if (NEEDS_ELEVATION.includes(error.code ?? '')) return startElevated()
-        throw error
-      })
+      const started = await startDetached(processes, path, args, { verbatimArguments: true }).catch(
+        async (error: NodeJS.ErrnoException) => {
+          if (!NEEDS_ELEVATION.includes(error.code ?? '')) throw error
+          await startElevated()
+        },
+      )
+      // While another installer is open, this one ends at once, and nothing would start a client again.
+      const end = started && (await atMost(clock, REFUSAL_LIMIT_MS, started.ended))
+      if (end && end.code !== 0) throw new Error(`安装程序没有开始安装，退出码: ${end.code ?? end.signal}`)
     }
     this.feed.markHandedOver()
   }

@@ -135,9 +135,11 @@ test.each<[string, Scenario, number]>([
   expect(shell.app.exitCode).toBe(0)
 })
 
-test('when the user refuses the administrator rights, the client stays and the backend starts again', async () => {
-  const run = (line: string) => (line.includes('elevate.exe') ? { code: 1 } : undefined)
-  const { shell, backend, downloadAndInstall, lastReport } = setUp({ installer: { needsAdminRights: true }, run })
+test.each<[string, Scenario]>([
+  ['the user refuses the administrator rights', { installer: { needsAdminRights: true }, run: () => ({ code: 1 }) }],
+  ['the installer ends at once, as while another one is open', { run: () => ({ code: 2 }) }],
+])('when %s, the client stays and the backend starts again', async (_case, scenario) => {
+  const { shell, backend, downloadAndInstall, lastReport } = setUp(scenario)
   await downloadAndInstall()
   expect({ lastReport: lastReport(), exitCode: shell.app.exitCode }).toEqual({
     lastReport: FAILED,

@@ -12,7 +12,7 @@ const UPDATE_CONFIGURATION = 'app-update.yml'
 
 /** Returns a function that checks the feed; download and install then follow from the feed's events. */
 export function createWindowsUpdate(host: Host, attempt: UpdateAttempt, pause: BackendPause) {
-  const { shell, state, settings, buildInfo, processes } = host
+  const { shell, state, settings, buildInfo } = host
   const { resourcesPath } = shell.app
   let updater: VerifiedNsisUpdater | undefined
 
@@ -63,7 +63,7 @@ export function createWindowsUpdate(host: Host, attempt: UpdateAttempt, pause: B
     if (!updater) {
       const feedUrl = safeDownloadUrl(`${settings.objectStorageBaseUrl}/windows/updates/`)
       const feed = await shell.openInstallerFeed(feedUrl.href, (url) => isSafeDownloadUrl(url, feedUrl))
-      updater = new VerifiedNsisUpdater(feed, processes, resourcesPath)
+      updater = new VerifiedNsisUpdater(feed, host)
       listenTo(updater)
     }
     await updater.checkForBuildUpdate(buildInfo.buildId, record.release_date)
