@@ -20,8 +20,9 @@ export function createUpdateWindows(host: Host, deps: UpdateWindowDependencies) 
     return updateWindow !== undefined
   }
 
-  function createUpdateWindow(offer: OfferedVersion): void {
-    if (state.isQuitting || raise()) return
+  /** Ends once the window is shown; false when its page cannot be opened. */
+  async function createUpdateWindow(offer: OfferedVersion): Promise<boolean> {
+    if (state.isQuitting || raise()) return true
     state.pendingUpdate = { ...offer, _fromMain: true }
     const window = createPageWindow(host, {
       width: 560,
@@ -42,9 +43,9 @@ export function createUpdateWindows(host: Host, deps: UpdateWindowDependencies) 
       state.pendingUpdate = undefined
       deps.onClosed()
     })
-    void loadAndShow(host, window, 'check-update').then((shown) => {
-      if (shown && state.isQuitting) window.hide()
-    })
+    const shown = await loadAndShow(host, window, 'check-update')
+    if (shown && state.isQuitting) window.hide()
+    return shown
   }
 
   return {

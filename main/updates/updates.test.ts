@@ -183,6 +183,18 @@ it('a window that macOS has hidden with the main window comes back with it, or w
   expect(window.isVisible()).toBe(true)
 })
 
+it('the check that the user asked for ends once the update window is shown, or when its page cannot be opened', async () => {
+  let fail!: (error: Error) => void
+  shell.loadPage = () => new Promise((_resolve, reject) => (fail = reject))
+  const answered = vi.fn()
+  const checked = updates.openUpdateDialog().then(answered)
+  await vi.waitFor(() => expect(updateWindow()).toBeDefined())
+  expect(answered).not.toHaveBeenCalled()
+  fail(new Error('ERR_FAILED'))
+  await checked
+  expect(answered).toHaveBeenCalledWith({ hasUpdate: false, checkFailed: true })
+})
+
 describe('updating the backend', () => {
   it.each([
     ['https://evil.example/a.zip', '1.1.0', '更新信息已发生变化，请退出后重新检查。'],

@@ -44,7 +44,7 @@ export function createUpdates(
   const periodic = createPeriodicCheck(host, {
     mayCheck: () => startup().phase === 'ready' && !rules.isUpdating(),
     checkVersion: versions.checkVersion,
-    openUpdateWindow: ({ data }) => windows.createUpdateWindow(data),
+    openUpdateWindow: ({ data }) => void windows.createUpdateWindow(data),
   })
   const rules = createContinueRules(host, {
     backendPackage,
@@ -76,7 +76,8 @@ export function createUpdates(
       const found = await versions.checkVersion()
       if (!found) return { hasUpdate: false, checkFailed: true }
       if (!found.hasUpdate) return { hasUpdate: false }
-      windows.createUpdateWindow(found.data)
+      // Until the window is shown, the settings say that the check goes on.
+      if (!(await windows.createUpdateWindow(found.data))) return { hasUpdate: false, checkFailed: true }
       return { hasUpdate: true }
     },
   }
