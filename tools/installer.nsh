@@ -157,6 +157,14 @@
   # By now the client for all users has been removed, so the new one is installed even if the user's own one stays.
 !macroend
 
+!macro customInstall
+  # As after a virus scanner has taken it away. The old client is gone by now, and an update shows nothing by itself.
+  ${if} ${isForceRun}
+  ${andIfNot} ${FileExists} "$INSTDIR\${APP_EXECUTABLE_FILENAME}"
+    MessageBox MB_OK|MB_ICONEXCLAMATION|MB_TOPMOST "新版本没有安装完整，可能被安全软件删除了一部分。请重新下载并运行安装程序。"
+  ${endIf}
+!macroend
+
 !macro customUnInstall
   ${ifNot} ${isUpdated}
     # The trading engine runs without the client, and would trade on without a window.
