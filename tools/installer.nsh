@@ -80,6 +80,8 @@
 !macro customCheckAppRunning
   !insertmacro IS_POWERSHELL_AVAILABLE
   ${if} ${isUpdated}
+    # Without PowerShell, "KILL_PROCESS" spares this process.
+    StrCpy $pid 0
     ${for} $R1 1 7
       !insertmacro FIND_PROCESS "${APP_EXECUTABLE_FILENAME}" $R0
       ${if} $R0 != 0
