@@ -94,6 +94,43 @@ test('whoever types in a file types on while it moves and an upload ends', async
   expect(await editor.innerText()).toBe(`a${typed}`)
 })
 
+test('whoever types in a file types on while it becomes a page or a table', async () => {
+  const { client, page } = await openWorkbench()
+  const input = await page.context().newCDPSession(page)
+  const compose = (text: string) =>
+    input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  const editor = panel(page).getByRole('textbox', { name: '代码编辑器' })
+  const shown = panel(page).locator('.tab-frame')
+  await row(page, 'inbox').click()
+  await client.setFaults('site', [{ path: `${API}/operations`, method: 'POST', ...SLOW }])
+
+  for (const [from, to, view] of [
+    ['a.txt', 'a.md', '.markdown'],
+    ['b.txt', 'b.csv', 'table'],
+  ]) {
+    await row(page, `inbox/${from}`).click()
+    await editor.waitFor()
+    await row(page, `inbox/${from}`).press('F2')
+    await panel(page).getByRole('textbox', { name: /文件/ }).fill(to)
+    await page.keyboard.press('Enter')
+    await editor.click()
+    await page.keyboard.press('Control+End')
+    await compose('ni')
+    await shown.getByText(`inbox/${to}`).waitFor()
+    await compose('nihao')
+    await input.send('Input.insertText', { text: '你好' })
+    await page.keyboard.type(' 123')
+    expect(await editor.innerText()).toBe(`${from[0]}你好 123`)
+    await panel(page).getByText(`已保存 ${to}`).waitFor()
+
+    await row(page, 'inbox/c.txt').click()
+    await panel(page)
+      .getByRole('tab', { name: new RegExp(`^${to}`) })
+      .click()
+    await shown.locator(view, { hasText: '你好 123' }).waitFor()
+  }
+})
+
 test('a file attached to a message and the download of a result go on as well', async () => {
   const { client, page } = await startJourney({
     route: `/strategies/${demoAssetId('strategy', 1)}?strategy_view=analyses`,

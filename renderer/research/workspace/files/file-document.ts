@@ -1,5 +1,6 @@
 import type { DraftPhase, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
 import type { FileSaveRequest, WorkspaceFileContent } from '@/renderer/research/foundation/records/workspace'
+import { isMarkdownFile, isPreviewFile } from '../paths'
 
 /** A workspace file as the workbench holds it. */
 export interface FileDocument extends Omit<WorkspaceFileContent, 'etag'> {
@@ -22,13 +23,29 @@ export interface FileDocument extends Omit<WorkspaceFileContent, 'etag'> {
   diff?: ResourceUpdate['diff']
   /** Incremented to draw a preview file again. */
   previewVersion?: number
+  /** Its editor has the keyboard. */
+  isFocused?: boolean
+  /** Somebody typed in it as it got the name of a page or preview, so its editor stays until the tab is shown anew. */
+  keepsEditor?: boolean
 }
+
+type Appearance = Pick<FileDocument, 'path' | 'keepsEditor'>
+
+/** Neither is edited in its tab. */
+export const isPreview = ({ path, keepsEditor }: Appearance): boolean => isPreviewFile(path) && !keepsEditor
+export const isPage = ({ path, keepsEditor }: Appearance): boolean => isMarkdownFile(path) && !keepsEditor
 
 export const isEdited = (document: FileDocument | undefined): boolean =>
   !!document && document.draft !== document.content
 
 export const hasUnsavedText = (document: FileDocument | undefined): boolean =>
   !!document && !document.unconfirmed && (isEdited(document) || !!document.request || !!document.saving)
+
+/** A page shows unsaved text as well, a preview only what is on disk. */
+export function needsEditorAt(path: string, document: FileDocument): boolean {
+  if (isPreviewFile(path)) return !!document.isFocused || hasUnsavedText(document)
+  return isMarkdownFile(path) && !!document.isFocused && !isPage(document)
+}
 
 /** Neither its text nor its version is known, so there is nothing to edit. */
 export const isUnread = ({ etag, unconfirmed }: FileDocument): boolean => etag === undefined && !unconfirmed

@@ -165,6 +165,23 @@ test.each([
   expect((await later.open('new/a.py')).draft).toBe(target ? 'typed' : 'base')
 })
 
+test('text typed while its file becomes a table is saved there, also by the next page', async () => {
+  const texts = { 'a.txt': 'base', 'a.csv': 'base' }
+  const { open, saves, files, unmount } = await startWorkbench(texts, { userId: 'becomes a table' })
+  await open('a.txt')
+  saves.editFileDraft('a.txt', 'typed')
+  files.followPath('a.txt', 'a.csv')
+  expect(files.get('a.csv')).toMatchObject({ draft: 'typed', keepsEditor: true })
+  unmount()
+
+  const later = await startWorkbench(texts, { userId: 'becomes a table' })
+  await later.open('a.csv')
+  await settle(1500)
+  expect(later.disk.get('a.csv')).toBe('typed')
+  later.files.releaseEditor('a.csv')
+  expect(later.files.get('a.csv')?.previewVersion).toBe(0)
+})
+
 test.each(['written', 'given up'])("a kept draft outlives the agent's change of a file, %s", async (outcome) => {
   const userId = `agent's change: ${outcome}`
   const { open, saves, unmount } = await startWorkbench({ 'a.py': 'base' }, { userId })

@@ -14,8 +14,10 @@ import {
   expectFileContent,
   hasUnsavedText,
   isEdited,
+  isPreview,
   isUnread,
   mergeFileDocument,
+  needsEditorAt,
   type FileDocument,
 } from './file-document'
 import { followKeptDrafts, keepDrafts, readKeptDraft } from './kept-drafts'
@@ -62,7 +64,7 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
   async function loadFileDocument(path: string): Promise<void> {
     const document = get(path) ?? create(path)
     const mayHang = isUnread(document) && steadyNow() - (readsBegun.get(document) ?? 0) >= PATIENCE_MS
-    if (isPreviewFile(path) || (document.loading && !mayHang) || document.unconfirmed) return
+    if (isPreview(document) || (document.loading && !mayHang) || document.unconfirmed) return
     readsBegun.set(document, steadyNow())
     document.loading = true
     let { etag } = document
@@ -94,6 +96,12 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
   async function redrawPreview(path: string): Promise<void> {
     const previewVersion = (get(path)?.previewVersion ?? -1) + 1
     const document = create(path, { read_only: true, previewVersion, loading: true })
+    // Typed while the file got its name, and not saved since.
+    if (previewVersion === 0 && 'draft' in (await readKeptDraft(path))) {
+      if (!isCurrent(document)) return
+      create(path, { keepsEditor: true })
+      return loadFileDocument(path)
+    }
     // Without the revision, the next check merely draws the preview once more.
     const response = await workspaceApi.fileRevisions([path], lifetime).catch(() => undefined)
     Object.assign(document, { revision: response?.revisions[0]?.revision, loading: false })
@@ -119,7 +127,8 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
   }
 
   /** Shows the file as it is on disk now. */
-  const refresh = (path: string): Promise<void> => (isPreviewFile(path) ? redrawPreview(path) : loadFileDocument(path))
+  const refresh = (path: string): Promise<void> =>
+    isPreview(get(path) ?? { path }) ? redrawPreview(path) : loadFileDocument(path)
 
   /** Gives a tab its document. A failed one is read again, which keeps its draft, and so is one whose first read hangs. */
   function open(path: string): void {
@@ -146,6 +155,14 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
     else if (document) Object.assign(document, { draft: document.content, request: undefined, error: undefined })
   }
 
+  /** The tab is shown anew: as a page or preview, if its name says so and no text has to be saved first. */
+  function releaseEditor(path: string): void {
+    const document = get(path)
+    if (!document?.keepsEditor || hasUnsavedText(document)) return
+    document.keepsEditor = false
+    if (isPreview(document)) void redrawPreview(path)
+  }
+
   /** Forgets the documents at or inside a deleted path, or moves them along with a relocated one. */
   function followPath(from: string, to?: string): void {
     for (const [path, document] of [...documents]) {
@@ -154,13 +171,14 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
       documents.delete(path)
       if (moved === undefined) continue
       // A new extension can turn a preview file into text and back.
-      if (isPreviewFile(path) || isPreviewFile(moved)) {
+      const keepsEditor = needsEditorAt(moved, document)
+      if (isPreview(document) || (isPreviewFile(moved) && !keepsEditor)) {
         documents.delete(moved)
         continue
       }
       // A save under way may have reached the old path before the move, or failed there.
       const request = document.request && { ...document.request, path: moved, request_id: randomUuid() }
-      create(moved, { ...document, loading: false, saving: false, request, language: undefined })
+      create(moved, { ...document, loading: false, saving: false, request, language: undefined, keepsEditor })
     }
     followKeptDrafts(from, to)
   }
@@ -200,6 +218,7 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
     confirmProposal,
     settleProposal,
     discardFileDraft,
+    releaseEditor,
     followPath,
     checkOpenFileRevisions,
   }

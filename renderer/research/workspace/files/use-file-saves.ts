@@ -74,6 +74,11 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
     else if (paused.delete(path)) scheduleAutosave(path)
   }
 
+  function setFocused(path: string, isFocused: boolean): void {
+    const document = files.get(path)
+    if (document) document.isFocused = isFocused
+  }
+
   function nextRequest({ path, draft, etag, conflict, request }: FileDocument, overwrite: boolean): FileSaveRequest {
     if (request && !overwrite) return request
     return { path, content: draft, base_etag: conflict?.etag ?? etag!, request_id: randomUuid() }
@@ -144,5 +149,5 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
     return true
   }
 
-  return { isLocked, inFlight, editFileDraft, setPaused, scheduleAutosave, saveFileDocument }
+  return { isLocked, inFlight, editFileDraft, setPaused, setFocused, scheduleAutosave, saveFileDocument }
 }
