@@ -66,9 +66,24 @@ export const fetchPreviewBytes = (kind: 'pdf' | 'docx', path: string, signal?: A
     'Preview request is no longer active',
   )
 
-export const downloadWorkspaceBlob = (paths: readonly string[], signal?: AbortSignal): Promise<Blob> =>
+async function readBlob({ body, headers }: Response, onBytes: () => void): Promise<Blob> {
+  const parts: BlobPart[] = []
+  const reader = body?.getReader()
+  for (let part = await reader?.read(); part?.value; part = await reader?.read()) {
+    onBytes()
+    parts.push(part.value)
+  }
+  return new Blob(parts, { type: headers.get('Content-Type') ?? '' })
+}
+
+/** Calls `onBytes` whenever a part of the file arrives. */
+export const downloadWorkspaceBlob = (
+  paths: readonly string[],
+  signal: AbortSignal,
+  onBytes: () => void,
+): Promise<Blob> =>
   send(
     'workspace/download',
     { method: 'POST', body: JSON.stringify({ paths }), headers: JSON_BODY, signal },
-    (response) => response.blob(),
+    (response) => readBlob(response, onBytes),
   )

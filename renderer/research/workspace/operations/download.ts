@@ -7,7 +7,8 @@ import type { FileSaves } from '../files/use-file-saves'
 import { nameOf } from '../paths'
 import type { StatusLine } from '../status-line'
 import { isSameOrInside } from '../tree/path-rules'
-import type { StartedWork } from './started-work'
+import { awaitFile } from './awaited-file'
+import type { Download, StartedWork } from './started-work'
 
 export interface DownloadOptions {
   work: StartedWork
@@ -17,7 +18,8 @@ export interface DownloadOptions {
   isDirectory(path: string): boolean
 }
 
-/** The status line names a download while it runs. Another press for the same files starts no second one. */
+/** The status line names a download while it runs. Another press for the same files starts no second one, unless
+ * the service is silent. */
 export function createDownloads({ work, status, files, saves, isDirectory }: DownloadOptions) {
   /** Unsaved drafts go first, so that the download holds what the user sees. */
   async function saveDrafts(paths: readonly string[]): Promise<void> {
@@ -27,15 +29,6 @@ export function createDownloads({ work, status, files, saves, isDirectory }: Dow
     }
   }
 
-  async function save(paths: readonly string[], fileName: string, isArchive: boolean): Promise<void> {
-    const { signal } = work
-    const blob = await workspaceApi.download(paths, signal)
-    const type = blob.type.split(';')[0].trim().toLowerCase()
-    if (type !== (isArchive ? 'application/zip' : 'application/octet-stream'))
-      throw new Error('下载失败：所选项类型已变化，请刷新后重试')
-    await saveDownload(blob, fileName, { signal })
-  }
-
   return async function download(paths: readonly string[]): Promise<void> {
     if (paths.length === 0) return
     const isArchive = paths.length > 1 || isDirectory(paths[0])
@@ -43,13 +36,20 @@ export function createDownloads({ work, status, files, saves, isDirectory }: Dow
     const showProgress = () =>
       status.showProgress(t(`正在下载 ${fileName}…`, `正在下載 ${fileName}…`, `Downloading ${fileName}…`))
 
-    /** False when it failed, which it then has told. */
-    async function run(): Promise<boolean> {
+    async function read(signal: AbortSignal, onBytes: () => void): Promise<Blob> {
+      await saveDrafts(paths)
+      // A save reports on the same line.
+      showProgress()
+      return workspaceApi.download(paths, signal, onBytes)
+    }
+
+    async function save(file: Promise<Blob>): Promise<boolean> {
       try {
-        await saveDrafts(paths)
-        // A save reports on the same line.
-        showProgress()
-        await save(paths, fileName, isArchive)
+        const blob = await file
+        const type = blob.type.split(';')[0].trim().toLowerCase()
+        if (type !== (isArchive ? 'application/zip' : 'application/octet-stream'))
+          throw new Error('下载失败：所选项类型已变化，请刷新后重试')
+        await saveDownload(blob, fileName, { signal: work.signal })
         return true
       } catch (error) {
         status.failWork(nameOf(paths[0]), error)
@@ -57,10 +57,17 @@ export function createDownloads({ work, status, files, saves, isDirectory }: Dow
       }
     }
 
-    const endProgress = showProgress()
     const key = [...paths].sort().join('\n')
-    const running = work.downloads.get(key) ?? run().finally(() => work.downloads.delete(key))
+    function begin(): Download {
+      const { file, request } = awaitFile(work.signal)
+      const isSaved = save(file).finally(() => work.downloads.delete(key))
+      return { request, isSaved }
+    }
+
+    const endProgress = showProgress()
+    const running = work.downloads.get(key) ?? begin()
     work.downloads.set(key, running)
-    endProgress((await running) ? t(`已下载 ${fileName}`, `已下載 ${fileName}`, `Downloaded ${fileName}`) : '')
+    void running.request(read)
+    endProgress((await running.isSaved) ? t(`已下载 ${fileName}`, `已下載 ${fileName}`, `Downloaded ${fileName}`) : '')
   }
 }

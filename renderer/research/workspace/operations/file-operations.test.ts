@@ -264,6 +264,42 @@ test('the status line names a download, which a second press does not repeat', a
   })
 })
 
+test('a download that hangs is asked for again by a later press, and saved once', async () => {
+  const { download, status } = await start()
+  const saveYuneDownload = vi.fn(async () => undefined)
+  vi.stubGlobal('document', { defaultView: { desktopApi: { saveYuneDownload } } })
+  const after = (ms: number) =>
+    new Promise<Blob>((resolve) => setTimeout(resolve, ms, new Blob([], { type: 'application/octet-stream' })))
+  const read = vi.spyOn(workspaceApi, 'download')
+  read.mockReturnValueOnce(after(20_000)).mockReturnValueOnce(after(60_000))
+  for (const ms of [14_000, 2000, 0]) {
+    download(['b.py'])
+    await settle(ms)
+  }
+  expect(read).toHaveBeenCalledTimes(2)
+  await settle(60_000)
+  expect({ status: status.current.value?.text, saved: saveYuneDownload.mock.calls.length }).toEqual({
+    status: '已下载 b.py',
+    saved: 1,
+  })
+})
+
+test('a download ends by itself when nothing more comes, however long it took so far', async () => {
+  const { download, status } = await start()
+  const read = vi.spyOn(workspaceApi, 'download').mockImplementation((_, signal, onBytes) => {
+    for (const minute of [4, 8]) setTimeout(onBytes, minute * 60_000)
+    return new Promise((_resolve, reject) => signal.addEventListener('abort', () => reject(signal.reason as Error)))
+  })
+  download(['b.py'])
+  await settle(12 * 60_000)
+  expect(status.current.value?.text).toBe('正在下载 b.py…')
+  await settle(2 * 60_000)
+  expect(status.current.value?.tone).toBe('error')
+  download(['b.py'])
+  await settle()
+  expect(read).toHaveBeenCalledTimes(2)
+})
+
 test('a failed download is told to whoever has left its panel', async () => {
   const told = vi.spyOn(toast, 'error').mockReturnValue()
   const { download, status, unmount } = await start()

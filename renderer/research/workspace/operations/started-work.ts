@@ -4,6 +4,7 @@ import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { followKeptDrafts } from '../files/kept-drafts'
 import { loadWorkbenchLayout, saveWorkbenchLayout } from '../layout/layout-storage'
 import { tabsAfterPathGone } from '../tabs/tab-rules'
+import type { AwaitedFile } from './awaited-file'
 import type { FileOperationState } from './operation-requests'
 
 export interface WorkspaceUploadRow {
@@ -16,6 +17,11 @@ export interface WorkspaceUploadRow {
   upload_id?: string
   error?: string
   reference?: WorkspaceUpload['reference']
+}
+
+export interface Download extends Pick<AwaitedFile, 'request'> {
+  /** False when it failed, which the user has been told. */
+  isSaved: Promise<boolean>
 }
 
 /** How the panel on the screen follows the user's work, which may have begun in an earlier panel. */
@@ -41,8 +47,8 @@ export interface StartedWork {
   uploads: WorkspaceUploadRow[]
   /** The one create, rename, move, copy or delete in progress. */
   operation: ShallowRef<FileOperationState | null>
-  /** By their paths; false when one failed. */
-  downloads: Map<string, Promise<boolean>>
+  /** By their paths. */
+  downloads: Map<string, Download>
   panel: ShownPanel
 }
 
