@@ -92,8 +92,6 @@ export function useWorkbench(props: WorkbenchProps) {
     },
   })
 
-  const { openLookedUp } = useLookUps({ layout, tabs, hasUnsavedWork: unsaved.hasUnsavedWork })
-
   async function lookUpFile(path: string): Promise<Tab> {
     const entry = await workspaceApi.fileEntry(path)
     if (isUnfinishedEntry(entry)) {
@@ -154,6 +152,14 @@ export function useWorkbench(props: WorkbenchProps) {
         if (isEdited(files.get(id))) saves.scheduleAutosave(id)
       }
     },
+  })
+  const { openLookedUp } = useLookUps({
+    layout,
+    tabs,
+    work,
+    sessionId: props.sessionId,
+    onFailure: status.fail,
+    hasUnsavedWork: unsaved.hasUnsavedWork,
   })
   const uploads = useUploads({
     work,

@@ -3,7 +3,7 @@ import type { WorkspaceUpload } from '@/renderer/research/foundation/records/upl
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { followKeptDrafts } from '../files/kept-drafts'
 import { loadWorkbenchLayout, saveWorkbenchLayout } from '../layout/layout-storage'
-import { tabsAfterPathGone } from '../tabs/tab-rules'
+import { tabsAfterPathGone, type Tab } from '../tabs/tab-rules'
 import type { AwaitedFile } from './awaited-file'
 import type { FileOperationState } from './operation-requests'
 
@@ -24,6 +24,13 @@ export interface Download extends Pick<AwaitedFile, 'request'> {
   isSaved: Promise<boolean>
 }
 
+/** A link's tab whose panel has closed before it was known what the link opens. */
+export interface LeftLookUp {
+  tab: Tab
+  isFront: boolean
+  found: Promise<Tab>
+}
+
 /** How the panel on the screen follows the user's work, which may have begun in an earlier panel. */
 export interface ShownPanel {
   sessionId: string
@@ -37,8 +44,8 @@ export interface ShownPanel {
 }
 
 /**
- * The uploads, the downloads and the file operation that the user has started. They belong to the login: they go on when
- * their panel closes, and the next panel shows them.
+ * The uploads, the downloads, the file operation and the look-ups that the user has started. They belong to the login:
+ * they go on when their panel closes, and the next panel shows them.
  */
 export interface StartedWork {
   userId: string
@@ -49,6 +56,8 @@ export interface StartedWork {
   operation: ShallowRef<FileOperationState | null>
   /** By their paths. */
   downloads: Map<string, Download>
+  /** By conversation. */
+  leftLookUps: Map<string, LeftLookUp[]>
   panel: ShownPanel
 }
 
@@ -88,6 +97,7 @@ export function useStartedWork(userId: string, panel: ShownPanel): StartedWork {
       uploads: shallowReactive([]),
       operation: shallowRef(null),
       downloads: new Map(),
+      leftLookUps: new Map(),
       panel,
     }
   const work = current

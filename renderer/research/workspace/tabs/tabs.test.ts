@@ -55,6 +55,26 @@ test('a tab opens on the press, and what its look-up finds leaves a user who has
   expect(front()).toMatchObject({ id: 'f', run_id: 'run', view_tab: 'analyses' })
 })
 
+test.each([1000, 5000])(
+  'a link whose panel closes while it is looked up is open in the next one, after %i ms',
+  async (ms) => {
+    const { openLookedUp, tabs, unmount, remount } = await startWorkbench({})
+    const lookUp = (id: string) => () => later(3000).then(() => ({ kind: 'factor', id, title: id }) as const)
+    tabs.openResource({ kind: 'factor', id: 'f' })
+    for (const id of ['front', 'behind']) void openLookedUp({ kind: 'factor', id: `tuning of ${id}` }, lookUp(id))
+    tabs.activateTab('personal:factor:tuning of front')
+    unmount()
+    await settle(ms)
+    const next = remount()
+    expect(next.tabs.active.value).toMatchObject({ id: 'tuning of front', opening: true })
+    await settle(3000)
+    expect({ tabs: next.layout.tabs.map(({ id }) => id), front: next.tabs.active.value }).toMatchObject({
+      tabs: ['f', 'front', 'behind'],
+      front: { id: 'front', title: 'front', opening: false },
+    })
+  },
+)
+
 test('the tab of a missing or unfinished file closes again', async () => {
   const { open, tabs, tree, api, marks, status } = await startWorkbench({ a: 'a', b: 'b', half: '' })
   marks.set('half', { incomplete: true })

@@ -1,6 +1,8 @@
+import { onScopeDispose } from 'vue'
 import { assetKey } from '@/renderer/research/foundation/resource-rules'
 import { steadyNow } from '@/renderer/utils/steady-now'
 import type { LiveLayout } from '../layout/use-workbench-layout'
+import type { StartedWork } from '../operations/started-work'
 import { useLifetime } from '../use-lifetime'
 import { overlayTab, settleTab, type Tab } from './tab-rules'
 import type { Tabs } from './use-tabs'
@@ -11,6 +13,9 @@ const PATIENCE_MS = 15_000
 export interface LookUpOptions {
   layout: LiveLayout
   tabs: Tabs
+  work: StartedWork
+  sessionId: string
+  onFailure(error: unknown): void
   hasUnsavedWork(tab: Tab): boolean
 }
 
@@ -21,10 +26,10 @@ export interface OpeningMode {
 }
 
 /** Opens tabs on the press that asks for them, while the service still looks up what they show. */
-export function useLookUps({ layout, tabs, hasUnsavedWork }: LookUpOptions) {
+export function useLookUps({ layout, tabs, work, sessionId, onFailure, hasUnsavedWork }: LookUpOptions) {
   const lifetime = useLifetime()
-  /** When the latest look-up of each tab began. */
-  const begun = new Map<string, number>()
+  /** The latest look-up of each tab. */
+  const latest = new Map<string, { begun: number; found: Promise<Tab> }>()
 
   /** Rejects when the look-up fails. A tab that was opened for it then closes again, unless it holds unsaved text. */
   async function openLookedUp(
@@ -39,17 +44,18 @@ export function useLookUps({ layout, tabs, hasUnsavedWork }: LookUpOptions) {
     if (!tabs.find(key)) return
 
     const now = steadyNow()
-    if (now - (begun.get(key) ?? -Infinity) < PATIENCE_MS) return
-    begun.set(key, now)
+    if (now - (latest.get(key)?.begun ?? -Infinity) < PATIENCE_MS) return
+    const current = { begun: now, found: lookUp() }
+    latest.set(key, current)
     try {
-      const found = await lookUp()
+      const found = await current.found
       if (lifetime.aborted) return
-      begun.delete(key)
+      latest.delete(key)
       settle(key, found)
     } catch (error) {
       // Another look-up goes on, or has told.
-      if (lifetime.aborted || begun.get(key) !== now) return
-      begun.delete(key)
+      if (lifetime.aborted || latest.get(key) !== current) return
+      latest.delete(key)
       const waiting = tabs.find(key)
       // The user has closed it, or its file has moved.
       if (!waiting) return
@@ -65,6 +71,22 @@ export function useLookUps({ layout, tabs, hasUnsavedWork }: LookUpOptions) {
     // The press has already shown what was open, and the user may have chosen another view of it since.
     else if (tab) tabs.update(key, () => overlayTab(tab, { ...found, view_tab: tab.view_tab }))
   }
+
+  for (const { tab, isFront, found } of work.leftLookUps.get(sessionId) ?? []) {
+    const front = layout.active_key
+    openLookedUp(tab, () => found).catch(onFailure)
+    if (front && !isFront) layout.active_key = front
+  }
+  work.leftLookUps.delete(sessionId)
+  // A waiting file is stored like any other. What else waits may turn out to be something else.
+  onScopeDispose(() => {
+    const left = layout.tabs.flatMap((tab) => {
+      const key = assetKey(tab)
+      const found = tab.opening && tab.kind !== 'file' && latest.get(key)?.found
+      return found ? { tab, isFront: key === layout.active_key, found } : []
+    })
+    work.leftLookUps.set(sessionId, left)
+  })
 
   return { openLookedUp }
 }
