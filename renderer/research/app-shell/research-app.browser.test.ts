@@ -178,6 +178,12 @@ test('a slow start reads all at once, and a refresh does not begin it again', as
   await vi.waitFor(() => expect(asked('GET /auth/me')).toBe(2))
 })
 
+test('a list of conversations that never comes holds up nothing else', async () => {
+  responses['/sessions'] = () => new Promise(() => {})
+  await openApp('/chat')
+  await vi.waitFor(() => expect(appPage()).toBe('chat'), 5000)
+})
+
 test('signing in again asks first, as it stops live trading', async () => {
   responses['/auth/me'] = () => Response.json({ message: 'x' }, { status: 500 })
   await openApp('/chat')
@@ -245,15 +251,14 @@ test('returning from trading shows the conversation immediately; another user st
   await vi.waitFor(() => expect(document.querySelector('main[data-app-page]')).toBeTruthy())
   await vi.waitFor(() => expect(asked('GET /sessions/s1')).toBe(1))
   await vi.waitFor(() => expect(asked('POST /sandbox/prewarm')).toBe(1))
-  const pending = deferredResponse()
+  const [pending, models] = [deferredResponse(), deferredResponse()]
   responses['/auth/me'] = () => pending.promise
+  responses['/models'] = () => models.promise
   await router.push('/account-overview')
   await vi.waitFor(() => expect(appPage()).toBeUndefined())
   await router.push('/chat/s1')
   await vi.waitFor(() => expect(appPage()).toBe('chat'))
 
-  const models = deferredResponse()
-  responses['/models'] = () => models.promise
   pending.resolve({ user: { id: '8' } })
   await expect.element(shown('正在加载投资研究环境')).toBeVisible()
   const before = asked('GET /sessions/s1')

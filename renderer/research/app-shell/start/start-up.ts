@@ -18,7 +18,7 @@ import { isRecord } from '@/renderer/utils/values'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ModelInfo, ResearchUser, UserConfig } from '@/renderer/research/foundation/records/user'
 import { researchApiBase } from '@/renderer/research/foundation/requests/api-url'
-import { invalidResponseError, readToken } from '@/renderer/research/foundation/requests/core'
+import { abortableDelay, invalidResponseError, readToken } from '@/renderer/research/foundation/requests/core'
 import { withAuthTimeout } from '@/renderer/research/foundation/requests/deadline'
 import { draftUrl } from '@/renderer/research/foundation/urls/research-url'
 import { endLogin } from '@/renderer/shell/auth/login-signal'
@@ -27,6 +27,9 @@ import { startActivityPoller } from '../conversation/activity-poller'
 import { draftIdOf, pageOf, readPromptLaunch, sessionIdOf, type PromptLaunch } from '../navigation/research-paths'
 import type { ResearchRoute } from '../navigation/research-route'
 import { resetRouteHandoff } from '../route-handoff'
+
+/** Once everything else is there, a list of conversations that hangs holds up the start no longer. */
+const LIST_PATIENCE_MS = 3000
 
 export interface StartUpOptions {
   user: ShallowRef<ResearchUser | null>
@@ -114,7 +117,7 @@ export function createStartUp(options: StartUpOptions) {
       if (!isResuming || conversation.config === shownConfig) {
         conversation.config = withOfferedModel(config, models, default_model_id)
       }
-      await step(list ?? conversation.loadSessions())
+      await step(Promise.race([list ?? conversation.loadSessions(), abortableDelay(LIST_PATIENCE_MS, signal)]))
       if (!isResuming) launched = await step(chooseConversation(route.value.fullPath === fullPath ? launch : null))
     } catch (error) {
       if (!isStartUpCurrent()) return
