@@ -112,9 +112,10 @@ test.each([
   [{ status: 200, headers: {}, body: '<html>' }, 'unknown', '网络异常，请检查网络连接'],
   [{ status: 200, headers: {}, body: '{"data":1}' }, 'unknown', '网络异常，请检查网络连接'],
   [{ status: 409, headers: {}, body: '{"message":"已停止"}' }, 'refused', '服务异常（HTTP 409）'],
+  [{ status: 500, headers: {}, body: '{"message":"已停止"}' }, 'broke', '服务异常（HTTP 500）'],
 ] as const)('a command that ended as %j is %s', async (reply, outcome, message) => {
   page.bridge.sendBackendCommand.mockResolvedValue(reply)
-  const response = outcome === 'refused' ? { status: 409, data: { message: '已停止' } } : undefined
+  const response = message.includes('HTTP') ? { data: { message: '已停止' } } : undefined
   await expect(http.httpPut('/api/v1/stop')).rejects.toMatchObject({ outcome, message, response })
 })
 

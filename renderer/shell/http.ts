@@ -24,8 +24,11 @@ export interface HttpResponse<Body> {
 /** What every request rejects with. An aborted one has the code "ERR_CANCELED" and the name "CanceledError". */
 export interface HttpRequestError extends Error {
   code?: string
-  /** Of a command: whether it was refused by a response, never left the client, or may have been carried out. */
-  outcome: 'refused' | 'not sent' | 'unknown'
+  /**
+   * Of a command: whether it was refused by a response or never left the client. It may have been carried out when the
+   * service "broke" at it, which is a response too, or when nothing is known.
+   */
+  outcome: 'refused' | 'broke' | 'not sent' | 'unknown'
   response?: { status: number; data: unknown }
 }
 
@@ -57,7 +60,7 @@ function userMessageOf({ code, response }: HttpRequestError): string {
 }
 
 function outcomeOf({ code, response }: HttpRequestError): HttpRequestError['outcome'] {
-  if (response) return 'refused'
+  if (response) return response.status >= 500 || response.status === 408 ? 'broke' : 'refused'
   return code === NOT_SENT ? 'not sent' : 'unknown'
 }
 

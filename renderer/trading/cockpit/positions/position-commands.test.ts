@@ -1,10 +1,11 @@
 import { describe, expect, test, vi } from 'vitest'
+import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import { after, backend, COPPER, later, NICKEL, noResponse, ok, openCockpit } from '../testing/fake-cockpit'
 
 vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
 }))
-vi.mock('@/renderer/ui/overlays/confirm', () => ({ confirmDialog: async () => true }))
+vi.mock('@/renderer/ui/overlays/confirm', () => ({ confirmDialog: vi.fn(async () => true) }))
 vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 vi.mock('@/renderer/shell/http', () => ({
   httpClient: vi.fn(),
@@ -229,6 +230,27 @@ describe('a manual close', () => {
     const [first, second, third] = backend.sent('/close')
     expect(second).toEqual(first)
     expect(third.requestId).not.toBe(first.requestId)
+  })
+
+  test('that may be under way is not sent again with another choice unasked, nor with a quantity that has changed', async () => {
+    backend.routes['/close'] = noResponse
+    const { manualClose, positions } = await closeNickel()
+    vi.stubGlobal('document', { hidden: false })
+    await later(31_000)
+    vi.mocked(confirmDialog).mockClear()
+    for (const quantity of [4, 1]) {
+      vi.mocked(confirmDialog).mockImplementationOnce(async () => {
+        backend.routes['/positions'] = () => ok([{ ...NICKEL, quantity, targetVersion: 'v8' }])
+        await later(10_000)
+        return quantity === 1
+      })
+      await manualClose.openClose(positions.rows.value[0])
+      void manualClose.submitClose('CONTINUE')
+      await later(11_000)
+    }
+    expect(confirmDialog).toHaveBeenCalledTimes(2)
+    expect(backend.sent('/close')).toHaveLength(1)
+    expect(backend.toasts.at(-1)).toBe('持仓已变化，请重新平仓')
   })
 
   test('frees its paused contract in the open list once it is flat', async () => {

@@ -96,10 +96,15 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
     await runCommand({
       key: closeKey(assetUnitId, position),
       // A position that was opened again needs a new id: the backend would take the old one for a retry and not close it.
-      payload: [position.openTime, body],
+      occasion: position.openTime ?? '',
+      payload: body,
       subject,
-      send: ({ id }) =>
-        liveTradingApi.closePosition(assetUnitId, { requestId: `close-position-${assetUnitId}-${id}`, ...body }),
+      async send({ id }) {
+        // It may have changed while a question stood open.
+        const held = isSelected() && findHeld(positions.all.value ?? [], positionKey(position))
+        if (!held || held.quantity !== quantity) throw new Error('持仓已变化，请重新平仓')
+        return liveTradingApi.closePosition(assetUnitId, { requestId: `close-position-${assetUnitId}-${id}`, ...body })
+      },
       done: (message) => (message === undefined ? '该方向已平仓' : '平仓任务已受理，持仓状态将持续刷新'),
       failed: '平仓提交失败',
       describe: joinCheckMessages,

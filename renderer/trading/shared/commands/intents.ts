@@ -3,6 +3,8 @@ import type { HttpRequestError } from '@/renderer/shell/http'
 /** What the response tells of an attempt; "unknown" when it was lost. */
 export type AttemptEnd = 'accepted' | HttpRequestError['outcome']
 
+export const mayBeDone = (end?: AttemptEnd) => end === 'unknown' || end === 'broke'
+
 /** What the user wants, however often it is asked for. */
 export interface Intent {
   /** The backend knows a repetition by it. */
@@ -12,11 +14,13 @@ export interface Intent {
   /** The user knows that it is done. */
   isTold?: boolean
   ends?: string
+  /** The same for all orders of which only one is wanted, whatever their figures. */
+  occasion?: string
   /** The attempt that was made last. */
   latest?: object
   /** How many attempts have no response yet. */
   unanswered: number
-  /** An attempt lost its response, and may have been carried out. */
+  /** An attempt may have been carried out, although no response says so. */
   hasLost?: boolean
   /**
    * Its repetition was refused all the same. The backend may refuse this id from now on, but a new one could order twice:
@@ -28,18 +32,35 @@ export interface Intent {
 /** Those that may be repeated. They belong to the window: a repetition carries the same id also after the page was left. */
 const intents = new Map<string, Intent>()
 
+interface Asked {
+  key: string
+  ends?: string
+  payload?: unknown
+  occasion?: string
+}
+
 /** The intent behind a command: an earlier one when this only repeats it. */
-export function intentOf({ key, ends, payload }: { key: string; ends?: string; payload?: unknown }): Intent {
+export function intentOf({ key, ends, payload, occasion }: Asked): Intent {
   for (const [name, intent] of intents) {
     if (!intent.ends || !`${key} `.startsWith(`${intent.ends} `)) continue
     // After this start, the next stop is another one, and a late response to the earlier one is news.
     intents.delete(name)
     intent.isTold = false
   }
-  const name = JSON.stringify([key, payload])
-  const intent = intents.get(name) ?? { id: crypto.randomUUID(), time: Date.now(), ends, unanswered: 0 }
+  const only = occasion === undefined ? undefined : JSON.stringify([key, occasion])
+  const name = JSON.stringify([key, payload, occasion])
+  const intent = intents.get(name) ?? { id: crypto.randomUUID(), time: Date.now(), ends, occasion: only, unanswered: 0 }
   if (ends || payload) intents.set(name, intent)
   return intent
+}
+
+/** What may have been carried out already, though the backend would not know this order for its repetition. */
+export function doubtsAbout(intent: Intent): Intent[] {
+  return [...intents.values()].filter((earlier) => {
+    if (earlier === intent) return intent.isDoubtful
+    const isForTheSame = intent.occasion !== undefined && earlier.occasion === intent.occasion
+    return isForTheSame && (earlier.hasLost || earlier.unanswered > 0)
+  })
 }
 
 /** The outcome of an order is known: the next one is another. */
@@ -55,10 +76,11 @@ export function noteAnswer(intent: Intent, attempt: object, answer?: AttemptEnd)
   intent.unanswered -= 1
   const isLatest = intent.latest === attempt
   const isLast = intent.unanswered === 0
-  if (answer === 'unknown') intent.hasLost = true
+  const wasLost = intent.hasLost
+  if (mayBeDone(answer)) intent.hasLost = true
   if (answer === 'accepted' && (isLatest || isLast)) fulfil(intent)
-  if (answer !== 'refused' || !isLatest || !isLast) return
+  if ((answer !== 'refused' && answer !== 'broke') || !isLatest || !isLast) return
   // A stop does no harm twice, and must never wait for an answer of the user.
-  if (intent.hasLost && !intent.ends) intent.isDoubtful = true
-  else fulfil(intent)
+  if (wasLost && !intent.ends) intent.isDoubtful = true
+  else if (answer === 'refused') fulfil(intent)
 }

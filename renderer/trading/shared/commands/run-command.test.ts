@@ -15,6 +15,8 @@ const ok = { code: 0 }
 const refused = { code: 1, message: '柜台繁忙' }
 const lost = () => Promise.reject(Object.assign(new Error(), { isAxiosError: true, outcome: 'unknown' }))
 const unsent = () => Promise.reject(Object.assign(new Error(), { isAxiosError: true, outcome: 'not sent' }))
+const broken = (data: object) => () =>
+  Promise.reject(Object.assign(new Error(), { isAxiosError: true, outcome: 'broke', response: { data } }))
 const never = () => new Promise<never>(() => undefined)
 /** The state never shows the effect. */
 const notShown = async () => false
@@ -74,6 +76,8 @@ describe('how a command ends', () => {
     ['with a refusal', { send: async () => refused }, ['error: 柜台繁忙'], 'failed'],
     ['without having left', { send: unsent }, ['error: 改单失败：本地服务没有响应'], 'failed'],
     ['with a lost response', { send: lost }, [UNKNOWN], 'unknown'],
+    ['with a backend that breaks', { send: broken({}) }, [UNKNOWN], 'unknown'],
+    ['with a backend that says why it breaks', { send: broken(refused) }, ['error: 柜台繁忙'], 'failed'],
     [
       'with a lost response and a state that shows it',
       { send: lost, check: async () => true },
@@ -369,6 +373,34 @@ describe('an order', () => {
     expect(outcomes).toEqual(['unknown', 'failed', 'over', 'failed', 'done'])
     expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2, 3])
     expect(confirmDialog).toHaveBeenCalledTimes(2)
+  })
+
+  test('keeps its id when the backend breaks, and is asked about before another one when that goes on', async () => {
+    vi.mocked(confirmDialog).mockReset().mockResolvedValue(true)
+    const { run, ids } = onRecord({ payload, send: broken(refused) })
+    for (const _press of [1, 2, 3]) {
+      run()
+      await later()
+    }
+    expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2])
+    expect(confirmDialog).toHaveBeenCalledTimes(1)
+  })
+
+  test('with other figures is asked about while an earlier one for the same may be carried out', async () => {
+    vi.mocked(confirmDialog).mockReset().mockResolvedValue(false)
+    const { run, ids } = onRecord({ occasion: 'opened at 9' })
+    const press = async (options: Partial<Command>) => {
+      run(options)
+      await later(40_000)
+    }
+    await press({ payload: 1, send: async () => refused })
+    await press({ payload: 2, send: never })
+    await press({ payload: 3 })
+    expect({ sent: ids.length, asked: vi.mocked(confirmDialog).mock.calls.length }).toEqual({ sent: 2, asked: 1 })
+    await press({ payload: 3, occasion: 'opened at 10' })
+    vi.mocked(confirmDialog).mockResolvedValue(true)
+    for (const _press of [1, 2]) await press({ payload: 3 })
+    expect({ sent: ids.length, asked: vi.mocked(confirmDialog).mock.calls.length }).toEqual({ sent: 5, asked: 2 })
   })
 })
 

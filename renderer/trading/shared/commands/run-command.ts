@@ -4,9 +4,9 @@ import { assertEnvelopeOk, describeRequestError, refusalCodeOf } from '@/rendere
 import { textOf } from '@/renderer/trading/api/fields'
 import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { withSubject, type Subject } from './subject'
+import { withName, withSubject, type Subject } from './subject'
 import { beginAttempt, commandsUnderWay, isBusy, type Attempt, type Success } from './under-way'
-import { fulfil, intentOf, noteAnswer, type Intent } from './intents'
+import { doubtsAbout, fulfil, intentOf, mayBeDone, noteAnswer, type Intent } from './intents'
 
 const FOLLOW_UP_MS = 30_000
 const READ_GAP_MS = 1000
@@ -23,6 +23,11 @@ export interface Command {
   creates?: boolean
   /** For an order and the like: until its outcome is known, the same payload is sent again with the same id. */
   payload?: unknown
+  /**
+   * For an order that is wanted only once, such as the close of a position: what tells this position from the next one. While
+   * the outcome is unknown, the user is asked before the same is ordered with another payload.
+   */
+  occasion?: string
   send: (intent: Intent) => Promise<ApiEnvelope>
   /**
    * The text of success; nothing is said if it is empty. It is given the backend's message, or undefined when only the state
@@ -70,9 +75,10 @@ export async function runCommand(command: Command): Promise<Outcome> {
   const { key, subject, failed, describe = describeRequestError, report = (text) => toast.error(text) } = command
   if (isBusy(key)) return 'over'
   const intent = intentOf(command)
-  if (intent.isDoubtful) {
+  const doubts = doubtsAbout(intent)
+  if (doubts.length > 0) {
     if (!(await confirmRepetition(command))) return 'over'
-    fulfil(intent)
+    doubts.forEach(fulfil)
     return runCommand(command)
   }
   const { attempt, settled } = beginAttempt(key, intent)
@@ -97,12 +103,12 @@ export async function runCommand(command: Command): Promise<Outcome> {
   return outcome
 }
 
-/** For an order whose response was lost, and whose repetition was refused: the backend would not know the next one by its id. */
+/** For an order that may have been carried out, and whose next attempt gets an id that the backend does not know. */
 async function confirmRepetition(command: Command): Promise<boolean> {
   const { confirmDialog } = await import('@/renderer/ui/overlays/confirm')
   return confirmDialog({
     title: '仍要再次提交？',
-    message: withSubject(
+    message: withName(
       command.subject,
       `较早的${nameOf(command)}请求结果未知，可能已经生效。再次提交可能会重复执行，请先核对实际状态。`,
     ),
@@ -134,7 +140,8 @@ function end({ key, refresh }: Pick<Command, 'key' | 'refresh'>, attempt: Attemp
 }
 
 /** The response of success; nothing when it was lost. */
-async function answerTo({ key, creates, send, failed, refused = failed }: Command, attempt: Attempt): Answer {
+async function answerTo(command: Command, attempt: Attempt): Answer {
+  const { key, creates, send, failed, refused = failed, describe = describeRequestError } = command
   const { intent } = attempt
   try {
     const findRecord = creates && doubtfulCreations.get(key)
@@ -144,7 +151,8 @@ async function answerTo({ key, creates, send, failed, refused = failed }: Comman
     return { response }
   } catch (error) {
     attempt.answer = isHttpRequestError(error) ? error.outcome : 'refused'
-    if (attempt.answer === 'unknown') return undefined
+    // A backend that broke may say why.
+    if (attempt.answer === 'unknown' || (attempt.answer === 'broke' && !describe(error, ''))) return undefined
     throw error
   } finally {
     noteAnswer(intent, attempt, attempt.answer)
@@ -160,7 +168,7 @@ async function successOf(command: Command, attempt: Attempt, answer: Answer) {
   attempt.isLocked = false
   if (!success) {
     if (ends) attempt.isBusy = false
-    const isLost = attempt.answer === 'unknown'
+    const isLost = mayBeDone(attempt.answer)
     const unknown = `${name}结果未知，可能已经生效，请核对后再操作`
     if (isLost && !command.check) return unknown
     if (isLost) toast.warning(withSubject(subject, `${name}结果未知，正在核对实际状态`))
@@ -180,9 +188,10 @@ async function successOf(command: Command, attempt: Attempt, answer: Answer) {
 }
 
 /** Tells what has become of a request whose response comes only after the end of its command. */
-async function tellLate(command: Command, { intent }: Attempt, answer: Answer, outcome: Outcome) {
+async function tellLate(command: Command, attempt: Attempt, answer: Answer, outcome: Outcome) {
+  const { intent } = attempt
   const { key, subject, failed, refresh, describe = describeRequestError } = command
-  const warn = (text: string) => toast.warning(subject?.name ? `${subject.name}：${text}` : text)
+  const warn = (text: string) => toast.warning(withName(subject, text))
   try {
     const success = await answer
     if (!success) return
@@ -192,7 +201,8 @@ async function tellLate(command: Command, { intent }: Attempt, answer: Answer, o
     warn(`较早的${nameOf(command)}请求刚刚完成，可能影响之后的操作，请核对当前状态`)
     refresh?.(true).catch(console.error)
   } catch (error) {
-    if (outcome === 'unknown' && !intent.isTold) warn(`较早的${nameOf(command)}请求未成功：${describe(error, failed)}`)
+    if (outcome !== 'unknown' || intent.isTold || mayBeDone(attempt.answer)) return
+    warn(`较早的${nameOf(command)}请求未成功：${describe(error, failed)}`)
   }
 }
 

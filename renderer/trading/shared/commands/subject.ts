@@ -8,8 +8,11 @@ export interface Subject {
   isShown: () => boolean
 }
 
+export const withName = (subject: Subject | undefined, text: string): string =>
+  subject?.name ? `${subject.name}：${text}` : text
+
 export const withSubject = (subject: Subject | undefined, text: string): string =>
-  subject?.name && !subject.isShown() ? `${subject.name}：${text}` : text
+  subject?.isShown() ? text : withName(subject, text)
 
 /** The records of a page that shows the selected one. */
 export function useSubject(selectedId: Readonly<Ref<Id | null | undefined>>) {
