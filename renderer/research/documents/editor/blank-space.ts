@@ -86,8 +86,11 @@ function show(view: EditorView, blanks: readonly BlankSpace[]): boolean {
   return true
 }
 
+/** A position in either text. */
+export type Pair = readonly [number, number]
+
 /** Brings each pair of positions to the same height. True when that has changed something. */
-export function levelPositions(a: EditorView, b: EditorView, pairs: readonly (readonly [number, number])[]): boolean {
+export function levelPositions(a: EditorView, b: EditorView, pairs: readonly Pair[]): boolean {
   const topsA = naturalTops(
     a,
     pairs.map(([at]) => at),

@@ -1,5 +1,5 @@
 import { EditorView } from '@codemirror/view'
-import { clearBlankSpace, levelPositions } from './blank-space'
+import { clearBlankSpace, levelPositions, type Pair } from './blank-space'
 import { markChangedLines, unmarkLines } from './changed-lines'
 
 export type Comparison = ReturnType<typeof createComparison>
@@ -35,13 +35,42 @@ export function createComparison(before: EditorView, after: EditorView) {
     for (const side of [before, after]) side.lineBlockAtHeight(0)
   }
 
+  /** A search bar pushes only the text of its own side down. */
+  function levelSearchBars(): void {
+    const heightOn = ({ dom }: EditorView) => dom.querySelector<HTMLElement>('.cm-panels-top')?.offsetHeight ?? 0
+    const lead = heightOn(before) - heightOn(after)
+    before.dom.style.paddingTop = `${Math.max(0, -lead)}px`
+    after.dom.style.paddingTop = `${Math.max(0, lead)}px`
+  }
+
+  /** Where lines wrap, heights are known only of what is drawn, so each equal line there is levelled by itself. */
+  function drawnPairs(): Pair[] {
+    const { doc } = after.state
+    const pairs: Pair[] = []
+    let passed = 0
+    for (let at = after.viewport.from; at <= after.viewport.to; at = doc.lineAt(at).to + 1) {
+      while (passed < chunks.length && chunks[passed].toB <= at) passed += 1
+      if (passed < chunks.length && chunks[passed].fromB <= at) continue
+      const { toA, toB } = chunks[passed - 1] ?? { toA: 0, toB: 0 }
+      const other = at + toA - toB
+      if (other >= before.viewport.from && other <= before.viewport.to) pairs.push([other, at])
+    }
+    return pairs
+  }
+
   function level(): void {
     frame = 0
+    levelSearchBars()
     // It would end the composition.
     if (after.composing) return
-    const pairs = chunks.flatMap(({ fromA, toA, fromB, toB }) => [[fromA, fromB] as const, [toA, toB] as const])
-    pairs.push([before.state.doc.length + 1, after.state.doc.length + 1])
     settle()
+    const pairs = chunks.flatMap(({ fromA, toA, fromB, toB }): Pair[] => [
+      [fromA, fromB],
+      [toA, toB],
+    ])
+    pairs.push([before.state.doc.length + 1, after.state.doc.length + 1])
+    if (after.lineWrapping) pairs.push(...drawnPairs())
+    pairs.sort(([a, b], [otherA, otherB]) => a - otherA || b - otherB)
     const [leader, follower] = hasMoved(before) ? [before, after] : [after, before]
     levelPositions(before, after, pairs)
     settle()
@@ -87,6 +116,7 @@ export function createComparison(before: EditorView, after: EditorView) {
       after.scrollDOM.removeEventListener('scroll', onAfterScroll)
       unmarkLines(after)
       clearBlankSpace(after)
+      after.dom.style.paddingTop = ''
     },
   }
 }

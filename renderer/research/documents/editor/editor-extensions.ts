@@ -39,15 +39,15 @@ export const editorLabel = (t: Translate): string => t('代码编辑器', '程�
 
 interface EditorKeys {
   save(): void
-  toggleWrap?(): void
+  toggleWrap(): void
   /** Goes to the next or previous difference. False without a comparison. */
   showNext(step: 1 | -1): boolean
 }
 
 /** What the main pane and the comparison pane share. */
 export function baseExtensions(t: Translate, keys: EditorKeys): Extension {
-  const consuming = (action?: () => void) => () => {
-    action?.()
+  const consuming = (action: () => void) => () => {
+    action()
     return true
   }
   return [

@@ -88,10 +88,8 @@ export function createEditorPane({ parent, text, language, readOnly, extensions,
       view.dispatch({ changes: changesBetween(before, after), annotations: external.of(true) })
     },
     setReadOnly: (next: boolean) => view.dispatch({ effects: access.reconfigure(accessExtension(next)) }),
-    toggleWrap(): void {
-      const isWrapped = wrapping.get(view.state) === EditorView.lineWrapping
-      view.dispatch({ effects: wrapping.reconfigure(isWrapped ? [] : EditorView.lineWrapping) })
-    },
+    setWrapped: (next: boolean) =>
+      view.dispatch({ effects: wrapping.reconfigure(next ? EditorView.lineWrapping : []) }),
     show: (position: number) => view.dispatch({ effects: centre(position) }),
     reveal(from: number, to = from): void {
       const [anchor, head] = [from, to].map((position) => Math.min(position, view.state.doc.length))

@@ -64,6 +64,14 @@ test('a comparison names its sides and marks the lines that differ, while the us
   expect(changed()).toEqual([])
 })
 
+/** Whether both sides of a comparison show the line at the same height. */
+function areLevel(text: string): boolean {
+  const [one, other] = [...document.querySelectorAll('.cm-line')]
+    .filter(({ textContent }) => textContent === text)
+    .map((line) => line.getBoundingClientRect().top)
+  return other !== undefined && Math.abs(one - other) <= 1
+}
+
 test('equal lines of a comparison stand side by side, and every difference can be reached', async () => {
   const lines = Array.from({ length: 120 }, (_, at) => `line ${at}`)
   const { props, content } = showEditor(lines.toSpliced(1, 0, 'typed', 'typed too').join('\n'))
@@ -72,14 +80,6 @@ test('equal lines of a comparison stand side by side, and every difference can b
   const theirs = lines.toSpliced(60, 1).toSpliced(90, 0, ...Array.from({ length: 30 }, (_, at) => `theirs ${at}`))
   Object.assign(props, { original: [...theirs, 'end'].join('\n') })
 
-  const tops = (text: string) =>
-    [...document.querySelectorAll('.cm-line')]
-      .filter(({ textContent }) => textContent === text)
-      .map((line) => Math.round(line.getBoundingClientRect().top))
-  const areLevel = (text: string) => {
-    const [one, other] = tops(text)
-    return other !== undefined && Math.abs(one - other) <= 1
-  }
   await expect.poll(() => areLevel('line 5')).toBe(true)
   await expect.element(page.getByText('4 处不同')).toBeVisible()
   for (const equal of ['line 3', 'line 61', 'line 90']) {
@@ -103,6 +103,25 @@ test('equal lines of a comparison stand side by side, and every difference can b
   await expect.poll(() => left.scrollTop < 20 && areLevel('line 3')).toBe(true)
   Object.assign(props, { original: undefined })
   await expect.poll(() => document.querySelector('.cm-blank')).toBeNull()
+})
+
+test('both sides of a comparison stay level below a search bar, and wrap their lines together', async () => {
+  const lines = Array.from({ length: 1000 }, (_, at) => `line ${at}${' and so on'.repeat(at % 5 ? 0 : 20)}`)
+  const { props, content } = showEditor(lines.toSpliced(1, 30).join('\n'))
+  Object.assign(props, { original: lines.join('\n') })
+  await expect.poll(() => areLevel('line 32')).toBe(true)
+  content.last().element().focus()
+  await userEvent.keyboard('{Control>}f{/Control}')
+  await page.getByRole('button', { name: 'toggle replace' }).click()
+  await expect.poll(() => areLevel('line 32')).toBe(true)
+
+  content.first().element().focus()
+  await userEvent.keyboard('{Alt>}z{/Alt}')
+  await expect.poll(() => document.querySelectorAll('.cm-lineWrapping').length).toBe(2)
+  const [, right] = document.querySelectorAll('.cm-scroller')
+  right.scrollTop = right.scrollHeight / 2
+  const middle = () => document.elementFromPoint(right.getBoundingClientRect().left + 100, 200)?.closest('.cm-line')
+  await expect.poll(() => areLevel(middle()?.textContent ?? '')).toBe(true)
 })
 
 test('a comparison that only shows opens at the first difference, also where just one side has lines', async () => {
