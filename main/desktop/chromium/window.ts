@@ -65,9 +65,12 @@ export class ChromiumWindow implements DesktopWindow {
   async load(url: string): Promise<void> {
     const { page } = await this.opened
     const [document] = new URL(url).href.split('#')
+    const isFirst = page.url().startsWith('about:blank')
     this.loading.push(document)
     try {
       await page.goto(url, { timeout: 0 })
+      // Nobody may go back to the empty page that the window opened with.
+      if (isFirst) this.act(({ session }) => session.send('Page.resetNavigationHistory'))
     } catch (error) {
       const failure = loadFailure(error)
       // A load that another one replaced, or that ended with its window, is no failure of the page.

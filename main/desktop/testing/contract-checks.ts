@@ -103,6 +103,17 @@ export const checks: Record<string, (desktop: TestDesktop) => Promise<void>> = {
     await until(() => events.filter((event) => event === 'navigated').length === 4)
   },
 
+  async 'nothing lies behind the first page of a window'(desktop) {
+    const page = `<script>onload = async () => {
+      await new Promise((later) => setTimeout(later, 300))
+      history.back()
+      await new Promise((later) => setTimeout(later, 300))
+      sendToTest('still here')
+    }</script>`
+    await desktop.open().load(desktop.page(page))
+    assert.equal(await desktop.nextReport(), 'still here')
+  },
+
   async 'a page opens only the windows it may'(desktop) {
     const window = desktop.open()
     const asked: string[] = []
