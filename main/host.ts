@@ -78,7 +78,7 @@ type WindowSlot =
 export interface ClientState extends Partial<Record<WindowSlot, DesktopWindow>> {
   /** Set by the first quit request, never cleared. Every flow checks it after each await and returns quietly. */
   isQuitting: boolean
-  /** The client quits for an installer, which starts the new version itself. */
+  /** An installer replaces the client, and starts the next one itself. */
   isBeingReplaced: boolean
   /** The installer of an update has kept this client and started it again, and the user does not know yet. */
   isUpdateFailed: boolean

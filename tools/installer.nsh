@@ -161,9 +161,10 @@
 
 !macro customInstall
   # As after a virus scanner has taken it away. The old client is gone by now, and an update shows nothing by itself.
+  # The message must be closed first, because only one installer may be open.
   ${if} ${isForceRun}
   ${andIfNot} ${FileExists} "$INSTDIR\${APP_EXECUTABLE_FILENAME}"
-    MessageBox MB_OK|MB_ICONEXCLAMATION|MB_TOPMOST "新版本没有安装完整，可能被安全软件删除了一部分。请重新下载并运行安装程序。"
+    MessageBox MB_OK|MB_ICONEXCLAMATION|MB_TOPMOST "新版本没有安装完整，可能被安全软件删除了一部分。请关闭此提示，再重新下载并运行安装程序。"
   ${endIf}
 !macroend
 

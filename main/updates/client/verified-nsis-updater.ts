@@ -56,7 +56,7 @@ export class VerifiedNsisUpdater {
     const installer = this.feed.downloadedInstaller()
     if (!installer) throw new Error('更新包尚未下载并校验完成，请重新下载后再试。')
     const { path, needsAdminRights, installFolder, packageFile } = installer
-    const { processes, clock, shell } = this.host
+    const { processes, clock, shell, state } = this.host
     // Quoted by hand, because "/D=" must stay unquoted even when the folder has blanks.
     const args = [
       '--updated',
@@ -66,22 +66,25 @@ export class VerifiedNsisUpdater {
       ...(packageFile ? [`"--package-file=${packageFile}"`] : []),
     ]
     // Ends once the user has allowed the installer to start; a refusal is a failure.
-    const startElevated = () =>
-      runTool(processes, join(shell.app.resourcesPath, 'elevate.exe'), [`"${path}"`, ...args], {
+    const startElevated = async () => {
+      await runTool(processes, join(shell.app.resourcesPath, 'elevate.exe'), [`"${path}"`, ...args], {
         verbatimArguments: true,
       })
+    }
+    const start = () =>
+      startDetached(processes, path, args, { verbatimArguments: true }).catch((error: NodeJS.ErrnoException) => {
+        if (NEEDS_ELEVATION.includes(error.code ?? '')) return startElevated()
+        throw error
+      })
 
-    if (needsAdminRights) await startElevated()
-    else {
-      const started = await startDetached(processes, path, args, { verbatimArguments: true }).catch(
-        async (error: NodeJS.ErrnoException) => {
-          if (!NEEDS_ELEVATION.includes(error.code ?? '')) throw error
-          await startElevated()
-        },
-      )
-      // While another installer is open, this one ends at once, and nothing would start a client again.
-      const end = started && (await atMost(clock, REFUSAL_LIMIT_MS, started.ended))
-      if (end && end.code !== 0) throw new Error(`安装程序没有开始安装，退出码: ${end.code ?? end.signal}`)
+    const started = await (needsAdminRights ? startElevated() : start())
+    // From now on the installer starts the next client, also when the user quits this one first.
+    state.isBeingReplaced = true
+    // While another installer is open, this one ends at once, and nothing would start a client again.
+    const end = started && (await atMost(clock, REFUSAL_LIMIT_MS, started.ended))
+    if (end && end.code !== 0) {
+      state.isBeingReplaced = false
+      throw new Error(`安装程序没有开始安装，退出码: ${end.code ?? end.signal}`)
     }
     this.feed.markHandedOver()
   }

@@ -83,7 +83,10 @@ const spawnError = (code: string) => Object.assign(new Error(code), { code })
 
 test('downloads once, stops the backend, starts the installer after three seconds and quits', async () => {
   const installer = { installFolder: String.raw`C:\a b\c`, packageFile: String.raw`C:\p.7z` }
-  const { shell, state, updates, backend, events, downloads, processes, wait, lastReport } = setUp({ installer })
+  const { shell, state, updates, backend, events, downloads, processes, wait, lastReport } = setUp({
+    installer,
+    run: () => 'hangs',
+  })
   await Promise.all([updates.downloadClientUpdate(), updates.downloadClientUpdate()])
   expect(downloads).toHaveLength(1)
   events.emit('download-progress', { percent: 41.9, bytesPerSecond: 7 })
@@ -100,10 +103,13 @@ test('downloads once, stops the backend, starts the installer after three second
     String.raw`${INSTALLER} --updated /S --force-run /D=C:\a b\c "--package-file=C:\p.7z"`,
   ])
   expect(processes.options).toEqual([{ detached: true, verbatimArguments: true }])
+  // A user who quits now and starts the client again must not get the old one while the installer replaces it.
   expect({ exitCode: shell.app.exitCode, isBeingReplaced: state.isBeingReplaced }).toEqual({
-    exitCode: 0,
+    exitCode: undefined,
     isBeingReplaced: true,
   })
+  await wait(3000)
+  expect(shell.app.exitCode).toBe(0)
 })
 
 test.each<[Scenario, string]>([
@@ -139,12 +145,13 @@ test.each<[string, Scenario]>([
   ['the user refuses the administrator rights', { installer: { needsAdminRights: true }, run: () => ({ code: 1 }) }],
   ['the installer ends at once, as while another one is open', { run: () => ({ code: 2 }) }],
 ])('when %s, the client stays and the backend starts again', async (_case, scenario) => {
-  const { shell, backend, downloadAndInstall, lastReport } = setUp(scenario)
+  const { shell, state, backend, downloadAndInstall, lastReport } = setUp(scenario)
   await downloadAndInstall()
-  expect({ lastReport: lastReport(), exitCode: shell.app.exitCode }).toEqual({
-    lastReport: FAILED,
-    exitCode: undefined,
-  })
+  expect({
+    lastReport: lastReport(),
+    exitCode: shell.app.exitCode,
+    isBeingReplaced: state.isBeingReplaced,
+  }).toEqual({ lastReport: FAILED, exitCode: undefined, isBeingReplaced: false })
   expect(backend.startBackendService).toHaveBeenCalledOnce()
 })
 

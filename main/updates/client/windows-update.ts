@@ -12,7 +12,7 @@ const UPDATE_CONFIGURATION = 'app-update.yml'
 
 /** Returns a function that checks the feed; download and install then follow from the feed's events. */
 export function createWindowsUpdate(host: Host, attempt: UpdateAttempt, pause: BackendPause) {
-  const { shell, state, settings, buildInfo } = host
+  const { shell, settings, buildInfo } = host
   const { resourcesPath } = shell.app
   let updater: VerifiedNsisUpdater | undefined
 
@@ -45,9 +45,7 @@ export function createWindowsUpdate(host: Host, attempt: UpdateAttempt, pause: B
     const launchAndQuit = async () => {
       if (!updater) throw new Error('当前系统不支持此安装方式')
       await updater.launchVerifiedInstaller()
-      if (!isActive()) return
-      state.isBeingReplaced = true
-      shell.app.quit()
+      if (isActive()) shell.app.quit()
     }
     attempt.commit()
     attempt.beginInstalling()
