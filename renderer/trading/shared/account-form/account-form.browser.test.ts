@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
 import type { ApiEnvelope } from '@/common/envelope'
 import { brokerApi, futureAccountApi } from '@/renderer/trading/api/futures-api'
@@ -54,4 +54,19 @@ test('a stored account is not filled in without the list of brokers, which would
   await expect.element(page.getByRole('button', { name: '保存' })).toBeDisabled()
   await page.getByRole('button', { name: '重试' }).click()
   await expect.element(page.getByRole('combobox', { name: '期货公司' })).toHaveTextContent('东港期货')
+})
+
+test('an account number loses its spaces, but not while an input method writes it', async () => {
+  vi.spyOn(brokerApi, 'getBrokerList').mockResolvedValue({ code: 0, data: [] })
+  render(CreateOrAlterFutureAccount, { props: { onSaved: () => undefined } })
+  const field = page.getByPlaceholder('请输入交易账号')
+  await field.click()
+  // The browser's own protocol plays the input method.
+  const input = cdp() as unknown as { send: (method: string, parameters: object) => Promise<void> }
+  for (const text of ['8', '8 8', '8 8 1']) {
+    await input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  }
+  await input.send('Input.insertText', { text: '8812 0037' })
+  await userEvent.keyboard('{Tab}')
+  await expect.element(field).toHaveValue('88120037')
 })

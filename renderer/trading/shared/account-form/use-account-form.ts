@@ -69,7 +69,9 @@ export function useAccountForm() {
   const isOther = computed(() => fields.brokerCode === OTHER_BROKER)
   const broker = computed(() => brokers.value.find(({ brokerCode }) => brokerCode === fields.brokerCode))
 
+  /** Called when the field is left, too. To strip spaces earlier would break into what an input method writes. */
   function validateField(field: AccountField) {
+    if (field === 'accountId') fields.accountId = fields.accountId.replace(/\s/g, '')
     problems[field] = fieldProblem(fields, field)
   }
 
