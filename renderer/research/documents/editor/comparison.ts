@@ -11,14 +11,28 @@ export function createComparison(before: EditorView, after: EditorView) {
   const placeOf = ({ scrollDOM }: EditorView) => ({ top: scrollDOM.scrollTop, left: scrollDOM.scrollLeft })
   /** Where both sides were when one last followed the other. A scroll event there says nothing new. */
   const known = new Map([before, after].map((side) => [side, placeOf(side)]))
+  /** Shared by both sides, although the lines of one may not reach as far. */
+  let sharedLeft = 0
+
+  /** A text that got smaller has moved its own side only: nobody has scrolled. */
+  function moves(side: EditorView) {
+    const [{ top, left }, last] = [placeOf(side), known.get(side)!]
+    const { scrollHeight, clientHeight, scrollWidth, clientWidth } = side.scrollDOM
+    return {
+      down: top > last.top || (top < last.top && top < scrollHeight - clientHeight - 1),
+      across: left > last.left || (left < last.left && left < scrollWidth - clientWidth - 1),
+    }
+  }
 
   function hasMoved(side: EditorView): boolean {
-    const [place, last] = [placeOf(side), known.get(side)!]
-    return place.top !== last.top || place.left !== last.left
+    const { down, across } = moves(side)
+    return down || across
   }
 
   function follow(leader: EditorView, follower: EditorView): void {
-    follower.scrollDOM.scrollTo(placeOf(leader))
+    const { top, left } = placeOf(leader)
+    if (moves(leader).across) sharedLeft = left
+    follower.scrollDOM.scrollTo({ top, left: sharedLeft })
     for (const side of [leader, follower]) known.set(side, placeOf(side))
   }
 

@@ -124,6 +124,23 @@ test('both sides of a comparison stay level below a search bar, and wrap their l
   await expect.poll(() => areLevel(middle()?.textContent ?? '')).toBe(true)
 })
 
+test('a comparison with a smaller text never takes the place of the larger one', async () => {
+  const lines = Array.from({ length: 200 }, (_, at) => `line ${at}`)
+  const { props } = showEditor(lines.map((line) => line.padEnd(400, 'x')).join('\n'))
+  Object.assign(props, { original: lines.join('\n') })
+  await expect.poll(() => document.querySelectorAll('.cm-scroller').length).toBe(2)
+  const [left, right] = document.querySelectorAll('.cm-scroller')
+  right.scrollTo(500, 1000)
+  await expect.poll(() => left.scrollTop).toBeGreaterThan(999)
+  left.scrollTop += 500
+  await expect.poll(() => right.scrollTop).toBeGreaterThan(1499)
+  const top = right.scrollTop
+  Object.assign(props, { original: 'line 0' })
+  await expect.poll(() => left.textContent).not.toContain('line 1')
+  await expect.poll(() => left.scrollTop).toBe(top)
+  expect({ left: right.scrollLeft, top: right.scrollTop }).toEqual({ left: 500, top })
+})
+
 test('a comparison that only shows opens at the first difference, also where just one side has lines', async () => {
   const lines = Array.from({ length: 120 }, (_, at) => `line ${at}`)
   const { props } = showEditor(lines.toSpliced(80, 10).join('\n'))
