@@ -1,11 +1,12 @@
 import { readonly, ref } from 'vue'
 import { isOverseasEdition } from './edition'
 import { setCurrentLocale, translatorFor, type ResearchLocale, type Translate } from './messages/locale'
-import { readSiteLanguage } from './locale/site-language'
+import { readAccountLanguage, readSiteLanguage } from './locale/site-language'
 
 export type { ResearchLocale, Translate }
 
-const locale = ref<ResearchLocale>(isOverseasEdition() ? (readSiteLanguage() ?? 'en') : 'zh-CN')
+const overseasLocale = () => readSiteLanguage() ?? readAccountLanguage() ?? 'en'
+const locale = ref<ResearchLocale>(isOverseasEdition() ? overseasLocale() : 'zh-CN')
 setCurrentLocale(locale.value)
 
 const shownLocale = readonly(locale)

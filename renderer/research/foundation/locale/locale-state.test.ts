@@ -135,6 +135,18 @@ test('without a language on this device the account keeps its own, until the use
   expect(pushes()).toContain(`${LOCALE_PATH} {"locale":"en"}`)
 })
 
+test("the next start begins in the account's language, and still sends none", async () => {
+  capabilities = OVERSEAS
+  const { page, ...first } = await open('zwk')
+  first.activateAccount('u1')
+  first.hydrateLocale('u1', 'zh-TW')
+  const { locale, ...next } = await open('zwk', Object.fromEntries(page.storage))
+  expect(locale.value).toBe('zh-TW')
+  next.activateAccount('u1')
+  next.hydrateLocale('u1', 'en')
+  expect({ synced: await next.syncServerLocale('u1'), pushes: pushes() }).toEqual({ synced: 'en', pushes: [] })
+})
+
 test('a language picked in another window during a push is pushed after it', async () => {
   capabilities = OVERSEAS
   const { page, ...app } = await open('zwk', { language: 'en' })

@@ -7,7 +7,7 @@ import { showLocale } from '../i18n'
 import { LocaleSyncError, LocaleSyncSlot } from './locale-sync'
 import { currentLocale, isResearchLocale, type ResearchLocale } from '../messages/locale'
 import { withAuthTimeout } from '../requests/deadline'
-import { readSiteLanguage, storeSiteLanguage } from './site-language'
+import { readSiteLanguage, rememberAccountLanguage, storeSiteLanguage } from './site-language'
 
 /** The account that the language is bound to. Unbinding aborts its pending requests. */
 interface AccountBinding {
@@ -104,6 +104,7 @@ function hydrateLocale(id: string, saved: unknown): void {
   const locale = isResearchLocale(saved) ? saved : null
   if (followsSite()) {
     if (!server.isRunning) server.saved = locale
+    if (locale) rememberAccountLanguage(locale)
     resyncSiteLocale()
     return
   }

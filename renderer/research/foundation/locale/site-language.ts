@@ -1,6 +1,7 @@
-import type { ResearchLocale } from '../messages/locale'
+import { isResearchLocale, type ResearchLocale } from '../messages/locale'
 
 const KEY = 'language'
+const ACCOUNT_KEY = 'yune-next.account-language'
 const COOKIE = 'zwk_lang'
 const ONE_YEAR = 31_536_000
 
@@ -24,4 +25,22 @@ export function storeSiteLanguage(locale: ResearchLocale): void {
   const language = locale === 'en' ? 'en' : 'hk'
   localStorage.setItem(KEY, language)
   document.cookie = `${COOKIE}=${language}; path=/; max-age=${ONE_YEAR}; SameSite=Lax`
+}
+
+/** The language that was last read with an account: a start shows it until the service responds. */
+export function readAccountLanguage(): ResearchLocale | undefined {
+  try {
+    const stored = localStorage.getItem(ACCOUNT_KEY)
+    return isResearchLocale(stored) ? stored : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export function rememberAccountLanguage(locale: ResearchLocale): void {
+  try {
+    localStorage.setItem(ACCOUNT_KEY, locale)
+  } catch {
+    // The next start begins in English.
+  }
 }
