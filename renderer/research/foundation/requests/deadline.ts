@@ -1,7 +1,7 @@
 import { apiMessage } from '../messages/lookups'
 
 const TIME_LIMIT_MS = 10_000
-/** For each attempt of a JSON request. Streams, uploads, downloads, previews and images have no limit. */
+/** For each attempt of a JSON request. Streams, uploads, downloads, previews and images may take longer. */
 const REQUEST_LIMIT_MS = 60_000
 
 class AuthRequestTimeoutError extends Error {

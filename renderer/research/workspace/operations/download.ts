@@ -18,8 +18,10 @@ export interface DownloadOptions {
   isDirectory(path: string): boolean
 }
 
-/** The status line names a download while it runs. Another press for the same files starts no second one, unless
- * the service is silent. */
+/**
+ * The status line names a download while it runs. Another press for the same files starts no second one, unless the
+ * service has been silent for a while.
+ */
 export function createDownloads({ work, status, files, saves, isDirectory }: DownloadOptions) {
   /** Unsaved drafts go first, so that the download holds what the user sees. */
   async function saveDrafts(paths: readonly string[]): Promise<void> {

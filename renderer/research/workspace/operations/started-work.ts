@@ -25,7 +25,7 @@ export interface Download extends Pick<AwaitedFile, 'request'> {
 }
 
 /** A link's tab whose panel has closed before it was known what the link opens. */
-export interface LeftLookUp {
+interface LeftLookUp {
   tab: Tab
   isFront: boolean
   found: Promise<Tab>
