@@ -10,7 +10,7 @@ function textEdges(cell: Element) {
   return range.getBoundingClientRect()
 }
 
-test('beside the narrowest ring a loss of tens of millions is whole, and a larger one keeps its minus', async () => {
+test('beside the narrowest ring contracts and a loss of tens of millions are whole, and a larger one keeps its minus', async () => {
   const item = { varietyName: '沪铜', quantity: 184, quantityRatio: 0.4286 }
   const items = [-12_345_678.9, -1_234_567_890.12].map((profitContribution, index) => ({
     ...item,
@@ -23,7 +23,8 @@ test('beside the narrowest ring a loss of tens of millions is whole, and a large
 
   const rows = container.getElementsByClassName('row')
   await expect.poll(() => rows.length).toBe(3)
-  const overhang = [...rows].slice(1).map(({ children: [, , share, profit] }) => {
+  const overhang = [...rows].slice(1).map(({ children: [contract, , share, profit] }) => {
+    expect(contract.scrollWidth).toBe(contract.clientWidth)
     const [text, box] = [textEdges(profit), profit.getBoundingClientRect()]
     expect(text.left).toBeGreaterThan(textEdges(share).right)
     expect(text.left).toBeGreaterThanOrEqual(box.left)
