@@ -10,7 +10,7 @@ export type AwaitedFile = ReturnType<typeof awaitFile>
 
 type FileRequest = (signal: AbortSignal, onBytes: () => void) => Promise<Blob>
 
-/** A file that may be asked for repeatedly. The first complete response counts, or the failure of the latest request. */
+/** A file that may be asked for repeatedly. The first complete response counts, or the failure that leaves no hope. */
 export function awaitFile(login: AbortSignal) {
   const ending = new AbortController()
   const signal = AbortSignal.any([login, ending.signal])
@@ -20,7 +20,8 @@ export function awaitFile(login: AbortSignal) {
     take = resolve
     fail = reject
   })
-  let requests = 0
+  /** The latest request, and those before it that have shown life since. */
+  const hopeful = new Set<symbol>()
   let heardAt = -Infinity
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -41,13 +42,18 @@ export function awaitFile(login: AbortSignal) {
   /** Does nothing while an earlier request shows life. */
   async function request(send: FileRequest): Promise<void> {
     if (signal.aborted || steadyNow() - heardAt < PATIENCE_MS) return
-    noteLife()
-    requests += 1
-    const number = requests
+    const id = Symbol()
+    const noteBytes = () => {
+      hopeful.add(id)
+      noteLife()
+    }
+    hopeful.clear()
+    noteBytes()
     try {
-      take(await send(signal, noteLife))
+      take(await send(signal, noteBytes))
     } catch (error) {
-      if (number !== requests) return
+      hopeful.delete(id)
+      if (hopeful.size > 0) return
       fail(error)
     }
     end()

@@ -284,6 +284,29 @@ test('a download that hangs is asked for again by a later press, and saved once'
   })
 })
 
+test('a download that comes at last is not ended by a later request that fails', async () => {
+  const { download, status } = await start()
+  vi.stubGlobal('document', { defaultView: { desktopApi: { saveYuneDownload: async () => undefined } } })
+  const file = new Blob([], { type: 'application/octet-stream' })
+  const read = vi.spyOn(workspaceApi, 'download')
+  read.mockImplementationOnce((_, signal, onBytes) => {
+    setTimeout(onBytes, 18_000)
+    return new Promise((resolve, reject) => {
+      setTimeout(resolve, 30_000, file)
+      signal.addEventListener('abort', () => reject(signal.reason as Error))
+    })
+  })
+  read.mockImplementationOnce(() => new Promise((_, reject) => setTimeout(reject, 4000, new Error())))
+  download(['b.py'])
+  await settle(16_000)
+  download(['b.py'])
+  await settle(15_000)
+  expect({ status: status.current.value?.text, reads: read.mock.calls.length }).toEqual({
+    status: '已下载 b.py',
+    reads: 2,
+  })
+})
+
 test('a download ends by itself when nothing more comes, however long it took so far', async () => {
   const { download, status } = await start()
   const read = vi.spyOn(workspaceApi, 'download').mockImplementation((_, signal, onBytes) => {
