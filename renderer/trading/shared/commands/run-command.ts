@@ -89,14 +89,16 @@ export async function runCommand(command: Command): Promise<Outcome> {
     if (typeof success === 'string') {
       outcome = 'unknown'
       toast.warning(withSubject(subject, success))
-      if (command.creates) doubtfulCreations.set(key, doubtfulCreations.get(key) ?? command.check)
     } else if (success) {
       outcome = 'done'
       tellSuccess(command, attempt.intent, success)
     }
   } catch (error) {
-    outcome = 'failed'
+    outcome = isHttpRequestError(error) && error.outcome === 'broke' ? 'unknown' : 'failed'
     report(withSubject(subject, describe(error, failed)), refusalCodeOf(error))
+  }
+  if (outcome === 'unknown' && command.creates) {
+    doubtfulCreations.set(key, doubtfulCreations.get(key) ?? command.check)
   }
   end(command, attempt, outcome)
   if (!attempt.answer) void tellLate(command, attempt, answer, outcome)
