@@ -30,24 +30,24 @@ async function costPerSecond(page: Page): Promise<number> {
   return (totalMs * 1000) / (performance.now() - start)
 }
 
-/** Compares the cost of a run at its start with the cost once `size`, an expression in the page, has reached `late`. */
+/** Compares the cost of a full window with the cost once `size`, an expression in the page, is ten times as large. */
 async function compare(client: JourneyClient, page: Page, label: string, size: string, late: number): Promise<void> {
-  async function reach(count: number): Promise<void> {
+  async function costAt(count: number): Promise<number> {
+    await scriptAgent(client, { speed: 8 })
     const deadline = Date.now() + 120_000
     while (!(await page.evaluate<boolean>(`(${size}) >= ${count}`))) {
       if (Date.now() > deadline) throw new Error(`${label} never reached ${count}`)
       await page.waitForTimeout(100)
     }
+    await scriptAgent(client, { speed: 1 })
+    await page.waitForTimeout(500)
+    return costPerSecond(page)
   }
-  await reach(late / 130)
-  const early = await costPerSecond(page)
-  await scriptAgent(client, { speed: 8 })
-  await reach(late)
-  await scriptAgent(client, { speed: 1 })
-  await page.waitForTimeout(500)
-  const grown = await costPerSecond(page)
-  report(`${label}: main thread at the start`, early, 'ms/s')
-  report(`${label}: main thread at ${late.toLocaleString('en')}`, grown, 'ms/s')
+  const [first, last] = [late / 10, late].map((count) => count.toLocaleString('en'))
+  const early = await costAt(late / 10)
+  const grown = await costAt(late)
+  report(`${label}: main thread at ${first}`, early, 'ms/s')
+  report(`${label}: main thread at ${last}`, grown, 'ms/s')
   report(`${label}: growth`, grown / early, '×', { atMost: 1.5 })
 }
 
