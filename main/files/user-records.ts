@@ -53,9 +53,10 @@ function createJsonFile(path: string, tag: string): JsonFile {
     write: (value) =>
       attempt('写入', () => {
         mkdirSync(join(path, '..'), { recursive: true })
-        writeFileSync(path, JSON.stringify(value, null, 2), 'utf8')
+        writeFileSync(path, JSON.stringify(value, null, 2), { flush: true })
       }),
-    clear: () => attempt('清除', () => rmSync(path, { force: true })),
+    // A scanner may hold the file for a moment. Node.js tries again only with "recursive".
+    clear: () => attempt('清除', () => rmSync(path, { force: true, recursive: true, maxRetries: 5 })),
   }
 }
 

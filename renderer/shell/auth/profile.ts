@@ -1,4 +1,4 @@
-import type { UserInfo } from './stored-login'
+import { isUserKnown, type UserInfo } from './stored-login'
 
 const MISSING = '—'
 
@@ -20,7 +20,7 @@ export function profileOf(user: UserInfo) {
     ['个人简介', user.intro],
   ]
   return {
-    name: user.username || user.phone || '未设置昵称',
+    name: user.username || user.phone || (isUserKnown(user) ? '未设置昵称' : MISSING),
     phone,
     values: values.map(([label, value]) => [label, value == null || value === '' ? MISSING : String(value)] as const),
   }

@@ -1,5 +1,5 @@
 import type { AuthTokenRecord } from '@/common/bridge'
-import { STORAGE_KEYS } from '@/common/storage-keys'
+import { LOGIN_KEYS, STORAGE_KEYS } from '@/common/storage-keys'
 import { getToken } from './stored-login'
 
 // The main process keeps an encrypted copy of the login. These calls never fail: without it the user logs in again.
@@ -27,12 +27,16 @@ export async function addToSavedLogin(userId: string): Promise<void> {
   if (saved && saved.token === getToken()) await setAuthToken({ token: saved.token, userId })
 }
 
-/** Returns whether the page now has a login token. */
+/**
+ * Returns whether the page now has a login token. The browser writes the pages' storage up to minutes late, so that after a
+ * crash it may hold the login of an earlier user. A login that was never saved, as after a registration, stays.
+ */
 export async function restoreAuthTokenToLocalStorage(): Promise<boolean> {
-  if (getToken()) return true
   const saved = await getAuthToken()
-  if (!saved) return false
-  localStorage.setItem(STORAGE_KEYS.token, saved.token)
-  if (saved.userId != null) localStorage.setItem(STORAGE_KEYS.userId, String(saved.userId))
-  return true
+  if (saved && saved.token !== getToken()) {
+    for (const key of LOGIN_KEYS) localStorage.removeItem(key)
+    localStorage.setItem(STORAGE_KEYS.token, saved.token)
+    if (saved.userId != null) localStorage.setItem(STORAGE_KEYS.userId, String(saved.userId))
+  }
+  return getToken() !== ''
 }

@@ -4,7 +4,7 @@ import { authApi } from './auth-api'
 import { stubPage } from '../testing/page'
 import {
   fetchUserInfo,
-  findMissingUserId,
+  findMissingUser,
   getStoredUserInfo,
   getUserDisplayName,
   getUserId,
@@ -19,16 +19,15 @@ const stored = (page: ReturnType<typeof stubPage>) => Object.fromEntries(page.st
 
 beforeEach(() => void vi.clearAllMocks())
 
+const ofLast = { token: 'saved', userid: '7', userinfo: '{"id":7}' }
+const ofEarlier = { token: 'old', userid: '3', userinfo: '{"id":3}' }
+
 test.each([
-  ['a token of its own', { token: 'own' }, { token: 'saved', userId: '7' }, { token: 'own' }, true],
-  ['a saved login', {}, { token: 'saved', userId: 7 }, { token: 'saved', userid: '7' }, true],
-  [
-    'a saved login without a user',
-    { userid: '3' },
-    { token: 'saved', userId: null },
-    { token: 'saved', userid: '3' },
-    true,
-  ],
+  ['a login that was not saved', ofEarlier, null, ofEarlier, true],
+  ['the saved login', ofLast, { token: 'saved', userId: '7' }, ofLast, true],
+  ['an empty storage', {}, { token: 'saved', userId: 7 }, { token: 'saved', userid: '7' }, true],
+  ['the login before the saved one', ofEarlier, { token: 'saved', userId: '7' }, { token: 'saved', userid: '7' }, true],
+  ['an earlier user, and a saved login without one', ofEarlier, { token: 'saved' }, { token: 'saved' }, true],
   ['a saved login without a token', {}, { token: '' }, {}, false],
   ['nothing', {}, null, {}, false],
 ])('a page with %s', async (_case, before, saved, after, signedIn) => {
@@ -73,11 +72,11 @@ test('a missing user id is read again, without a word, and joins the saved login
   bridge.getAuthToken.mockResolvedValue({ token: 't' })
   const getUserInfo = vi.mocked(authApi.getUserInfo)
   getUserInfo.mockRejectedValueOnce(new Error('HTTP 500'))
-  await findMissingUserId()
+  await findMissingUser()
   expect(getUserId()).toBe('0')
   getUserInfo.mockResolvedValueOnce({ code: 200, data: { id: 7 } })
-  await findMissingUserId()
-  await findMissingUserId()
+  await findMissingUser()
+  await findMissingUser()
   expect({ userId: getUserId(), reads: getUserInfo.mock.calls.length }).toEqual({ userId: '7', reads: 2 })
   expect(bridge.setAuthToken).toHaveBeenCalledExactlyOnceWith({ token: 't', userId: '7' })
   expect(toast.error).not.toHaveBeenCalled()
@@ -87,8 +86,17 @@ test('a missing user id is read again, without a word, and joins the saved login
     storage.set('token', 'next')
     return { code: 200, data: { id: 7 } }
   })
-  await findMissingUserId()
+  await findMissingUser()
   expect(getUserId()).toBe('0')
+})
+
+test('a missing account record is read again, also when the user id is known', async () => {
+  stubPage({ token: 't', userid: '7' })
+  vi.mocked(authApi.getUserInfo).mockResolvedValueOnce({ code: 200, data: { id: 7, username: '林舟' } })
+  await findMissingUser()
+  await findMissingUser()
+  expect(getUserDisplayName()).toBe('林舟')
+  expect(authApi.getUserInfo).toHaveBeenCalledTimes(1)
 })
 
 test('a malformed account record stores no bogus id and shows only text', async () => {

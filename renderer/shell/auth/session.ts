@@ -6,7 +6,7 @@ import { authApi } from './auth-api'
 import { httpPost, type RequestOptions } from '../http'
 import { endLogin } from './login-signal'
 import { addToSavedLogin, clearAuthToken } from './saved-login'
-import { getToken, getUserId, storeUserInfo } from './stored-login'
+import { getStoredUserInfo, getToken, getUserId, isUserKnown, storeUserInfo } from './stored-login'
 
 export * from './saved-login'
 export * from './stored-login'
@@ -28,13 +28,17 @@ export async function fetchUserInfo(): Promise<void> {
   await readUserInfo().catch((error: Error) => toast.error(error.message || '获取用户信息失败！'))
 }
 
-/** After a failed read at the login: until the id is there, requests go out for user "0". */
-export async function findMissingUserId(): Promise<void> {
-  if (!getToken() || getUserId() !== '0') return
+/**
+ * After a failed read at the login, or a lost page storage. Until the id is there, requests go out for user "0"; the saved
+ * login may still know it when the record is gone.
+ */
+export async function findMissingUser(): Promise<void> {
+  const isIdMissing = getUserId() === '0'
+  if (!getToken() || (!isIdMissing && isUserKnown(getStoredUserInfo()))) return
   // The trading backend stops with a sign-out, which nobody asked for here.
   await readUserInfo({ skipAuthLogout: true }).catch(() => undefined)
   const userId = getUserId()
-  if (userId === '0') return
+  if (!isIdMissing || userId === '0') return
   void reportTelemetrySession()
   await addToSavedLogin(userId)
 }

@@ -59,6 +59,9 @@ export function getStoredUserInfo(): UserInfo {
   }
 }
 
+/** False until the account record has been read. */
+export const isUserKnown = (user: UserInfo): boolean => Object.keys(user).length > 0
+
 export function getUserAvatar(): string {
   return getStoredUserInfo().image || ''
 }
