@@ -2,7 +2,11 @@ import { effectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { usePoller } from './use-poller'
 
-const page = { hidden: false }
+const page = Object.assign(new EventTarget(), { hidden: false })
+function showPage(isShown: boolean) {
+  page.hidden = !isShown
+  page.dispatchEvent(new Event('visibilitychange'))
+}
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -34,18 +38,27 @@ test('a slow run is never overlapped, and the next tick after it runs again', as
   poller.stop()
 })
 
-test('only a poller with pauseWhileHidden pauses while the page is hidden', async () => {
+test('only a poller with pauseWhileHidden pauses while the page is hidden, and it runs at once when the user returns', async () => {
   const [resting, working] = [vi.fn(), vi.fn()]
   const pollers = [usePoller(resting, 1000, { pauseWhileHidden: true }), usePoller(working, 1000)]
   pollers.forEach((poller) => poller.start())
-  page.hidden = true
-  await vi.advanceTimersByTimeAsync(2000)
+  showPage(false)
+  await vi.advanceTimersByTimeAsync(2500)
   expect(resting).not.toHaveBeenCalled()
   expect(working).toHaveBeenCalledTimes(2)
-  page.hidden = false
-  await vi.advanceTimersByTimeAsync(1000)
+
+  // What hung when the page was hidden must not hold up the new run.
+  resting.mockReturnValue(new Promise(() => {}))
+  showPage(true)
   expect(resting).toHaveBeenCalledTimes(1)
+  showPage(false)
+  showPage(true)
+  expect(resting).toHaveBeenCalledTimes(2)
+  expect(working).toHaveBeenCalledTimes(2)
+
   pollers.forEach((poller) => poller.stop())
+  showPage(true)
+  expect(resting).toHaveBeenCalledTimes(2)
 })
 
 test('unmounting stops the poller', async () => {

@@ -8,7 +8,8 @@ export interface Poller {
 
 /**
  * Runs a task every `interval` ms, skipping ticks while it is still running. Tasks handle their own failures.
- * Stops when the component unmounts.
+ * With `pauseWhileHidden` it rests while the page is hidden, and runs at once when the user returns. Stops when the
+ * component unmounts.
  */
 export function usePoller(
   task: () => unknown,
@@ -17,9 +18,8 @@ export function usePoller(
 ): Poller {
   let timer: ReturnType<typeof setInterval> | undefined
 
-  function start(): void {
-    if (timer !== undefined) return
-    // Per start, so that a run which outlives a stop does not block the next start.
+  /** Begins a new series of runs, which does not wait for a run of the last one. */
+  function restart(): () => Promise<void> {
     let running = false
     async function tick(): Promise<void> {
       if (running || (pauseWhileHidden && document.hidden)) return
@@ -30,12 +30,25 @@ export function usePoller(
         running = false
       }
     }
+    clearInterval(timer)
     timer = setInterval(() => void tick(), interval)
+    return tick
+  }
+
+  function onVisibilityChange(): void {
+    if (!document.hidden) void restart()()
+  }
+
+  function start(): void {
+    if (timer !== undefined) return
+    restart()
+    if (pauseWhileHidden) document.addEventListener('visibilitychange', onVisibilityChange)
   }
 
   function stop(): void {
     clearInterval(timer)
     timer = undefined
+    if (pauseWhileHidden) document.removeEventListener('visibilitychange', onVisibilityChange)
   }
 
   if (getCurrentScope()) onScopeDispose(stop)

@@ -32,7 +32,7 @@ let page: ReturnType<typeof useAccountsPage>
 beforeEach(() => {
   vi.useFakeTimers()
   vi.clearAllMocks()
-  vi.stubGlobal('document', { hidden: false })
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: false }))
   get.mockImplementation(async (url) => {
     if (listed instanceof Error) throw listed
     return { code: 0, data: url.endsWith('/overview') ? { items: listed } : { summary: { url } } }

@@ -216,7 +216,7 @@ test('a link to the first unit loads its comparison even when the dashboard fail
 
 test('the curve is polled once a minute, the quick pollers rest while hidden, and all stop with the page', async () => {
   const { leave } = await openCockpit()
-  vi.stubGlobal('document', { hidden: true })
+  Object.assign(document, { hidden: true })
   await later(60_000)
   expect(['/quotes', '/dashboard', '/equityCurve'].map((path) => backend.sent(path).length)).toEqual([0, 7, 2])
   leave()

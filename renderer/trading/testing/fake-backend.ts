@@ -66,7 +66,7 @@ export function leavePage() {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  vi.stubGlobal('document', { hidden: false })
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: false }))
   requests.length = 0
   toasts.length = 0
   state.routes.clear()

@@ -115,7 +115,7 @@ describe('a manual close', () => {
     await cockpit.manualClose.openClose(listed)
     void cockpit.manualClose.submitClose('PAUSE')
     await later()
-    vi.stubGlobal('document', { hidden: true })
+    Object.assign(document, { hidden: true })
     return cockpit
   }
 
@@ -235,7 +235,7 @@ describe('a manual close', () => {
   test('that may be under way is not sent again with another choice unasked, nor with a quantity that has changed', async () => {
     backend.routes['/close'] = noResponse
     const { manualClose, positions } = await closeNickel()
-    vi.stubGlobal('document', { hidden: false })
+    Object.assign(document, { hidden: false })
     await later(31_000)
     vi.mocked(confirmDialog).mockClear()
     for (const quantity of [4, 1]) {

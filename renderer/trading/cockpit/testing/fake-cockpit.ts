@@ -67,7 +67,7 @@ let scope: EffectScope
 beforeEach(() => {
   // A Monday morning, in trading hours.
   vi.useFakeTimers({ now: new Date('2026-01-05T10:00+08:00') })
-  vi.stubGlobal('document', { hidden: false })
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: false }))
   vi.stubGlobal('window', new EventTarget())
   const units = [1, 2].map((id) => ({ assetUnitId: id, realAccountId: 1, strategyUnitId: 10 + id }))
   Object.assign(backend, { routes: defaultRoutes(), units, requests: [], toasts: [] })
