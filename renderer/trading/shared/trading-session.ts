@@ -9,6 +9,12 @@ const WEEKDAY_SESSIONS = [
 ] as const
 const NIGHT_SESSION_END = at(2, 30)
 
+/**
+ * The time between two background reads while no session is on. The backend still settles the day then, and begins the
+ * next one.
+ */
+export const CLOSED_GAP_MS = 600_000
+
 /** Futures trading hours, bounds included. A weekday's night session ends the next morning. */
 export function isTradingSession(time: Date): boolean {
   const clock = toBeijing(time)

@@ -133,12 +133,43 @@ test('in trading hours the curve is read once a minute, unless another period is
   expect(curveReads()).toBe(1)
 })
 
-test('after the close only the trades are polled', async () => {
-  const { subTab } = await open('overview', '15:20')
-  await later(2000)
+const showPage = (isShown: boolean) =>
+  Object.assign(document, { hidden: !isShown }).dispatchEvent(new Event('visibilitychange'))
+
+test('after the close the figures are read once more, when the page is shown again, and now and then', async () => {
+  const { overview, subTab } = await open('overview', '15:14')
+  showPage(false)
+  await later(3_600_000)
+  respond('/overview', () => ok({ metrics: { todayProfit: 7 } }))
+  expect(takeRequests()).toEqual([])
+  showPage(true)
+  await later()
+  expect({ requests: takeRequests(), todayProfit: overview.value?.metrics.todayProfit }).toEqual({
+    requests: ['overview', 'chartAnalysis'],
+    todayProfit: 7,
+  })
+
+  await later(599_000)
+  expect(takeRequests()).toEqual([])
+  respond('/overview', () => refused())
+  await later(1000)
+  expect(takeRequests()).toEqual(['overview', 'chartAnalysis'])
+  respond('/overview', () => ok({}))
+  await later(3000)
+  expect(takeRequests()).toEqual(['overview'])
+
   subTab.value = 'trades'
   await later(2000)
   expect(takeRequests()).toEqual(['tradeReviews', 'tradeReviews'])
+})
+
+test('figures that were read shortly before the close are not taken for the last ones', async () => {
+  const { subTab } = await open('trades', '15:14')
+  await later(120_000)
+  takeRequests()
+  subTab.value = 'stages'
+  await later(2000)
+  expect(takeRequests()).toEqual(['overview'])
 })
 
 test('a poll changes nothing when half of it is refused or the account has changed', async () => {

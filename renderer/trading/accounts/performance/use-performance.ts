@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { reactive, ref, watch, type Ref } from 'vue'
 import type { RequestOptions } from '@/renderer/shell/http'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
@@ -7,7 +8,7 @@ import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
-import { isTradingSession } from '@/renderer/trading/shared/trading-session'
+import { CLOSED_GAP_MS, isTradingSession } from '@/renderer/trading/shared/trading-session'
 import { joinReads } from '@/renderer/utils/use-list-state'
 import { steadyNow } from '@/renderer/utils/steady-now'
 import { useLatest } from '@/renderer/utils/use-latest'
@@ -62,8 +63,14 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     else if (subTab.value === 'trades') await trades.load()
   }
 
+  /** When all was last read between two sessions; 0 when that is due. */
+  let closedReadAt = 0
+  useEventListener(document, 'visibilitychange', () => (closedReadAt = 0))
+
   /** Side by side: a change of period replaces the read of the overview, but not the others. */
   async function load(): Promise<boolean> {
+    // What is read in trading hours lacks how the session ends.
+    closedReadAt = isTradingSession(new Date()) ? 0 : steadyNow()
     await Promise.all([loadOverview(), loadSubTab()])
     return true
   }
@@ -124,9 +131,23 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     }
   }
 
+  /** Between two sessions. The overview is read for every sub-tab: a change of sub-tab keeps it. */
+  async function pollClosed(): Promise<void> {
+    const isDue = steadyNow() - closedReadAt >= CLOSED_GAP_MS
+    if (isDue) closedReadAt = steadyNow()
+    const records = {
+      overview: [overview, charts],
+      stages: [overview],
+      charts: [overview, charts, stages],
+      trades: [],
+    }[subTab.value]
+    await Promise.all(records.filter(({ reads }) => isDue || reads.error).map(({ poll }) => poll()))
+  }
+
   const figuresPoller = usePoller(
     async () => {
-      if (!isOpen() || subTab.value === 'trades' || !isTradingSession(new Date())) return
+      if (!isOpen() || subTab.value === 'trades') return
+      if (!isTradingSession(new Date())) return pollClosed()
       if (isCurveDue()) void overview.poll()
       // The next poll retries.
       await latestPoll(pollFigures).catch(() => undefined)

@@ -5,7 +5,7 @@ import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { AssetUnitDashboard, CurvePeriod, EquityCurvePoint } from '@/renderer/trading/api/live-trading/records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
-import { isTradingSession } from '@/renderer/trading/shared/trading-session'
+import { CLOSED_GAP_MS, isTradingSession } from '@/renderer/trading/shared/trading-session'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { steadyNow } from '@/renderer/utils/steady-now'
 import { appendRealtimeCurvePoint, updateMaxDrawdown } from './mark-to-market'
@@ -13,8 +13,6 @@ import { appendRealtimeCurvePoint, updateMaxDrawdown } from './mark-to-market'
 const FIRST_PERIOD = '1D'
 /** The least time between two background loads, and between two live points. */
 const CURVE_GAP_MS = 60_000
-/** The same for the loads between two trading sessions. */
-const CLOSED_CURVE_GAP_MS = 600_000
 
 export interface ShownCurve {
   /** The period of these points; another one may be loading. */
@@ -73,7 +71,7 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
   function isDue(): boolean {
     if (!loadedAt.value || isDueSince(loadedAt.value)) return true
     // Between two sessions the backend begins a new trading day, whose curve is another one.
-    return steadyNow() - loadedAt.value >= CLOSED_CURVE_GAP_MS
+    return steadyNow() - loadedAt.value >= CLOSED_GAP_MS
   }
 
   /** After a command that may begin another curve. The old one stays on show until the next load, as it is. */
