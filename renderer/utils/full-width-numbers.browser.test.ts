@@ -46,3 +46,33 @@ test.each([{ type: 'number' }, { inputMode: 'decimal' }])(
     }
   },
 )
+
+test.each([
+  // A percentage or a rate: a typed comma is its point, but a pasted one separates thousands.
+  [{ type: 'number', step: '0.1' }, '2.5', '1234.5'],
+  [{ type: 'number', step: 'any' }, '2.5', '1234.5'],
+  // Whole numbers and amounts of money.
+  [{ type: 'number', step: '10000' }, '25', '1234.5'],
+  [{ type: 'number', step: '' }, '25', '1234.5'],
+  [{ type: 'text', step: '', inputMode: 'decimal' }, '2,5', '1,234.5'],
+])('a comma in a field with %o', async (attributes, typed, pasted) => {
+  Object.assign(field, attributes)
+  document.body.append(field)
+  const enter = async (...steps: (() => unknown)[]) => {
+    field.value = ''
+    field.focus()
+    for (const step of steps) await step()
+    return field.value
+  }
+  expect(await enter(press('2,5'))).toBe(typed)
+  expect(await enter(insert('2'), insert('，'), insert('5'))).toBe(typed)
+  expect(await enter(press('2'), compose('，'), insert('，'), press('5'))).toBe(typed)
+
+  const source = document.createElement('textarea')
+  source.value = '1,234.5'
+  document.body.append(source)
+  source.select()
+  await userEvent.copy()
+  source.remove()
+  expect(await enter(() => userEvent.paste())).toBe(pasted)
+})

@@ -1,6 +1,6 @@
 /**
  * Lets a number be typed with a Chinese input method, on the whole page. It writes "2.5" as "2。5", or as "２．５" in full
- * width. A number field drops such characters without a sign, so that 2.5 would become 25.
+ * width; "2,5" is as common. A number field drops such characters without a sign, so that 2.5 would become 25.
  */
 
 const NUMBER_FIELD = 'input[type="number"], input[inputmode="decimal"]'
@@ -12,6 +12,15 @@ const toAscii = (text: string) =>
     .replaceAll('。', '.')
     .replace(/[！-～]/g, (character) => String.fromCharCode(character.charCodeAt(0) - FULL_WIDTH_OFFSET))
 
+/**
+ * True for a percentage, a ratio or a rate, whose step is a fraction or "any". Whole numbers and money have no such step:
+ * there, a comma separates thousands.
+ */
+const takesDecimalComma = ({ step }: HTMLInputElement) => step === 'any' || !Number.isInteger(Number(step))
+
+const typedNumber = (text: string, field: HTMLInputElement) =>
+  takesDecimalComma(field) ? toAscii(text).replaceAll(',', '.') : toAscii(text)
+
 const numberFieldOf = ({ target }: Event) =>
   target instanceof HTMLInputElement && target.matches(NUMBER_FIELD) ? target : undefined
 
@@ -19,10 +28,14 @@ const numberFieldOf = ({ target }: Event) =>
 const type = (text: string) => document.execCommand('insertText', false, text)
 
 function onBeforeInput(event: InputEvent): void {
-  const { data, isComposing } = event
-  if (isComposing || !data || toAscii(data) === data || !numberFieldOf(event)) return
+  const { data, isComposing, inputType } = event
+  const field = numberFieldOf(event)
+  if (isComposing || !data || !field) return
+  // The commas of a pasted number separate its thousands.
+  const text = inputType === 'insertText' ? typedNumber(data, field) : toAscii(data)
+  if (text === data) return
   event.preventDefault()
-  type(toAscii(data))
+  type(text)
 }
 
 /**
@@ -44,32 +57,33 @@ function textBeforeCaret(): string {
 /** What the running composition has replaced, and by what. */
 let before = ''
 let inserted = ''
-let needsAscii = false
+let isRewritten = false
 
 function onCompositionStart(event: CompositionEvent): void {
   if (numberFieldOf(event)) before = textBeforeCaret()
-  needsAscii = false
+  isRewritten = false
 }
 
-function onCompositionUpdate({ data }: CompositionEvent): void {
-  needsAscii = toAscii(data) !== data
+function onCompositionUpdate(event: CompositionEvent): void {
+  const field = numberFieldOf(event)
+  isRewritten = !!field && typedNumber(event.data, field) !== event.data
 }
 
 function onInput(event: Event): void {
   if (!(event instanceof InputEvent) || !event.isComposing || !numberFieldOf(event)) return
   inserted = event.data ?? ''
   // Its owner would take the number without its point.
-  if (needsAscii) event.stopImmediatePropagation()
+  if (isRewritten) event.stopImmediatePropagation()
 }
 
 /** By now the field has dropped the characters from what the composition has inserted, and moved the caret to the end. */
 function onCompositionEnd(event: CompositionEvent): void {
   const field = numberFieldOf(event)
-  if (!field || !needsAscii) return
+  if (!field || !isRewritten) return
   field.select()
   const selection = getSelection()!
   const after = selection.toString().slice(before.length + inserted.length)
-  type(before + toAscii(event.data) + after)
+  type(before + typedNumber(event.data, field) + after)
   for (let at = 0; at < after.length; at += 1) selection.modify('move', 'backward', 'character')
 }
 

@@ -19,7 +19,7 @@ type Name = keyof typeof PARAMETER_LABELS
 
 export type ParameterControl = { name: Name; label: string } & (
   | { type: 'choice'; options: SelectOption[]; isNumeric?: boolean; accessibleName?: string }
-  | { type: 'number'; min: number; step: number }
+  | { type: 'number'; min: number; step: number | 'any' }
   | { type: 'etfs' }
 )
 
@@ -59,7 +59,8 @@ export function controlsOf(kind: ResearchAssetKind, market: string, locale: stri
     },
     { ...field('slippage'), type: 'number', min: 0, step: 0.0001 },
     isFuture
-      ? { ...field('margin_rate'), type: 'number', min: 1, step: 1 }
+      ? // Only whole numbers are valid, but "1,5" must be refused as 1.5 and not be taken as 15. The arrows still add 1.
+        { ...field('margin_rate'), type: 'number', min: 1, step: 'any' }
       : choice('standard_symbol', benchmarks, (symbol) => benchmarkLabel(symbol, locale)),
   ]
 }
