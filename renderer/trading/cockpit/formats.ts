@@ -7,6 +7,11 @@ export function profitFigure(value?: number) {
   return { text, tone: profitTone(text) }
 }
 
+const cents = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2, roundingMode: 'trunc', useGrouping: false })
+
+/** An amount's digits up to the cent, as a limit for what is typed: the rounded amount may exceed what there is. */
+export const cutToCents = (amount: number) => Number(cents.format(`${amount}`))
+
 /** Grouped, with at most four decimals. */
 export const formatPrice = (value?: number) => formatCliNumber(value, 4)
 

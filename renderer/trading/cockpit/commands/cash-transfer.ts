@@ -1,5 +1,6 @@
 import type { AssetUnit, CashAdjustmentType } from '@/renderer/trading/api/live-trading/records'
 import { formatMoney } from '@/renderer/ui/format'
+import { cutToCents } from '../formats'
 import type { CockpitAccountOption } from '../units/unit-join'
 
 export const CASH_WORDS: Record<CashAdjustmentType, string> = { DEPOSIT: '入金', WITHDRAW: '出金' }
@@ -13,7 +14,7 @@ export interface CashTransfer {
 /** Undefined when the backend gives no figure. */
 export function cashTransferLimit({ direction, unit, account }: CashTransfer): number | undefined {
   const cash = direction === 'DEPOSIT' ? account?.availableCash : unit.availableCash
-  return cash === undefined ? undefined : Math.max(0, cash)
+  return cash === undefined ? undefined : cutToCents(Math.max(0, cash))
 }
 
 export const depositBlocked = ({ direction, account }: CashTransfer) =>

@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { after, backend, later, noResponse, ok, openCockpit } from '../testing/fake-cockpit'
+import { cashTransferLimit, checkCashTransfer } from './cash-transfer'
 
 vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
@@ -167,6 +168,18 @@ describe('a cash transfer', () => {
     cash.openCashTransfer(unit())
     await cash.submitCashTransfer(direction, text)
     expect({ toasts: backend.toasts, sent: backend.sent('/cashTransfer') }).toEqual({ toasts: [warning], sent: [] })
+  })
+
+  test.each([
+    [12345.6789, 12345.67],
+    [1.15, 1.15],
+    [-3, 0],
+    [undefined, undefined],
+  ])('of %d in cash offers %d, which is accepted', async (availableCash, limit) => {
+    const { unit } = await openCockpit()
+    const transfer = { direction: 'WITHDRAW' as const, unit: { ...unit(), availableCash } }
+    expect(cashTransferLimit(transfer)).toBe(limit)
+    if (limit) expect(checkCashTransfer(transfer, String(limit))).toEqual({ amount: limit })
   })
 
   test('goes once, to the unit of its dialog although a poll has selected another', async () => {

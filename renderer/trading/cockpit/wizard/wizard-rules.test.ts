@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { readAllocationOptions } from '@/renderer/trading/api/real-account'
 import { placeMenu } from '../controls/picker-menu'
 import { wizardOption } from '../strategies/strategy-options'
-import { CLI_NOTICE, createRequest, fieldProblem, formProblem, type WizardForm } from './wizard-rules'
+import { allocationHint, CLI_NOTICE, createRequest, fieldProblem, formProblem, type WizardForm } from './wizard-rules'
 
 const account = (fields: object) =>
   readAllocationOptions([{ id: 3, remainingAllocatableCapital: 1234.5, ...fields }])[0]
@@ -36,6 +36,11 @@ test('the checks apply in order: mending one shows the next', () => {
     [{ option: VALID.option }, undefined],
   ]
   expect(steps.map(([change]) => formProblem(Object.assign(form, change)))).toEqual(steps.map(([, text]) => text))
+})
+
+test('the hint offers no more than can be allocated', () => {
+  const nearly1235 = account({ allocationSnapshotAvailable: true, remainingAllocatableCapital: 1234.996 })
+  expect(allocationHint(nearly1235)).toContain('0～1,234.99 ')
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { numberOf } from '@/renderer/trading/api/fields'
 import type { AssetUnitCreateRequest } from '@/renderer/trading/api/live-trading-api'
 import type { AllocationOption } from '@/renderer/trading/api/real-account'
 import { formatAmount } from '@/renderer/ui/format'
+import { cutToCents } from '../formats'
 import {
   firstText,
   researchBinding,
@@ -33,17 +34,21 @@ export const inPlainWords = (text: string) => (text.includes('资金镜像') ? N
 const unavailableText = (account: AllocationOption) =>
   inPlainWords(account.allocationUnavailableReason) || NO_FUNDS_SNAPSHOT
 
+const remainingOf = ({ remainingAllocatableCapital: remaining }: AllocationOption) =>
+  remaining === undefined ? undefined : cutToCents(remaining)
+
 export function allocationHint(account?: AllocationOption): string {
   if (!account || account.accountMode === 'DIRECT_CLI') return ''
   if (!account.allocationSnapshotAvailable) return unavailableText(account)
-  if (account.remainingAllocatableCapital === undefined) return ''
-  const remaining = formatAmount(account.remainingAllocatableCapital)
-  return `可填资金为 ${remaining} 元，请录入 0～${remaining} 区间内的合法数值。`
+  const remaining = remainingOf(account)
+  if (remaining === undefined) return ''
+  const limit = formatAmount(remaining)
+  return `可填资金为 ${limit} 元，请录入 0～${limit} 区间内的合法数值。`
 }
 
 function capitalProblem({ capital: text, account }: WizardForm, needsSnapshot: boolean): string | undefined {
   const capital = numberOf(text)
-  const remaining = account?.remainingAllocatableCapital ?? Infinity
+  const remaining = (account && remainingOf(account)) ?? Infinity
   if (capital === undefined) return '请输入分配资金'
   if (capital < 0) return '分配资金不能小于 0'
   if (needsSnapshot && account && !account.allocationSnapshotAvailable && capital > 0) return unavailableText(account)
