@@ -115,6 +115,27 @@ describe('start', () => {
     expect(shell.visible()).toEqual(['login'])
   })
 
+  test.each(['darwin', 'win32'] as const)('%s never opens with the backend of another user', async (platform) => {
+    const { shell, backend, main, setOtherUser, wait } = await signedIn({ platform })
+    setOtherUser(true)
+    void shell.call(main, 'logout')
+    await wait(5000)
+    expect(shell.visible()).toEqual(['splash'])
+    expect(shell.at('splash')?.html).toContain('被其他程序占用')
+    expect(main.isDestroyed()).toBe(true)
+    setOtherUser(false)
+    shell.at('splash')?.navigate('velko-startup://retry')
+    await wait(1000)
+    expect(shell.visible()).toEqual(['login'])
+
+    shell.everyWindow.splice(0)
+    backend.readyAt = Infinity
+    setOtherUser(true)
+    void client.start()
+    await wait(60_000)
+    expect(shell.visible()).toEqual(['splash'])
+  })
+
   test('a page that cannot load gives the splash with a retry', async () => {
     const running = started()
     const { shell, wait } = running

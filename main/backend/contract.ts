@@ -2,7 +2,8 @@ import type { ProgressReport } from '@/common/bridge'
 
 /** How a wait for the local backend ended; "restart": the user asked for one on the splash. */
 export type WaitOutcome = StartOutcome | 'restart'
-export type StartOutcome = 'ready' | 'exited' | 'timeout' | 'aborted'
+/** "taken": the port belongs to another program, which may be another user's backend. */
+export type StartOutcome = 'ready' | 'taken' | 'exited' | 'timeout' | 'aborted'
 /** "start": first start. "wait": keep waiting, restart only a stopped backend. "restart": stop and start. */
 export type StartMode = 'start' | 'wait' | 'restart'
 
@@ -36,6 +37,7 @@ export interface BackendSupervisor {
   startBackendService(): void
   /** Resolves when the client may end: a backend whose files were only half replaced would be of no use. */
   stopBackendService(): Promise<void>
+  /** False also when another user's backend responds in place of this one. */
   waitForBackendReady(limitMs?: number, stepMs?: number, signal?: AbortSignal): Promise<boolean>
   /** Starts the backend as asked and waits with the platform's limit, reminders and restart offer. */
   startBackendAndWait(mode: StartMode): Promise<StartOutcome>

@@ -1,12 +1,19 @@
 import { atMost } from '../clock'
 import type { Host, ProcessEnd } from '../host'
+import { PROGRAM_FOLDER } from './layout'
 
 export type ProcessState = 'running' | 'stopped' | 'unknown'
 
 const QUERY_CAP_MS = 3000
 const EXIT_LIMIT_MS = 15_000
 const EXIT_STEP_MS = 300
-const WINDOWS_QUERY = ['/FI', 'IMAGENAME eq velko_trading.exe', '/NH']
+const IN_ANY_FOLDER = `/${PROGRAM_FOLDER}/velko_trading( |$)`
+
+/** For tasklist and taskkill: only this user's backend. Other users of the computer have their own. */
+export const userFilter = ({ env }: Host) => (env.USERNAME ? ['/FI', `USERNAME eq ${env.USERNAME}`] : [])
+const windowsQuery = (host: Host) => ['/FI', 'IMAGENAME eq velko_trading.exe', ...userFilter(host), '/NH']
+/** The same for pgrep. */
+const unixQuery = (pattern: string) => ['-U', String(process.getuid?.()), '-f', pattern]
 
 /** Windows locks a program's files until its process has ended, which is a moment after `taskkill` returns. */
 export async function waitForBackendExit(host: Host): Promise<void> {
@@ -23,29 +30,40 @@ export async function waitForBackendExit(host: Host): Promise<void> {
 
 /** What the Windows process list says about the backend. */
 export async function queryBackendProcessState(host: Host): Promise<ProcessState> {
-  if (host.shell.platform !== 'win32') return 'unknown'
-  const end = await runQuery(host, 'tasklist', WINDOWS_QUERY)
-  if (end?.code !== 0) return 'unknown'
-  return listsBackend(end.output) ? 'running' : 'stopped'
+  return host.shell.platform === 'win32' ? stateOf(await findBackends(host)) : 'unknown'
 }
 
 export async function checkBackendProcess(host: Host, executable: string): Promise<ProcessState> {
-  if (host.shell.platform === 'win32') return queryBackendProcessState(host)
-  const end = await runQuery(host, 'pgrep', ['-f', commandLinePattern(executable)])
-  if (end?.code === 0) return 'running'
-  return end?.code === 1 ? 'stopped' : 'unknown'
+  return stateOf(await findBackends(host, commandLinePattern(executable)))
+}
+
+function stateOf(ids: string[] | undefined): ProcessState {
+  if (!ids) return 'unknown'
+  return ids.length > 0 ? 'running' : 'stopped'
+}
+
+/**
+ * The process ids of this user's backends, by default of those in any folder; undefined when the list of processes
+ * cannot be read. Windows knows programs by their name alone.
+ */
+export async function findBackends(host: Host, pattern = IN_ANY_FOLDER): Promise<string[] | undefined> {
+  if (host.shell.platform !== 'win32') return idsFrom(await runQuery(host, 'pgrep', unixQuery(pattern)))
+  const end = await runQuery(host, 'tasklist', windowsQuery(host))
+  if (end?.code !== 0) return undefined
+  return Array.from(end.output.matchAll(/velko_trading\.exe\D+(\d+)/gi), ([, id]) => id)
 }
 
 /** Logs whether the backend is still running a few seconds after its start. */
 export async function logLiveness(host: Host, executable: string, log: (message: string) => void): Promise<void> {
   if (host.shell.platform === 'win32') {
-    const { output } = await host.processes.start('tasklist', WINDOWS_QUERY, { collectOutput: true }).ended
+    const { output } = await host.processes.start('tasklist', windowsQuery(host), { collectOutput: true }).ended
     log(`3秒后检查 velko_trading 是否在跑: ${listsBackend(output)}`)
     if (!listsBackend(output)) log(`tasklist 输出: ${output.trim() || '(空)'}`)
     return
   }
-  const { code } = await host.processes.start('pgrep', ['-f', commandLinePattern(executable)], { collectOutput: true })
-    .ended
+  const { code } = await host.processes.start('pgrep', unixQuery(commandLinePattern(executable)), {
+    collectOutput: true,
+  }).ended
   const alive = code === 0
   log(`3秒后检查 velko_trading 是否在跑: ${alive}`)
   if (!alive) log('后端未存活，请查看 backend/logs/backend-stdout.log（后端自身的报错在其中）')
@@ -64,8 +82,14 @@ function listsBackend(output: string): boolean {
   return output.toLowerCase().includes('velko_trading.exe')
 }
 
+/** What pgrep and lsof print. Both end with 1 when they find nothing. */
+export function idsFrom(end: ProcessEnd | undefined): string[] | undefined {
+  if (end?.code === 0) return end.output.match(/\d+/g) ?? []
+  return end?.code === 1 && !end.output.trim() ? [] : undefined
+}
+
 /** Undefined when the query could not start or took too long. */
-function runQuery(host: Host, command: string, args: string[]): Promise<ProcessEnd | undefined> {
+export function runQuery(host: Host, command: string, args: string[]): Promise<ProcessEnd | undefined> {
   const { ended } = host.processes.start(command, args, { collectOutput: true })
   return atMost(
     host.clock,

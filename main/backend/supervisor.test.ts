@@ -11,8 +11,12 @@ import { type ProcessResult, fakeProcesses } from './testing/fake-processes'
 import { createBackendPackage } from './install/package'
 import { createBackendSupervisor } from './supervisor'
 
+const port = vi.hoisted(() => ({ isTaken: (): boolean => false }))
+vi.mock(import('./health'), async (original) => ({ ...(await original()), isPortTaken: async () => port.isTaken() }))
+
 let shells: FakeShell[]
 beforeEach(() => {
+  port.isTaken = () => false
   shells = []
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => undefined)
@@ -127,6 +131,41 @@ describe('the wait at the start', () => {
   })
 })
 
+describe('on a computer with several users', () => {
+  const none = { code: 1 }
+  const netstat = (id: number) => ({
+    output: `  TCP    127.0.0.1:9  127.0.0.1:47210  ESTABLISHED  5\r\n  TCP    127.0.0.1:47210  0.0.0.0:0  LISTENING  ${id}\r\n`,
+  })
+
+  it.each<[string, SystemPlatform, string, ProcessResult, ProcessResult]>([
+    ['the backend of another user', 'linux', 'taken', none, none],
+    ['one that has won the port from the own', 'darwin', 'taken', { output: '71\n' }, none],
+    ['what a crashed client has left', 'darwin', 'ready', { output: '70\n71\n' }, { output: '71\n' }],
+    ['an unknown one', 'linux', 'ready', 'hangs', none],
+    ['one that only may be the own', 'linux', 'ready', { output: '71' }, new Error('ENOENT')],
+    ['the backend of another user', 'win32', 'taken', { output: 'INFO: No tasks are running' }, netstat(71)],
+    ['one that has won the port', 'win32', 'taken', { output: 'velko_trading.exe   71 Console' }, netstat(7)],
+    ['what a crashed client has left', 'win32', 'ready', { output: 'velko_trading.exe   71 Console' }, netstat(71)],
+  ])('%s (%s) is %s', async (_case, platform, outcome, own, listening) => {
+    port.isTaken = () => true
+    const run = (line: string) => (/^(pgrep|tasklist)/.test(line) ? own : listening)
+    const { backend, executable, lines, write } = setUp({ platform, run, readyAfter: 0, env: { USERNAME: 'li' } })
+    write(executable)
+    expect((await timed(backend.startBackendAndWait('start')))[0]).toBe(outcome)
+    expect(lines.includes(executable)).toBe(outcome === 'ready')
+    expect((await timed(backend.waitForBackendReady()))[0]).toBe(outcome === 'ready')
+    if (platform === 'win32')
+      expect(lines).toContain('tasklist /FI IMAGENAME eq velko_trading.exe /FI USERNAME eq li /NH')
+  })
+
+  it('a port that comes free a moment after the stop is used', async () => {
+    const { backend } = setUp({ readyAfter: 3000, run: () => none })
+    const freeAt = Date.now() + 1200
+    port.isTaken = () => Date.now() < freeAt
+    expect(await timed(backend.startBackendAndWait('restart'))).toEqual(['ready', 3])
+  })
+})
+
 it('the background wait runs once, catches up when the backend responds and ends with a stop', async () => {
   const { backend, host, checkVersionLate } = setUp({ platform: 'darwin', readyAfter: 95_000 })
   backend.waitForBackendInBackground()
@@ -201,11 +240,11 @@ describe('starting', () => {
 
 describe('stopping', () => {
   it.each<[SystemPlatform, string, ProcessResult, number]>([
-    ['win32', 'taskkill /F /IM velko_trading.exe /T', 'hangs', 3],
-    ['win32', 'taskkill /F /IM velko_trading.exe /T', new Error('ENOENT'), 0],
+    ['win32', 'taskkill /F /FI USERNAME eq li /IM velko_trading.exe /T', 'hangs', 3],
+    ['win32', 'taskkill /F /FI USERNAME eq li /IM velko_trading.exe /T', new Error('ENOENT'), 0],
     ['linux', '/bin/bash ROOT/stop.sh', 'hangs', 20],
   ])('%s runs %s and continues when that fails or hangs', async (platform, command, result, seconds) => {
-    const { backend, executable, lines, write } = setUp({ platform, run: () => result })
+    const { backend, executable, lines, write } = setUp({ platform, run: () => result, env: { USERNAME: 'li' } })
     const root = dirname(dirname(executable))
     write(join(root, 'stop.sh'))
     expect(await timed(backend.stopBackendService())).toEqual([undefined, seconds])
@@ -261,7 +300,7 @@ describe('stopping', () => {
 
 describe('a retry from the not-ready page', () => {
   it.each<[string, ProcessResult, string[]]>([
-    ['keeps waiting while the process runs', { code: 0 }, []],
+    ['keeps waiting while the process runs', { output: '7' }, []],
     ['keeps waiting when the process state is unknown', { code: 2 }, []],
     ['restarts a stopped process', { code: 1 }, ['stop', 'start']],
   ])('%s', async (_case, found, expected) => {

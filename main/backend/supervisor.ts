@@ -2,17 +2,21 @@ import { atMost } from '../clock'
 import type { Host } from '../host'
 import type { BackendPackage, BackendSupervisor, StartMode, WaitingScreen, WaitOutcome } from './contract'
 import { createHealthProbe, isPortTaken } from './health'
+import { isPortHeldByOthers } from './port-owner'
 import { checkBackendProcess } from './process-state'
 import { createBackendService } from './service'
 import { createBackendWaits, type StartupWaitOptions } from './startup-wait'
 
 const DEVELOPMENT_WAIT_MS = 1000
 const PORT_TEST_MS = 800
+/** A backend that has just been stopped may hold its port for a moment more. */
+const RELEASE_TESTS = 4
+const RELEASE_STEP_MS = 500
 const COMMANDS_END_MS = 10_000
 const BACKGROUND_PASS_MS = 30_000
 const BACKGROUND_STEP_MS = 1000
 
-const OUTCOMES = { ready: '已就绪', exited: '进程未在运行', timeout: '等待超时' }
+const OUTCOMES = { ready: '已就绪', taken: '端口被占用', exited: '进程未在运行', timeout: '等待超时' }
 
 const STARTUP_WAIT: Record<Host['shell']['platform'], StartupWaitOptions> = {
   win32: { limitMs: 180_000, allowRestart: true, watchProcess: true },
@@ -29,7 +33,7 @@ export function createBackendSupervisor(
 ): BackendSupervisor {
   const { state, clock, logStartup } = host
   const service = createBackendService(host, backendPackage)
-  const { waitForBackendReady, waitBackendWithReminders } = createBackendWaits(host, probeBackendHealth, waitingScreen)
+  const waits = createBackendWaits(host, probeBackendHealth, waitingScreen)
   let backgroundWait: AbortController | undefined
 
   async function stopBackendService(): Promise<void> {
@@ -42,44 +46,63 @@ export function createBackendSupervisor(
     await backendPackage.replaced()
   }
 
-  /** False when the client quits meanwhile. */
-  async function prepareBackendRestart(mode: StartMode): Promise<boolean> {
+  /** In development the backend is a program that the client does not know. */
+  const isBackendForeign = async () => !state.devMode && (await isPortHeldByOthers(host))
+
+  async function waitForBackendReady(limitMs?: number, stepMs?: number, signal?: AbortSignal): Promise<boolean> {
+    const ready = (await waits.waitForBackendReady(limitMs, stepMs, signal)) && !(await isBackendForeign())
+    return ready && !state.isQuitting && !signal?.aborted
+  }
+
+  async function isPortRefused(): Promise<boolean> {
+    for (let test = 1; await isBackendForeign(); test++) {
+      if (test === RELEASE_TESTS || state.isQuitting) return true
+      await clock.sleep(RELEASE_STEP_MS)
+    }
+    return false
+  }
+
+  /** Returns why there is nothing to wait for, if so. */
+  async function prepareBackendRestart(mode: StartMode): Promise<'aborted' | 'taken' | undefined> {
     if (mode === 'wait') {
       const found = await checkBackendProcess(host, backendPackage.executablePath())
-      if (state.isQuitting) return false
+      if (state.isQuitting) return 'aborted'
       if (found !== 'stopped') {
         logStartup(
           found === 'running' ? '本地服务进程仍在运行，继续等待，不重启' : '无法确认本地服务进程状态，继续等待，不重启',
         )
-        return true
+        return undefined
       }
       logStartup('本地服务进程已确认未在运行，重新启动')
     }
-    if (mode !== 'start') {
-      await stopBackendService()
-      if (state.isQuitting) return false
-    }
+    if (mode !== 'start') await stopBackendService()
+    const refused = !state.isQuitting && (await isPortRefused())
+    if (state.isQuitting) return 'aborted'
+    if (refused) return 'taken'
     service.start()
-    return true
+    return undefined
   }
 
   async function waitForBackendStartup(): Promise<WaitOutcome> {
     if (state.devMode) return (await waitForBackendReady(DEVELOPMENT_WAIT_MS)) ? 'ready' : 'timeout'
-    return waitBackendWithReminders(STARTUP_WAIT[host.shell.platform])
+    const outcome = await waits.waitBackendWithReminders(STARTUP_WAIT[host.shell.platform])
+    return outcome === 'ready' && (await isBackendForeign()) ? 'taken' : outcome
   }
 
-  async function restartBackendOnRequest(): Promise<void> {
+  async function restartBackendOnRequest() {
     logStartup('按用户选择重启本地服务')
     await waitingScreen.showLoading()
-    await stopBackendService()
-    if (!state.isQuitting) service.start()
+    return prepareBackendRestart('restart')
   }
 
   async function waitInBackground(wait: AbortController): Promise<void> {
     const ended = () => state.isQuitting || wait.signal.aborted
     try {
       while (!ended()) {
-        if (!(await waitForBackendReady(BACKGROUND_PASS_MS, BACKGROUND_STEP_MS, wait.signal))) continue
+        if (!(await waitForBackendReady(BACKGROUND_PASS_MS, BACKGROUND_STEP_MS, wait.signal))) {
+          await clock.sleep(BACKGROUND_STEP_MS, wait.signal)
+          continue
+        }
         state.backendReady = true
         logStartup('后台等待的本地服务已就绪，补做版本检查')
         await checkVersionLate(wait.signal)
@@ -100,17 +123,18 @@ export function createBackendSupervisor(
     async startBackendAndWait(mode) {
       let startedAt = clock.now()
       const healthy = mode !== 'start' && (await probeBackendHealth())
-      if (state.isQuitting || (!healthy && !(await prepareBackendRestart(mode)))) return 'aborted'
+      if (state.isQuitting) return 'aborted'
+      let refusal = healthy ? undefined : await prepareBackendRestart(mode)
 
       for (;;) {
-        const outcome = await waitForBackendStartup()
+        const outcome = refusal ?? (await waitForBackendStartup())
         if (outcome === 'aborted' || state.isQuitting) return 'aborted'
         if (outcome !== 'restart') {
           state.backendReady = outcome === 'ready'
           logStartup(`本地服务${OUTCOMES[outcome]}，耗时 ${clock.now() - startedAt}ms`)
           return outcome
         }
-        await restartBackendOnRequest()
+        refusal = await restartBackendOnRequest()
         startedAt = clock.now()
       }
     },

@@ -12,7 +12,7 @@ export function createShowBackendNotReady(
   backend: BackendSupervisor,
 ): ShowBackendNotReady {
   return async (outcome, retry) => {
-    if (outcome !== 'exited') {
+    if (outcome === 'timeout') {
       return splash.showSplashError(
         '已等待约 3 分钟，本地服务仍未就绪，可能是网络较慢。可以继续等待，或重启本地服务。',
         () => retry('wait'),
@@ -26,12 +26,12 @@ export function createShowBackendNotReady(
         },
       )
     }
-    const taken = await backend.isBackendPortTaken()
+    const taken = outcome === 'taken' || (await backend.isBackendPortTaken())
     if (state.isQuitting) return
     const port = settings.ports.backend
     if (taken) logStartup(`本地服务端口 ${port} 被其他程序占用`)
     const message = taken
-      ? `本地服务端口 ${port} 被其他程序占用，服务无法启动。请关闭占用该端口的程序后点“重启服务”。`
+      ? `本地服务端口 ${port} 被其他程序占用，服务无法启动。可能是本机的其他用户开着 Corvane。请关闭占用该端口的程序后点“重启服务”。`
       : '本地服务没有在运行，可能启动后意外退出。请点“重启服务”，多次失败请联系客服。'
     await splash.showSplashError(message, () => retry('restart'), {
       buttons: [QUIT_BUTTON, { action: 'retry', label: '重启服务', primary: true }],

@@ -44,7 +44,11 @@ export function createSignOut(
     if (outcome === 'aborted') return
     if (outcome === 'ready') return openLoginWindow()
     logStartup(`重新登录时等待本地服务未完成：${outcome}`)
-    if (shell.platform !== 'darwin') return showBackendNotReady(outcome, reopenLoginAfterBackend)
+    // The hidden pages would go on to read, and to command, the backend of another user.
+    if (outcome === 'taken') for (const window of [state.mainWindow, state.loginWindow]) window?.destroy()
+    if (shell.platform !== 'darwin' || outcome === 'taken') {
+      return showBackendNotReady(outcome, reopenLoginAfterBackend)
+    }
     openLoginWindow()
     backend.waitForBackendInBackground()
   }

@@ -41,7 +41,9 @@ export function createStartupFlow(
     const outcome = await backend.startBackendAndWait(mode)
     if (outcome === 'aborted') return
     const waitsOn = outcome !== 'ready' && !state.devMode
-    if (waitsOn && shell.platform !== 'darwin') return showBackendNotReady(outcome, runStartupFlow)
+    if (waitsOn && (shell.platform !== 'darwin' || outcome === 'taken')) {
+      return showBackendNotReady(outcome, runStartupFlow)
+    }
     if (waitsOn) logStartup('Mac 后端仍在启动，先打开客户端界面')
     await controller.start()
     if (waitsOn) backend.waitForBackendInBackground()

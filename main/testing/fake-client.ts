@@ -8,6 +8,13 @@ import { FakeShell, type FakeShellOptions } from '../desktop/testing/fake-shell'
 import type { ProcessRunner } from '../host'
 import { startClient } from '../main'
 
+/** Another user's backend holds the port, and responds. */
+const other = vi.hoisted(() => ({ runs: false }))
+vi.mock(import('../backend/health'), async (original) => ({
+  ...(await original()),
+  isPortTaken: async () => other.runs,
+}))
+
 export interface FakeClientOptions extends FakeShellOptions {
   env?: Record<string, string>
   installed?: boolean
@@ -38,13 +45,14 @@ export function fakeClient({ env = {}, installed = true, backendStartMs = 500, .
     },
   }
   vi.stubGlobal('fetch', async () => {
-    if (Date.now() < backend.readyAt) throw new TypeError('fetch failed')
+    if (Date.now() < backend.readyAt && !other.runs) throw new TypeError('fetch failed')
     return Response.json({ code: 0, data: null })
   })
 
   return {
     shell,
     backend,
+    setOtherUser: (runs: boolean) => (other.runs = runs),
     installBackend() {
       mkdirSync(dirname(executable), { recursive: true })
       writeFileSync(executable, '')
@@ -64,6 +72,7 @@ export function fakeClient({ env = {}, installed = true, backendStartMs = 500, .
     },
     wait: (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds),
     end() {
+      other.runs = false
       vi.useRealTimers()
       vi.unstubAllGlobals()
     },

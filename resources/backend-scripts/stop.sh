@@ -15,11 +15,12 @@ log() {
 }
 
 # Only the full path counts: an editor that names the backend, a program of the same name elsewhere, or one that has got
-# the backend's old process id is not the backend. Letters beyond ASCII reach pgrep differently in each locale.
+# the backend's old process id is not the backend. Another user, who may share this folder, has a backend of their own.
+# Letters beyond ASCII reach pgrep differently in each locale.
 COMMAND_LINE="(^| )$(printf '%s' "${EXECUTABLE}" |
   LC_ALL=C sed -e 's/[][\\.*^$+?(){}|]/\\&/g' -e 's/[^ -~]\{1,\}/[^\/]+/g')( |\$)"
 is_backend() {
-  pgrep -f "${COMMAND_LINE}" | grep -Fx -- "$1" >/dev/null
+  pgrep -U "$(id -u)" -f "${COMMAND_LINE}" | grep -Fx -- "$1" >/dev/null
 }
 
 mkdir -p "${LOG_DIR}"
@@ -28,7 +29,7 @@ log "=== 停止请求 ==="
 pid="$(cat "${PID_FILE}" 2>/dev/null)"
 if [ -z "${pid}" ] || ! is_backend "${pid}"; then
   log "PID 文件无效，按路径兜底查找"
-  pid="$(pgrep -f "${COMMAND_LINE}" | head -n 1)"
+  pid="$(pgrep -U "$(id -u)" -f "${COMMAND_LINE}" | head -n 1)"
 fi
 if [ -z "${pid}" ]; then
   log "未找到运行中的后端进程，无需停止"
