@@ -103,6 +103,31 @@ test('cells of a spreadsheet are pasted as text, not as their picture; a copied 
   })
 })
 
+test('files go where the caret stood when they were chosen, in their order, while the user types on', async () => {
+  const finish: Record<string, () => void> = {}
+  responses['workspace/uploads'] = () => {
+    const path = `${Object.keys(finish).length + 1}.csv`
+    return new Promise((done) => {
+      finish[path] = () => done({ id: path, status: 'ready', reference: { kind: 'file', path } })
+    })
+  }
+  const { props, handle } = mount()
+  await expect.poll(() => handle.value!.uploadLimitsReady).toBe(true)
+  await editor.click()
+  await userEvent.keyboard('one thr')
+  handle.value!.upload([new File(['x'], '1.csv'), new File(['x'], '2.csv')])
+  await userEvent.keyboard('ee')
+  handle.value!.upload([new File(['x'], '3.csv')])
+  await expect.poll(() => Object.keys(finish)).toHaveLength(3)
+  await userEvent.keyboard('{Home}A {End} four{ArrowLeft}')
+  for (const path of ['3.csv', '1.csv', '2.csv']) {
+    finish[path]()
+    await expect.poll(() => props.value).toContain(link(path))
+    await userEvent.keyboard('-')
+  }
+  expect(props.value).toBe(`A one thr${link('1.csv')}${link('2.csv')}ee${link('3.csv')} fou---r`)
+})
+
 test('a file that is saved during a composition is attached when the composition ends', async () => {
   responses['workspace/uploads'] = () => ({ id: 'u', status: 'ready', reference: { kind: 'file', path: 'a.csv' } })
   const onUploadsChange = vi.fn<NonNullable<ComposerProps['onUploadsChange']>>()

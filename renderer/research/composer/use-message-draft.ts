@@ -1,8 +1,5 @@
 import { computed, nextTick, shallowRef, watch, type Ref } from 'vue'
-import type {
-  InlineReference,
-  PathReference,
-} from '@/renderer/research/conversation-engine/references/inline-reference'
+import type { InlineReference } from '@/renderer/research/conversation-engine/references/inline-reference'
 import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
 import {
   collectReferences,
@@ -38,12 +35,14 @@ export function useMessageDraft(
   const isHeld = computed(() => isBlocked.value || Boolean(props.operationBusy))
   const model = computed(() => props.models.find(({ id }) => id === props.config.model_id))
   const currentText = () => editor.value?.read().text ?? props.value
+  const caret = () => editor.value?.read().caret ?? props.value.length
 
   const uploads = useUploadDrafts({
     scopeKey: () => props.scopeKey,
     stored: () => props.uploads,
     isBlocked: () => isBlocked.value,
     referenceCount: () => referenceCount(currentText()),
+    caret,
     reporter: () => reporterTo(props),
     openPicker,
     notify: (text) => (notice.value = text),
@@ -84,8 +83,8 @@ export function useMessageDraft(
 
   function addReferences(references: readonly InlineReference[]): boolean {
     if (props.disabled || isComposing.value) return false
-    const caret = editor.value?.read().caret ?? props.value.length
-    if (!insert(references, { from: caret, to: caret })) return false
+    const at = caret()
+    if (!insert(references, { from: at, to: at })) return false
     void nextTick(() => editor.value?.focus())
     return true
   }
@@ -97,17 +96,18 @@ export function useMessageDraft(
 
   /** Saved uploads wait in the stored list while the text cannot be changed, so that no attachment goes missing. */
   function placeSavedUploads(): void {
-    if (uploads.saved.length === 0 || isBlocked.value || isComposing.value || !editor.value) return
-    const text = currentText()
-    const held = collectReferences(text).workspaceReferences
-    const missing = uploads.saved.flatMap(({ name, reference }): PathReference[] =>
-      reference && !held.some(({ path }) => path === reference.path) ? [{ ...reference, label: name }] : [],
-    )
-    const { caret } = editor.value.read()
-    const { from, to, insert } = insertReferences(text, { from: caret, to: caret }, missing)
-    // The user may be typing elsewhere by now.
-    if (insert !== '') editor.value.replace(from, to, insert, { focus: false })
-    uploads.forgetSaved()
+    if (isBlocked.value || isComposing.value || !editor.value) return
+    while (uploads.saved.length > 0) placeUpload(uploads.saved[0], editor.value)
+  }
+
+  function placeUpload({ request_id, name, reference, place }: UploadDraft, { read, add }: ReferenceEditor): void {
+    const { text } = read()
+    const isHeld = collectReferences(text).workspaceReferences.some(({ path }) => path === reference?.path)
+    const at = place ?? text.length
+    const links = reference && !isHeld ? [{ ...reference, label: name }] : []
+    const { from, insert } = insertReferences(text, { from: at, to: at }, links)
+    if (insert !== '') add(from, insert)
+    uploads.forget(request_id, from, from + insert.length)
   }
   watch([() => uploads.saved, editor, isBlocked, isComposing], placeSavedUploads, { flush: 'post' })
 

@@ -19,7 +19,9 @@ export const EMPTY_SNAPSHOT: EditorSnapshot = {
 export interface ReferenceEditor {
   read(): EditorSnapshot
   /** Counts as user input. The caret ends up after the insert. */
-  replace(from: number, to: number, insert: string, options?: { focus?: boolean }): void
+  replace(from: number, to: number, insert: string): void
+  /** Adds what comes by itself: the caret stays in the same text, and undoing leaves it alone. */
+  add(place: number, text: string): void
   focus(): void
 }
 

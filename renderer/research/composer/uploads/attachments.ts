@@ -89,8 +89,8 @@ function createAttachments(stored: readonly UploadDraft[]) {
     }
   }
 
-  function upload(chosen: readonly File[], atOnce: number): void {
-    const waiting = chosen.map(newUploadDraft)
+  function upload(chosen: readonly File[], place: number, atOnce: number): void {
+    const waiting = chosen.map((file) => newUploadDraft(file, place))
     waiting.forEach(({ request_id }, at) => keepFile(request_id, chosen[at]))
     setDrafts([...drafts.value, ...waiting])
     const work = async () => {

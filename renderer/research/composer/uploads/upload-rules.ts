@@ -21,7 +21,7 @@ export function fitsLimits(files: readonly { size: number }[], referencesHeld: n
 export const isReferable = (name: string): boolean =>
   serializeInlineReference({ kind: 'file', path: name, label: name }) !== ''
 
-export const newUploadDraft = ({ name, size, type }: File): UploadDraft => ({
+export const newUploadDraft = ({ name, size, type }: File, place: number): UploadDraft => ({
   request_id: randomUuid(),
   name,
   size,
@@ -29,6 +29,7 @@ export const newUploadDraft = ({ name, size, type }: File): UploadDraft => ({
   media_kind: type.startsWith('image/') ? 'image' : 'file',
   status: 'preparing',
   progress: 0,
+  place,
 })
 
 /** Cells of a spreadsheet bring a picture of themselves: their text counts. Plain text alone may be a file's name. */

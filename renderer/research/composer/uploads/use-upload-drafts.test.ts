@@ -43,6 +43,7 @@ async function attach(...names: string[]) {
       stored: () => page.stored[page.scopeKey],
       isBlocked: () => false,
       referenceCount: () => 0,
+      caret: () => 0,
       reporter() {
         const { scopeKey } = page
         return (drafts) => (page.stored[scopeKey] = drafts)

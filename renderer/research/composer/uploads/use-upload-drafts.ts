@@ -19,6 +19,8 @@ export interface UploadDraftOptions {
   isBlocked(): boolean
   /** References in the message text. */
   referenceCount(): number
+  /** In the message text. */
+  caret(): number
   /** Stores a list with the message that is shown now, also when another one is shown by then. */
   reporter(): (drafts: readonly UploadDraft[]) => void
   openPicker(): void
@@ -73,7 +75,7 @@ export function useUploadDrafts(options: UploadDraftOptions) {
       )
     }
     options.notify('')
-    attachments.value.upload(chosen, limits.value.max_parallel)
+    attachments.value.upload(chosen, options.caret(), limits.value.max_parallel)
   }
 
   /** File contents do not survive a reload, so only an upload that reached the service can go on by itself. */
@@ -168,8 +170,18 @@ export function useUploadDrafts(options: UploadDraftOptions) {
     restore()
   })
 
-  /** The text refers to the saved files. */
-  const forgetSaved = () => attachments.value.setDrafts(pending.value)
+  /** The text has changed: the files keep their places in it. */
+  function move(moved: (place: number) => number): void {
+    const next = drafts.value.map((draft) => (draft.place ? { ...draft, place: moved(draft.place) } : draft))
+    if (next.some(({ place }, at) => place !== drafts.value[at].place)) attachments.value.setDrafts(next)
+  }
+
+  /** The text refers to a saved file. Those that were chosen for the same place later come after its reference. */
+  function forget(id: string, from: number, to: number): void {
+    const at = drafts.value.findIndex(({ request_id }) => request_id === id)
+    const later = drafts.value.slice(at + 1).map((draft) => (draft.place === from ? { ...draft, place: to } : draft))
+    attachments.value.setDrafts([...drafts.value.slice(0, at), ...later])
+  }
 
   return reactive({
     drafts,
@@ -183,6 +195,7 @@ export function useUploadDrafts(options: UploadDraftOptions) {
     onChosen,
     retry,
     remove,
-    forgetSaved,
+    move,
+    forget,
   })
 }

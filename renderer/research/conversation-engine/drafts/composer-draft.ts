@@ -58,6 +58,8 @@ export interface UploadDraft {
   progress: number
   media_kind?: 'image' | 'file'
   reference?: { kind: 'file'; path: string }
+  /** Where the text will refer to it: at the caret as it was when the file was chosen. */
+  place?: number
   error?: string
 }
 
@@ -126,7 +128,7 @@ function sentAfterOf(value: unknown): SentAfter | undefined {
 
 function normalizeUpload(value: unknown): UploadDraft | undefined {
   if (!isRecord(value)) return undefined
-  const { size, progress, reference } = value
+  const { size, progress, reference, place } = value
   const request_id = filledText(value.request_id)
   const name = filledText(value.name)
   const status = oneOf(UPLOAD_STATUSES, value.status)
@@ -143,6 +145,7 @@ function normalizeUpload(value: unknown): UploadDraft | undefined {
       media_type: textOf(value.media_type),
       media_kind: oneOf(['image', 'file'], value.media_kind),
       reference: path === undefined ? undefined : { kind: 'file' as const, path },
+      place: isSafeCount(place) ? place : undefined,
       error: textOf(value.error),
     }),
   }
