@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
-import { h, nextTick } from 'vue'
+import { h, nextTick, ref } from 'vue'
 import AppTooltip from './AppTooltip.vue'
 import { toast } from './toast'
 import { toasts } from './toast-store'
@@ -19,6 +19,26 @@ test('a tooltip opens on focus and hover, and closes when its trigger is left', 
   await expect.element(page.getByText('保证金', { exact: true })).toBeVisible()
   await userEvent.hover(document.body, { position: { x: 1, y: 1 } })
   await expect.element(page.getByText('保证金', { exact: true })).not.toBeInTheDocument()
+})
+
+test('what appears under a resting pointer opens its tooltip only when the pointer moves', async () => {
+  const isCovered = ref(true)
+  render(() => [
+    h(AppTooltip, { text: '占用金额', delayMs: 0 }, () =>
+      h('button', { class: 'below', style: 'margin: 77px' }, '说明'),
+    ),
+    isCovered.value && h('div', { class: 'cover', style: 'position: fixed; inset: 0' }),
+  ])
+  const { x, y } = document.querySelector('.below')!.getBoundingClientRect()
+  const trigger = page.getByRole('button')
+  await userEvent.hover(document.querySelector('.cover')!, { position: { x: x + 5, y: y + 5 } })
+  const entered = new Promise((resolve) => trigger.element().addEventListener('pointerenter', resolve))
+  isCovered.value = false
+  await entered
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  await expect.element(trigger).not.toHaveAccessibleDescription()
+  await trigger.hover()
+  await expect.element(trigger).toHaveAccessibleDescription('占用金额')
 })
 
 test('a repeated text extends its toast, and clicks pass through to the button below', async () => {

@@ -19,6 +19,8 @@ export function useTooltipOpening({
   const anchor = shallowRef<HTMLElement | null>(null)
   let timer: ReturnType<typeof setTimeout> | undefined
   let isTap = false
+  /** The page also moves under a resting pointer, as when a dialog closes. That opens nothing. */
+  let awaitsMove = false
 
   function close(): void {
     clearTimeout(timer)
@@ -38,8 +40,12 @@ export function useTooltipOpening({
   }
 
   const listeners = {
-    onPointerenter(event: PointerEvent) {
-      if (event.pointerType !== 'touch' && !anchor.value) openSoon(event)
+    onPointerenter({ pointerType }: PointerEvent) {
+      awaitsMove = pointerType !== 'touch'
+    },
+    onPointermove(event: PointerEvent) {
+      if (awaitsMove && !anchor.value) openSoon(event)
+      awaitsMove = false
     },
     onPointerleave(event: PointerEvent) {
       if (event.pointerType === 'touch') return
@@ -52,6 +58,7 @@ export function useTooltipOpening({
     },
     onFocusout: close,
     onPointerdownCapture(event: PointerEvent) {
+      awaitsMove = false
       isTap = opensOnTap() && event.pointerType !== 'mouse'
       if (isTap) clearTimeout(timer)
       else close()

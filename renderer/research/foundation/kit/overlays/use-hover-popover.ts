@@ -14,7 +14,6 @@ const NAVIGATION_KEYS = ['Tab', 'Enter', ' ', 'ArrowUp', 'ArrowDown', 'ArrowLeft
 /** Opens a popover on hover or keyboard focus. The caller wires the handlers to its trigger and content. */
 export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverOptions) {
   const open = ref(false)
-  let pointerActive = false
   let pointerInside = false
   let keyboardIntent = false
   let openedByHover = false
@@ -67,7 +66,6 @@ export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverO
   useEventListener(window, 'blur', ({ target, relatedTarget }) => {
     if (target instanceof Element || relatedTarget instanceof Element) return
     windowBlurred = true
-    pointerActive = false
     pointerInside = false
     changeOpen(false)
   })
@@ -87,8 +85,9 @@ export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverO
   return {
     open: readonly(open),
     changeOpen,
-    onFocus(): void {
-      if (pointerActive || windowBlurred) return
+    onFocus({ target }: FocusEvent): void {
+      // A press opens by its click.
+      if (windowBlurred || !(target as Element).matches(':focus-visible')) return
       if (suppressFocusOpen) {
         suppressFocusOpen = false
         return
@@ -96,8 +95,9 @@ export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverO
       keyboardIntent = true
       open.value = true
     },
-    hoverOpen({ pointerType }: PointerEvent): void {
-      if (pointerType === 'touch') return
+    /** For each move, as the page also moves under a resting pointer, and that opens nothing. */
+    hoverMove({ pointerType }: PointerEvent): void {
+      if (pointerType === 'touch' || pointerInside) return
       keyboardIntent = false
       pointerInside = true
       openedByHover ||= !open.value
@@ -114,12 +114,8 @@ export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverO
       cancelClose()
     },
     pointerDown(): void {
-      pointerActive = true
       staysOpen = open.value && openedByHover
       noteInteraction(false)
-    },
-    pointerFinish(): void {
-      pointerActive = false
     },
     contentPointerDown: (): void => noteInteraction(false),
     closeAutoFocus(event: Event): void {
