@@ -136,6 +136,20 @@ test("a newly selected unit shows none of the last one's figures, not even late 
   expect(dashboard.value?.accountMetrics.equity).toBe(222)
 })
 
+test('the size of a comparison is not known before it has been read, and only a turned page keeps it', async () => {
+  const { positions, activity, chooseKind } = await openCockpit()
+  backend.routes['/positions'] = () => after(100, ok({ comparisonPagination: { total: 25 } }))
+  const searchAgain = () => activity.runSearch()
+  for (const open of [() => chooseKind('comparison'), searchAgain, () => chooseKind('comparison')]) {
+    open()
+    expect(positions.comparisonSize.value).toEqual({ pageCount: 1 })
+    await later(100)
+    expect(positions.comparisonSize.value).toEqual({ total: 25, pageCount: 3 })
+  }
+  activity.turnTo('comparison', 2)
+  expect(positions.comparisonSize.value.total).toBe(25)
+})
+
 test('a poll for the positions does not drop a comparison in flight, whose older positions are ignored', async () => {
   const { positions, chooseKind, loadDashboard } = await openCockpit()
   backend.routes['/positions'] = ({ includeComparisonHistory }) =>

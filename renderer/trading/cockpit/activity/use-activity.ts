@@ -63,9 +63,15 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
   async function readList(id: number, kind: ActivityKind, signal: AbortSignal): Promise<RecordPage | undefined> {
     if (kind !== 'positions' && kind !== 'comparison') return readRecords(id, kind, signal)
     const withComparison = kind === 'comparison'
-    if (withComparison) positions.clearComparison()
+    if (withComparison) positions.clearLines()
     if (!(await positions.loadPositions(false, withComparison))) throw new Error('加载持仓失败')
     return undefined
+  }
+
+  /** Call when the open list becomes another one. */
+  function clear(): void {
+    reads.clear()
+    if (view.kind.value === 'comparison') positions.clearComparison()
   }
 
   /** Resolves to false when it failed. */
@@ -121,12 +127,13 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     reads: shallowReadonly(reads),
     isExporting: readonly(isExporting),
     pageOf,
-    clear: reads.clear,
+    clear,
     loadActivity,
     pollRecords,
     exportUnitLogs,
     runSearch(): void {
       view.resetPages()
+      if (view.kind.value === 'comparison') clear()
       void loadActivity()
     },
     turnTo(list: 'comparison' | 'records', page: number): void {

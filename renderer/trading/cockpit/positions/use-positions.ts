@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, shallowReadonly, shallowRef, watch, type Ref } from 'vue'
+import { onScopeDispose, readonly, ref, shallowReadonly, shallowRef, watch, type Ref } from 'vue'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type {
@@ -17,6 +17,9 @@ import { comparisonLineKey } from './comparison-rules'
 export const POSITIONS_PAGE_SIZE = 10
 const LOAD_FAILED = '加载持仓失败'
 
+/** The size of a comparison that has not been read. */
+const UNREAD: { total?: number; pageCount: number } = { pageCount: 1 }
+
 const hasFilter = (filters: ActivityFilters) => Object.values(filters).some(Boolean)
 
 /** The selected unit's positions and their comparison with its signals. One request reads both. */
@@ -28,7 +31,9 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
   let isNarrowed = false
   const readCount = ref(0)
   const lines = shallowRef<readonly PositionComparison[]>([])
-  const comparisonSize = shallowRef({ total: 0, pageCount: 1 })
+  const comparisonSize = shallowRef(UNREAD)
+  /** The total as it was last read, so that the tabs keep their places while another comparison is read. */
+  const comparisonCount = ref<number>()
 
   // Each half of a response goes stale on its own: a poll for the positions must not drop a comparison in flight.
   let positionsGeneration = 0
@@ -42,12 +47,18 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
       unitReads = new AbortController()
       rows.value = []
       all.value = undefined
-      lines.value = []
-      comparisonSize.value = { total: 0, pageCount: 1 }
+      clearComparison()
+      comparisonCount.value = undefined
     },
     { flush: 'sync' },
   )
   onScopeDispose(() => unitReads.abort())
+
+  /** For another comparison than the one before. */
+  function clearComparison(): void {
+    lines.value = []
+    comparisonSize.value = UNREAD
+  }
 
   function showAll(positions: readonly UnitPosition[]): void {
     positionsGeneration++
@@ -72,6 +83,7 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     const total = paging.total ?? summary.comparisonLineCount ?? comparisonItems.length
     const pageCount = Math.max(1, paging.totalPages ?? Math.ceil(total / POSITIONS_PAGE_SIZE))
     comparisonSize.value = { total, pageCount }
+    comparisonCount.value = total
     view.turnTo('comparison', Math.min(pageCount, Math.max(1, paging.page ?? view.pages.comparison)))
   }
 
@@ -142,6 +154,7 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     readCount: shallowReadonly(readCount),
     lines: shallowReadonly(lines),
     comparisonSize: shallowReadonly(comparisonSize),
+    comparisonCount: readonly(comparisonCount),
     loadPositions,
     loadAllPositions,
     reloadPositions,
@@ -150,7 +163,9 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     revalue(quotes: readonly LiveTradingQuote[]): void {
       rows.value = revaluePositions(rows.value, quotes)
     },
-    clearComparison(): void {
+    clearComparison,
+    /** For a read of the same comparison, which keeps its size meanwhile. */
+    clearLines(): void {
       lines.value = []
     },
     /** Withdraws a line's buttons at once: should the re-read fail, they would invite a second order. */
