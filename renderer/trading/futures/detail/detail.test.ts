@@ -192,7 +192,30 @@ test('the first orders show while the others are read', async () => {
 
 test('refused orders are a failure, not an empty list', async () => {
   vi.mocked(httpGet).mockResolvedValue({ code: 500, message: '柜台未连接' })
-  expect((await openTable('order')).reads.failure).toBe('柜台未连接')
+  const { total, reads, load } = await openTable('order')
+  expect({ total: total.value, failure: reads.failure }).toEqual({ total: undefined, failure: '柜台未连接' })
+  respond(() => [])
+  await load()
+  expect(total.value).toBe(0)
+})
+
+test('a later page that is refused is a failure too, beside the orders read so far', async () => {
+  vi.mocked(httpGet).mockImplementation(async (_url, query) =>
+    (query as Query).page === 1 ? { code: 0, data: Array(200).fill({}) } : { code: 500, message: '柜台未连接' },
+  )
+  const { total, reads } = await openTable('order')
+  expect({ total: total.value, failure: reads.failure }).toEqual({ total: 200, failure: '柜台未连接' })
+})
+
+test('a record that new ones push onto the next page stands once, as it was read last', async () => {
+  const order = (orderId: number | string, more = {}) => ({ orderId, contract: 'CU', side: 0, ...more })
+  const first = [...Array(197).fill(order('')), order(1), order(2), order(2)]
+  const second = [order(2, { status: 2 }), order(2, { side: 1 }), order(2, { insert_time: '10:00' }), order('')]
+  respond(({ page }) => (page === 1 ? first : second))
+  const { total, sortBy, cells } = await openTable('order')
+  expect(total.value).toBe(203)
+  sortBy('status')
+  expect(cells()[0]).toMatch(/^报单编号=2 .*挂单状态=全成/)
 })
 
 test("another strategy gets neither the previous one's filters nor its late responses", async () => {

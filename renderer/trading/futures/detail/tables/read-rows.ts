@@ -1,7 +1,6 @@
 import type { ApiEnvelope } from '@/common/envelope'
 import type { RequestOptions } from '@/renderer/shell/http'
-import { isEnvelope } from '@/renderer/shell/envelope'
-import { assertEnvelopeOk, codeOf } from '@/renderer/trading/api/envelope'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { firmofferApi, type FirmofferRowsQuery } from '@/renderer/trading/api/futures-api'
 import { REPORT_OK_CODES, accountReportApi } from '@/renderer/trading/api/live-strategy/account-report-api'
 import { orderRow, positionRow, tradeRow, type DetailRow } from './rows'
@@ -29,21 +28,32 @@ export async function readPositions(account: string, options: RequestOptions): P
 
 type ShowPart = (part: RowList) => void
 
-/** A refused page ends the reading; the rows before it are kept. Without any, an empty list would say "no orders". */
+/**
+ * A page that fails ends the reading; the parts shown before it stay. A new record pushes an older one onto the next
+ * page, where it comes again: `identify` names its number first, and then what tells it from others with that number.
+ */
 async function readAllPages<Item>(
   readPage: (paging: { page: number; pageSize: number }) => Promise<ApiEnvelope<Item[]>>,
   toRow: (item: Item) => DetailRow,
+  identify: (item: Item) => [number: string, ...more: string[]],
   failure: string,
   showPart: ShowPart,
 ): Promise<RowList> {
   const rows: DetailRow[] = []
+  const places = new Map<string, number>()
   for (let page = 1; page <= MOST_PAGES; page++) {
     const response = await readPage({ page, pageSize: REQUEST_PAGE_SIZE })
-    if (page === 1) assertEnvelopeOk(response, failure, REPORT_OK_CODES)
-    const isOk = isEnvelope(response) && REPORT_OK_CODES.includes(codeOf(response))
-    if (!isOk) console.error(`${failure}:`, response)
-    const items = (isOk && response.data) || []
-    rows.push(...items.map(toRow))
+    const { data: items = [] } = assertEnvelopeOk(response, failure, REPORT_OK_CODES)
+    const added: [identity: string, place: number][] = []
+    for (const item of items) {
+      const identity = identify(item)
+      const key = identity.join('\n')
+      const place = places.get(key) ?? rows.length
+      rows[place] = toRow(item)
+      if (identity[0]) added.push([key, place])
+    }
+    // Only now: one page never repeats a record.
+    for (const [key, place] of added) places.set(key, place)
     if (items.length < REQUEST_PAGE_SIZE) return { rows, isCapped: false }
     showPart({ rows: [...rows], isCapped: false })
   }
@@ -54,6 +64,7 @@ export const readOrders = (query: RowsQuery, options: RequestOptions, showPart: 
   readAllPages(
     (paging) => firmofferApi.getStrategyOrderList({ ...query, ...paging }, options),
     orderRow,
+    ({ orderId, symbol, side, offset, orderTime }) => [orderId, symbol, side, offset, orderTime],
     TABLE_FAILURES.order,
     showPart,
   )
@@ -62,6 +73,7 @@ export const readTrades = (query: RowsQuery, options: RequestOptions, showPart: 
   readAllPages(
     (paging) => firmofferApi.getStrategyTradeList({ ...query, ...paging }, options),
     tradeRow,
+    ({ tradeId, symbol, side, offset, tradeTime }) => [tradeId, symbol, side, offset, tradeTime],
     TABLE_FAILURES.trade,
     showPart,
   )

@@ -57,6 +57,11 @@ export function useDetailTables(
 
   const sort = computed(() => sorts[tab.value])
   const sortedRows = computed(() => sortRows(list.data.value.rows, sort.value))
+  /** Undefined until the first rows have come. */
+  const total = computed(() => {
+    const isUnread = list.reads.loading || list.reads.failure
+    return list.data.value.rows.length || (isUnread ? undefined : 0)
+  })
   const isPaged = computed(() => tab.value === 'order' || tab.value === 'trade')
 
   return {
@@ -69,7 +74,7 @@ export function useDetailTables(
     load,
     reads: list.reads,
     isCapped: computed(() => list.data.value.isCapped),
-    total: computed(() => list.data.value.rows.length),
+    total,
     columns: computed((): DetailColumn[] =>
       (tab.value === 'log' ? [] : COLUMNS[tab.value]).map((column) => ({
         ...column,
