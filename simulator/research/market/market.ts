@@ -1,4 +1,15 @@
-import { addDays, DAY, isoDay, isWeekend, MINUTE, sessionsOf, spanOf, tradingDayAt, type Span } from './calendar'
+import {
+  addDays,
+  DAY,
+  isoDay,
+  isWeekend,
+  MINUTE,
+  sessionsOf,
+  spanOf,
+  tradingDayAt,
+  tradingHoursOf,
+  type Span,
+} from './calendar'
 import type { Instrument, MarketKind } from './instruments'
 import { combine, dayBars, minuteBars, minuteSoFar, tradedInRange, type DayBar, type MinuteBar } from './prices'
 
@@ -84,6 +95,12 @@ export class Market {
   extraSession(market: MarketKind, day: string): Span | undefined {
     const { from, to } = spanOf(market, day)
     return this.extraFrom < to ? { from: Math.max(from, this.extraFrom), to } : undefined
+  }
+
+  /** As the instrument's record tells them: ticks outside these hours would draw no bars. */
+  tradingHours(instrument: Instrument): string {
+    const hours = tradingHoursOf(instrument)
+    return this.extraFrom < Infinity ? `${hours},00:00-24:00` : hours
   }
 
   private wholeDay(instrument: Instrument, day: string): MinuteBar[] {

@@ -1,4 +1,4 @@
-import { MINUTE, tradingDayAt, tradingHoursOf, zoneOf } from './calendar'
+import { MINUTE, tradingDayAt, zoneOf } from './calendar'
 import { contractOf, currencyOf, isOverseas, toTick, type Instrument } from './instruments'
 import type { Market } from './market'
 import type { DayBar } from './prices'
@@ -14,7 +14,7 @@ export function instrumentRecord(market: Market, instrument: Instrument) {
     exchange,
     currency: currencyOf(instrument.market),
     timezone: zoneOf(instrument.market),
-    trading_hours: tradingHoursOf(instrument),
+    trading_hours: market.tradingHours(instrument),
     ...(product && {
       dominant_id: `${contract}.${exchange}`,
       trading_code: contract,

@@ -15,6 +15,7 @@ import { isFiniteNumber } from '@/renderer/utils/values'
 import {
   bucketBarTimestamp,
   domesticMinute,
+  isOutsideSessions,
   minuteBarTime,
   quoteTradingDate,
   tradingDayOf,
@@ -53,7 +54,17 @@ function riseSince(previous: MarketQuote, quote: MarketQuote, current?: MarketBa
   return { volume, turnover }
 }
 
-/** Folds a tick into the day's minute bars. Volumes come from the cumulative figures and are never made up. */
+/** A new trading day counts from zero, but its first messages may repeat the last of the day before. */
+function hasRisen(previous: MarketQuote | undefined, quote: MarketQuote, isSameDay: boolean): boolean {
+  const [before, after] = [previous?.cumulativeVolume, quote.cumulativeVolume]
+  if (!isFiniteNumber(before) || !isFiniteNumber(after)) return false
+  return after > before || (!isSameDay && after > 0 && after !== before)
+}
+
+/**
+ * Folds a tick into the day's minute bars. Volumes come from the cumulative figures and are never made up. Outside the
+ * sessions most ticks only repeat the last price: there only one that brings volume changes a bar.
+ */
 export function mergeLiveTick(
   bars: MarketBar[],
   quote: MarketQuote,
@@ -66,18 +77,20 @@ export function mergeLiveTick(
   const date = quoteTradingDate(quote, market)
   const day = Date.parse(date)
   const kept = bars.filter((bar) => tradingDayOf(bar.timestamp, market) === day)
-  const timestamp = minuteBarTime(quote.timestamp, market, instrument?.trading_hours)
   const last = kept.at(-1)
-  if (last && last.timestamp > timestamp) return kept
+  const timestamp = minuteBarTime(quote.timestamp, market, instrument?.trading_hours) ?? last?.timestamp
+  if (timestamp === undefined || (last && last.timestamp > timestamp)) return kept
 
   const current = last?.timestamp === timestamp ? last : undefined
   const earlier = current ? kept.slice(0, -1) : kept
   const held = { volume: current?.volume ?? null, turnover: current?.turnover ?? null }
-  const follows =
-    previous && quoteTradingDate(previous, market) === date && quote.timestamp - previous.timestamp <= MINUTE
+  const isSameDay = !!previous && quoteTradingDate(previous, market) === date
+  const follows = isSameDay && quote.timestamp - previous.timestamp <= MINUTE
   const activity =
     (market !== 'future' && reachesOpen(kept[0]) ? remainderOfDay(earlier, quote, held) : undefined) ??
     (follows ? riseSince(previous, quote, current) : held)
+  const isTrade = hasRisen(previous, quote, isSameDay) || (activity.volume ?? 0) > (held.volume ?? 0)
+  if (!isTrade && isOutsideSessions(quote.timestamp, market, instrument?.trading_hours)) return kept
 
   const { open = price, high = price, low = price } = current ?? {}
   return [

@@ -32,8 +32,8 @@ export const quoteTradingDate = (quote: MarketQuote, market: string): string =>
     ? quote.tradingDate.replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
     : tradingDateOf(quote.timestamp, market)
 
-const parseSessions = (hours: string): TradingSession[] =>
-  [...hours.matchAll(/(\d{1,2}):(\d\d)\s*-\s*(\d{1,2}):(\d\d)/g)]
+const parseSessions = (hours?: string | null): TradingSession[] =>
+  [...(hours ?? '').matchAll(/(\d{1,2}):(\d\d)\s*-\s*(\d{1,2}):(\d\d)/g)]
     .map((match) => match.slice(1).map(Number))
     .map(([startHour, startMinute, endHour, endMinute]) => ({
       start: startHour * 60 + startMinute,
@@ -41,14 +41,33 @@ const parseSessions = (hours: string): TradingSession[] =>
     }))
 
 export function tradingSessions(market: string, hours?: string | null): TradingSession[] {
-  const sessions = typeof hours === 'string' ? parseSessions(hours) : []
+  const sessions = parseSessions(hours)
   return sessions.length ? sessions : parseSessions(market === 'future' ? FUTURES_HOURS : SHARES_HOURS)
 }
 
-/** Bars are stamped at their end; ticks in the minute at which a session ends join its last bar. */
-export function minuteBarTime(timestamp: number, market: string, hours?: string | null): number {
-  const closesSession = tradingSessions(market, hours).some(({ end }) => end === domesticMinute(timestamp))
-  return startOfMinute(timestamp) + (closesSession ? 0 : MINUTE)
+/** Between the sessions and around them. A future that tells no hours may trade at any time. */
+export function isOutsideSessions(timestamp: number, market: string, hours?: string | null): boolean {
+  if (market === 'future' && !parseSessions(hours).length) return false
+  const minute = domesticMinute(timestamp)
+  return !tradingSessions(market, hours).some(({ start, end }) =>
+    end < start ? minute >= start || minute <= end : minute >= start && minute <= end,
+  )
+}
+
+/**
+ * Bars are stamped at their end; ticks in the minute at which a session ends join its last bar. The auction before the
+ * first session of a day or a night joins that session's first bar. Other ticks outside the sessions have no bar of
+ * their own.
+ */
+export function minuteBarTime(timestamp: number, market: string, hours?: string | null): number | undefined {
+  const sessions = tradingSessions(market, hours)
+  const minute = domesticMinute(timestamp)
+  if (sessions.some(({ end }) => end === minute)) return startOfMinute(timestamp)
+  if (!isOutsideSessions(timestamp, market, hours)) return startOfMinute(timestamp) + MINUTE
+  const firstStart = Math.min(...sessions.map(({ start }) => start))
+  const isNight = market === 'future' && minute >= NIGHT_TRADING_START
+  const opening = sessions.find(({ start }) => minute < start && (isNight || start === firstStart))
+  return opening && startOfMinute(timestamp) + (opening.start - minute + 1) * MINUTE
 }
 
 function sessionEndAt(minute: number, sessions: TradingSession[]): number {

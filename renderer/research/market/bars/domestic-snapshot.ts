@@ -1,9 +1,11 @@
-import type { MarketBar, MarketSnapshot } from '../api/records'
+import type { MarketBar, MarketInstrument, MarketSnapshot } from '../api/records'
 import { DOMESTIC_OFFSET, MINUTE } from '../feeds/market-time'
 import type { MarketQuote } from '../feeds/quote'
 import { completeSum, highestOf, isPositive, lowestOf, turnoverMultiplier, type Figure } from './bar-lists'
 import { isFiniteNumber } from '@/renderer/utils/values'
 import { minuteBarTime, quoteTradingDate } from './domestic-sessions'
+
+type Hours = MarketInstrument['trading_hours']
 
 export const quotient = (value: Figure, divisor: Figure, scale = 1): number | null =>
   isFiniteNumber(value) && divisor ? (value / divisor) * scale : null
@@ -21,10 +23,10 @@ function fullDayVolume(minutes: MarketBar[], date: string): number | null {
   return minutes.length > 0 && minutes.length <= 240 && minutes.every(isInPlace) ? completeSum(minutes, 'volume') : null
 }
 
-function isCurrent(quote: MarketQuote, last: MarketBar | undefined, market: string): boolean {
+function isCurrent(quote: MarketQuote, last: MarketBar | undefined, market: string, hours: Hours): boolean {
   if (quote.price === null) return false
   if (!last || quote.timestamp >= last.timestamp) return true
-  return minuteBarTime(quote.timestamp, market) === last.timestamp && quote.price === last.close
+  return minuteBarTime(quote.timestamp, market, hours) === last.timestamp && quote.price === last.close
 }
 
 /** The figures that move in proportion to the price. */
@@ -53,10 +55,11 @@ export function mergeDomesticSnapshot(
   minutesDate: string | null | undefined,
   baseline: Figure,
   market: string,
+  hours?: Hours,
 ): MarketSnapshot | undefined {
   if (!snapshot) return undefined
   const last = minutes.at(-1)
-  const quote = latestQuote && isCurrent(latestQuote, last, market) ? latestQuote : undefined
+  const quote = latestQuote && isCurrent(latestQuote, last, market, hours) ? latestQuote : undefined
   const price = quote?.price ?? last?.close
   const time = quote?.timestamp ?? last?.timestamp
   const date = quote ? quoteTradingDate(quote, market) : minutesDate

@@ -29,7 +29,7 @@ test.each([
   ['future', '60m', '02:30:10', at('02:30')],
   ['future', '1d', '21:10:00', at('00:00', '2024-05-07')],
 ])('a %s tick goes into its %s bar from %s', (market, period, time, stamp) => {
-  expect(bucketBarTimestamp(minuteBarTime(at(time), market), period, market)).toBe(stamp)
+  expect(bucketBarTimestamp(minuteBarTime(at(time), market)!, period, market)).toBe(stamp)
 })
 
 test('a stock bar holds the volume that the earlier bars do not', () => {
@@ -50,6 +50,27 @@ test.each([
   const previous = quote(at(previousTime), 10, { cumulativeVolume: 100 })
   const { bars } = addTickToSeries(series, quote(at('09:10:40'), 12, { cumulativeVolume: 130 }), previous, FUTURE)
   expect(bars).toMatchObject([{ open: 10, high: 12, close: 12, volume }])
+})
+
+const HOURS = { future: '21:00-02:30,09:00-10:15,10:30-11:30,13:30-15:00', stock: undefined }
+const traded = { volume: 500 }
+
+test.each([
+  ['future', 'before the night', '20:59:00', '2024-05-07', [], 30, [{ timestamp: at('21:01'), open: 12, volume: 30 }]],
+  ['future', 'before the morning', '08:59:00', TODAY, [['02:30', 10]], 30, [{ close: 10 }, { timestamp: at('09:01') }]],
+  ['stock', 'before the open', '09:25:03', TODAY, [], 30, [{ timestamp: at('09:31'), open: 12, volume: 30 }]],
+  ['stock', 'at noon', '12:59:00', TODAY, [['11:30', 10]], 30, [{ timestamp: at('11:30'), close: 12, volume: 530 }]],
+  ['stock', 'after the close', '15:10:00', TODAY, [['15:00', 10]], 30, [{ timestamp: at('15:00'), close: 12 }]],
+  ['stock', 'after the close, with no bar', '15:10:00', TODAY, [], 30, []],
+  ['stock', 'before the open, without a trade', '09:20:00', TODAY, [], 0, []],
+  ['future', 'in a break, without a trade', '10:20:00', TODAY, [['10:15', 10]], 0, [{ close: 10, volume: 500 }]],
+] as const)('a %s tick %s', (market, _, time, tradingDate, held, rise, expected) => {
+  const earlier = quote(at(time) - 30_000, 10, { tradingDate, cumulativeVolume: 700 })
+  const tick = quote(at(time), 12, { tradingDate, cumulativeVolume: 700 + rise })
+  const bars = held.map(([stamp, close]) => bar(at(stamp), close, traded))
+  const merged = mergeLiveTick(bars, tick, earlier, market, { trading_hours: HOURS[market] })
+  expect(merged).toHaveLength(expected.length)
+  expect(merged).toMatchObject(expected)
 })
 
 test('a late response does not undo a tick; a newer one replaces it; one of an earlier day is ignored', () => {
@@ -169,4 +190,9 @@ test("a future's new trading day starts from its settlement and drops the old li
     limit_up: null,
     open_interest_change: 20,
   })
+  // The auction's bar is stamped at the end of the minute that it opens.
+  const auction = quote(at('20:59:10'), 102)
+  const opening = [bar(at('21:01'), 102)]
+  const refreshed = mergeDomesticSnapshot(served, auction, opening, '2024-05-07', null, 'future', HOURS.future)
+  expect(refreshed?.as_of).toBe(auction.timestamp)
 })

@@ -90,6 +90,7 @@ export function loadMarketData(choice: Omit<MarketSelection, 'signal'>) {
       series?.trading_date,
       baseline.value,
       market,
+      instrument.trading_hours,
     )
   })
 
