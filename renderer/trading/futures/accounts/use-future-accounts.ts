@@ -57,10 +57,11 @@ export function useFutureAccounts() {
 
   async function changeConnection(accountId: string | typeof ALL, isWanted: boolean): Promise<void> {
     const name = isWanted ? '连接期货账号' : '断开期货账号'
+    const ended = accountId === ALL ? 'connect' : listCommandKey('connect', accountId)
     const send = isWanted ? futureAccountApi.connectFutureAccount : futureAccountApi.disconnectFutureAccount
     await runCommand({
       key: listCommandKey(isWanted ? 'connect' : 'disconnect', accountId),
-      ends: isWanted ? undefined : listCommandKey('connect', accountId),
+      ends: isWanted ? undefined : ended,
       subject: subjectOf(accountId),
       send: () => send({ accountId, modifyUser: getUserId() }),
       done: (message) => message || `${name}成功!`,

@@ -145,6 +145,18 @@ test('a changed workflow starts only after the user has agreed', async () => {
   expect(toast.error).not.toHaveBeenCalled()
 })
 
+test('a changed workflow is not asked about once everything was stopped', async () => {
+  const { start, stop } = useStrategyRuns(page)
+  let refuse = () => {}
+  startFirmoffer.mockReturnValueOnce(new Promise((resolve) => (refuse = () => resolve({ code: 4102 }))))
+  stopFirmoffer.mockReturnValueOnce(new Promise(() => undefined))
+  const starting = start(2)
+  void stop(ALL)
+  refuse()
+  await starting
+  expect(confirmDialog).not.toHaveBeenCalled()
+})
+
 test('a question about a strategy that is not on the screen names it', async () => {
   readList.mockResolvedValue({ code: 0, data: [{ id: 1 }, { id: 2, name: '对冲一号' }] as never })
   await page.load()

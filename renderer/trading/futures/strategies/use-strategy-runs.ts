@@ -1,10 +1,12 @@
 import { getUserId } from '@/renderer/shell/auth/session'
 import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { allDialogsClosed } from '@/renderer/ui/overlays/use-open-dialog'
 import { ALL, WORKFLOW_DRIFT_CODE, firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
+import { isStopWanted } from '@/renderer/trading/shared/commands/intents'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { playDisconnectSound } from '../disconnect-sound'
 import { FirmofferStatus, isAtRest, listCommandKey } from '../status'
@@ -32,9 +34,10 @@ type Needs = Pick<ReturnType<typeof useStrategies>, 'reload' | 'subjectOf'>
 export function useStrategyRuns({ reload, subjectOf }: Needs) {
   async function start(productStrategyId: Target, confirmed: { confirmWorkflowDrift?: true } = {}): Promise<void> {
     const subject = subjectOf(productStrategyId)
+    const key = listCommandKey('start', productStrategyId)
     let hasDrifted = false
     await runCommand({
-      key: listCommandKey('start', productStrategyId),
+      key,
       subject,
       send: () => firmofferApi.startFirmoffer({ productStrategyId, modifyUser: getUserId(), ...confirmed }),
       done: (message) => message || '启动实盘成功!',
@@ -47,6 +50,9 @@ export function useStrategyRuns({ reload, subjectOf }: Needs) {
       },
     })
     if (!hasDrifted) return
+    await allDialogsClosed()
+    // The dialog that was open may have been that of the emergency stop.
+    if (isStopWanted(key)) return
     // By the time it is asked, another strategy may be on the screen.
     const message = [subject.name, DRIFT_QUESTION.message].filter(Boolean).join('：')
     const isSure = await confirmDialog({ ...DRIFT_QUESTION, message })
@@ -57,7 +63,8 @@ export function useStrategyRuns({ reload, subjectOf }: Needs) {
     void playDisconnectSound('firmoffer')
     await runCommand({
       key: listCommandKey('stop', productStrategyId),
-      ends: listCommandKey('start', productStrategyId),
+      // That of all stops the capital units' strategies, too.
+      ends: productStrategyId === ALL ? 'start' : listCommandKey('start', productStrategyId),
       subject: subjectOf(productStrategyId),
       send: () => firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() }),
       done: (message) => message || '结束实盘成功!',

@@ -39,10 +39,16 @@ interface Asked {
   occasion?: string
 }
 
+/** Whether a stop concerns this command: it names the whole key, or the first words of several. */
+export const isEndedBy = (key: string, ends?: string) => ends !== undefined && `${key} `.startsWith(`${ends} `)
+
+/** Whether this start has been followed by a stop, which is then the user's last word. */
+export const isStopWanted = (key: string) => [...intents.values()].some(({ ends }) => isEndedBy(key, ends))
+
 /** The intent behind a command: an earlier one when this only repeats it. */
 export function intentOf({ key, ends, payload, occasion }: Asked): Intent {
   for (const [name, intent] of intents) {
-    if (!intent.ends || !`${key} `.startsWith(`${intent.ends} `)) continue
+    if (!isEndedBy(key, intent.ends)) continue
     // After this start, the next stop is another one, and a late response to the earlier one is news.
     intents.delete(name)
     intent.isTold = false

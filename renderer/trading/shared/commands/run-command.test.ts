@@ -275,6 +275,38 @@ describe('a stop', () => {
     expect(stop.outcomes).toEqual(['done'])
   })
 
+  test('of everything ends the wait for all starts that were sent before it, and for no later one', async () => {
+    const requests = [held(), held(), held()]
+    const [slow, unconfirmed, next] = requests.map(({ send }) => onRecord({ send }))
+    const { send, answer } = held()
+    slow!.run()
+    unconfirmed!.run({ send: async () => ok, check: notShown, late: { text: '超时' } })
+    await later()
+    onRecord({ key: 'emergency', ends: 'change', send }).run()
+    next!.run()
+    answer(ok)
+    await later()
+    const underWay = [slow, unconfirmed, next].map((start) => isUnderWay(start!.key))
+    expect({ underWay, outcomes: unconfirmed!.outcomes }).toEqual({
+      underWay: [false, false, true],
+      outcomes: ['over'],
+    })
+    requests[0]!.answer(ok)
+    requests[2]!.answer(ok)
+    await later(60_000)
+    expect(said).toEqual(['success: 已完成', LATE, 'success: 已完成'])
+  })
+
+  test('is the last word, also while it has no response: a start that is done by then warns', async () => {
+    const { start, stop } = stops()
+    const { send, answer } = held()
+    start.run({ send })
+    stop.run({ send: never })
+    answer(ok)
+    await later()
+    expect(said).toEqual([LATE])
+  })
+
   test('of everything is overtaken by any start', async () => {
     const { send, answer } = held()
     const everything = onRecord({ key: 'emergency', ends: 'change', send, check: async () => true })

@@ -5,8 +5,8 @@ import { textOf } from '@/renderer/trading/api/fields'
 import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { withName, withSubject, type Subject } from './subject'
-import { beginAttempt, commandsUnderWay, isBusy, type Attempt, type Success } from './under-way'
-import { doubtsAbout, fulfil, intentOf, mayBeDone, noteAnswer, type Intent } from './intents'
+import { beginAttempt, commandsUnderWay, endStarts, isBusy, type Attempt, type Success } from './under-way'
+import { doubtsAbout, fulfil, intentOf, isStopWanted, mayBeDone, noteAnswer, type Intent } from './intents'
 
 const FOLLOW_UP_MS = 30_000
 const READ_GAP_MS = 1000
@@ -91,7 +91,7 @@ export async function runCommand(command: Command): Promise<Outcome> {
       toast.warning(withSubject(subject, success))
     } else if (success) {
       outcome = 'done'
-      tellSuccess(command, attempt.intent, success)
+      tellSuccess(command, attempt, success)
     }
   } catch (error) {
     outcome = isHttpRequestError(error) && error.outcome === 'broke' ? 'unknown' : 'failed'
@@ -119,15 +119,22 @@ async function confirmRepetition(command: Command): Promise<boolean> {
   })
 }
 
-function tellSuccess({ key, ends = '', subject, done }: Command, intent: Intent, { response }: Success): void {
+function tellSuccess(command: Command, attempt: Attempt, { response }: Success): void {
+  const { key, subject, done } = command
   const text = done(response && textOf(response.message))
   const say = response ? toast.success : toast.info
-  if (text) say(withSubject(subject, text))
-  intent.isTold = true
-  if (!response) fulfil(intent)
+  // The stop may have been carried out before this start.
+  if (isStopWanted(key)) warnOfLate(command)
+  else if (text) say(withSubject(subject, text))
+  attempt.intent.isTold = true
+  if (!response) fulfil(attempt.intent)
   doubtfulCreations.delete(key)
-  commandsUnderWay.get(ends)?.settle()
-  commandsUnderWay.delete(ends)
+  endStarts(attempt)
+}
+
+function warnOfLate(command: Command): void {
+  const text = `较早的${nameOf(command)}请求刚刚完成，可能影响之后的操作，请核对当前状态`
+  toast.warning(withName(command.subject, text))
 }
 
 /** Frees the record, after a success once the page is up to date. */
@@ -193,18 +200,18 @@ async function successOf(command: Command, attempt: Attempt, answer: Answer) {
 async function tellLate(command: Command, attempt: Attempt, answer: Answer, outcome: Outcome) {
   const { intent } = attempt
   const { key, subject, failed, refresh, describe = describeRequestError } = command
-  const warn = (text: string) => toast.warning(withName(subject, text))
   try {
     const success = await answer
     if (!success) return
     const latest = commandsUnderWay.get(key)
     if (latest?.intent === intent && !latest.hasEnded) return latest.settle(success)
+    endStarts(attempt)
     if (intent.isTold) return
-    warn(`较早的${nameOf(command)}请求刚刚完成，可能影响之后的操作，请核对当前状态`)
+    warnOfLate(command)
     refresh?.(true).catch(console.error)
   } catch (error) {
     if (outcome !== 'unknown' || intent.isTold || mayBeDone(attempt.answer)) return
-    warn(`较早的${nameOf(command)}请求未成功：${describe(error, failed)}`)
+    toast.warning(withName(subject, `较早的${nameOf(command)}请求未成功：${describe(error, failed)}`))
   }
 }
 

@@ -1,6 +1,6 @@
 import { computed, ref, shallowReactive } from 'vue'
 import type { ApiEnvelope } from '@/common/envelope'
-import type { AttemptEnd, Intent } from './intents'
+import { isEndedBy, type AttemptEnd, type Intent } from './intents'
 
 /** Without a response, only the state has shown it. */
 export interface Success {
@@ -15,6 +15,8 @@ export interface Attempt {
   answer?: AttemptEnd
   /** Ends the attempt: with the success of an earlier one, or without a word, as its outcome no longer matters. */
   settle: (success?: Success) => void
+  /** For a stop: the starts that were sent before it, by their keys. */
+  starts: [string, Attempt][]
 }
 
 /** The window's commands by their keys. They belong to their records: a command outlives its dialog and its page. */
@@ -24,11 +26,20 @@ export const commandsUnderWay = shallowReactive(new Map<string, Attempt>())
 export function beginAttempt(key: string, intent: Intent) {
   let settle: Attempt['settle'] = () => {}
   const settled = new Promise<Success | undefined>((resolve) => (settle = resolve))
-  const attempt: Attempt = shallowReactive({ intent, settle, isLocked: true, isBusy: true, hasEnded: false })
+  const starts = [...commandsUnderWay].filter(([started]) => isEndedBy(started, intent.ends))
+  const attempt: Attempt = shallowReactive({ intent, settle, starts, isLocked: true, isBusy: true, hasEnded: false })
   Object.assign(intent, { latest: attempt, unanswered: intent.unanswered + 1, isTold: false })
   commandsUnderWay.get(key)?.settle()
   commandsUnderWay.set(key, attempt)
   return { attempt, settled }
+}
+
+/** What was stopped is no longer waited for. */
+export function endStarts({ starts }: Attempt): void {
+  for (const [key, start] of starts) {
+    start.settle()
+    if (commandsUnderWay.get(key) === start) commandsUnderWay.delete(key)
+  }
 }
 
 /** The controls of this command wait for its end, those of a stop only until it can be sent again. */
