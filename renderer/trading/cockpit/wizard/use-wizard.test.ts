@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { later, ok, onPage, respond, writes } from '@/renderer/trading/testing/fake-backend'
+import { later, noResponse, ok, onPage, respond, toasts, writes } from '@/renderer/trading/testing/fake-backend'
 import { useWizard } from './use-wizard'
 
 test('a name that is edited while the unit is being created does not create a second one', async () => {
@@ -16,4 +16,23 @@ test('a name that is edited while the unit is being created does not create a se
   }
   expect(wizard.problem.value).toBe('')
   expect(writes()).toMatchObject([[expect.anything(), { assetUnitName: '黑色' }]])
+})
+
+test('a unit of the same name for another account is created while the first one is in doubt', async () => {
+  const accounts = [3, 4].map((id) => ({ id, accountCode: `8812003${id}`, allocationSnapshotAvailable: true }))
+  respond('/allocationOptions', () => ok(accounts))
+  respond('/workflows/list', () => ok([{ id: 'w1', name: '双均线' }]))
+  respond('/withStrategy', noResponse)
+  const wizard = onPage(() => useWizard({ preferredRealAccountId: 3, knownUnits: [], onCreated: () => undefined }))
+  await later()
+  wizard.chooseOption('w1')
+  wizard.input.capital = '1000'
+  void wizard.submit()
+  await later(40_000)
+  respond('/assetUnits', () => ok([{ assetUnitId: 9, assetUnitName: '双均线', realAccountId: 3 }]))
+  respond('/withStrategy', () => ok(null))
+  wizard.chooseAccount('4')
+  await wizard.submit()
+  expect(writes().map(([, sent]) => sent)).toMatchObject([{ realAccountId: 3 }, { realAccountId: 4 }])
+  expect(toasts.at(-1)).toBe('success: 资金单元已创建')
 })

@@ -47,7 +47,9 @@ export function useWizard(needs: WizardNeeds) {
     tradeMode: 'signal_only' as WizardForm['tradeMode'],
   })
   const problem = ref('')
-  const { commandKey, takeKey } = useFormKey(() => `create unit ${input.name.trim()}`)
+  const { commandKey, takeKey } = useFormKey(
+    () => `create unit ${form.value.account?.realAccountId} ${input.name.trim()}`,
+  )
 
   const accounts = useChoices<AllocationOption>(ACCOUNTS_FAILED)
   const lists = {

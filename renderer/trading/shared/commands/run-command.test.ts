@@ -451,3 +451,19 @@ test.each([
     last: isFound === undefined ? 'unknown' : 'done',
   })
 })
+
+test('after a creation that was told late, the next one is another', async () => {
+  const { send, answer } = held()
+  const { run, ids, outcomes } = onRecord({ creates: true, check: async () => said.includes(LATE) })
+  run({ send })
+  await later(40_000)
+  answer(ok)
+  await later()
+  run()
+  await later()
+  expect({ sent: ids.length, outcomes, last: said.at(-1) }).toEqual({
+    sent: 2,
+    outcomes: ['unknown', 'done'],
+    last: 'success: 已完成',
+  })
+})

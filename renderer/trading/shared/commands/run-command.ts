@@ -206,6 +206,7 @@ async function tellLate(command: Command, attempt: Attempt, answer: Answer, outc
     const latest = commandsUnderWay.get(key)
     if (latest?.intent === intent && !latest.hasEnded) return latest.settle(success)
     endStarts(attempt)
+    doubtfulCreations.delete(key)
     if (intent.isTold) return
     warnOfLate(command)
     refresh?.(true).catch(console.error)
