@@ -43,12 +43,21 @@ test('the frame leads through every entry, and signing out brings the login back
   await client.window('login')
 })
 
-test('an invalid login, whichever service finds it, signs out once', async () => {
+test('an invalid login signs out once when the backend finds it, and not at all when another service does', async () => {
   client = await launchClient({ loggedIn: true })
-  const main = await client.window('account-overview')
+  const main = await client.mainWindow()
   await main.getByRole('button', { name: '通知' }).click()
-  await client.setFaults('site', [{ path: '/velkoApi', status: 401, delayMs: 300 }])
-  for (const tab of ['移仓', '版本更新', '全部消息']) await main.getByRole('tab', { name: tab }).click()
+  await client.setFaults('site', [{ path: '/velkoApi', status: 401 }])
+  await main.getByRole('button', { name: '展开详情' }).first().click()
+  await main.getByRole('alert').getByText('登录已失效，请重新登录后查看通知').first().waitFor()
+  await main.getByRole('tab', { name: '移仓' }).click()
+  await main.getByRole('main').getByText('登录已失效，请重新登录后查看通知').waitFor()
+  await client.setFaults('account', [{ path: '/user/info', status: 401 }])
+  await client.open('/future-account')
+  await main.getByText('登录已失效，请重新登录', { exact: true }).waitFor()
+  expect(backendStarts()).toBe(1)
+
+  await client.setFaults('backend', [{ path: '/api', status: 401, delayMs: 300 }])
   const login = await client.window('login')
   await expect.poll(() => client.routes()).toEqual(['login'])
   expect(await login.evaluate('localStorage.token')).toBeUndefined()

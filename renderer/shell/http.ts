@@ -53,6 +53,8 @@ export function isHttpRequestError(error: unknown): error is HttpRequestError {
   return axios.isAxiosError(error)
 }
 
+export const isLoginRefused = (error: unknown) => isHttpRequestError(error) && error.response?.status === 401
+
 /** Replaces the English messages of axios, which are meant for developers. */
 function userMessageOf({ code, response }: HttpRequestError): string {
   if (response) return `服务异常（HTTP ${response.status}）`
@@ -98,7 +100,7 @@ export async function httpClient(request: RequestOptions): Promise<unknown> {
     if (error.code === 'ERR_CANCELED') throw error
     // A request of an earlier login, or of none, says nothing about the present one.
     const isOwnToken = token !== '' && token === getToken()
-    if (error.response?.status === 401 && isOwnToken && !skipAuthLogout) signOutEverywhere()
+    if (isLoginRefused(error) && isOwnToken && !skipAuthLogout) signOutEverywhere()
     error.message = userMessageOf(error)
     throw error
   } finally {

@@ -3,7 +3,7 @@ import { toast } from '@/renderer/ui/overlays/toast'
 import { isRecord } from '@/renderer/utils/values'
 import { resetAnalyticsUser } from '../analytics'
 import { authApi } from './auth-api'
-import { httpPost, type RequestOptions } from '../http'
+import { httpPost, isLoginRefused, type RequestOptions } from '../http'
 import { endLogin } from './login-signal'
 import { addToSavedLogin, clearAuthToken } from './saved-login'
 import { getStoredUserInfo, getToken, getUserId, isUserKnown, storeUserInfo } from './stored-login'
@@ -24,8 +24,11 @@ async function readUserInfo(options?: RequestOptions): Promise<void> {
 }
 
 /** Reloads the account record; a failure only shows a toast. */
-export async function fetchUserInfo(): Promise<void> {
-  await readUserInfo().catch((error: Error) => toast.error(error.message || '获取用户信息失败！'))
+export async function fetchUserInfo(options?: RequestOptions): Promise<void> {
+  await readUserInfo(options).catch((error: Error) => {
+    const text = isLoginRefused(error) ? '登录已失效，请重新登录' : error.message
+    toast.error(text || '获取用户信息失败！')
+  })
 }
 
 /**

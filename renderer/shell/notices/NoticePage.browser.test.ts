@@ -107,6 +107,6 @@ test('a stale response never replaces a newer one, and a failed request keeps th
   })
 
   getNoticeList.mockRejectedValueOnce(new AxiosError('', '', undefined, undefined, { status: 401 } as AxiosResponse))
-  await notices.getNoticeData({ skipAuthLogout: true })
+  await notices.getNoticeData()
   expect(notices.reads.failure).toBe('登录已失效，请重新登录后查看通知')
 })
