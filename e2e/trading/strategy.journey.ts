@@ -129,6 +129,7 @@ test('the agent replies in a linked flow, survives failures, and its history com
   await page.getByLabel('向助手提问').fill('未发送的问题')
   await selectStrategy(page, '沪铜趋势一号')
   await panel.waitFor({ state: 'detached' })
+  for (const route of ['/risk-alerts', '/firmoffer-list']) await client.open(route)
   await selectStrategy(page, AGENT_STRATEGY)
   expect(await page.getByLabel('向助手提问').inputValue()).toBe('未发送的问题')
 
