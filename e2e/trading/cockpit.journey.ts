@@ -85,6 +85,10 @@ test('a unit is created, started, funded, made automatic, stopped, rebound and d
 
 test('equity follows the quotes, a difference is supplemented, a contract closed and resumed, the log saved', async () => {
   await client.control('backend', 'world', { prices: { CU2603: 100_000 } })
+  // Before the market opens, whenever the test runs: an earlier live point would hold back the next one for a minute.
+  const nextMonday = new Date()
+  nextMonday.setUTCDate(nextMonday.getUTCDate() + 8 - (nextMonday.getUTCDay() || 7))
+  await page.clock.setSystemTime(nextMonday.setUTCHours(0, 0))
   await press('策略运行')
   const equity = async () => amountOf(await unitMetric(page, '资金单元权益').innerText())
   await see('占用保证金')
@@ -97,8 +101,6 @@ test('equity follows the quotes, a difference is supplemented, a contract closed
   await expect.poll(equity, { timeout: 20_000 }).toBeCloseTo(before + 600_000)
 
   // In trading hours, as at 10:00 in Beijing, the curve gains a live point, which is now its highest.
-  const nextMonday = new Date()
-  nextMonday.setUTCDate(nextMonday.getUTCDate() + 8 - (nextMonday.getUTCDay() || 7))
   await page.clock.setSystemTime(nextMonday.setUTCHours(2, 0))
   const highest = async () => amountOf(await selected().locator('.axis.left span').first().innerText())
   await expect.poll(highest, { timeout: 20_000 }).toBeCloseTo(before + 600_000, -1)
