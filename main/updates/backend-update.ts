@@ -4,6 +4,8 @@ import type { BackendPackage, BackendSupervisor } from '../backend/contract'
 import type { DesktopWindow } from '../desktop/shell'
 import type { Host } from '../host'
 
+const FIRST_START_LIMIT_MS = 30_000
+
 export interface BackendUpdateDependencies {
   backendPackage: BackendPackage
   backend: BackendSupervisor
@@ -25,6 +27,7 @@ export function createBackendUpdate(
   let cancelledJob: Promise<void> | undefined
   let backendUpdateFailed = false
   let updatedBackendVersion: string | undefined
+  let firstStart: Promise<unknown> = Promise.resolve()
 
   function updateBackendFromWindow(caller: DesktopWindow, url: unknown, version: unknown): Promise<void> {
     if (backendUpdateJob) return backendUpdateJob
@@ -75,7 +78,9 @@ export function createBackendUpdate(
       updatedBackendVersion = version.trim()
       backendUpdateFailed = false
       // The quit has stopped the backend already; it must not come back.
-      if (!state.isQuitting) backend.startBackendService()
+      if (state.isQuitting) return
+      backend.startBackendService()
+      if (!state.devMode) firstStart = backend.waitForBackendReady(FIRST_START_LIMIT_MS)
     } catch (error) {
       if (cancellation.signal.aborted) throw error
       // Until its files are being replaced, the old backend stays usable.
@@ -98,6 +103,8 @@ export function createBackendUpdate(
     cancel,
     /** Waits for the running update, whatever its outcome. */
     settled: async () => backendUpdateJob?.catch(() => undefined),
+    /** Waits until an updated backend responds, within a limit: its first start may convert its data. */
+    firstStarted: () => firstStart,
     isRunning: () => backendUpdateJob !== undefined,
     /** An update of this run has left no usable backend. */
     hasFailed: () => backendUpdateFailed,

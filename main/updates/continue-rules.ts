@@ -64,6 +64,8 @@ export function createContinueRules(host: Host, deps: ContinueDependencies) {
     if (isUpdating()) return refuse(UPDATING)
     if (backendUpdate.updatedBackendVersion()) {
       // The client restarts together with the new backend.
+      await backendUpdate.firstStarted()
+      if (state.isQuitting) return { continued: false }
       shell.app.relaunch()
       shell.app.quit()
     } else {

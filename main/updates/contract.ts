@@ -23,7 +23,7 @@ export interface Updates {
   canContinue(offer: VersionOffer): Promise<string | undefined>
   /** A backend or client update is running. */
   isUpdating(): boolean
-  /** Resolves when no update runs, whatever its outcome. */
+  /** Resolves when no update runs, whatever its outcome, and the backend may be stopped. */
   settled(): Promise<void>
   /** Updates the backend for the page of a window; rejects with the message to show. */
   updateBackend(caller: DesktopWindow, url: string, version: string): Promise<void>

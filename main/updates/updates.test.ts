@@ -38,6 +38,7 @@ let done: string[]
 let packageJob: { stopBackend(): Promise<void>; signal?: AbortSignal; resolve(): void; reject(error: Error): void }
 let merging: boolean
 let stillRuns: boolean
+let ready: Promise<boolean>
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
@@ -50,6 +51,7 @@ beforeEach(() => {
   done = []
   merging = false
   stillRuns = false
+  ready = Promise.resolve(true)
 
   shell = new FakeShell()
   host = createHost({
@@ -73,7 +75,7 @@ beforeEach(() => {
   const backend = {
     startBackendService: () => void done.push('start'),
     stopBackendService: async () => void done.push('stop'),
-    waitForBackendReady: async () => true,
+    waitForBackendReady: () => ready,
     isBackendPortTaken: async () => stillRuns,
   } as Partial<BackendSupervisor> as BackendSupervisor
   updates = createUpdates(host, backendPackage, backend, () => startup)
@@ -211,7 +213,9 @@ describe('updating the backend', () => {
     expect(done).toEqual([])
   })
 
-  it('holds the window while it replaces the backend, then the client restarts', async () => {
+  it('holds the window while it replaces the backend, then the client restarts once that has started', async () => {
+    let start!: (isReady: boolean) => void
+    ready = new Promise((resolve) => (start = resolve))
     const window = await openWindow()
     const jobs = [updates.updateBackend(window, PACKAGE, '1.1.0'), updates.updateBackend(window, PACKAGE, '1.1.0')]
     expect(done).toEqual(['download 1.1.0'])
@@ -226,7 +230,15 @@ describe('updating the backend', () => {
     packageJob.resolve()
     await Promise.all(jobs)
     expect(done).toEqual(['download 1.1.0', 'stop', 'start'])
-    expect(await updates.continueRunningUpdate()).toEqual({ continued: true })
+    const continuing = updates.continueRunningUpdate()
+    // A login that ends now must not stop the new backend either.
+    const settled = vi.fn()
+    void updates.settled().then(settled)
+    await vi.advanceTimersByTimeAsync(20_000)
+    expect({ relaunched: shell.app.relaunched, settled: settled.mock.calls }).toEqual({ settled: [] })
+    start(false)
+    expect(await continuing).toEqual({ continued: true })
+    expect(settled).toHaveBeenCalled()
     expect(shell.app).toMatchObject({ relaunched: true, exitCode: 0 })
   })
 

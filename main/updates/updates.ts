@@ -27,7 +27,7 @@ export function createUpdates(
     if (backendUpdate.isRunning()) return '本地服务正在更新，请等待完成。'
     return clientUpdate.isRunning() ? '客户端更新正在进行，请等待完成。' : undefined
   }
-  const pause = createBackendPause(host, backend)
+  const pause = createBackendPause(host, backend, () => backendUpdate.firstStarted())
   const clientUpdate = createClientUpdate(host, { pause, refusal, offeredRecord })
   const backendUpdate = createBackendUpdate(host, { backendPackage, backend, refusal, offeredRecord })
   const windows = createUpdateWindows(host, {
@@ -63,7 +63,10 @@ export function createUpdates(
     updateBackend: backendUpdate.updateBackendFromWindow,
     downloadClientUpdate: clientUpdate.download,
     isUpdating: rules.isUpdating,
-    settled: async () => void (await Promise.all([backendUpdate.settled(), clientUpdate.settled()])),
+    async settled() {
+      await Promise.all([backendUpdate.settled(), clientUpdate.settled()])
+      await backendUpdate.firstStarted()
+    },
     startPeriodicVersionCheck: periodic.start,
     promptAgainAfterClose: () => (promptAgain = true),
 

@@ -4,7 +4,12 @@ import type { Host } from '../../host'
 export type BackendPause = ReturnType<typeof createBackendPause>
 
 /** Stops the backend before a client update installs, and brings it back when that update has failed. */
-export function createBackendPause({ state }: Host, backend: BackendSupervisor) {
+export function createBackendPause(
+  { state }: Host,
+  backend: BackendSupervisor,
+  /** Resolves when the backend may be stopped. */
+  firstStarted: () => Promise<unknown>,
+) {
   let backendStoppedForClientUpdate = false
   let backendRestartIssued = false
   let backendStopPromise = Promise.resolve()
@@ -37,7 +42,7 @@ export function createBackendPause({ state }: Host, backend: BackendSupervisor) 
     stopBackend(): Promise<void> {
       backendStoppedForClientUpdate = true
       backendRestartIssued = false
-      backendStopPromise = backend.stopBackendService()
+      backendStopPromise = firstStarted().then(backend.stopBackendService)
       return backendStopPromise
     },
     startBackendAgain,
