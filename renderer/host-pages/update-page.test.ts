@@ -71,8 +71,9 @@ const running = () => vi.waitFor(() => expect(main.listeners.size).toBe(1))
 describe('opening', () => {
   it('offers the pending update as it was decided', async () => {
     const { state } = await opened()
-    expect(state).toMatchObject({ ready: true, required: false, notes: ['[客户端] 新功能'] })
+    expect(state).toMatchObject({ ready: true, required: false, notes: ['[客户端] 新功能'], whileTrading: true })
     expect(main.getAppInfo).not.toHaveBeenCalled()
+    expect((await opened({ _fromStartup: true })).state.whileTrading).toBe(false)
   })
 
   it('without one decides itself, and goes to the login when there is nothing to update', async () => {

@@ -33,6 +33,8 @@ export function createUpdatePage({
   const state = reactive({
     onWindows,
     required: false,
+    /** The update is offered over the main window, where strategies may be running. */
+    whileTrading: false,
     /** Files are being replaced: the page must stay. */
     installing: false,
     notes: [] as string[],
@@ -79,6 +81,7 @@ export function createUpdatePage({
     record = found
     plan = { ...decided }
     state.required = plan.required
+    state.whileTrading = fromMain()
     state.notes = Array.isArray(found.release_notes)
       ? found.release_notes.filter((note) => typeof note === 'string')
       : []

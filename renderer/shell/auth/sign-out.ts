@@ -1,7 +1,10 @@
 import { endLogin } from './login-signal'
 import { clearAuthToken } from './saved-login'
 
-/** For every question before a sign-out: the main process stops the local backend, and starts it for the next user. */
+/**
+ * For every question before a sign-out: the main process stops the local backend, and starts it for the next user. An
+ * update of the running client costs the same.
+ */
 export const SIGN_OUT_COST = '交易服务会重启，运行中的策略会中断。'
 
 /**
