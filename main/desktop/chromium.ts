@@ -3,6 +3,7 @@ import { mkdirSync, renameSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { settingsScript, type BuildInfo, type ClientSettings } from '@/common/settings'
 import { launchBrowser, type Browser } from './chromium/browser'
+import { httpGet } from './chromium/http-get'
 import { TerminalDesktop } from './chromium/terminal-desktop'
 import { lockInstance } from './chromium/instance-lock'
 import { servePages } from './chromium/page-server'
@@ -184,6 +185,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
       mkdirSync(trash, { recursive: true })
       renameSync(path, join(trash, `${Date.now()} ${basename(path)}`))
     },
+    httpGet,
     handleCalls: (handler) => (callHandler = handler),
     command: (line) => terminal.command(line),
   }

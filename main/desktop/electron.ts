@@ -17,6 +17,7 @@ import { RELAUNCH_CODE } from '@/common/relaunch-code.js'
 import type { ClientSettings } from '@/common/settings'
 import { CALL, type CallResult } from './electron/channels'
 import { openServicesToPages } from './electron/cross-origin'
+import { httpGet } from './electron/http-get'
 import { MAC_MENU } from './electron/mac-menu'
 import { refuseOtherFiles } from './electron/page-files'
 import { limitPermissions } from './electron/permissions'
@@ -126,6 +127,7 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
     // A stand-in for Electron may have no displays.
     ...(screen && { displays }),
     ...(process.platform === 'win32' && { openInstallerFeed }),
+    httpGet,
     handleCalls(handler) {
       ipcMain.handle(
         CALL,

@@ -1,3 +1,5 @@
+import type { IncomingHttpHeaders } from 'node:http'
+import type { Readable } from 'node:stream'
 import type { BridgeEvents, EventChannel, SystemPlatform } from '@/common/bridge'
 import type { InstallerFeed } from './installer-feed'
 
@@ -38,8 +40,20 @@ export interface DesktopShell {
   /** Exists only where the client can update itself with an installer. Follows only URLs that `isSafeUrl` accepts. */
   openInstallerFeed?(url: string, isSafeUrl: (url: string) => boolean): Promise<InstallerFeed>
 
+  /**
+   * A GET request over the system's proxy that trusts the system's certificates. It follows no redirect and has no time
+   * limit. The signal ends it at any moment; whoever leaves a body unread must use that.
+   */
+  httpGet(url: string, headers: Record<string, string>, signal: AbortSignal): Promise<HttpResponse>
+
   /** Calls of `desktopApi`. A rejection's message reaches the page. */
   handleCalls(handler: (caller: BridgeCaller, channel: string, args: unknown[]) => Promise<unknown>): void
+}
+
+export interface HttpResponse {
+  status: number
+  headers: IncomingHttpHeaders
+  body: Readable
 }
 
 export interface DesktopApp {

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { systemClock } from '../../clock'
+import { httpGet } from '../../desktop/chromium/http-get'
 import { downloadResumable, type DownloadProgress } from './download'
 import { safeDownloadUrl } from './http-get'
 
@@ -68,7 +69,7 @@ afterEach(() => {
 })
 
 const download = (path = '/package.zip', onProgress: DownloadProgress = () => undefined, idleMs?: number) =>
-  downloadResumable(origin + path, file, onProgress, { clock: systemClock, idleMs })
+  downloadResumable(origin + path, file, onProgress, { shell: { httpGet }, clock: systemClock, idleMs })
 
 async function interrupted() {
   storage.cutAfter = 120_000

@@ -1,16 +1,13 @@
 import { mkdir, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
-import type { IncomingMessage } from 'node:http'
 import { dirname } from 'node:path'
 import type { Clock } from '../../host'
-import { httpGetFollowRedirects } from './http-get'
+import { httpGetFollowRedirects, type HttpOptions, type OpenResponse } from './http-get'
 
 const REPORT_INTERVAL_MS = 800
 
-export interface DownloadOptions {
-  clock: Pick<Clock, 'now'>
-  idleMs?: number
-  /** Ends the download, which can be resumed. */
-  signal?: AbortSignal
+/** The signal ends the download, which can be resumed. */
+export interface DownloadOptions extends HttpOptions {
+  clock: Pick<Clock, 'now' | 'after'>
 }
 
 export type DownloadProgress = (downloaded: number, total: number, bytesPerSecond: number) => void
@@ -39,20 +36,30 @@ export async function downloadResumable(
 ): Promise<void> {
   await mkdir(dirname(file), { recursive: true })
   const part = await readPart(url, file)
-  const headers = part && { Range: `bytes=${part.size}-`, 'If-Range': part.validator }
-  const response = await httpGetFollowRedirects(url, headers, options).catch(failReadably)
-  if (part && !continuesPart(response, part)) {
-    response.destroy()
-    await rm(file)
-    return downloadResumable(url, file, onProgress, options)
+  const range = part && { Range: `bytes=${part.size}-`, 'If-Range': part.validator }
+  const response = await httpGetFollowRedirects(url, { ...range }, options)
+  try {
+    if (!part || continuesPart(response, part)) return await save(response, url, file, part, onProgress, options.clock)
+  } finally {
+    response.end()
   }
-  if (response.statusCode !== 200 && response.statusCode !== 206) {
-    response.destroy()
-    throw new Error(`下载失败，HTTP 状态码 ${response.statusCode}`)
-  }
-  const append = part !== undefined && response.statusCode === 206
+  await rm(file)
+  return downloadResumable(url, file, onProgress, options)
+}
+
+async function save(
+  response: OpenResponse,
+  url: string,
+  file: string,
+  part: Part | undefined,
+  onProgress: DownloadProgress,
+  clock: DownloadOptions['clock'],
+): Promise<void> {
+  const { status } = response
+  if (status !== 200 && status !== 206) throw new Error(`下载失败，HTTP 状态码 ${status}`)
+  const append = part !== undefined && status === 206
   if (!append) await beginPart(response, url, file)
-  await receive(response, file, append ? part.size : 0, onProgress, options.clock)
+  await receive(response, file, append ? part.size : 0, onProgress, clock)
   await rm(sourceFile(file), { force: true })
 }
 
@@ -69,7 +76,7 @@ async function readPart(url: string, file: string): Promise<Part | undefined> {
   }
 }
 
-async function beginPart(response: IncomingMessage, url: string, file: string): Promise<void> {
+async function beginPart(response: OpenResponse, url: string, file: string): Promise<void> {
   // The old bytes go first, so that they are never paired with the new source record.
   await rm(file, { force: true })
   const validator = validatorOf(response)
@@ -78,21 +85,21 @@ async function beginPart(response: IncomingMessage, url: string, file: string): 
 }
 
 /** A weak ETag does not guarantee the same bytes. */
-function validatorOf({ headers }: IncomingMessage): string | undefined {
+function validatorOf({ headers }: OpenResponse): string | undefined {
   return headers.etag && !headers.etag.startsWith('W/') ? headers.etag : headers['last-modified']
 }
 
 /** False when the part is of no use: it is complete or too long, or the server would continue another file. */
-function continuesPart(response: IncomingMessage, part: Part): boolean {
-  if (response.statusCode === 416) return false
-  if (response.statusCode !== 206) return true
+function continuesPart(response: OpenResponse, part: Part): boolean {
+  if (response.status === 416) return false
+  if (response.status !== 206) return true
   const start = /^bytes (\d+)-/.exec(response.headers['content-range'] ?? '')?.[1]
   const validator = validatorOf(response)
   return Number(start) === part.size && (!validator || validator === part.validator)
 }
 
 async function receive(
-  response: IncomingMessage,
+  response: OpenResponse,
   file: string,
   already: number,
   onProgress: DownloadProgress,
@@ -103,7 +110,7 @@ async function receive(
   let downloaded = already
   let reported = { at: clock.now(), downloaded }
   try {
-    for await (const piece of response as AsyncIterable<Buffer>) {
+    for await (const piece of response.pieces()) {
       await output.appendFile(piece).catch(failToSave)
       downloaded += piece.length
       const elapsed = clock.now() - reported.at
@@ -111,25 +118,17 @@ async function receive(
       onProgress(downloaded, total, (downloaded - reported.downloaded) / (elapsed / 1000))
       reported = { at: clock.now(), downloaded }
     }
-  } catch (error) {
-    failReadably(error as NodeJS.ErrnoException)
   } finally {
     await output.close()
   }
   onProgress(downloaded, total || downloaded, 0)
 }
 
-/** Errors of the system have a code and an English message; this project's own have neither. */
-function failReadably(error: NodeJS.ErrnoException): never {
-  if (!error.code) throw error
-  throw new Error('网络连接中断，请检查网络后重试', { cause: error })
-}
-
 function failToSave(error: NodeJS.ErrnoException): never {
   throw new Error(error.code === 'ENOSPC' ? '磁盘空间不足，无法保存下载文件' : '无法保存下载文件', { cause: error })
 }
 
-function totalOf({ headers }: IncomingMessage, already: number): number {
+function totalOf({ headers }: OpenResponse, already: number): number {
   const whole = Number(headers['content-range']?.split('/').pop())
   if (whole > 0) return whole
   const rest = Number(headers['content-length'])

@@ -1,21 +1,36 @@
-import http, { type IncomingMessage } from 'node:http'
-import https from 'node:https'
+import type { DesktopShell, HttpResponse } from '../../desktop/shell'
+import type { Clock } from '../../host'
 
 const REDIRECTS = [301, 302, 307, 308]
 const MAX_REDIRECTS = 5
 const IDLE_MS = 60_000
 
-/** The unread response after any redirects. Programs are fetched this way, so only safe URLs are followed. */
+export interface HttpOptions {
+  shell: Pick<DesktopShell, 'httpGet'>
+  clock: Pick<Clock, 'after'>
+  idleMs?: number
+  /** Ends the request and the reading of its response. */
+  signal?: AbortSignal
+}
+
+/** A response whose body is unread. */
+export interface OpenResponse extends Omit<HttpResponse, 'body'> {
+  pieces(): AsyncGenerator<Buffer, void>
+  /** Must follow in any case: otherwise the server goes on sending what nobody reads. */
+  end(): void
+}
+
+/** The response after any redirects. Programs are fetched this way, so only safe URLs are followed. */
 export async function httpGetFollowRedirects(
   link: string,
-  headers: Record<string, string> = {},
-  options: { idleMs?: number; signal?: AbortSignal } = {},
-): Promise<IncomingMessage> {
+  headers: Record<string, string>,
+  options: HttpOptions,
+): Promise<OpenResponse> {
   let url = safeDownloadUrl(link)
   for (let redirects = 0; ; redirects++) {
     const response = await get(url, headers, options)
-    if (!REDIRECTS.includes(response.statusCode ?? 0)) return response
-    response.destroy()
+    if (!REDIRECTS.includes(response.status)) return response
+    response.end()
     if (!response.headers.location) throw new Error(`重定向缺少 Location 头: ${url.href}`)
     if (redirects === MAX_REDIRECTS) throw new Error(`重定向次数过多: ${link}`)
     url = safeDownloadUrl(response.headers.location, url)
@@ -35,23 +50,43 @@ export function safeDownloadUrl(link: string, from?: URL): URL {
   return new URL(link, from)
 }
 
-function get(
+async function get(
   url: URL,
   headers: Record<string, string>,
-  { idleMs = IDLE_MS, signal }: { idleMs?: number; signal?: AbortSignal },
-): Promise<IncomingMessage> {
-  return new Promise((resolve, reject) => {
-    const { request } = url.protocol === 'https:' ? https : http
-    const sent = request(url, { headers, agent: false, signal })
-    let response: IncomingMessage | undefined
-    sent.setTimeout(idleMs, () => (response ?? sent).destroy(new Error(`连接超时（${idleMs / 1000}s）`)))
-    sent.once('response', (incoming) => {
-      response = incoming
-      // Until the caller reads the response, a connection error would have no listener.
-      incoming.on('error', () => undefined)
-      resolve(incoming)
+  { shell, clock, idleMs = IDLE_MS, signal }: HttpOptions,
+): Promise<OpenResponse> {
+  const ending = new AbortController()
+  const end = () => ending.abort()
+
+  /** Waits for the network, though not for ever. */
+  async function receive<T>(next: Promise<T>): Promise<T> {
+    let isIdle = false
+    const stopTimer = clock.after(idleMs, () => {
+      isIdle = true
+      end()
     })
-    sent.on('error', reject)
-    sent.end()
-  })
+    try {
+      return await next
+    } catch (error) {
+      const message = isIdle ? `连接超时（${idleMs / 1000}s）` : '网络连接中断，请检查网络后重试'
+      throw new Error(message, { cause: error })
+    } finally {
+      stopTimer()
+    }
+  }
+
+  const either = AbortSignal.any(signal ? [ending.signal, signal] : [ending.signal])
+  const { body, ...response } = await receive(shell.httpGet(url.href, headers, either))
+  return {
+    ...response,
+    end,
+    async *pieces() {
+      const unread = body[Symbol.asyncIterator]()
+      for (;;) {
+        const { done, value } = await receive(unread.next())
+        if (done) return
+        yield value
+      }
+    },
+  }
 }

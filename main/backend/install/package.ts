@@ -83,7 +83,7 @@ export function createBackendPackage(host: Host): BackendPackage {
   async function unpack({ url, zipName, unpackPrefix, expectedVersion, ...job }: PackageJob): Promise<UnpackedPackage> {
     const downloads = tempDownloadsFolder(shell)
     const zip = join(downloads, zipName)
-    await downloadResumable(url, zip, job.onDownload, { clock, signal: job.signal })
+    await downloadResumable(url, zip, job.onDownload, { shell, clock, signal: job.signal })
     job.onUnpack()
     const leftovers = (await readdir(downloads)).filter((name) => name.startsWith(unpackPrefix))
     for (const name of leftovers) await removeFolder(join(downloads, name))

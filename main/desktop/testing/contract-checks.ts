@@ -1,5 +1,9 @@
 import assert from 'node:assert/strict'
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { gzipSync } from 'node:zlib'
 import type { BridgeCaller } from '../shell'
 import { record, until, type TestDesktop } from './test-desktop'
 
@@ -158,6 +162,46 @@ export const checks: Record<string, (desktop: TestDesktop) => Promise<void>> = {
     const hidden = protectedStorage.encrypt('登录凭证')
     assert.ok(!hidden.includes('登录凭证'))
     assert.equal(protectedStorage.decrypt(hidden), '登录凭证')
+  },
+
+  async 'a request gets the bytes as the server has them, and redirects too, and ends with its signal'({ shell }) {
+    const bytes = gzipSync('package')
+    let isReleased = false
+    const server = createServer(({ url, headers }, response) => {
+      if (url === '/moved') return void response.writeHead(302, { location: '/package' }).end()
+      const unpacks = headers['accept-encoding']?.includes('gzip')
+      response.writeHead(headers.range === 'bytes=7-' ? 206 : 200, {
+        'content-range': `bytes 7-${bytes.length + 6}/${bytes.length + 7}`,
+        ...(unpacks && { 'content-encoding': 'gzip' }),
+      })
+      if (url === '/package') return void response.end(bytes)
+      response.write(bytes)
+      response.on('close', () => (isReleased = true))
+    }).listen(0, '127.0.0.1')
+    await once(server, 'listening')
+    const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+    const ending = new AbortController()
+    const get = (path: string) => shell.httpGet(origin + path, { Range: 'bytes=7-' }, ending.signal)
+    try {
+      const moved = await get('/moved')
+      assert.equal(moved.status, 302)
+      assert.equal(new URL(moved.headers.location!, origin).href, `${origin}/package`)
+      const { status, headers, body } = await get('/package')
+      assert.equal(status, 206)
+      assert.match(headers['content-range']!, /^bytes 7-/)
+      assert.deepEqual(Buffer.concat(await body.toArray()), bytes)
+
+      const endless = await get('/endless')
+      const read = assert.rejects(endless.body.toArray())
+      ending.abort()
+      await read
+      await until(() => isReleased)
+      await assert.rejects(get('/package'))
+    } finally {
+      server.closeAllConnections()
+      server.close()
+    }
+    await assert.rejects(shell.httpGet(origin, {}, new AbortController().signal))
   },
 
   async 'the client is notified when its last window has closed'(desktop) {

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import type { SystemPlatform } from '@/common/bridge'
+import { httpGet } from '../chromium/http-get'
 import { EventSource } from '../events'
 import type {
   AppEvents,
@@ -112,6 +113,7 @@ export class FakeShell implements DesktopShell {
   openFile = async (path: string) => void this.openedFiles.push(path)
   showInFolder = (path: string) => void this.shownInFolder.push(path)
   moveToTrash = async (path: string) => void this.trashed.push(path)
+  httpGet = httpGet
   handleCalls(handler: typeof this.callHandler) {
     this.callHandler = handler
   }

@@ -7,6 +7,7 @@ import type { ProgressReport } from '@/common/bridge'
 import type { VersionRecord } from '@/common/updates'
 import { fakeProcesses, type ProcessResult } from '../../backend/testing/fake-processes'
 import { systemClock } from '../../clock'
+import type { Clock } from '../../host'
 import { fakeHost, writeFile } from '../../testing/fake-host'
 import type { BackendPause } from './backend-pause'
 import { createClientUpdate } from './client-update'
@@ -68,7 +69,9 @@ async function update({
     }
     return tools?.[tool] ?? { output: tool === 'plutil' ? 'Corvane\n' : '' }
   })
-  const clock = { ...systemClock, after: (ms: number, action: () => void) => systemClock.after(ms / 1000, action) }
+  // Only the wait before the quit is cut short, not the limit of the download.
+  const after: Clock['after'] = (ms, action) => systemClock.after(ms === 3000 ? 0 : ms, action)
+  const clock = { ...systemClock, after }
   const { host, shell } = fakeHost({ platform: 'darwin' }, { processes: runner, clock })
   const installed = join(shell.app.path('home'), 'Corvane.app')
   mkdirSync(installed, { recursive: true })

@@ -70,7 +70,7 @@ export async function updateMacApp(
 
 /** Returns the size of the package. */
 async function downloadPackage(
-  { clock }: Host,
+  { shell, clock }: Host,
   url: string,
   zip: string,
   signal: AbortSignal,
@@ -81,7 +81,7 @@ async function downloadPackage(
     expected = total
     onPercent(downloadPercent(downloaded, total, 60))
   }
-  await downloadResumable(url, zip, onProgress, { clock, signal })
+  await downloadResumable(url, zip, onProgress, { shell, clock, signal })
   const { size } = await stat(zip)
   if (expected > 0 && size !== expected) throw new Error(`下载文件大小不匹配（期望 ${expected}，实际 ${size}），请重试`)
   if (size < MIN_PACKAGE_BYTES) throw new Error(`下载文件过小（${size} 字节），疑似损坏`)
