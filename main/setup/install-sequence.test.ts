@@ -1,9 +1,10 @@
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { ProgressReport } from '@/common/bridge'
+import { settingsFrom } from '@/common/settings'
 import type { ProcessEnd } from '../host'
 import { fakeHost, useFakeTime, writeFile } from '../testing/fake-host'
-import { installClient } from './install-sequence'
+import { installBackend, installClient } from './install-sequence'
 
 function setUp(end: () => Promise<Partial<ProcessEnd>> = async () => ({ code: 0 })) {
   const start = vi.fn(() => ({ pid: 7, ended: end() as Promise<ProcessEnd> }))
@@ -46,4 +47,12 @@ test('an installer that ends well must have left the client in the folder', asyn
   expect(reports.at(-1)).toMatchObject({ phase: 'error', message: `安装失败: “${programs}”中没有客户端程序` })
   writeFile(join(programs, 'Corvane.exe'))
   expect(await run()).toBe(true)
+})
+
+test('a backend that cannot be installed says why', async () => {
+  const { host } = fakeHost({}, { settings: { ...settingsFrom({}), objectStorageBaseUrl: 'http://storage.example' } })
+  const reports: ProgressReport[] = []
+  await installBackend(host, (report) => reports.push(report))
+  const message = expect.stringMatching(/^下载地址不安全/)
+  expect(reports.at(-1)).toEqual({ phase: 'error', stage: 'backend', percent: 0, message })
 })

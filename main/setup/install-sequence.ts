@@ -69,6 +69,6 @@ export async function installBackend(host: Host, reportProgress: Report): Promis
     await backendPackage.installBackend(report, createBackendService(host, backendPackage).stop)
   } catch (error) {
     host.logStartup('[安装器] 后端安装失败', error)
-    report({ phase: 'error', percent: 0, message: String(error) })
+    report({ phase: 'error', percent: 0, message: (error as Error).message })
   }
 }

@@ -31,7 +31,7 @@ test('the download page follows the install, and a retry starts the client', asy
   expect(await install.ensureBackendInstalled()).toBe(false)
   expect(window.sent).toEqual([
     { channel: 'download-progress', payload: { phase: 'downloading', percent: 0, message: '正在连接服务器...' } },
-    { channel: 'download-done', payload: { success: false, error: 'Error: 下载失败，HTTP 状态码 500' } },
+    { channel: 'download-done', payload: { success: false, error: '下载失败，HTTP 状态码 500' } },
   ])
 
   installBackend.mockResolvedValue(undefined)

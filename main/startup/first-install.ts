@@ -38,9 +38,9 @@ export function createFirstInstall(
           send('download-done', { success: true })
           return true
         },
-        (error) => {
+        (error: Error) => {
           host.logStartup('[后端下载] 失败', error)
-          send('download-done', { success: false, error: String(error) })
+          send('download-done', { success: false, error: error.message })
           return false
         },
       )

@@ -19,7 +19,7 @@ test.each([
     await wait(10_000)
 
     const progress = shell.at('uninstall-progress')
-    expect(progress?.sent.at(-1)?.payload).toEqual({ phase: 'error', percent: 0, message: `Error: ${message}` })
+    expect(progress?.sent.at(-1)?.payload).toEqual({ phase: 'error', percent: 0, message })
     expect({ visible: shell.visible(), stops: backend.stops, exitCode: shell.app.exitCode }).toEqual({
       visible: ['uninstall-progress'],
       stops,

@@ -30,9 +30,10 @@ export function createUninstall(host: Host, backend: Pick<BackendSupervisor, 'st
       shell.app.exit(0)
     } catch (error) {
       console.error('[卸载] 失败:', error)
-      if (state.uninstallProgressWindow) return report(0, String(error), 'error')
+      const { message } = error as Error
+      if (state.uninstallProgressWindow) return report(0, message, 'error')
       // With no window left to close, the client could never exit.
-      await shell.showErrorBox('卸载失败，请重试', String(error))
+      await shell.showErrorBox('卸载失败，请重试', message)
       shell.app.exit(0)
     }
   }
