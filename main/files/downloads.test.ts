@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
-import { basename } from 'node:path'
+import { open, type FileHandle } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { FakeShell } from '../desktop/testing/fake-shell'
 import { notifyDownloadSaved, sanitizeDownloadName, saveDownloadExclusive, saveReportFile } from './downloads'
@@ -36,6 +37,24 @@ test('two saves of one name keep both files', async () => {
   expect(saved.map(({ filePath }) => readFileSync(filePath, 'utf8'))).toEqual(['first', 'second'])
   await expect(saveDownloadExclusive(folder, 'data.csv', 'text')).rejects.toThrow('下载内容无效')
 })
+
+test('a file that cannot be saved leaves nothing behind, and the reason is in Chinese', async () => {
+  const full = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
+  const write = vi.spyOn(await fileHandles(), 'writeFile').mockRejectedValue(full)
+  await expect(saveDownloadExclusive(folder, 'a.csv', bytes('x'))).rejects.toThrow('磁盘空间不足，无法保存下载文件')
+  write.mockRestore()
+  expect(readdirSync(folder)).toEqual([])
+  await saveDownloadExclusive(folder, 'a.csv', bytes('x'))
+  const insideFile = join(folder, 'a.csv', 'b')
+  await expect(saveDownloadExclusive(insideFile, 'a.csv', bytes('x'))).rejects.toThrow(/^无法保存下载文件$/)
+})
+
+/** What all open files have in common. */
+async function fileHandles(): Promise<FileHandle> {
+  const file = await open(import.meta.filename)
+  await file.close()
+  return Object.getPrototypeOf(file)
+}
 
 test('a report is an HTML file under a free name', () => {
   mkdirSync(folder)

@@ -20,6 +20,10 @@ export function sanitizeDownloadName(value: unknown): string {
 /** Saves under a name that no file holds yet; two saves of one name at the same moment both keep their file. */
 export async function saveDownloadExclusive(folder: string, name: unknown, content: unknown): Promise<SavedFile> {
   if (!isBytes(content)) throw new Error('下载内容无效')
+  return writeExclusive(folder, name, bytesOf(content)).catch(failToSave)
+}
+
+async function writeExclusive(folder: string, name: unknown, content: Buffer): Promise<SavedFile> {
   await mkdir(folder, { recursive: true })
   const proposed = sanitizeDownloadName(name)
   for (let taken = 0; ; taken++) {
@@ -30,7 +34,7 @@ export async function saveDownloadExclusive(folder: string, name: unknown, conte
     })
     if (!file) continue
     try {
-      await file.writeFile(bytesOf(content))
+      await file.writeFile(content)
     } catch (error) {
       await file.close().catch(() => undefined)
       // Removes the partial file; if that fails too, the write error is the one to report.
@@ -40,6 +44,12 @@ export async function saveDownloadExclusive(folder: string, name: unknown, conte
     await file.close()
     return { filePath }
   }
+}
+
+/** Replaces the system's errors, which have a code and an English message; the client's own have neither. */
+export function failToSave(error: NodeJS.ErrnoException): never {
+  if (!error.code) throw error
+  throw new Error(error.code === 'ENOSPC' ? '磁盘空间不足，无法保存下载文件' : '无法保存下载文件', { cause: error })
 }
 
 /**

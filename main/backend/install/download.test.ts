@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { createServer, type IncomingHttpHeaders, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -116,6 +116,11 @@ describe('never mixes a part with other bytes', () => {
     expect(asked[3].range).toBeUndefined()
     expect(readFileSync(file).equals(OLD)).toBe(true)
   })
+})
+
+it('says in Chinese that the file cannot be saved', async () => {
+  mkdirSync(file, { recursive: true })
+  await expect(download()).rejects.toThrow(/^无法保存下载文件$/)
 })
 
 it.each([

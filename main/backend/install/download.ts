@@ -1,5 +1,6 @@
 import { mkdir, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { failToSave } from '../../files/downloads'
 import type { Clock } from '../../host'
 import { httpGetFollowRedirects, type HttpOptions, type OpenResponse } from './http-get'
 
@@ -28,7 +29,16 @@ interface Part {
  * Downloads to a file, resuming an interrupted download of the same file. The total is 0 while the
  * server has not reported it.
  */
-export async function downloadResumable(
+export function downloadResumable(
+  url: string,
+  file: string,
+  onProgress: DownloadProgress,
+  options: DownloadOptions,
+): Promise<void> {
+  return download(url, file, onProgress, options).catch(failToSave)
+}
+
+async function download(
   url: string,
   file: string,
   onProgress: DownloadProgress,
@@ -39,28 +49,20 @@ export async function downloadResumable(
   const range = part && { Range: `bytes=${part.size}-`, 'If-Range': part.validator }
   const response = await httpGetFollowRedirects(url, { ...range }, options)
   try {
-    if (!part || continuesPart(response, part)) return await save(response, url, file, part, onProgress, options.clock)
+    if (part && !continuesPart(response, part)) {
+      response.end()
+      await rm(file)
+      return await download(url, file, onProgress, options)
+    }
+    const { status } = response
+    if (status !== 200 && status !== 206) throw new Error(`下载失败，HTTP 状态码 ${status}`)
+    const append = part !== undefined && status === 206
+    if (!append) await beginPart(response, url, file)
+    await receive(response, file, append ? part.size : 0, onProgress, options.clock)
+    await rm(sourceFile(file), { force: true })
   } finally {
     response.end()
   }
-  await rm(file)
-  return downloadResumable(url, file, onProgress, options)
-}
-
-async function save(
-  response: OpenResponse,
-  url: string,
-  file: string,
-  part: Part | undefined,
-  onProgress: DownloadProgress,
-  clock: DownloadOptions['clock'],
-): Promise<void> {
-  const { status } = response
-  if (status !== 200 && status !== 206) throw new Error(`下载失败，HTTP 状态码 ${status}`)
-  const append = part !== undefined && status === 206
-  if (!append) await beginPart(response, url, file)
-  await receive(response, file, append ? part.size : 0, onProgress, clock)
-  await rm(sourceFile(file), { force: true })
 }
 
 const sourceFile = (file: string) => `${file}.source.json`
@@ -111,9 +113,10 @@ async function receive(
   let reported = { at: clock.now(), downloaded }
   try {
     for await (const piece of response.pieces()) {
-      await output.appendFile(piece).catch(failToSave)
+      await output.appendFile(piece)
       downloaded += piece.length
-      const elapsed = clock.now() - reported.at
+      // The computer's clock may have been set back meanwhile.
+      const elapsed = Math.abs(clock.now() - reported.at)
       if (elapsed < REPORT_INTERVAL_MS) continue
       onProgress(downloaded, total, (downloaded - reported.downloaded) / (elapsed / 1000))
       reported = { at: clock.now(), downloaded }
@@ -122,10 +125,6 @@ async function receive(
     await output.close()
   }
   onProgress(downloaded, total || downloaded, 0)
-}
-
-function failToSave(error: NodeJS.ErrnoException): never {
-  throw new Error(error.code === 'ENOSPC' ? '磁盘空间不足，无法保存下载文件' : '无法保存下载文件', { cause: error })
 }
 
 function totalOf({ headers }: OpenResponse, already: number): number {
