@@ -41,13 +41,20 @@ export function buildLiveCliGuide(options: LiveCliGuideOptions): string {
   ].join('\n')
 }
 
+/**
+ * PowerShell decodes a program's output with the console's code page, on a Chinese Windows 936, while the CLI writes
+ * UTF-8. Without a console the encoding cannot be set.
+ */
 function powerShellCommand(executable: string, launcher: string): string {
   return (
     `function ${COMMAND} { $savedSwitch = $env:${RUN_AS_SCRIPT}; $savedArguments = $env:${ARGUMENTS}; ` +
-    `try { $env:${RUN_AS_SCRIPT} = '1'; ` +
+    `try { try { $savedEncoding = [Console]::OutputEncoding; ` +
+    `[Console]::OutputEncoding = New-Object System.Text.UTF8Encoding } catch { }; ` +
+    `$env:${RUN_AS_SCRIPT} = '1'; ` +
     `$env:${ARGUMENTS} = ConvertTo-Json -InputObject @($args | ForEach-Object { [string]$_ }) -Compress; ` +
     `& ${powerShellLiteral(executable)} ${powerShellLiteral(launcher)} | ForEach-Object { $_ } } ` +
-    `finally { $env:${RUN_AS_SCRIPT} = $savedSwitch; $env:${ARGUMENTS} = $savedArguments } }`
+    `finally { $env:${RUN_AS_SCRIPT} = $savedSwitch; $env:${ARGUMENTS} = $savedArguments; ` +
+    `try { [Console]::OutputEncoding = $savedEncoding } catch { } } }`
   )
 }
 

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import type { LiveCliQuery, LiveCliReconcileRequest } from '@/common/live-cli'
+import { parseAsPowerShell } from '../testing/powershell'
 import { readLiveCliPage, reconcileLiveCliOrders } from './live-cli'
 import { buildLiveCliGuide } from './live-cli-guide'
 import { buildCliPageUrl } from './live-cli-requests'
@@ -108,7 +109,7 @@ describe('a reconciliation', () => {
   )
 })
 
-test('the guide defines a command that works in the shell, also for odd paths', () => {
+test('the guide defines a command that works in the shell, also for odd paths', async () => {
   const folder = join(mkdtempSync(join(tmpdir(), 'cli-')), "it's here")
   mkdirSync(folder)
   const options = { cliDirectory: folder, siteOrigin: 'https://example.com', cliPackage: '' }
@@ -124,7 +125,9 @@ test('the guide defines a command that works in the shell, also for odd paths', 
       'two words',
       '$HOME',
     ])
-    expect(guide('win32')[3]).toContain("it''s here")
+    const [, , , command] = guide('win32')
+    expect(command).toContain("it''s here")
+    expect(await parseAsPowerShell(command)).toEqual([true])
   } finally {
     rmSync(join(folder, '..'), { recursive: true })
   }

@@ -1,10 +1,9 @@
 import { existsSync, readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
-import { Language, Parser } from 'web-tree-sitter'
 import { fakeProcesses, type ProcessResult } from '../../backend/testing/fake-processes'
 import { fakeHost, useFakeTime, writeFile } from '../../testing/fake-host'
+import { parseAsPowerShell } from '../../testing/powershell'
 import { cleanupFilesIn } from './cleanup-files'
 import { buildUninstallCleanupScript, type UninstallCleanupRequest } from './cleanup-plan'
 import { buildLauncherScript } from './cleanup-scripts'
@@ -59,11 +58,8 @@ describe('the plan', () => {
       expect(start.split('Assert-Target')[0]).toMatch(new RegExp(`^  \\$${name} = .*Get-FullPath`, 'm'))
     }
 
-    await Parser.init()
-    const grammar = createRequire(import.meta.url).resolve('tree-sitter-powershell/tree-sitter-powershell.wasm')
-    const parser = new Parser().setLanguage(await Language.load(grammar))
-    const scripts = [script, buildLauncherScript(String.raw`C:\powershell.exe`, scriptPath), `${script} if (`]
-    expect(scripts.map((text) => parser.parse(text)?.rootNode.hasError)).toEqual([false, false, true])
+    const launcher = buildLauncherScript(String.raw`C:\powershell.exe`, scriptPath)
+    expect(await parseAsPowerShell(script, launcher, `${script} if (`)).toEqual([true, true, false])
   })
 
   test('deletes of the install folder only what the installer has put there', () => {
