@@ -260,7 +260,10 @@ test('files dropped from outside are uploaded within the limits; a directory ref
   await button('收起导航栏').click()
   await control('workspace', { uploads: ['failed'] })
   await drop(editor(), 'README.md')
-  await uploadRows.filter({ hasText: 'README.md' }).getByRole('alert').waitFor()
+  const broken = uploadRows.filter({ hasText: 'README.md' })
+  await broken.getByRole('alert').waitFor()
+  await broken.getByRole('button', { name: '查询状态' }).click()
+  await broken.getByText('已保存').waitFor()
 
   await row('Skills').click()
   await choose(row('Skills/CustomSkills'), '引用到消息')

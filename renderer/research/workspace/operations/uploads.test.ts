@@ -7,7 +7,8 @@ import { settle, startWorkbench } from '../testing/workbench-fixture'
 vi.mock(import('@/renderer/research/foundation/endpoints/upload-client'), async (original) => ({
   ...(await original()),
   fetchUploadLimits: vi.fn(async () => client.DEFAULT_UPLOAD_LIMITS),
-  createUpload: vi.fn(async ({ name }) => ({ id: name }) as WorkspaceUpload),
+  createUpload: vi.fn(async ({ name }) => ({ id: name, status: 'pending' }) as WorkspaceUpload),
+  fetchUpload: vi.fn(),
   uploadFileContent: vi.fn(),
 }))
 
@@ -70,6 +71,27 @@ test('a finished upload is shown until its panel closes, one that ends later onc
   unmount()
   expect(shownNext()).toEqual([])
 })
+
+test.each(['pending', 'failed', undefined] as const)(
+  'an upload that broke off is sent again on a press when the service calls it %s',
+  async (status) => {
+    if (!status) vi.mocked(client.createUpload).mockRejectedValueOnce(new TypeError())
+    const { uploads, finish } = await uploadOne()
+    const row = uploads.rows.at(-1)!
+    if (status) {
+      vi.mocked(client.fetchUpload).mockResolvedValue({ id: 'a.csv', status } as WorkspaceUpload)
+      Object.assign(row, { status: 'uncertain' })
+    }
+    const requests = () => vi.mocked(client.createUpload).mock.calls.map(([{ request_id }]) => request_id)
+    vi.mocked(client.uploadFileContent).mockClear()
+    void uploads.transfer(row)
+    await settle()
+    expect(vi.mocked(client.uploadFileContent)).toHaveBeenCalledOnce()
+    expect(requests().at(-1)).toBe(row.request_id)
+    await finish()
+    expect(row).toMatchObject({ status: 'ready', error: undefined })
+  },
+)
 
 test('signing out ends an upload', async () => {
   const { transfer, unmount } = await uploadOne()

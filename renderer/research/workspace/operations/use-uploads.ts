@@ -20,6 +20,7 @@ export interface UploadOptions {
   openResult(path: string, hasActed: boolean): unknown
 }
 
+const files = new WeakMap<WorkspaceUploadRow, File>()
 const transfers = new WeakMap<WorkspaceUploadRow, XMLHttpRequest>()
 
 export type Uploads = ReturnType<typeof useUploads>
@@ -35,8 +36,33 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
     if (row.reference) work.panel.onStored(row.reference.path)
   }
 
+  /** Goes on from what the service has of the file: it may have stored it already, or not know it yet. */
+  async function transfer(row: WorkspaceUploadRow): Promise<void> {
+    const { request_id, name, size, upload_id } = row
+    const file = files.get(row)!
+    Object.assign(row, { status: 'preparing', error: undefined })
+    const keepTransfer = (transfer: XMLHttpRequest) => {
+      transfers.set(row, transfer)
+      signal.addEventListener('abort', () => transfer.abort())
+    }
+    try {
+      const known = await (upload_id
+        ? fetchUpload(upload_id, signal)
+        : createUpload({ request_id, name, size, media_type: file.type }, signal))
+      if (!known?.id) throw new Error('Upload without an id')
+      if (!rows.includes(row)) return void (await deleteUpload(known.id))
+      row.upload_id = known.id
+      if (known.status !== 'pending' && known.status !== 'failed') return takeResult(row, known)
+      Object.assign(row, { status: 'uploading', progress: 0 })
+      const onProgress = (sent: number, total: number) => (row.progress = total ? Math.round((sent / total) * 100) : 0)
+      takeResult(row, await uploadFileContent(known.id, file, onProgress, keepTransfer))
+    } catch (error) {
+      Object.assign(row, { status: 'uncertain', error: failureText(error) })
+    }
+  }
+
   async function upload(file: File, hasActed: () => boolean): Promise<void> {
-    const { name, size, type } = file
+    const { name, size } = file
     const row = shallowReactive<WorkspaceUploadRow>({
       request_id: randomUuid(),
       name,
@@ -44,22 +70,10 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
       status: 'preparing',
       progress: 0,
     })
+    files.set(row, file)
     rows.push(row)
-    const keepTransfer = (transfer: XMLHttpRequest) => {
-      transfers.set(row, transfer)
-      signal.addEventListener('abort', () => transfer.abort())
-    }
-    try {
-      const created = await createUpload({ request_id: row.request_id, name, size, media_type: type }, signal)
-      if (!created?.id) throw new Error('Upload without an id')
-      if (!rows.includes(row)) return void (await deleteUpload(created.id))
-      Object.assign(row, { upload_id: created.id, status: 'uploading' })
-      const onProgress = (sent: number, total: number) => (row.progress = total ? Math.round((sent / total) * 100) : 0)
-      takeResult(row, await uploadFileContent(created.id, file, onProgress, keepTransfer))
-      if (row.status === 'ready' && row.reference && status.isShown()) openResult(row.reference.path, hasActed())
-    } catch (error) {
-      Object.assign(row, { status: 'uncertain', error: failureText(error) })
-    }
+    await transfer(row)
+    if (row.status === 'ready' && row.reference && status.isShown()) openResult(row.reference.path, hasActed())
   }
 
   async function uploadWorkspaceFiles(files: readonly File[]): Promise<void> {
@@ -83,14 +97,6 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
     }
   }
 
-  async function checkUploadStatus(row: WorkspaceUploadRow): Promise<void> {
-    try {
-      if (row.upload_id) takeResult(row, await fetchUpload(row.upload_id, signal))
-    } catch (error) {
-      row.error = failureText(error)
-    }
-  }
-
   async function removeUploadRow(row: WorkspaceUploadRow): Promise<void> {
     transfers.get(row)?.abort()
     try {
@@ -101,5 +107,5 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
     }
   }
 
-  return { rows, uploadWorkspaceFiles, checkUploadStatus, removeUploadRow }
+  return { rows, uploadWorkspaceFiles, transfer, removeUploadRow }
 }
