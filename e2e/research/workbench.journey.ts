@@ -217,6 +217,8 @@ test('create, rename, drag, copy, upload, download and delete', async () => {
   await button('关闭', dialog()).last().click()
   await panel().getByRole('heading', { name: 'Carry' }).waitFor()
   await panel().getByText('已保存 diary.md').waitFor()
+  await button('编辑 Markdown', panel()).click()
+  await button('关闭', dialog()).last().click()
 
   await control('workspace', { operations: ['pending'] })
   await choose(row('notes'), '删除')
