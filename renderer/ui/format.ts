@@ -1,3 +1,5 @@
+import { isFiniteNumber } from '@/renderer/utils/values'
+
 /** Services may send numbers as strings. */
 type Value = number | string | null | undefined
 
@@ -21,7 +23,7 @@ function grouped(value: number, least: number, most = least): string {
 /** Shared by most formats: "—" for a missing or non-numeric value, and no sign where only zeros are left of it. */
 function shown(value: Value, write: (value: number) => string): string {
   const number = isMissing(value) ? NaN : Number(value)
-  return Number.isFinite(number) ? write(number).replace(/^[+-]?(¥?)-?(?=[0.]+%?$)/, '$1') : '—'
+  return isFiniteNumber(number) ? write(number).replace(/^[+-]?(¥?)-?(?=[0.]+%?$)/, '$1') : '—'
 }
 
 const plus = (value: number) => (value > 0 ? '+' : '')

@@ -6,9 +6,11 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 export const isSafeCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
 
-export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value)
+/** Exchanges send the largest number, 1.8e308, in place of a price that they do not have. Here it is none. */
+export const isFiniteNumber = (value: unknown): value is number =>
+  Number.isFinite(value) && Math.abs(value as number) < 1e300
 
-export const isNonNegative = (value: unknown): value is number => Number.isFinite(value) && (value as number) >= 0
+export const isNonNegative = (value: unknown): value is number => isFiniteNumber(value) && value >= 0
 
 /** A string or number as text; anything else is "". */
 export const scalarText = (value: unknown): string =>

@@ -1,4 +1,4 @@
-import { isRecord, scalarText } from '@/renderer/utils/values'
+import { isFiniteNumber, isRecord, scalarText } from '@/renderer/utils/values'
 
 // Tolerant readers for response data: any field may be null, missing or of another type.
 
@@ -12,7 +12,7 @@ export const textOf = scalarText
 /** A finite number, also from numeric text. Null and "" are undefined, not 0. */
 export function numberOf(value: unknown): number | undefined {
   const text = textOf(value).trim()
-  return text && Number.isFinite(Number(text)) ? Number(text) : undefined
+  return text && isFiniteNumber(Number(text)) ? Number(text) : undefined
 }
 
 /** Within a record that has figures an absent count is 0. Without any, 0 would be an all-clear that nobody gave. */

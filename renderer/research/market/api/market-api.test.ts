@@ -45,7 +45,8 @@ test('identical domestic reads share a request until their last caller aborts; o
   alone.abort()
   await Promise.all([reads[0], otherUser].map((read) => expect(read).rejects.toThrow('Aborted')))
   expect(sent.map(({ signal }) => signal.aborted)).toEqual([false, true])
-  await sent[0].respond({ last_price: 7 })
+  // The largest number stands for a missing price.
+  await sent[0].respond({ last_price: 7, limit_up: Number.MAX_VALUE })
   expect(await reads[1]).toEqual({ last_price: 7 })
 })
 

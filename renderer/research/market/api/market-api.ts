@@ -1,6 +1,7 @@
 import { anyRecord, reader } from '@/renderer/research/foundation/endpoints/readers/reader'
 import { expectLists, expectRecord, recordList } from '@/renderer/research/foundation/endpoints/responses'
 import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
+import { isFiniteNumber } from '@/renderer/utils/values'
 import { fetchDomesticMarketJson } from './domestic-queue'
 import { fetchOverseasMarketJson } from './overseas-queue'
 import {
@@ -22,9 +23,20 @@ import {
 const INSTRUMENT_TEXTS = 'symbol name timezone trading_hours'
 
 const readInstrument = reader<MarketInstrument>({ texts: INSTRUMENT_TEXTS })
-const readSnapshot = reader<MarketSnapshot>({ texts: INSTRUMENT_TEXTS, scalars: 'trading_date' })
+const readSnapshotFields = reader<MarketSnapshot>({ texts: INSTRUMENT_TEXTS, scalars: 'trading_date' })
 const readContext = reader<MarketContext>({ texts: INSTRUMENT_TEXTS })
 const readContextItem = reader<MarketContextItem>({ texts: 'text detail', scalars: 'date' })
+
+/** Keeps a missing price out of the calculations: see `isFiniteNumber`. */
+const withoutNoPrices = <Shape extends object>(record: Shape) =>
+  Object.fromEntries(
+    Object.entries(record).filter(([, value]) => typeof value !== 'number' || isFiniteNumber(value)),
+  ) as Shape
+
+function readSnapshot(value: unknown): MarketSnapshot | undefined {
+  const snapshot = readSnapshotFields(value)
+  return snapshot && withoutNoPrices(snapshot)
+}
 
 type Query = Record<string, string | number | undefined>
 
@@ -34,12 +46,12 @@ function marketQueryString(query: Query): string {
 }
 
 const isDrawable = ({ timestamp, open, high, low, close }: MarketBar) =>
-  [timestamp, new Date(timestamp).getTime(), open, high, low, close].every(Number.isFinite)
+  [timestamp, new Date(timestamp).getTime(), open, high, low, close].every(isFiniteNumber)
 
 /** Drops bars without a valid time or a price: one of them would ruin the scale of the whole chart. */
 async function expectBars<Page extends { bars: MarketBar[] }>(request: Promise<unknown>): Promise<Page> {
   const page = await expectRecord<Page>(request)
-  return { ...page, bars: recordList<MarketBar>(page.bars).filter(isDrawable) }
+  return { ...withoutNoPrices(page), bars: recordList<MarketBar>(page.bars).filter(isDrawable) }
 }
 
 function createMarketApi(fetchJson: (path: string, signal?: AbortSignal) => Promise<unknown>) {

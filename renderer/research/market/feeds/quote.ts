@@ -1,5 +1,5 @@
 import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
-import { isRecord } from '@/renderer/utils/values'
+import { isFiniteNumber, isRecord } from '@/renderer/utils/values'
 
 export type LiveFeedState = 'connecting' | 'waiting' | 'receiving' | 'disconnected' | 'error' | 'unavailable'
 
@@ -58,7 +58,7 @@ export const firstPresent = (message: PlainObject, ...keys: string[]): unknown =
 
 export function readNumber(value: unknown): number | null {
   const isNumeric = typeof value === 'number' || (typeof value === 'string' && value.trim() !== '')
-  return isNumeric && Number.isFinite(Number(value)) ? Number(value) : null
+  return isNumeric && isFiniteNumber(Number(value)) ? Number(value) : null
 }
 
 export function readPositive(value: unknown): number | null {

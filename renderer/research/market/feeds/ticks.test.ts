@@ -39,8 +39,10 @@ test('a domestic tick puts each key into its field', () => {
     lastVolume: 3,
     turnover: 999,
     position: 77,
-    asks: [3501],
-    ask_volumes: [8],
+    // Without a price, exchanges send the largest number.
+    openPrice: Number.MAX_VALUE,
+    asks: [3501, 1.7976931348623157e308],
+    ask_volumes: [8, 0],
     bid1: 3499,
     bidVol1: 9,
   }
@@ -54,8 +56,12 @@ test('a domestic tick puts each key into its field', () => {
     tradeVolume: 3,
     cumulativeAmount: 999,
     openInterest: 77,
+    open: null,
   })
-  expect(tick.asks[0]).toEqual({ price: 3501, volume: 8 })
+  expect(tick.asks.slice(0, 2)).toEqual([
+    { price: 3501, volume: 8 },
+    { price: null, volume: 0 },
+  ])
   expect(tick.bids[0]).toEqual({ price: 3499, volume: 9 })
   expect(tick.bids[4]).toEqual({ price: null, volume: null })
   expect(domesticTickTopic('future', REBAR)).toBe('/topic/liveData/future_tick_RB')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readDashboard } from '@/renderer/trading/api/live-trading/readers'
+import { readDashboard, readQuotes } from '@/renderer/trading/api/live-trading/readers'
 import {
   appendRealtimeCurvePoint,
   revaluationTime,
@@ -30,6 +30,13 @@ test.each([
   [{ currentPrice: 101, direction: 'NET' }, 103, { currentPrice: 101, positionPnl: 50 }],
 ])('a position %o at %d', (fields, last, revalued) => {
   expect(revaluePositions([{ ...HELD, ...fields }], [{ symbol: 'cu', last, receivedAt: '' }])).toMatchObject([revalued])
+})
+
+test('a quote without a price, for which exchanges send the largest number, changes nothing', () => {
+  const position = { ...HELD, currentPrice: 101 }
+  for (const last of [Number.MAX_VALUE, '1.7976931348623157E308']) {
+    expect(revaluePositions([position], readQuotes([{ symbol: 'CU', last }]))).toEqual([position])
+  }
 })
 
 test.each([
