@@ -4,8 +4,8 @@ import * as format from './format'
 test.each([
   [
     format.formatAmount,
-    [null, '', '12.5%', 'abc', 1234.5, -0.3, '88.1x'],
-    ['-', '-', '12.50%', 'abc', '1,234.50', '-0.30', '88.10'],
+    [null, '', '12.5%', 'abc', 1234.5, -0.3, -0.004, '88.1x'],
+    ['-', '-', '12.50%', 'abc', '1,234.50', '-0.30', '0.00', '88.10'],
   ],
   [format.formatMoney, [null, 0, -1234.5, '12', 'x', -0.004], ['—', '¥0.00', '¥-1,234.50', '¥12.00', '—', '¥0.00']],
   [
@@ -19,7 +19,7 @@ test.each([
   [format.formatPercent, [null, -0.00004, 0.0125, -0.004], ['—', '0.00%', '+1.25%', '-0.40%']],
   [format.formatNetLots, [null, 3, -3, 0], ['—', '净多 3 手', '净空 3 手', '0 手']],
   [format.formatTradingDay, [null, 20260105, '2026-01-05'], ['—', '2026-01-05', '2026-01-05']],
-  [format.profitTone, ['12.5%', '-3%', 0, null], ['rise', 'fall', undefined, undefined]],
+  [format.profitTone, ['12.5%', '¥-3.00', '0.00%', '-0.00', '—'], ['rise', 'fall', undefined, undefined, undefined]],
 ] as [(value: unknown) => unknown, unknown[], unknown[]][])('%o', (write, values, texts) => {
   expect(values.map((value) => write(value))).toEqual(texts)
 })

@@ -1,3 +1,4 @@
+import { shownSign, withoutZeroSign } from '@/renderer/utils/shown-figures'
 import { isFiniteNumber } from '@/renderer/utils/values'
 
 /** Services may send numbers as strings. */
@@ -23,7 +24,7 @@ function grouped(value: number, least: number, most = least): string {
 /** Shared by most formats: "—" for a missing or non-numeric value, and no sign where only zeros are left of it. */
 function shown(value: Value, write: (value: number) => string): string {
   const number = isMissing(value) ? NaN : Number(value)
-  return isFiniteNumber(number) ? write(number).replace(/^[+-]?(¥?)-?(?=[0.]+%?$)/, '$1') : '—'
+  return isFiniteNumber(number) ? withoutZeroSign(write(number)) : '—'
 }
 
 const plus = (value: number) => (value > 0 ? '+' : '')
@@ -34,7 +35,7 @@ export function formatAmount(value: Value): string {
   const text = String(value)
   const number = parseFloat(text.replace('%', ''))
   if (Number.isNaN(number)) return text
-  return `${grouped(number, 2)}${text.includes('%') ? '%' : ''}`
+  return `${withoutZeroSign(grouped(number, 2))}${text.includes('%') ? '%' : ''}`
 }
 
 /** ¥1,234.50; the minus follows the currency sign: ¥-1,234.50. */
@@ -106,12 +107,15 @@ export const formatBeijingClock = (time: Date) => beijingClock.format(time)
 export const formatTradingDay = (value: Value) =>
   isMissing(value) ? '—' : String(value).replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
 
-/** The class that colours a gain or a loss; none for zero or a missing value. */
-export function profitTone(value: Value): 'rise' | 'fall' | undefined {
-  const number = parseFloat(String(value))
-  if (number > 0) return 'rise'
-  return number < 0 ? 'fall' : undefined
+/** The class that colours a gain or a loss. It goes by the shown text, as what rounds to zero has no colour. */
+export function profitTone(shownText: string): 'rise' | 'fall' | undefined {
+  const sign = shownSign(shownText)
+  if (sign === 0) return undefined
+  return sign > 0 ? 'rise' : 'fall'
 }
+
+/** The shown text of a gain or a loss with its colour. */
+export const withProfitTone = (text: string) => ({ text, tone: profitTone(text) })
 
 /** Splits a formatted amount into the parts that a key figure styles differently; other strings stay whole. */
 export function splitFigure(text: string): { sign: string; currency: string; whole: string; rest: string } {

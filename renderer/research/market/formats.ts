@@ -24,7 +24,10 @@ function cached<Options, Formatter>(create: (locale: string, options: Options) =
   }
 }
 
-const numberFormat = cached((name, options: Intl.NumberFormatOptions) => new Intl.NumberFormat(name, options))
+/** What rounds to zero has no sign. */
+const numberFormat = cached(
+  (name, options: Intl.NumberFormatOptions) => new Intl.NumberFormat(name, { signDisplay: 'negative', ...options }),
+)
 const timeFormat = cached((name, options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(name, options))
 
 export const formatNumber = (value: number, options: Intl.NumberFormatOptions): string =>

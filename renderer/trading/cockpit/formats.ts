@@ -1,11 +1,8 @@
 import { upper } from '@/renderer/trading/shared/sheets/formats'
-import { formatCliNumber, formatDateTimeText, formatSignedAmount, profitTone } from '@/renderer/ui/format'
+import { formatCliNumber, formatDateTimeText, formatSignedAmount, withProfitTone } from '@/renderer/ui/format'
 
-/** A gain or loss: +1,234.50 and its colour. Revaluation leaves rounding dust, which must not colour a "0.00". */
-export function profitFigure(value?: number) {
-  const text = formatSignedAmount(value)
-  return { text, tone: profitTone(text) }
-}
+/** A gain or loss: +1,234.50 and its colour. */
+export const profitFigure = (value?: number) => withProfitTone(formatSignedAmount(value))
 
 const cents = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2, roundingMode: 'trunc', useGrouping: false })
 

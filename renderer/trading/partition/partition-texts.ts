@@ -16,7 +16,7 @@ import {
   formatMoney,
   formatPercent,
   formatSignedAmount,
-  profitTone,
+  withProfitTone,
 } from '@/renderer/ui/format'
 
 export const PARTITION_VIEWS = [
@@ -54,8 +54,8 @@ export const LEDGER_COLUMNS: TextColumn<AssetUnitLedger>[] = [
 export const productFigures = (product: Partial<PartitionProduct> = {}): Figure[] => [
   { label: '产品权益', text: wholeMoney(product.equity) },
   { label: '产品净值', text: formatDecimal(product.productNav, 4) },
-  { label: '当日收益', text: formatPercent(product.dailyReturn), tone: profitTone(product.dailyReturn) },
-  { label: '累计收益', text: formatPercent(product.cumulativeReturn), tone: profitTone(product.cumulativeReturn) },
+  { label: '当日收益', ...withProfitTone(formatPercent(product.dailyReturn)) },
+  { label: '累计收益', ...withProfitTone(formatPercent(product.cumulativeReturn)) },
   { label: '资产单元数', text: formatDecimal(product.assetUnitCount, 0) },
   { label: '策略数', text: formatDecimal(product.strategyCount, 0) },
 ]

@@ -11,7 +11,7 @@ import { formatQuantity, upper } from '@/renderer/trading/shared/sheets/formats'
 import {
   decimalColumn,
   drawdownColumn,
-  drawdownTone,
+  drawdownFigure,
   moneyColumn,
   percentColumn,
   profitColumn,
@@ -19,7 +19,8 @@ import {
   type Figure,
   type TextColumn,
 } from '@/renderer/trading/shared/sheets/text-columns'
-import { formatDecimal, formatPercent, formatSignedAmount, profitTone } from '@/renderer/ui/format'
+import { formatDecimal, formatPercent, formatSignedAmount, withProfitTone } from '@/renderer/ui/format'
+import { withoutZeroSign } from '@/renderer/utils/shown-figures'
 
 export const REVIEW_VIEWS = [
   { name: 'overview', label: '概要' },
@@ -31,8 +32,8 @@ export const REVIEW_VIEWS = [
 export type ReviewView = (typeof REVIEW_VIEWS)[number]['name']
 
 export const reviewFigures = (metrics: PerformanceMetrics = {}): Figure[] => [
-  { label: '账户累计收益', text: formatPercent(metrics.cumulativeReturn), tone: profitTone(metrics.cumulativeReturn) },
-  { label: '最大回撤', text: formatPercent(metrics.maxDrawdown), tone: drawdownTone(metrics.maxDrawdown) },
+  { label: '账户累计收益', ...withProfitTone(formatPercent(metrics.cumulativeReturn)) },
+  { label: '最大回撤', ...drawdownFigure(metrics.maxDrawdown) },
   { label: '日夏普', text: formatDecimal(metrics.todaySharpeRatio) },
   { label: '整体胜率', text: formatPercent(metrics.winRate) },
 ]
@@ -78,7 +79,9 @@ export function contributionBars(contributions: readonly SymbolContribution[] = 
 
 /** +1.5k or -250. */
 const compactAmount = (value = 0) =>
-  (value > 0 ? '+' : '') + (Math.abs(value) >= 1000 ? `${(value / 1000).toFixed(1)}k` : value.toFixed(0))
+  withoutZeroSign(
+    (value > 0 ? '+' : '') + (Math.abs(value) >= 1000 ? `${(value / 1000).toFixed(1)}k` : value.toFixed(0)),
+  )
 
 export function dailyBars(days: readonly DailyProfit[] = []): Bar[] {
   const sizeOf = barScale(

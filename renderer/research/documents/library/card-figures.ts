@@ -1,6 +1,6 @@
 import type { ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
-import { signTone, type MetricEntry } from '@/renderer/research/results/metrics/metric-entry'
+import { drawdownTone, signTone, type MetricEntry } from '@/renderer/research/results/metrics/metric-entry'
 import { formatNumber } from '@/renderer/research/results/records/formatters'
 import { asRecord, firstPresent, toFiniteNumber } from '@/renderer/research/results/records/readers'
 import { MISSING, translatorFor } from '@/renderer/research/results/records/text'
@@ -17,16 +17,16 @@ type FigureKey = keyof typeof BACKTEST_KEYS
 function factorFigure(raw: unknown, percent: boolean) {
   const text = typeof raw === 'string' ? raw.trim() : undefined
   const number = toFiniteNumber(text?.replace(/%$/, '') ?? raw)
-  if (number === null) return { number, value: MISSING }
-  if (!percent) return { number, value: number.toFixed(2) }
-  return { number, value: text?.endsWith('%') ? text : `${(number * 100).toFixed(2)}%` }
+  if (number === null) return MISSING
+  if (!percent) return number.toFixed(2)
+  return text?.endsWith('%') ? text : `${(number * 100).toFixed(2)}%`
 }
 
 function latestRunMetric(kind: ResearchAssetKind, run: ResearchRun, key: FigureKey, locale: string) {
   const percent = key !== 'sharpe'
   if (kind === 'factor') return factorFigure(asRecord(run.performance_preview)[key], percent)
   const raw = firstPresent(run.performance_preview, BACKTEST_KEYS[key]) ?? firstPresent(run.metrics, BACKTEST_KEYS[key])
-  return { number: toFiniteNumber(raw), value: formatNumber(raw, { locale, percent }) }
+  return formatNumber(raw, { locale, percent })
 }
 
 export function cardFigures(kind: ResearchAssetKind, run: ResearchRun, locale: string): MetricEntry[] {
@@ -40,7 +40,7 @@ export function cardFigures(kind: ResearchAssetKind, run: ResearchRun, locale: s
     ['max_drawdown', t('最大回撤', '最大回撤', 'Max drawdown')],
   ]
   return labels.map(([key, label]) => {
-    const { number, value } = latestRunMetric(kind, run, key, locale)
-    return { key, label, value, tone: key === 'max_drawdown' && number ? 'negative' : signTone(number) }
+    const value = latestRunMetric(kind, run, key, locale)
+    return { key, label, value, tone: key === 'max_drawdown' ? drawdownTone(value) : signTone(value) }
   })
 }

@@ -1,6 +1,7 @@
 import type { KLineData, TooltipLegend } from 'klinecharts'
 import { resolveBarTurnover, turnoverMultiplier, type Figure } from '../bars/bar-lists'
 import { isFiniteNumber } from '@/renderer/utils/values'
+import { shownSign, withoutZeroSign } from '@/renderer/utils/shown-figures'
 import { formatCompact, formatDateTime, instrumentTimeZone, sharesPerLot } from '../formats'
 import { AXIS_COLOR, marketColors, UNCHANGED_COLOR } from './chart-colors'
 import { pricePrecisionOf, type ChartInputs } from './chart-inputs'
@@ -21,10 +22,12 @@ export function candleLegend(bar: KLineData | null, previous: KLineData | null, 
   })
   const price = (value: Figure) => shown(value, (figure) => figure.toFixed(pricePrecisionOf(market)))
   const change = percentChange(bar?.close ?? NaN, inputs.period === 'intraday' ? inputs.previousClose : previous?.close)
+  const changeText = shown(change, (percent) => withoutZeroSign(`${percent > 0 ? '+' : ''}${percent.toFixed(2)}%`))
   function changeColor(): string {
-    if (change === undefined) return UNCHANGED_COLOR
+    const sign = shownSign(changeText)
+    if (sign === 0) return UNCHANGED_COLOR
     const { up, down } = marketColors(market)
-    return change >= 0 ? up : down
+    return sign > 0 ? up : down
   }
   const turnover = bar && resolveBarTurnover(bar, turnoverMultiplier(market, inputs.instrument), domestic)
   return [
@@ -37,10 +40,7 @@ export function candleLegend(bar: KLineData | null, previous: KLineData | null, 
     row('高', 'High', price(bar?.high)),
     row('低', 'Low', price(bar?.low)),
     row('收', 'Close', price(bar?.close)),
-    row('涨跌幅', 'Change', {
-      text: shown(change, (percent) => `${percent > 0 ? '+' : ''}${percent.toFixed(2)}%`),
-      color: changeColor(),
-    }),
+    row('涨跌幅', 'Change', { text: changeText, color: changeColor() }),
     row(
       domestic ? '成交量（手）' : '成交量（股）',
       'Volume',

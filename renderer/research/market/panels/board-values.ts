@@ -1,5 +1,6 @@
 import { useI18n } from '@/renderer/research/foundation/i18n'
-import type { MarketContext, MarketInstrument, MarketSnapshot } from '../api/records'
+import type { MarketContext, MarketInstrument } from '../api/records'
+import { shownSign } from '@/renderer/utils/shown-figures'
 import { isFiniteNumber, isRecord } from '@/renderer/utils/values'
 import { formatNumber, labelIn } from '../formats'
 import { MARKET_BOARD_LABELS } from './labels'
@@ -22,8 +23,11 @@ export const formatBoardPercent = (value: unknown): string =>
 
 export const boardLabel = (key: string): string => labelIn(MARKET_BOARD_LABELS, key) ?? key
 
-export const boardTone = (change: MarketSnapshot['change']): string =>
-  (change ?? 0) >= 0 ? 'market-positive' : 'market-negative'
+export function boardTone(shownChange: string): string | undefined {
+  const sign = shownSign(shownChange)
+  if (sign === 0) return undefined
+  return sign > 0 ? 'market-positive' : 'market-negative'
+}
 
 export const boardFields = (record: unknown, digits?: number): ShownField[] =>
   Object.entries(isRecord(record) ? record : {}).map(([key, value]) => ({

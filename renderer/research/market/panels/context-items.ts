@@ -1,5 +1,6 @@
 import type { MarketContextItem } from '../api/records'
 import { isFiniteNumber } from '@/renderer/utils/values'
+import { shownSign } from '@/renderer/utils/shown-figures'
 import { formatCompact, formatNumber, labelIn, type Label } from '../formats'
 import { MARKET_CONTEXT_LABELS } from './labels'
 
@@ -32,8 +33,8 @@ function withUnit(value: number, unit: MarketContextItem['value_unit']): string 
 function changeText(change: MarketContextItem['change']): string {
   if (!isFiniteNumber(change)) return ''
   const amount = formatCompact(Math.abs(change))
-  if (change > 0) return `+${amount}`
-  return change < 0 ? `−${amount}` : amount
+  if (shownSign(amount) === 0) return amount
+  return (change > 0 ? '+' : '−') + amount
 }
 
 export function describeContextItem({ key, value, value_unit, text, detail, date, ratio, change }: MarketContextItem) {

@@ -49,12 +49,20 @@ test('futures are compared with the settlement, and a narrow card moves figures 
     open_interest: 900,
     change: 12,
     trading_hours: '21:00-23:00,09:00-10:15',
+    change_pct: -0.001,
     has_night_session: true,
   }
   const { primary, details } = snapshotFields(snapshot, 'future', 6)
   expect(texts(primary)).toEqual(['开盘 3500.5', '最高 —', '最低 —', '前收 3510', '昨结 3490', '结算价 —'])
   expect(primary[0].tone).toBe('domestic-up')
-  expect(texts(details)).toEqual(['持仓量 900', '涨跌 +12', '交易时段 21:00-\u206023:00, 09:00-\u206010:15', '夜盘 是'])
+  expect(texts(details)).toEqual([
+    '持仓量 900',
+    '涨跌 +12',
+    '涨跌幅 0%',
+    '交易时段 21:00-\u206023:00, 09:00-\u206010:15',
+    '夜盘 是',
+  ])
+  expect(details.map(({ tone }) => tone).slice(1, 3)).toEqual(['domestic-up', undefined])
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import type { MarketSnapshot } from '../api/records'
 import { isPositive } from '../bars/bar-lists'
 import { isFiniteNumber } from '@/renderer/utils/values'
+import { shownSign, withoutZeroSign } from '@/renderer/utils/shown-figures'
 import { formatCompact, formatNumber, labelIn } from '../formats'
 import { SNAPSHOT_FIELD_LABELS } from './labels'
 
@@ -116,16 +117,13 @@ function formatField(field: Field, value: unknown, market: string): string {
   if (typeof value === 'boolean') return value ? '是' : '否'
   if (typeof value === 'string') return field === 'trading_hours' ? unbrokenSessions(value) : value
   if (!isFiniteNumber(value)) return '—'
-  return (
-    (isChange(field) && value > 0 ? '+' : '') +
-    formatFigure(field, value, market) +
-    (PERCENT_FIELDS.includes(field) ? '%' : '')
-  )
+  const text = formatFigure(field, value, market) + (PERCENT_FIELDS.includes(field) ? '%' : '')
+  return isChange(field) && value > 0 ? withoutZeroSign(`+${text}`) : text
 }
 
 /** Above 0 where the field stands for a rise, below 0 for a fall. */
 function directionOf(field: Field, snapshot: MarketSnapshot, market: string): number {
-  if (isChange(field)) return snapshot.change ?? 0
+  if (isChange(field)) return shownSign(formatField(field, snapshot[field], market))
   const value = snapshot[field]
   const reference = market === 'future' ? snapshot.previous_settlement : snapshot.prev_close
   const isCompared = ['open', 'high', 'low'].includes(field) && isFiniteNumber(value) && isPositive(reference)

@@ -77,7 +77,7 @@ export function equityAxisUnit(market: string | undefined, locale: string, domai
   const format = numberFormat(locale, { maximumFractionDigits: digits, useGrouping: false })
   return {
     title: `${textForLocale(EQUITY_LABEL, locale)}/${unit}`,
-    label: (value: number) => format.format(value / divisor).replace(/^-0$/, '0'),
+    label: (value: number) => format.format(value / divisor),
   }
 }
 
@@ -86,7 +86,7 @@ export function formatPercentValue(value: unknown, maxDigits = 4, locale = 'zh-C
   const percent = toFiniteNumber(value)
   if (percent === null) return MISSING
   const format = numberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: Math.max(2, maxDigits) })
-  return `${format.format(percent).replace(/^-0\.0+$/, '0.00')}%`
+  return `${format.format(percent)}%`
 }
 
 export function returnAxisDigits(domain: Domain | null): number {

@@ -2,6 +2,8 @@ import { isOverseasEdition } from '@/renderer/research/foundation/edition'
 import { plural } from '@/renderer/research/foundation/formats'
 import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { DomainPoint } from '../charts/visible-domains'
+import { withoutZeroSign } from '@/renderer/utils/shown-figures'
+import { signTone } from '../metrics/metric-entry'
 import { formatMoney, formatNumber, formatPrice } from '../records/formatters'
 import { BUY_LABEL, SELL_LABEL, tradeSideText } from '../records/labels'
 import { formatMarketDateTime, marketDayKey } from '../records/market-time'
@@ -98,23 +100,26 @@ export function equityTooltipFormatter({ record, market, locale, initial, strate
   )
   const row = (label: string, value: string, color?: string) => block('row', span(label) + span(value, color))
   const valueAt = (points: DomainPoint[], time: number) => points.find(({ x }) => x === time)?.y ?? null
-  const plus = (value: number | null) => (value !== null && value > 0 ? '+' : '')
+  const signed = (value: number | null, text: string) =>
+    withoutZeroSign((value !== null && value > 0 ? '+' : '') + text)
   const returnText = (equity: number | null) => {
     const percent = equity === null || initial === null ? null : ((equity - initial) / initial) * 100
-    return plus(percent) + formatPercentValue(percent, 4, locale)
+    return signed(percent, formatPercentValue(percent, 4, locale))
   }
 
   function strategyRows(points: DomainPoint[], time: number): string {
     const day = tradeDays.get(marketDayKey(time, market))
     const equity = valueAt(points, time) ?? (parseChartInstant(day?.ts) === time ? toFiniteNumber(day?.equity) : null)
     const gain = equity === null || initial === null ? null : equity - initial
-    const color = gain ? tradeColors()[gain > 0 ? 'buy' : 'sell'] : undefined
+    const gainText = signed(gain, formatMoney(gain, market, locale))
+    const tone = signTone(gainText)
+    const color = tone && tradeColors()[tone === 'positive' ? 'buy' : 'sell']
     const rateLabel = benchmark
       ? t('策略收益率', '策略報酬率', 'Strategy return')
       : t('盈亏比例', '盈虧比例', 'P&L rate')
     return [
       row(t(...EQUITY_LABEL), formatMoney(equity, market, locale)),
-      row(t('盈亏金额', '盈虧金額', 'P&L amount'), plus(gain) + formatMoney(gain, market, locale), color),
+      row(t('盈亏金额', '盈虧金額', 'P&L amount'), gainText, color),
       row(rateLabel, returnText(equity), color),
       tradeDayTooltipHtml(day, market, locale),
     ].join('')

@@ -1,6 +1,7 @@
 import { formatDecimal } from '@/renderer/research/foundation/amounts/rounding'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import type { FactorAnalysis } from '@/renderer/research/foundation/records/runs'
+import { shownSign } from '@/renderer/utils/shown-figures'
 import { scalarText } from '@/renderer/utils/values'
 import { factorMetricLabel } from '../metrics/factor-labels'
 import { formatPercentagePoints, inPercentagePoints } from '../metrics/factor-metrics'
@@ -103,7 +104,7 @@ export function groupReturnCellTone(row: TableRow, columnKey: string): Tone {
   if ((!isDrawdown && !RETURN_KEYS.includes(columnKey)) || typeof raw === 'object') return 'neutral'
   const text = String(raw).trim().replace(/%$/, '')
   const value = PLAIN_DECIMAL.test(text) ? Number(text.replaceAll(',', '')) : 0
-  if (!Number.isFinite(value) || value === 0) return 'neutral'
+  if (!Number.isFinite(value) || value === 0 || shownSign(String(row[columnKey])) === 0) return 'neutral'
   return value > 0 === isDrawdown ? 'negative' : 'positive'
 }
 

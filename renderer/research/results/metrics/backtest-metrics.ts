@@ -4,7 +4,14 @@ import { backtestBenchmarkOf, isOverseasMarket } from '../parameters/market-tabl
 import { formatMoney, formatNumber } from '../records/formatters'
 import { isActiveRunStatus } from '../records/readers'
 import { textForLocale, translatorFor, type TextTriple, type Tone } from '../records/text'
-import { formatPercentRatio, formatRatio, metricValueOf, signTone, type MetricEntry } from './metric-entry'
+import {
+  drawdownTone,
+  formatPercentRatio,
+  formatRatio,
+  metricValueOf,
+  signTone,
+  type MetricEntry,
+} from './metric-entry'
 
 interface MetricTexts {
   label: TextTriple
@@ -122,7 +129,8 @@ function ratioMetricEntry(
   volatility: number | null = null,
 ): MetricEntry {
   const t = translatorFor(locale)
-  const entry = metricEntry(key, locale, formatRatio(value, locale), signTone(value))
+  const text = formatRatio(value, locale)
+  const entry = metricEntry(key, locale, text, signTone(text))
   const sentences = [entry.help]
   if (riskFreeRate !== null) {
     const rate = formatPercentRatio(riskFreeRate, locale)
@@ -150,14 +158,14 @@ function ratioMetricEntry(
 export function backtestMetricEntries(run: RunBase, locale = 'zh-CN'): MetricEntry[] {
   const read = (key: string, ...aliases: string[]) => metricValueOf(run, key, aliases)
   const signedPercent = (key: MetricKey, ...aliases: string[]) => {
-    const value = read(key, ...aliases)
-    return metricEntry(key, locale, formatPercentRatio(value, locale), signTone(value))
+    const text = formatPercentRatio(read(key, ...aliases), locale)
+    return metricEntry(key, locale, text, signTone(text))
   }
   const isActive = isActiveRunStatus(run.status)
   const equity = isActive ? read('current_equity', 'equity', 'final_equity') : read('final_equity', 'equity')
-  const drawdown = read('max_drawdown', 'maximum_drawdown')
+  const drawdown = formatPercentRatio(read('max_drawdown', 'maximum_drawdown'), locale)
   const riskFreeRate = read('risk_free_rate')
-  const calmar = read('kama_ratio', 'calmar_ratio')
+  const calmar = formatRatio(read('kama_ratio', 'calmar_ratio'), locale)
   const dividends = run.metrics?.cash_dividend_total
   const hasDividends = run.market === 'stock' && Number.isFinite(dividends) && Number(dividends) >= 0
   const hasBenchmark = !isOverseasMarket(run.market) || backtestBenchmarkOf(run) !== undefined
@@ -165,7 +173,7 @@ export function backtestMetricEntries(run: RunBase, locale = 'zh-CN'): MetricEnt
   return [
     signedPercent('total_return', 'return'),
     signedPercent('annual_return', 'annualized_return'),
-    metricEntry('max_drawdown', locale, formatPercentRatio(drawdown, locale), drawdown ? 'negative' : undefined),
+    metricEntry('max_drawdown', locale, drawdown, drawdownTone(drawdown)),
     ratioMetricEntry(
       'sharpe',
       read('sharpe', 'sharpe_ratio'),
@@ -182,6 +190,6 @@ export function backtestMetricEntries(run: RunBase, locale = 'zh-CN'): MetricEnt
     ...(hasDividends ? [metricEntry('cash_dividend_total', locale, formatMoney(dividends, 'stock', locale))] : []),
     ...(hasBenchmark ? [signedPercent('benchmark_return'), signedPercent('benchmark_return_year')] : []),
     ratioMetricEntry('sortino', read('sortino', 'sortino_ratio'), riskFreeRate, locale),
-    metricEntry('kama_ratio', locale, formatRatio(calmar, locale), signTone(calmar)),
+    metricEntry('kama_ratio', locale, calmar, signTone(calmar)),
   ]
 }

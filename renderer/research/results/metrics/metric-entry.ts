@@ -1,3 +1,4 @@
+import { shownSign } from '@/renderer/utils/shown-figures'
 import { numberFormat } from '../records/formatters'
 import { asRecord, toFiniteNumber } from '../records/readers'
 import { MISSING, type Tone } from '../records/text'
@@ -25,10 +26,15 @@ export function metricValueOf(run: unknown, key: string, aliases: string[] = [])
   return null
 }
 
-export function signTone(value: number | null): Tone | undefined {
-  if (!value) return undefined
-  return value > 0 ? 'positive' : 'negative'
+/** By the shown text, as what rounds to zero has no colour. */
+export function signTone(shownText: string): 'positive' | 'negative' | undefined {
+  const sign = shownSign(shownText)
+  if (sign === 0) return undefined
+  return sign > 0 ? 'positive' : 'negative'
 }
+
+/** A drawdown is a loss whatever its sign. */
+export const drawdownTone = (shownText: string) => (signTone(shownText) ? 'negative' : undefined)
 
 export const formatRatio = (value: number | null, locale = 'zh-CN'): string =>
   value === null ? MISSING : numberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 }).format(value)

@@ -24,7 +24,8 @@ test('ties each backtest figure to its field', () => {
       current_equity: 7,
       cash_dividend_total: 88,
       benchmark_return: 0.03,
-      benchmark_return_year: 0,
+      // Rounds to zero, and so is neither a gain nor a loss.
+      benchmark_return_year: -0.00001,
       sortino_ratio: 2.5,
       calmar_ratio: -3.5,
       risk_free_rate: 0.02,

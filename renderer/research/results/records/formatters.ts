@@ -3,10 +3,13 @@ import { MISSING } from './text'
 
 const formats = new Map<string, Intl.NumberFormat>()
 
-/** Cached, because creating a format costs far more than using it, and tables and axes format many values. */
+/**
+ * Cached, because creating a format costs far more than using it, and tables and axes format many values. What rounds
+ * to zero has no sign.
+ */
 export function numberFormat(locale: string, options: Intl.NumberFormatOptions = {}): Intl.NumberFormat {
   const key = locale + JSON.stringify(options)
-  if (!formats.has(key)) formats.set(key, new Intl.NumberFormat(locale, options))
+  if (!formats.has(key)) formats.set(key, new Intl.NumberFormat(locale, { signDisplay: 'negative', ...options }))
   return formats.get(key)!
 }
 

@@ -76,6 +76,8 @@ function orderStatusText({ status, historical_unknown, manually_reconciled }: Cl
   return word + history + (manually_reconciled === true ? '（有人工核验记录）' : '')
 }
 
+const holdingProfit = number('holding_pnl', '持仓盈亏', '120px', 2)
+
 export const CLI_COLUMNS: Record<CliKind, CliColumn[]> = {
   positions: [
     contract,
@@ -87,7 +89,7 @@ export const CLI_COLUMNS: Record<CliKind, CliColumn[]> = {
     number('yd_position', '昨仓', '72px'),
     number('price', '开仓均价', '120px', 6),
     number('margin', '占用保证金', '120px', 2),
-    { ...number('holding_pnl', '持仓盈亏', '120px', 2), tone: (row) => profitTone(row.holding_pnl as number) },
+    { ...holdingProfit, tone: (row) => profitTone(holdingProfit.text(row)) },
   ],
   trades: [
     contract,

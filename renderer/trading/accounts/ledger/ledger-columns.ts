@@ -29,7 +29,7 @@ const profit = (
   align: 'right',
   width,
   text: (unit) => formatSignedAmount(unit[key]),
-  tone: (unit) => profitTone(unit[key]),
+  tone: (unit) => profitTone(formatSignedAmount(unit[key])),
 })
 
 export const LEDGER_COLUMNS: LedgerColumn[] = [

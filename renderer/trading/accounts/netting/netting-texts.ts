@@ -1,6 +1,6 @@
 import { NETTING_RESULT_LABELS, type NettingHistory } from '@/renderer/trading/api/accounting-records'
 import { numberOf } from '@/renderer/trading/api/fields'
-import { LOT_TOLERANCE, upper } from '@/renderer/trading/shared/sheets/formats'
+import { formatQuantity, LOT_TOLERANCE, upper } from '@/renderer/trading/shared/sheets/formats'
 import type { TagTone, TextColumn } from '@/renderer/trading/shared/sheets/text-columns'
 import { formatDateTimeText, formatNetLots, profitTone } from '@/renderer/ui/format'
 
@@ -68,7 +68,7 @@ export const PENDING_COLUMNS: TextColumn<NettingHistory>[] = [
     width: '11%',
     bold: true,
     text: (batch) => nettingDifferenceLabel(batch.difference),
-    tone: (batch) => profitTone(batch.difference),
+    tone: (batch) => profitTone(formatQuantity(batch.difference)),
   },
   { head: '状态', align: 'right', width: '11%', text: resultText, tag: pendingTone },
   { head: '操作', align: 'right', width: '76px', slot: 'action' },

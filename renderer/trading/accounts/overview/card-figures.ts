@@ -1,4 +1,4 @@
-import { formatMoney, formatSignedMoney, profitTone } from '@/renderer/ui/format'
+import { formatMoney, formatSignedMoney, withProfitTone } from '@/renderer/ui/format'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { isDirectCli } from '../account-state'
 
@@ -35,8 +35,7 @@ export function cardFigures(account: RealAccount): CardFigure[] {
     money('可用资金', known.availableCash),
     {
       ...money('累计盈亏'),
-      text: formatSignedMoney(known.cumulativeProfit),
-      tone: profitTone(known.cumulativeProfit),
+      ...withProfitTone(formatSignedMoney(known.cumulativeProfit)),
     },
     money('保证金占用', known.occupiedMargin),
   ]

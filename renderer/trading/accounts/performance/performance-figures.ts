@@ -1,7 +1,7 @@
 import type { DailyProfit, PerformanceMetrics, SymbolContribution } from '@/renderer/trading/api/performance/records'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { barScale, type Bar } from '@/renderer/trading/shared/bar-charts/bars'
-import { drawdownTone, type Figure } from '@/renderer/trading/shared/sheets/text-columns'
+import { drawdownFigure, type Figure } from '@/renderer/trading/shared/sheets/text-columns'
 import {
   formatCliNumber,
   formatDecimal,
@@ -9,7 +9,7 @@ import {
   formatPercent,
   formatSignedMoney,
   formatWholeAmount,
-  profitTone,
+  withProfitTone,
 } from '@/renderer/ui/format'
 
 export const DRAWDOWN_HELP = '指账户净值从历史峰值下跌的最大幅度，用来衡量账户历史上出现的最严重资金亏损幅度。'
@@ -25,15 +25,13 @@ export const metricCards = (metrics: PerformanceMetrics, account: RealAccount): 
   },
   {
     label: '今日盈亏',
-    text: formatSignedMoney(metrics.todayProfit),
-    tone: profitTone(metrics.todayProfit),
+    ...withProfitTone(formatSignedMoney(metrics.todayProfit)),
     note: '当日结算',
     help: '当前交易日浮动盈亏与已实现平仓盈亏之和，按最新行情实时更新。',
   },
   {
     label: '历史最大回撤',
-    text: formatPercent(metrics.maxDrawdown),
-    tone: drawdownTone(metrics.maxDrawdown),
+    ...drawdownFigure(metrics.maxDrawdown),
     note: '净值曲线回撤',
     help: DRAWDOWN_HELP,
   },
@@ -48,8 +46,7 @@ export const metricCards = (metrics: PerformanceMetrics, account: RealAccount): 
 export const riskReturnRows = (metrics: PerformanceMetrics): Figure[] => [
   {
     label: '累计收益',
-    text: formatPercent(metrics.cumulativeReturn),
-    tone: profitTone(metrics.cumulativeReturn),
+    ...withProfitTone(formatPercent(metrics.cumulativeReturn)),
     help: '账户净值相对初始基准的累计变化，已剔除入金和出金对净值的机械影响。',
   },
   { label: '日夏普', text: formatDecimal(metrics.todaySharpeRatio), help: SHARPE_HELP },

@@ -1,5 +1,6 @@
 import { hasFigures } from '@/renderer/trading/api/fields'
 import type { AssetUnitDashboard } from '@/renderer/trading/api/live-trading/records'
+import { drawdownFigure } from '@/renderer/trading/shared/sheets/text-columns'
 import { formatDecimal, formatMoney, formatPercent } from '@/renderer/ui/format'
 import { profitFigure } from '../formats'
 
@@ -58,7 +59,6 @@ export function metricCards(dashboard?: AssetUnitDashboard, isOutdated = false):
 
 export function metricGroups(dashboard?: AssetUnitDashboard): Metric[][] {
   const { accountMetrics: metrics = {}, performance = {} } = dashboard ?? ({} as Partial<AssetUnitDashboard>)
-  const drawdown = formatPercent(performance.maxDrawdown)
   return [
     [
       { label: '占用保证金', text: formatMoney(metrics.occupiedMargin) },
@@ -71,7 +71,7 @@ export function metricGroups(dashboard?: AssetUnitDashboard): Metric[][] {
       { label: '日夏普', text: formatDecimal(performance.todaySharpeRatio) },
     ],
     [
-      { label: '历史最大回撤', text: drawdown, tone: parseFloat(drawdown) ? 'fall' : undefined },
+      { label: '历史最大回撤', ...drawdownFigure(performance.maxDrawdown) },
       { label: '胜率', text: formatPercent(performance.winRate) },
       { label: '历史波动率', text: formatPercent(performance.historicalVolatility) },
     ],

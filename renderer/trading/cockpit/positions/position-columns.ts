@@ -1,6 +1,6 @@
 import type { PositionComparison, UnitPosition } from '@/renderer/trading/api/live-trading/activity-records'
 import type { Contract } from '@/renderer/trading/api/live-trading/records'
-import { formatDateTimeText, formatMoney, formatPercent, profitTone } from '@/renderer/ui/format'
+import { formatDateTimeText, formatMoney, formatPercent, withProfitTone } from '@/renderer/ui/format'
 import { listColumns, type Cell } from '../activity/list-columns'
 import { formatLots, formatMinute, formatPrice, isShort, profitFigure } from '../formats'
 import * as texts from './comparison-texts'
@@ -25,7 +25,7 @@ export const POSITION_COLUMNS = listColumns<UnitPosition>(
   ['上一结算价', 84, (row) => formatPrice(row.previousSettlementPrice), 'right'],
   ['持仓数量', 66, (row) => formatLots(row.quantity), 'right'],
   ['当前价格', 80, (row) => formatPrice(row.currentPrice), 'right'],
-  ['涨跌幅', 74, ({ priceChangeRate: rate }) => ({ text: formatPercent(rate), tone: profitTone(rate) }), 'right'],
+  ['涨跌幅', 74, ({ priceChangeRate: rate }) => withProfitTone(formatPercent(rate)), 'right'],
   ['浮动盈亏', 122, (row) => profitFigure(row.floatingPnl), 'right'],
   ['市值', 124, (row) => formatMoney(row.marketValue), 'right'],
   ['操作', 62, undefined, 'right'],

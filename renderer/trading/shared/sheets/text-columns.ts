@@ -30,18 +30,23 @@ export interface Figure {
 
 type Value = number | string | null | undefined
 
-function figureColumn(format: (value: Value) => string, tone?: (value: Value) => TextTone | undefined) {
+function figureColumn(format: (value: Value) => string, tone?: (shownText: string) => TextTone | undefined) {
   return <Row>(head: string, value: (row: Row) => Value, more?: Partial<TextColumn<Row>>): TextColumn<Row> => ({
     head,
     align: 'right',
     text: (row) => format(value(row)),
-    tone: (row) => tone?.(value(row)),
+    tone: (row) => tone?.(format(value(row))),
     ...more,
   })
 }
 
 /** Drawdowns take the falling colour whatever their sign. */
-export const drawdownTone = (value: Value) => (value == null ? undefined : 'fall')
+const drawdownTone = (shownText: string) => (profitTone(shownText) ? 'fall' : undefined)
+
+export function drawdownFigure(drawdown: Value) {
+  const text = formatPercent(drawdown)
+  return { text, tone: drawdownTone(text) } as const
+}
 
 export const moneyColumn = figureColumn(formatMoney)
 export const profitColumn = figureColumn(formatSignedAmount, profitTone)

@@ -8,6 +8,7 @@ import {
   MAX_SMOOTHED_POINTS,
   packedPoints,
 } from '@/renderer/research/foundation/charts/chart-style'
+import { withoutZeroSign } from '@/renderer/utils/shown-figures'
 import type { ChartPreferences } from '@/renderer/research/foundation/charts/preferences'
 import { FULL_WINDOW, type ZoomWindow } from '@/renderer/research/foundation/charts/zoom-window'
 import type { CandidateCurve } from '../records/curves'
@@ -103,7 +104,7 @@ export function tuningChartOption(
         categories,
         paramsById,
         formatCategory,
-        formatValue: formatValue ?? ((value) => formatTuningMetric(value, true)),
+        formatValue: formatValue ?? ((value) => withoutZeroSign(formatTuningMetric(value, true))),
       }),
     },
     xAxis: {

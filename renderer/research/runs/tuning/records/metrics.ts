@@ -59,13 +59,17 @@ export function compareFigures(a: number | null, b: number | null, direction: Ca
   return direction === 'asc' ? a - b : b - a
 }
 
+/** Of a factor, whose figures keep their sign also where they round to zero. */
 export function formatTuningMetric(value: unknown, percent = false, digits?: number): string {
   const number = toFiniteNumber(value)
   if (number === null) return MISSING
   if (percent) return `${(number * 100).toFixed(2)}%`
-  return numberFormat('zh-CN', { minimumFractionDigits: digits ?? 0, maximumFractionDigits: digits ?? 8 }).format(
-    number,
-  )
+  const format = {
+    minimumFractionDigits: digits ?? 0,
+    maximumFractionDigits: digits ?? 8,
+    signDisplay: 'auto',
+  } as const
+  return numberFormat('zh-CN', format).format(number)
 }
 
 export function tuningMetricText(kind: RunKind, value: unknown, key: MetricKey, locale = 'zh-CN'): string {

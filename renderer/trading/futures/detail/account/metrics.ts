@@ -17,11 +17,10 @@ export interface Metric {
   tone?: ProfitTone
 }
 
-const signed = (label: string, value: Figure): Metric => ({
-  label,
-  value: formatSignedAccountMoney(value),
-  tone: toneOf(value),
-})
+function signed(label: string, figure: Figure): Metric {
+  const value = formatSignedAccountMoney(figure)
+  return { label, value, tone: toneOf(value) }
+}
 
 function metricsOf(item: AccountReportItem): Metric[] {
   const { totalValue } = item

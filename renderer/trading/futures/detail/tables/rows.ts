@@ -2,6 +2,7 @@ import { numberOf, textOf } from '@/renderer/trading/api/fields'
 import type { AccountPositionRow, Figure } from '@/renderer/trading/api/live-strategy/account-report-api'
 import type { StrategyOrderRow, StrategyTradeRow } from '@/renderer/trading/api/live-strategy/order-readers'
 import { MISSING, formatGrouped, toneOf, type ProfitTone } from '../formats'
+import { withoutZeroSign } from '@/renderer/utils/shown-figures'
 import { isFiniteNumber } from '@/renderer/utils/values'
 import type { COLUMNS, TableTab } from './columns'
 
@@ -53,6 +54,7 @@ function status(text: string): Cell {
 
 export function positionRow(position: AccountPositionRow): RowOf<'position'> {
   const profit = orZero(position.holdingPnl)
+  const profitText = withoutZeroSign((profit > 0 ? '+' : '') + profit.toFixed(2))
   return {
     symbol: plain(textOf(position.contractCode)),
     direction: plain(named(textOf(position.direction), '多', '空')),
@@ -60,7 +62,7 @@ export function positionRow(position: AccountPositionRow): RowOf<'position'> {
     lastPrice: plain(formatGrouped(position.lastPrice)),
     quantity: plain(String(orZero(position.position))),
     sellable: plain(String(orZero(position.sellable))),
-    floatingProfit: { text: (profit > 0 ? '+' : '') + profit.toFixed(2), tone: toneOf(profit) },
+    floatingProfit: { text: profitText, tone: toneOf(profitText) },
     marketValue: plain(formatGrouped(position.marketValue)),
   }
 }
