@@ -14,6 +14,9 @@ const shownLocale = readonly(locale)
 /** For functions outside of components, which need no more than the text. */
 export const t: Translate = (...texts) => translatorFor(locale.value)(...texts)
 
+/** "Name: text", with the colon of the language. */
+export const labelled = (name: string, text: string) => name + t('：', '：', ': ') + text
+
 /** Research texts are written inline in zh-CN, zh-TW and en and picked with `t`. */
 export const useI18n = () => ({ locale: shownLocale, t })
 

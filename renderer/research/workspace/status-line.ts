@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue'
 import { isAbortError } from '@/renderer/research/foundation/errors/api-error'
 import { normalizeWorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
+import { labelled } from '@/renderer/research/foundation/i18n'
 import { toast } from '@/renderer/ui/overlays/toast'
 
 export type StatusTone = 'success' | 'info' | 'error'
@@ -31,7 +32,7 @@ export function createStatusLine(isShown: () => boolean) {
 
   /** Tells whoever has left the panel why work that went on without it has stopped. */
   function notifyAbsent(name: string, text: string): void {
-    if (!isShown()) toast.error(`${name}：${text}`)
+    if (!isShown()) toast.error(labelled(name, text))
   }
 
   function failWork(name: string, error: unknown): void {

@@ -1,4 +1,5 @@
 import { onScopeDispose, shallowReactive } from 'vue'
+import { labelled } from '@/renderer/research/foundation/i18n'
 import type { ExpectedRevisions } from '@/renderer/research/foundation/records/assets'
 import { errorText } from '@/renderer/research/results/records/readers'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
@@ -46,7 +47,7 @@ export function useActionState(nameOf: () => string) {
       await work()
     } catch (error) {
       fail(errorText(error), () => perform(action, work))
-      if (!state.isAlive && !login.aborted) toast.error(`${name}：${state.error}`)
+      if (!state.isAlive && !login.aborted) toast.error(labelled(name, state.error))
     } finally {
       state.busy = null
     }

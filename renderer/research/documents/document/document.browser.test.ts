@@ -1,10 +1,11 @@
 import { EditorView } from '@codemirror/view'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { cleanup } from 'vitest-browser-vue'
 import { page, userEvent } from 'vitest/browser'
 import { h } from 'vue'
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
+import { showLocale } from '@/renderer/research/foundation/i18n'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
 import { toast } from '@/renderer/ui/overlays/toast'
@@ -185,8 +186,10 @@ test('whoever leaves before a run could start is told that it did not, or that i
   await press('valid')
   await expect.poll(() => run.mock.calls.length).toBe(1)
   cleanup()
+  showLocale('en')
+  onTestFinished(() => showLocale('zh-CN'))
   refuse()
-  await expect.poll(() => notices().at(-1)).toEqual(['动量：HTTP 503'])
+  await expect.poll(() => notices().at(-1)).toEqual(['动量: HTTP 503'])
 })
 
 test('text typed while a tuning is applied becomes a conflict', async () => {

@@ -1,5 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 import { isAbortError } from '@/renderer/research/foundation/errors/api-error'
+import { labelled } from '@/renderer/research/foundation/i18n'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { errorText } from '../records/readers'
 
@@ -25,7 +26,7 @@ export function useDownload(nameOf: () => string, save: () => unknown) {
     } catch (failure) {
       if (isAbortError(failure)) return
       downloadError.value = errorText(failure)
-      if (!isShown) toast.error(`${name}：${downloadError.value}`)
+      if (!isShown) toast.error(labelled(name, downloadError.value))
     } finally {
       isDownloading.value = false
     }

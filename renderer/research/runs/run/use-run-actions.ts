@@ -1,5 +1,5 @@
 import { onScopeDispose, ref, watch, type Ref } from 'vue'
-import { t } from '@/renderer/research/foundation/i18n'
+import { labelled, t } from '@/renderer/research/foundation/i18n'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { signInIdentityKey } from '@/renderer/research/foundation/sign-in-identity'
 import { cloneJson, errorText, isActiveRunStatus } from '@/renderer/research/results/records/readers'
@@ -60,7 +60,7 @@ export function useRunActions(selection: Selection, shown: ShownRun, content: Re
     } catch (error) {
       if (!isShown || runId !== selection.selectedRunId) {
         // The run may go on, at the user's cost.
-        if (!login.aborted) toast.error(`${t('停止运行', '停止執行', 'Stop the run')}：${errorText(error)}`)
+        if (!login.aborted) toast.error(labelled(t('停止运行', '停止執行', 'Stop the run'), errorText(error)))
       } else if (isRunActive()) actionError.value = errorText(error)
     } finally {
       if (runId === selection.selectedRunId) cancelling.value = false

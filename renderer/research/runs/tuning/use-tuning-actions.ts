@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
-import { t } from '@/renderer/research/foundation/i18n'
+import { labelled, t } from '@/renderer/research/foundation/i18n'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { errorText } from '@/renderer/research/results/records/readers'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
@@ -53,7 +53,7 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
       await action(signal)
     } catch (failure) {
       if (!signal.aborted) actionError.value = errorText(failure)
-      else if (!login.aborted) toast.error(`${t('参数调优', '參數調優', 'Parameter tuning')}：${errorText(failure)}`)
+      else if (!login.aborted) toast.error(labelled(t('参数调优', '參數調優', 'Parameter tuning'), errorText(failure)))
     } finally {
       if (!signal.aborted) busyAction.value = ''
     }

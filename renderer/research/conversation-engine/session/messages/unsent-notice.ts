@@ -1,3 +1,4 @@
+import { labelled } from '@/renderer/research/foundation/i18n'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { parseInlineReferences } from '../../references/message-references'
@@ -9,7 +10,7 @@ const NAME_LENGTH = 30
 /** Whoever does not see the conversation of a message is told why it was not sent, and led there. */
 export function tellUnsent(place: ComposerPlace, text: string, reason: string, login = loginSignal()): void {
   const isSeen = conversationShowing(idOf(place))?.core.page.isShown()
-  if (!isSeen && !login.aborted) toast.error(`${nameOf(text)}：${reason}`, wayTo(place.sessionId, place.draftId))
+  if (!isSeen && !login.aborted) toast.error(labelled(nameOf(text), reason), wayTo(place.sessionId, place.draftId))
 }
 
 /** The beginning of its text, with the names of what it refers to. */
