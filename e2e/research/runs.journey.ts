@@ -35,7 +35,8 @@ test('a backtest is followed through a dropped connection, zoomed, inspected and
 
   const resumed = page.waitForRequest(/strategy-backtests\/\w+\/events\?.*cursor=/)
   await setLab(client, { dropStreams: true })
-  await setLab(client, { holdAt: null })
+  // Slow enough for the connection to resume before the history tells that the run has ended.
+  await setLab(client, { holdAt: null, stepMs: 1000 })
   await resumed
   await page.getByText('8 个阶段全部完成').waitFor()
   await expect.poll(() => rowCount(trades)).toBeGreaterThan(tradesHalfway)

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { h } from 'vue'
+import { h, shallowReactive } from 'vue'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import type { StrategyBacktest } from '@/renderer/research/foundation/records/runs'
 import RunPanel from './RunPanel.vue'
@@ -14,9 +14,9 @@ afterEach(() => {
 
 /** Returns the POST requests that the panel makes. */
 function showBacktest(fields: StrategyBacktest, props: object = {}): string[] {
-  const run = { id: 'r', market: 'stock', ...fields }
   const posts: string[] = []
   vi.stubGlobal('fetch', async (url: string, { method }: RequestInit = {}) => {
+    const run = { id: 'r', market: 'stock', ...fields }
     const { pathname, searchParams } = new URL(url, location.href)
     const action = pathname.split('/').at(-1)!
     const field = searchParams.get('field')
@@ -69,4 +69,14 @@ it('shows why a repair request failed and lets the user send it again', async ()
   await expect.element(page.getByText('无法发送修复请求，请稍后重试。')).toBeVisible()
   await expect.element(button('AI 修复')).toBeEnabled()
   expect(onRepairRun).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: 'r' }))
+})
+
+it('reads the run again as soon as the history says that it has ended', async () => {
+  const fields = { status: 'running' }
+  const props = shallowReactive({ runs: [{ id: 'r', ...fields }] })
+  showBacktest(fields, props)
+  await expect.element(button('取消回测')).toBeVisible()
+  fields.status = 'succeeded'
+  props.runs = [{ id: 'r', ...fields }]
+  await expect.element(button('取消回测')).not.toBeInTheDocument()
 })

@@ -21,6 +21,8 @@ interface LabInstructions {
   restartNext?: boolean
   /** Breaks the event stream of every run and tuning under way. */
   dropStreams?: boolean
+  /** Leaves these streams open, but they carry nothing more. */
+  silenceStreams?: boolean
   validationMs?: number
   /** Changes a document behind its editor's back. */
   edit?: { id: string; code?: string; title?: string; description?: string }
@@ -51,7 +53,7 @@ export function registerLab(api: FastifyInstance, site: FastifyInstance, context
   })
 
   site.post(`${controls}/lab`, async (request, reply) => {
-    const { edit, tune, crowd, dropStreams, ...pace } = request.body as LabInstructions
+    const { edit, tune, crowd, dropStreams, silenceStreams, ...pace } = request.body as LabInstructions
     const assets = lab.allAssets
     const [edited, tuned] = [edit?.id, tune].map((id) => assets.find((asset) => asset.id === id))
     if ((edit && !edited) || (tune && !tuned)) return reply.code(404).send({ detail: 'unknown asset' })
@@ -61,9 +63,10 @@ export function registerLab(api: FastifyInstance, site: FastifyInstance, context
     lab.pace.restartNext = pace.restartNext ?? lab.pace.restartNext
     lab.validationMs = pace.validationMs ?? lab.validationMs
     if (pace.holdAt !== undefined) lab.pace.holdAt = pace.holdAt
-    if (dropStreams) {
-      const all = [...runsOf(assets), ...assets.flatMap(({ tunings }) => tunings)]
-      for (const own of all) if (own.isPlaying) own.live.drop(true)
+    const all = [...runsOf(assets), ...assets.flatMap(({ tunings }) => tunings)]
+    for (const { live } of all.filter(({ isPlaying }) => isPlaying)) {
+      if (dropStreams) live.drop(true)
+      if (silenceStreams) live.silence()
     }
     if (edit && edited) {
       const { code, title = edited.title, description = edited.description } = edit

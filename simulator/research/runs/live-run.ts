@@ -97,6 +97,11 @@ export class LiveRun {
     this.followers.clear()
   }
 
+  /** The connections stay open but carry nothing more, as after a change of network. */
+  silence(): void {
+    this.followers.clear()
+  }
+
   private get cursor(): string {
     return this.history[this.history.length - 1].cursor
   }

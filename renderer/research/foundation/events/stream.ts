@@ -9,6 +9,9 @@ const RECONNECT_DELAYS_MS = [1000, 2000, 4000, 8000, 15_000]
 const STEADY_CONNECTION_MS = 30_000
 const MAX_FAILED_RECOVERIES = 3
 
+/** After so long without an event the network may have dropped the connection without closing it. */
+export const STREAM_SILENCE_MS = 30_000
+
 export interface ResearchEventStreamOptions<Value extends object = PlainObject> {
   /** Resume after this event. */
   cursor?: string

@@ -7,7 +7,7 @@ import { pendingCalls, settle } from '../testing/helpers'
 import { runApiFor } from './run-api'
 import { useRunDetail } from './use-run-detail'
 
-afterEach(() => void vi.restoreAllMocks())
+afterEach(() => void vi.restoreAllMocks().useRealTimers())
 
 function followAnalysis() {
   const { calls: reads, request } = pendingCalls<FactorAnalysis>()
@@ -107,4 +107,31 @@ it('does not let a slow cancel response revive a run that has ended', async () =
   send({ status: 'cancelled' })
   merge({ ...RUNNING, cancel_requested: true })
   expect(run.value?.status).toBe('cancelled')
+})
+
+it('reads an active run anew, unseen, when its stream has fallen silent, and follows a new stream', async () => {
+  vi.useFakeTimers()
+  const { run, loading, reads, streams, send, catchUp } = followAnalysis()
+  await reads[0].resolve(RUNNING)
+  await vi.advanceTimersByTimeAsync(29_000)
+  send({ progress: { percent: 40 } })
+  await vi.advanceTimersByTimeAsync(29_000)
+  expect(reads).toHaveLength(1)
+
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(loading.value).toBe(false)
+  // The stream was only slow: what it brings is newer than the read.
+  send({ progress: { percent: 60 } })
+  await reads[1].resolve(RUNNING)
+  expect({ progress: run.value?.progress, streams: streams.length }).toEqual({ progress: { percent: 60 }, streams: 1 })
+
+  await vi.advanceTimersByTimeAsync(30_000)
+  await reads[2].reject(new Error('网络异常'))
+  expect(streams.map(({ signal }) => signal?.aborted)).toEqual([true, false])
+  void catchUp()
+  await reads[3].resolve({ ...RUNNING, status: 'succeeded' })
+  expect(run.value?.status).toBe('succeeded')
+  await vi.advanceTimersByTimeAsync(60_000)
+  void catchUp()
+  expect(reads).toHaveLength(4)
 })

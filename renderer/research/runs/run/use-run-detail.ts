@@ -1,5 +1,7 @@
+import { useTimeoutFn } from '@vueuse/core'
 import { onScopeDispose, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { applyResearchEvent, type ResearchEvent } from '@/renderer/research/foundation/events/research-event'
+import { STREAM_SILENCE_MS } from '@/renderer/research/foundation/events/stream'
 import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { attemptKeyOf, errorText, isActiveRunStatus, jsonEqual } from '@/renderer/research/results/records/readers'
@@ -25,9 +27,12 @@ export function useRunDetail(
   const api = () => runApiFor(toValue(kind))
   const isFactor = () => toValue(kind) === 'factor'
 
-  /** Aborting it ends the detail read and the stream of one load. */
-  let currentLoad: AbortController | undefined
+  const latestRead = useLatest()
+  /** Of the large results of a factor analysis. */
   const latestReread = useLatest()
+  /** Aborting it ends the stream. */
+  let following: AbortController | undefined
+  const silence = useTimeoutFn(() => void catchUp(), STREAM_SILENCE_MS, { immediate: false })
 
   function store(incoming: ResearchRun): ResearchRun {
     const next = isFactor() ? withKeptResults(run.value, incoming) : incoming
@@ -41,11 +46,16 @@ export function useRunDetail(
     resultsLoading.value = false
   }
 
+  async function read(id: string): Promise<ResearchRun | undefined> {
+    const detail = await latestRead.refresh((signal) => api().detail(id, signal))
+    if (detail && !hasRunId(detail, id)) throw new Error('返回的研究运行与当前选择不一致。')
+    return detail
+  }
+
   async function load(): Promise<void> {
     const id = toValue(selectedId) ?? ''
-    currentLoad?.abort()
-    currentLoad = new AbortController()
-    const { signal } = currentLoad
+    following?.abort()
+    latestRead.abort()
     dropReread()
     if (!hasRunId(run.value, id)) {
       run.value = undefined
@@ -56,25 +66,50 @@ export function useRunDetail(
 
     error.value = ''
     try {
-      const detail = await api().detail(id, signal)
-      if (signal.aborted) return
-      if (!hasRunId(detail, id)) throw new Error('返回的研究运行与当前选择不一致。')
+      const detail = await read(id)
+      if (!detail) return
       store(detail)
-      api().subscribe(id, {
-        signal,
-        initialValue: detail,
-        onValue: (value, event) => takeEvent(id, value, event),
-        onError: (failure) => (error.value = errorText(failure)),
-      })
+      follow(id, detail)
     } catch (failure) {
-      if (!signal.aborted) error.value = errorText(failure)
-    } finally {
-      if (!signal.aborted) loading.value = false
+      error.value = errorText(failure)
+    }
+    loading.value = false
+  }
+
+  /** Opens the run's stream in place of the one before. */
+  function follow(id: string, initialValue: ResearchRun): void {
+    following?.abort()
+    following = new AbortController()
+    silence.start()
+    api().subscribe(id, {
+      signal: following.signal,
+      initialValue,
+      onValue: (value, event) => takeEvent(id, value, event),
+      onError: (failure) => (error.value = errorText(failure)),
+    })
+  }
+
+  /** Reads a run that still seems active anew, unseen, and reopens its stream, which may be dead. */
+  async function catchUp(): Promise<void> {
+    const id = toValue(selectedId) ?? ''
+    if (loading.value || !toValue(active) || !run.value || !isActiveRunStatus(run.value.status)) return
+    silence.start()
+    try {
+      const detail = await read(id)
+      if (!detail) return
+      dropReread()
+      merge(detail)
+      follow(id, detail)
+    } catch {
+      // The new stream brings the record too, or says what is wrong.
+      follow(id, run.value)
     }
   }
 
   /** The event goes onto the record on screen, which has re-read results that the stream's own value lacks. */
   function takeEvent(id: string, streamValue: ResearchRun, event: ResearchEvent): void {
+    silence.start()
+    latestRead.abort()
     const previous = run.value
     const change = event.reset ? { ...event, event: 'reset' } : event
     const applied = applyResearchEvent((previous ?? {}) as PlainObject, event.base_cursor, change, id, api().eventKind)
@@ -109,7 +144,7 @@ export function useRunDetail(
   }
 
   watch([() => toValue(kind), () => toValue(selectedId), () => toValue(active)], load, { immediate: true })
-  onScopeDispose(() => currentLoad?.abort())
+  onScopeDispose(() => following?.abort())
 
-  return { run, loading, resultsLoading, error, load, merge }
+  return { run, loading, resultsLoading, error, load, catchUp, merge }
 }

@@ -92,6 +92,18 @@ it('re-reads once per reset, and never goes back to an older state', async () =>
   expect(tasks.value).toMatchObject([{ status: 'succeeded' }])
 })
 
+it('reads an active batch anew when its stream has fallen silent, and follows a new stream', async () => {
+  vi.useFakeTimers()
+  const { task, loading, details } = await openPanel({ ...BATCH, status: 'running' })
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(loading.value).toBe(false)
+  await details[1].resolve(BATCH)
+  expect(task.value?.status).toBe('succeeded')
+  expect(streams.map(({ signal }) => signal?.aborted)).toEqual([true, false])
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(details).toHaveLength(2)
+})
+
 it('applies a candidate once, and retries with the same request id', async () => {
   const { apply, rows, actionError, host, applies, details, canApplyCandidate } = await openPanel()
   void apply(rows.value[0])

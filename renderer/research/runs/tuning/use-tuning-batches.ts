@@ -1,5 +1,7 @@
+import { useTimeoutFn } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { ResearchEvent } from '@/renderer/research/foundation/events/research-event'
+import { STREAM_SILENCE_MS } from '@/renderer/research/foundation/events/stream'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
 import type { PlainObject } from '@/renderer/research/foundation/records/plain-object'
 import type { TuningTask } from '@/renderer/research/foundation/records/tunings'
@@ -7,7 +9,7 @@ import { assetIdOf, errorText } from '@/renderer/research/results/records/reader
 import { useLatest } from '@/renderer/utils/use-latest'
 import { scalarText } from '@/renderer/utils/values'
 import type { RunKind } from '../run/run-api'
-import { mergeTuningSnapshot, tuningIdOf, tuningOfStreamValue } from './records/snapshots'
+import { isActiveTuning, mergeTuningSnapshot, tuningIdOf, tuningOfStreamValue } from './records/snapshots'
 import { tuningApiFor } from './tuning-api'
 
 export interface TuningHost {
@@ -39,6 +41,7 @@ export function useTuningBatches(host: TuningHost) {
   const latestReread = useLatest()
   /** Aborting it ends the detail read and the stream of the followed batch. */
   let following: AbortController | undefined
+  const silence = useTimeoutFn(() => void catchUp(), STREAM_SILENCE_MS, { immediate: false })
   let reportedTaskId = ''
 
   function stopFollowing(): void {
@@ -98,13 +101,7 @@ export function useTuningBatches(host: TuningHost) {
       if (reportedTaskId !== id) host.onSelectedTaskChange?.(id)
       reportedTaskId = id
 
-      const seenResets = new Set<string>()
-      api().subscribe<PlainObject>(id, {
-        signal,
-        initialValue: { ...detail },
-        onValue: (value, event) => takeEvent(value, event, seenResets),
-        onError: (failure) => (error.value = errorText(failure)),
-      })
+      openStream(id, detail, signal)
     } catch (failure) {
       if (!signal.aborted) error.value = errorText(failure)
     } finally {
@@ -112,24 +109,46 @@ export function useTuningBatches(host: TuningHost) {
     }
   }
 
+  function openStream(id: string, detail: TuningTask | undefined, signal: AbortSignal): void {
+    const seenResets = new Set<string>()
+    silence.start()
+    api().subscribe<PlainObject>(id, {
+      signal,
+      initialValue: { ...detail },
+      onValue: (value, event) => takeEvent(value, event, seenResets),
+      onError: (failure) => (error.value = errorText(failure)),
+    })
+  }
+
+  /** Reads a batch that still seems active anew, unseen, and reopens its stream, which may be dead. */
+  async function catchUp(): Promise<void> {
+    if (isReadingBatch.value || !host.active || !isActiveTuning(task.value)) return
+    silence.start()
+    const id = selectedTaskId.value
+    // The new stream brings the record too, or says what is wrong.
+    if (!(await reread().catch(() => true))) return
+    following?.abort()
+    following = new AbortController()
+    openStream(id, task.value, following.signal)
+  }
+
   function takeEvent(value: PlainObject, event: ResearchEvent, seenResets: Set<string>): void {
+    silence.start()
     const batch = tuningOfStreamValue(value)
     takeIn(typeof event.source_seq === 'number' ? { ...batch, event_seq: event.source_seq } : batch)
     error.value = ''
     if (!event.reset || seenResets.has(event.cursor)) return
     seenResets.add(event.cursor)
-    void reread()
+    reread().catch((failure: unknown) => (error.value = errorText(failure)))
   }
 
-  async function reread(): Promise<void> {
+  /** False when the batch has been left meanwhile. */
+  async function reread(): Promise<boolean> {
     // Stamped with the moment of the request, the response loses against events that overtake it.
     const requestedAt = snapshot.value?.event_seq
-    try {
-      const detail = await latestReread((signal) => api().tuningDetail(selectedTaskId.value, signal))
-      if (detail) takeIn({ ...detail, event_seq: detail.event_seq ?? requestedAt })
-    } catch (failure) {
-      error.value = errorText(failure)
-    }
+    const detail = await latestReread.refresh((signal) => api().tuningDetail(selectedTaskId.value, signal))
+    if (detail) takeIn({ ...detail, event_seq: detail.event_seq ?? requestedAt })
+    return detail !== undefined
   }
 
   function select(id: string): void {
