@@ -94,8 +94,8 @@ test.each([
   expect({ error: operations.current.value?.error, sent }).toEqual({ error, sent: [] })
 })
 
-test('a move asks about an unsaved draft, and skipping a conflict goes on with the next path', async () => {
-  const { operations, sent, open, saves, unsaved, tabIds } = await start({
+test('a move takes an unsaved draft along, and skipping a conflict goes on with the next path', async () => {
+  const { operations, sent, open, saves, files, tabIds } = await start({
     status: 'conflict',
     detail: { code: 'TARGET_EXISTS' },
   })
@@ -105,13 +105,24 @@ test('a move asks about an unsaved draft, and skipping a conflict goes on with t
   await settle()
   operations.resolveOperationConflict(false)
   await settle()
-  expect(sent).toHaveLength(1)
-  void unsaved.choose('save')
-  await settle()
   expect({ targets: sent.map(({ target_path }) => target_path), tabIds: tabIds() }).toEqual({
     targets: ['new/b.py', 'new/dir'],
     tabIds: ['new/dir/a.py'],
   })
+  expect(files.get('new/dir/a.py')?.draft).toBe('typed')
+})
+
+test('a copy asks about all unsaved drafts before it begins', async () => {
+  const { operations, sent, open, saves, unsaved } = await start()
+  await open('dir/a.py')
+  saves.editFileDraft('dir/a.py', 'typed')
+  operations.beginFileOperation('copy', ['b.py', 'dir'], 'new')
+  void operations.runFileOperation()
+  await settle()
+  expect(sent).toEqual([])
+  void unsaved.choose('save')
+  await settle()
+  expect(sent.map(({ path }) => path)).toEqual(['b.py', 'dir'])
 })
 
 test('moves go on when their panel closes; the next panel shows the one that failed', async () => {

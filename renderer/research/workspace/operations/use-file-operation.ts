@@ -128,13 +128,20 @@ export function useFileOperation({ work, tree, directories, status, openResult }
     return false
   }
 
+  /**
+   * Before the first request: a question that comes later would take the keyboard from whatever the user does by then. An
+   * unsaved text moves along with its file.
+   */
+  async function confirmRemaining({ kind, requests, index }: FileOperationState): Promise<boolean> {
+    if (kind !== 'copy' && kind !== 'delete') return true
+    for (const { path } of requests.slice(index)) if (!(await work.panel.confirmPath(path))) return false
+    return true
+  }
+
   async function sendRemaining(operation: FileOperationState): Promise<boolean> {
     while (operation.index < operation.requests.length) {
       const request = operation.requests[operation.index]
       const { action, path, target_path } = request
-      // A draft whose file has gone can only be saved once the file is there again.
-      const mayGoOn = isCreate(operation.kind) || (await work.panel.confirmPath(path))
-      if (!mayGoOn || signal.aborted) return false
       const isCompleted = await send(operation, request)
       if (isCompleted) {
         operation.index++
@@ -162,7 +169,7 @@ export function useFileOperation({ work, tree, directories, status, openResult }
         operation.requests = buildRequests(operation, tree)
         operation.isNameRefused = false
       }
-      if (!(await sendRemaining(operation))) return
+      if (!(await confirmRemaining(operation)) || !(await sendRemaining(operation))) return
     } catch (error) {
       operation.error = failureText(error)
       return
