@@ -5,7 +5,7 @@ import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { errorText, runIdOf } from '@/renderer/research/results/records/readers'
 import { notePress } from '@/renderer/utils/note-press'
-import type { DocumentProps } from '../document/document-resource'
+import type { DocumentProps, HeldText } from '../document/document-resource'
 import type { DocumentContent } from '../document/use-document-content'
 import type { DocumentRuns } from '../document/use-document-runs'
 import { useFactorBinding } from '../settings/use-factor-binding'
@@ -62,6 +62,22 @@ export function useDocumentActions(
   function discard(): void {
     store.discard()
     binding.reset()
+  }
+
+  function hold(): HeldText {
+    const { discard, release } = store.hold()
+    return {
+      isSaving: () => store.saving,
+      save() {
+        release()
+        return saving.save()
+      },
+      discard() {
+        discard()
+        binding.reset()
+      },
+      release,
+    }
   }
 
   function overwriteConflict(): Promise<boolean> {
@@ -223,6 +239,7 @@ export function useDocumentActions(
     runRestorable,
     edit,
     discard,
+    hold,
     overwriteConflict,
     clearError,
     stopAndEdit,

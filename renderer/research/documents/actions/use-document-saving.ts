@@ -48,9 +48,9 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
     () => retryDelay(failures),
     { immediate: false },
   )
-  const mayAutosave = () => !isReadOnly() && state.busy !== 'restore' && store.dirty && !store.conflict
+  const mayAutosave = () => !isReadOnly() && !store.held && state.busy !== 'restore' && store.dirty && !store.conflict
   // Edits that were held back are saved as soon as the obstacle has gone.
-  const obstacles = () => [isReadOnly(), isBindingIncomplete(), state.busy === 'restore']
+  const obstacles = () => [isReadOnly(), isBindingIncomplete(), store.held, state.busy === 'restore']
   watch(
     () => [store.code, store.title, store.description, store.parameters, store.binding, obstacles()],
     () => {

@@ -25,10 +25,20 @@ export type DocumentResource = ResourceReference & Omit<AssetDraft, keyof Resour
 
 export type TitledReference = AssetReference & { title?: string }
 
-export interface DocumentGuard {
+/** A text about whose changes the user is asked. None of them is saved by itself before the release. */
+export interface HeldText {
+  /** Reactive. */
+  isSaving(): boolean
   /** True when nothing is left unsaved. */
   save(): Promise<boolean>
+  /** The service keeps or gets back what it had when the text was held, unless somebody else has changed it since. */
   discard(): void
+  release(): void
+}
+
+export interface DocumentGuard extends Pick<HeldText, 'save' | 'discard'> {
+  /** Undefined when nothing can be edited. */
+  hold(): HeldText | undefined
 }
 
 /** What a host may ask of a document beyond showing it. A missing callback hides its button. */

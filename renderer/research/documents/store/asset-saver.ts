@@ -111,6 +111,7 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
   async function saveUntilClean(): Promise<boolean> {
     const mayGoOn = () =>
       !signal.aborted &&
+      !copy.held &&
       (copy.sourceDirty || canSaveConfig()) &&
       !copy.failure &&
       !copy.conflict &&
@@ -150,5 +151,5 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
     }
   }
 
-  return { save, validate, passCount: () => passCount }
+  return { save, validate, passCount: () => passCount, ended: async () => void (await loop) }
 }

@@ -22,7 +22,7 @@ const KEPT_FIELDS = [
 
 type KeptDraft = Pick<WorkingCopy, (typeof KEPT_FIELDS)[number]>
 
-const draftOf = (copy: WorkingCopy) => Object.fromEntries(KEPT_FIELDS.map((key) => [key, copy[key]]))
+export const draftOf = (copy: WorkingCopy) => Object.fromEntries(KEPT_FIELDS.map((key) => [key, copy[key]]))
 
 /** Follows the copy at once: the document may close in the same moment in which its draft is given up. */
 export function keepDraft(copy: WorkingCopy, place: () => string): void {

@@ -11,7 +11,7 @@ afterEach(() => {
 })
 
 async function openStore(service = fakeAssetService('factor'), userId = randomUuid()) {
-  vi.useFakeTimers()
+  if (!vi.isFakeTimers()) vi.useFakeTimers()
   stubPage({ userid: userId })
   const id = ref('a1')
   const scope = effectScope()
@@ -218,6 +218,39 @@ test.each([
   if (meanwhile === 'the own write landed') service.writeSource('sent')
   expect((await openStore(service, meanwhile)).store).toMatchObject(expected)
 })
+
+test.each([
+  ['on its way', { code: 'one', title: '动量' }],
+  ['done', { code: 'one', title: '动量' }],
+  ['followed by a save elsewhere', { code: 'theirs', title: '动量' }],
+])(
+  'discarded changes leave the service when their save is %s, although the document closes',
+  async (save, expected) => {
+    const opened = await openStore(undefined, `discarded: ${save}`)
+    const { service, store, scope } = opened
+    const write = service.saveSource.getMockImplementation()!
+    service.saveSource.mockImplementationOnce(async (id, change) => {
+      await new Promise((resolve) => setTimeout(resolve, 3000))
+      return write(id, change)
+    })
+    const { discard } = store.hold()
+    Object.assign(store, { code: 'wrong', title: '改错' })
+    void store.save()
+    if (save === 'done') await vi.advanceTimersByTimeAsync(3000)
+    discard()
+    scope.stop()
+    if (save === 'followed by a save elsewhere')
+      service.getSource.mockImplementationOnce(async () => {
+        service.writeSource('theirs')
+        return structuredClone(service.asset)
+      })
+
+    const later = await openStore(service, `discarded: ${save}`)
+    await vi.advanceTimersByTimeAsync(4000)
+    expect(service.asset).toMatchObject(expected)
+    expect(later.store).toMatchObject({ ...expected, dirty: false, conflict: null })
+  },
+)
 
 test('a name that is not valid yet holds back only the configuration, and blanks around one nothing', async () => {
   const { service, store } = await openStore()

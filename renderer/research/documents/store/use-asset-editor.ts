@@ -3,10 +3,14 @@ import type { ResearchAsset, ResearchAssetKind } from '@/renderer/research/found
 import { readUnsavedText, unsavedTextsCameLate } from '@/renderer/research/foundation/unsaved-texts'
 import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
 import { createVisibilityPoller } from '@/renderer/utils/visibility-poller'
+import type { HeldText } from '../document/document-resource'
 import { assetApiFor } from '../shared/asset-api'
+import { takeBack, takenBack } from '../shared/take-back'
 import { createAssetSaver } from './asset-saver'
-import { keepDraft, openWith } from './kept-draft'
+import { draftOf, keepDraft, openWith } from './kept-draft'
+import { restoreContent, sentSince, type SavedContent } from './restore-content'
 import {
+  configOf,
   createWorkingCopy,
   emptyContent,
   hasSameRevisions,
@@ -45,6 +49,7 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     if (!copy.loading) return
     copy.failure = null
     try {
+      await takenBack(keptPlace())
       const snapshot = await api.getSource(id)
       // A later load is meant to replace the user's changes. The draft is read last: opening without it gives up what is
       // kept by then.
@@ -104,6 +109,34 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     copy.failure = null
   }
 
+  /** For a question about the changes. */
+  function hold(): Pick<HeldText, 'discard' | 'release'> {
+    const before = { code: copy.baselineCode, config: configOf(copy.baselineConfig ?? copy) }
+    copy.held = true
+    return {
+      discard: () => discardSince(before),
+      release() {
+        copy.held = false
+      },
+    }
+  }
+
+  /** Discards all changes since the service had this content, also those that it has got or may still get. */
+  function discardSince(before: SavedContent): void {
+    const sent = sentSince(before, copy)
+    if (!sent) return discard()
+    const id = assetId()
+    const draft = { ...draftOf(copy), code: before.code, ...before.config }
+    const { ended } = saver
+    Object.assign(copy, emptyContent())
+    takeBack(keptPlace(), draft, async (signal) => {
+      await ended()
+      await restoreContent(kind, id, before, sent, signal)
+    })
+    // Shows what the service has then.
+    void load()
+  }
+
   /** Keeps the user's edits; the next save overwrites them in the conflicting version. */
   function rebase(): void {
     if (!copy.conflict) return
@@ -143,5 +176,15 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
   const validate = () => saver.validate()
   /** Repeats the action that failed. */
   const retry = () => copy.failure && { load, sync, save, validate }[copy.failure.action]()
-  return Object.assign(copy, { load, save, validate, sync, retry, discard, rebase, acceptSnapshot })
+  return Object.assign(copy, {
+    load,
+    save,
+    validate,
+    sync,
+    retry,
+    hold,
+    discard,
+    rebase,
+    acceptSnapshot,
+  })
 }

@@ -37,6 +37,8 @@ export interface WorkingCopy extends AssetConfig {
   loading: boolean
   /** A save or a validation is running. */
   saving: boolean
+  /** The user is asked about the changes, so none is saved by itself. */
+  held: boolean
   failure: StoreFailure | null
   /** A newer snapshot, written elsewhere while this copy had changes. */
   conflict: ResearchAsset | null
@@ -91,6 +93,7 @@ export function createWorkingCopy(): WorkingCopy {
     ...emptyContent(),
     loading: false,
     saving: false,
+    held: false,
     failure: null,
     get hasPendingSource() {
       return copy.pendingSource !== null

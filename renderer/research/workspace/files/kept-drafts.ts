@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { takenBack } from '@/renderer/research/documents/shared/take-back'
 import { isRecord } from '@/renderer/utils/values'
 import {
   dropUnsavedText,
@@ -13,19 +14,22 @@ import { isEdited, type FileDocument } from './file-document'
 
 type KeptDraft = Pick<FileDocument, 'draft' | 'content' | 'etag' | 'revision' | 'request'>
 
-const placeOf = (path: string) => `file:${path}`
+export const placeOf = (path: string) => `file:${path}`
 
 const isKept = (document: FileDocument) => !document.unconfirmed && (isEdited(document) || !!document.request)
+
+export const draftOf = ({ draft, content, etag, revision, request }: FileDocument): KeptDraft => ({
+  draft,
+  content,
+  etag,
+  revision,
+  request,
+})
 
 /** Follows the documents at once: the panel may close in the same moment in which a draft is given up. */
 export function keepDrafts(documents: ReadonlyMap<string, FileDocument>): void {
   const draftsByPath = () =>
-    new Map(
-      [...documents.values()].filter(isKept).map(({ path, draft, content, etag, revision, request }) => {
-        const kept: KeptDraft = { draft, content, etag, revision, request }
-        return [path, kept]
-      }),
-    )
+    new Map([...documents.values()].filter(isKept).map((document) => [document.path, draftOf(document)]))
   watch(
     draftsByPath,
     (drafts, before) => {
@@ -55,6 +59,7 @@ export function followKeptDrafts(from: string, to?: string): void {
 /** The draft that an earlier page kept of this file, in the document's own fields. */
 export async function readKeptDraft(path: string): Promise<Partial<KeptDraft>> {
   await followed
+  await takenBack(placeOf(path))
   const kept = await readUnsavedText(placeOf(path))
   const isDraft = isRecord(kept) && ['draft', 'content', 'etag'].every((key) => typeof kept[key] === 'string')
   return isDraft ? kept : {}

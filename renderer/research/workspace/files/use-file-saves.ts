@@ -3,9 +3,12 @@ import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace
 import { normalizeWorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { FileSaveRequest } from '@/renderer/research/foundation/records/workspace'
+import type { HeldText } from '@/renderer/research/documents/document/document-resource'
 import { isUncertainStatus } from '@/renderer/research/documents/shared/asset-api'
 import { retryDelay } from '@/renderer/research/documents/shared/retry-delay'
+import { takeBack } from '@/renderer/research/documents/shared/take-back'
 import { expectFileContent, hasUnsavedText, isUnread, mergeFileDocument, type FileDocument } from './file-document'
+import { draftOf, placeOf } from './kept-drafts'
 import type { FileDocuments } from './use-file-documents'
 
 const AUTOSAVE_DELAY_MS = 1500
@@ -23,8 +26,10 @@ export type FileSaves = ReturnType<typeof useFileSaves>
 /** Editing, autosave and saving: one save per document at a time. */
 export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesOptions) {
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
-  /** Nothing is saved during a composition, or while the user is asked whether to save. */
+  /** Nothing is saved during a composition, */
   const paused = new Set<string>()
+  /** or while the user is asked whether to save. */
+  const held = new Set<string>()
   const failures = new WeakMap<FileDocument, number>()
   const savesInFlight = new WeakMap<FileDocument, Promise<boolean>>()
   onScopeDispose(() => timers.forEach(clearTimeout))
@@ -34,10 +39,7 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
     return isExecuting() || files.isReadOnly(path) || !document || !!document.unconfirmed || isUnread(document)
   }
 
-  function inFlight(path: string): Promise<boolean> | undefined {
-    const document = files.get(path)
-    return document && savesInFlight.get(document)
-  }
+  const isPaused = (path: string) => paused.has(path) || held.has(path)
 
   function cancelAutosave(path: string): void {
     clearTimeout(timers.get(path))
@@ -46,7 +48,7 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
 
   function scheduleAutosave(path: string, delay = AUTOSAVE_DELAY_MS): void {
     cancelAutosave(path)
-    if (!paused.has(path))
+    if (!isPaused(path))
       timers.set(
         path,
         setTimeout(() => void saveFileDocument(path, false, false), delay),
@@ -69,8 +71,8 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
     scheduleAutosave(path)
   }
 
-  function setPaused(path: string, isPaused: boolean): void {
-    if (isPaused) paused.add(path)
+  function setPaused(path: string, pauses: boolean): void {
+    if (pauses) paused.add(path)
     else if (paused.delete(path)) scheduleAutosave(path)
   }
 
@@ -132,7 +134,7 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
       if (!(await running) || !files.isCurrent(document)) return false
       return !chain || saveFileDocument(path, overwrite)
     }
-    if (!files.isCurrent(document) || isLocked(path) || paused.has(path)) return false
+    if (!files.isCurrent(document) || isLocked(path) || isPaused(path)) return false
     if (!hasUnsavedText(document)) return true
     if (document.conflict && !overwrite) return false
 
@@ -149,5 +151,42 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
     return true
   }
 
-  return { isLocked, inFlight, editFileDraft, setPaused, setFocused, scheduleAutosave, saveFileDocument }
+  function hold(path: string): HeldText {
+    const document = files.get(path)!
+    const { content: before } = document.conflict ?? document
+    const release = () => {
+      if (held.delete(path)) scheduleAutosave(path)
+    }
+    held.add(path)
+    return {
+      isSaving: () => !!files.get(path)?.saving,
+      save() {
+        release()
+        return saveFileDocument(path)
+      },
+      discard: () => discardSince(path, before),
+      release,
+    }
+  }
+
+  /** Discards all changes since this was on disk, also those that have got there or still may. */
+  function discardSince(path: string, before: string): void {
+    const document = files.get(path)
+    if (!document) return
+    const { content, request, conflict } = document
+    if (!request && (conflict || content === before)) return files.discardFileDraft(path)
+    const sent = [content, request?.content]
+    const ended = savesInFlight.get(document)
+    files.documents.delete(path)
+    takeBack(placeOf(path), { ...draftOf(document), draft: before }, async (signal) => {
+      await ended
+      const onDisk = expectFileContent(await workspaceApi.file(path, signal))
+      if (onDisk.content === before || !sent.includes(onDisk.content)) return
+      await workspaceApi.saveFile({ path, content: before, base_etag: onDisk.etag, request_id: randomUuid() })
+    })
+    // Shows what is on disk then.
+    files.open(path)
+  }
+
+  return { isLocked, editFileDraft, setPaused, hold, setFocused, scheduleAutosave, saveFileDocument }
 }

@@ -164,27 +164,70 @@ test('closing several tabs stops at the first that the user keeps', async () => 
 })
 
 test('a save that hangs keeps neither the question nor the answer from the user', async () => {
-  const { open, saves, api, closeTabs, layout, unsaved, tabIds } = await startWorkbench({ a: '' })
-  await open('a')
+  const { open, saves, api, closeTabs, layout, unsaved, tabIds } = await startWorkbench({ hangs: '' })
+  await open('hangs')
   api.saveFile.mockReturnValue(new Promise(() => {}))
-  saves.editFileDraft('a', 'typed')
+  saves.editFileDraft('hangs', 'typed')
   await settle(1500)
   void closeTabs(layout.tabs)
-  await settle(1000)
-  expect(unsaved.question.value).toBeDefined()
+  expect(unsaved.question.value?.text.isSaving()).toBe(true)
   void unsaved.choose('save')
   await settle(5000)
-  expect({ isSaving: unsaved.isSaving.value, tabIds: tabIds() }).toEqual({ isSaving: true, tabIds: ['a'] })
+  expect(tabIds()).toEqual(['hangs'])
   void unsaved.choose('cancel')
-  expect({ question: unsaved.question.value, isSaving: unsaved.isSaving.value }).toEqual({
-    question: undefined,
-    isSaving: false,
-  })
+  expect(unsaved.question.value).toBeUndefined()
   void closeTabs(layout.tabs)
-  await settle(1000)
   void unsaved.choose('discard')
   await settle()
   expect(tabIds()).toEqual([])
+})
+
+test.each([
+  ['succeeds', { question: undefined, tabIds: [] }],
+  ['fails', { question: { title: 'a' }, tabIds: ['a'] }],
+])('a tab is closed during a save, which %s', async (outcome, expected) => {
+  const { open, saves, api, closeTabs, layout, unsaved, tabIds } = await startWorkbench({ a: '' })
+  await open('a')
+  const save = api.saveFile.getMockImplementation()!
+  api.saveFile.mockImplementation(async (request) => {
+    await later(3000)
+    return outcome === 'fails' ? Promise.reject(new TypeError()) : save(request)
+  })
+  saves.editFileDraft('a', 'typed')
+  await settle(1500)
+  void closeTabs(layout.tabs)
+  await settle(3000)
+  expect({ question: unsaved.question.value, tabIds: tabIds() }).toMatchObject(expected)
+})
+
+test.each([
+  ['on its way', 'base'],
+  ['done', 'base'],
+  ['done without a response', 'base'],
+  ['followed by a save elsewhere', 'theirs'],
+])('discarded text leaves the disk when its save is %s, although the panel closes', async (save, expected) => {
+  const { open, saves, api, disk, guardLeave, unsaved, unmount, remount } = await startWorkbench({ a: 'base' })
+  await open('a')
+  const write = api.saveFile.getMockImplementation()!
+  api.saveFile.mockImplementationOnce(async (request) => {
+    await later(3000)
+    const saved = await write(request)
+    if (save === 'followed by a save elsewhere') disk.set('a', 'theirs')
+    return save === 'done without a response' ? Promise.reject(new TypeError()) : saved
+  })
+  saves.editFileDraft('a', 'wrong')
+  await settle(1500)
+  saves.editFileDraft('a', 'wrong again')
+  const mayLeave = guardLeave()
+  if (save.startsWith('done')) await settle(3000)
+  void unsaved.choose('discard')
+  expect(await mayLeave).toBe(true)
+  unmount()
+
+  const { openWorkspaceFile, files } = remount()
+  void openWorkspaceFile('a')
+  await settle(6000)
+  expect({ onDisk: disk.get('a'), shown: files.get('a')?.draft }).toEqual({ onDisk: expected, shown: expected })
 })
 
 test("the agent's files share one preview tab, and an unchanged update does nothing again", async () => {

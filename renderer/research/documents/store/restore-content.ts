@@ -1,0 +1,35 @@
+import type { ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
+import { jsonEqual } from '@/renderer/research/results/records/readers'
+import { assetApiFor } from '../shared/asset-api'
+import { createAssetSaver } from './asset-saver'
+import { configOf, createWorkingCopy, replaceWith, type AssetConfig, type WorkingCopy } from './working-copy'
+
+/** What the service has of a document. */
+export interface SavedContent {
+  code: string
+  config: AssetConfig
+}
+
+/** What the copy has sent since then, whether or not it has arrived. */
+export function sentSince({ code, config }: SavedContent, copy: WorkingCopy) {
+  const codes = [copy.baselineCode, copy.pendingSource?.code].filter((sent) => sent !== undefined && sent !== code)
+  const configs = [copy.baselineConfig, copy.sentConfig].filter((sent) => sent && !jsonEqual(sent, config))
+  return codes.length + configs.length > 0 ? { codes, configs } : undefined
+}
+
+/** Replaces what was sent by what was there before. What somebody else has written since then stays. */
+export async function restoreContent(
+  kind: ResearchAssetKind,
+  id: string,
+  before: SavedContent,
+  { codes, configs }: NonNullable<ReturnType<typeof sentSince>>,
+  signal: AbortSignal,
+): Promise<void> {
+  const copy = createWorkingCopy()
+  replaceWith(copy, await assetApiFor(kind).getSource(id))
+  signal.throwIfAborted()
+  if (codes.includes(copy.code)) copy.code = before.code
+  if (configs.some((sent) => jsonEqual(sent, copy.baselineConfig))) Object.assign(copy, configOf(before.config))
+  await createAssetSaver(kind, id, copy, signal).save()
+  if (copy.failure) throw new Error(copy.failure.text)
+}
