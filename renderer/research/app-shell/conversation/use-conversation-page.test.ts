@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { effectScope, nextTick, shallowReactive, shallowRef } from 'vue'
+import { effectScope, shallowReactive } from 'vue'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
-import { createConversationPlace } from '@/renderer/research/conversation-view/scrolling/conversation-place'
 import { useConversationPage } from './use-conversation-page'
 
 function openPage(part: Partial<ConversationSession>) {
@@ -14,39 +13,20 @@ function openPage(part: Partial<ConversationSession>) {
     ...part,
   }
   const conversation = shallowReactive(shown)
-  const user = shallowRef({ id: 1 })
   const scope = effectScope()
-  const options = { conversation: conversation as ConversationSession, userId: () => user.value.id }
+  const options = { conversation: conversation as ConversationSession, userId: () => 1 }
   const page = scope.run(() => useConversationPage(options))!
   const show = (composerSessionId: string) => Object.assign(conversation, { composerSessionId })
-  return { conversation, user, page, show, close: () => scope.stop() }
+  return { conversation, page, show, close: () => scope.stop() }
 }
-
-test('sending shows the end; returning to a conversation that still sends restores its place', async () => {
-  const { conversation, user, page } = openPage({})
-  Object.assign(conversation, { composerSessionId: 's', busyAction: 'send' })
-  page.place = Object.assign(createConversationPlace(), { anchor: { places: [], scrollTop: 5 } })
-  await nextTick()
-  // Read again, as at each return.
-  user.value = { id: 1 }
-  await nextTick()
-  expect(page.place.anchor).not.toBeNull()
-
-  for (const action of ['', 'send'] as const) {
-    Object.assign(conversation, { busyAction: action })
-    await nextTick()
-  }
-  expect(page.place.anchor).toBeNull()
-})
 
 test('sending from far back leads to the end, unless the reader has scrolled before that is loaded', async () => {
   const anchor = { places: [], scrollTop: 5 }
   for (const place of [anchor, { ...anchor, scrollTop: 9 }]) {
     const jumpLatest = vi.fn<ConversationSession['jumpLatest']>(async () => {})
-    const { conversation, page } = openPage({ hasNewer: true, jumpLatest })
+    const { page } = openPage({ hasNewer: true, jumpLatest })
     page.place.anchor = anchor
-    Object.assign(conversation, { busyAction: 'send' })
-    await nextTick()
+    page.showEnd()
     page.place.anchor = place
     expect(jumpLatest.mock.lastCall?.[0]?.()).toBe(place === anchor)
   }

@@ -4,7 +4,7 @@ import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resol
 import type { ConversationMessage, QueuedMessage } from '@/renderer/research/foundation/records/sessions'
 import { appendReferences } from '@/renderer/research/conversation-engine/references/message-references'
 import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
-import type { BusyAction, ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
+import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { createConversationPlace } from '@/renderer/research/conversation-view/scrolling/conversation-place'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { notePress } from '@/renderer/utils/note-press'
@@ -16,8 +16,6 @@ export interface ConversationPageOptions {
   conversation: ConversationSession
   userId(): string | number | undefined
 }
-
-const SENDING: readonly (BusyAction | '')[] = ['send', 'resend', 'retry', 'answer']
 
 interface MessageEdit {
   editing: ConversationMessage | null
@@ -124,13 +122,12 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     place.anchor = null
     if (page.place === place) page.viewport?.scrollTo({ top: page.viewport.scrollHeight, behavior: 'smooth' })
   }
-  // Whoever sends something wants to see it, and the reply, unless they read on before the latest turns have come. A
-  // conversation that is sending when it opens keeps its place.
-  watch([() => conversation.busyAction, () => page.scopeKey], ([action, scopeKey], [, scopeBefore]) => {
-    if (scopeKey !== scopeBefore || !SENDING.includes(action)) return
+
+  /** The same for whoever has just sent something, unless they read on before the latest turns have come. */
+  function showEnd(): void {
     const { anchor } = page.place
     void jumpToLatest(() => page.place.anchor === anchor)
-  })
+  }
 
   async function startMessageEdit(message: ConversationMessage): Promise<void> {
     if (!conversation.session || !canEditMessage(conversation, message)) return
@@ -204,6 +201,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     attempt,
     attemptRead,
     jumpToLatest,
+    showEnd,
     startMessageEdit,
     changeEdit,
     submitMessageEdit,

@@ -29,6 +29,8 @@ export interface ConversationPage {
   isShown(): boolean
   /** Called when the first message of a new conversation is being sent. */
   beginNewSession(): void
+  /** Called at the press with which the user sends, edits, retries or answers: they want to see it, and the reply. */
+  showEnd(): void
 }
 
 /**

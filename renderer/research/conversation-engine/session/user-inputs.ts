@@ -25,6 +25,7 @@ export function createUserInputs(core: SessionCore, busyActions: BusyActions, ru
     const { session } = state
     if (!session) return
     if (!isOnPath(request)) throw new Error(sentence('questionMoved'))
+    core.page.showEnd()
     const isCurrent = core.captureSession()
     core.inputChanges++
     const isDone = await busyActions.runBusyAction(

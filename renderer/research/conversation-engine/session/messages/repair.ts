@@ -62,6 +62,7 @@ export function createRepair(core: SessionCore, sending: Sending) {
       if (!guard()) return
       checkReadiness(request)
       if (!(await request.navigate(guard)) || !isHere()) return
+      core.page.showEnd()
       if (state.session && !(await readInputs(state.session.id, isHere))) return
       checkReadiness(request)
       const canSubmit = () => {

@@ -24,6 +24,7 @@ export function createResending(core: SessionCore, busyActions: BusyActions, mod
     const { userId } = core
     const text = newText.trim()
     if (!session || !userId || text === '' || core.derived.busyAction) return false
+    core.page.showEnd()
     const isCurrent = core.captureSession()
     const isAwaited = core.captureWaiting()
     const isSaved = await modelConfig.configSaved()

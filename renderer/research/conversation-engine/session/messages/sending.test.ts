@@ -156,6 +156,20 @@ describe('a message', () => {
     expect({ sent, left: unsent(session).filter((text) => !text.startsWith('one')) }).toEqual({ sent: texts, left })
   })
 
+  test('leads to the end of the conversation when it is written, not when its turn comes', async () => {
+    const { session, showEnd } = await mountReady('a')
+    service.on(SEND, {})
+    const release = service.hold(SEND)
+    for (const text of ['one', 'two']) {
+      session.draft = text
+      void session.submit()
+    }
+    expect(showEnd).toHaveBeenCalledTimes(2)
+    await release()
+    await settle()
+    expect({ sent: service.count(SEND), shown: showEnd.mock.calls.length }).toEqual({ sent: 2, shown: 2 })
+  })
+
   test('that waited when the page was reloaded does not go out by itself', async () => {
     const { session } = await mountReady('a')
     service.on(SEND, {})

@@ -49,7 +49,7 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     const release = beginSending(snapshot.request_id)
     let delivered: Promise<Arrival | undefined> | undefined
     try {
-      await inTurn(idOf(place), async (isNext) => {
+      const turn = inTurn(idOf(place), async (isNext) => {
         let sent_after: SentAfter | undefined
         if (snapshot.status === 'waiting') {
           const reason = isNext ? await reasonToStay(place) : sentence('notSent')
@@ -69,6 +69,9 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
         const isHeld = until(() => findSnapshot(placeNow(place), snapshot) === undefined).toBe(true, { flush: 'pre' })
         return Promise.race([isHeld, delivered.then((arrival) => arrival !== undefined)])
       })
+      // Not before the message is known to be on its way: what is read of the conversation takes account of it.
+      if (!options.researchRepair) core.page.showEnd()
+      await turn
       const arrival = await delivered
       if (arrival) await showArrival(arrival)
     } finally {

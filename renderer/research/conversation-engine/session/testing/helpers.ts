@@ -171,6 +171,7 @@ export async function mountSession(userId = 'u1', isReloaded = true) {
   embedModeState.onHostEvent = (message) => reports.push(message)
   const user = shallowRef<{ id: string } | null>({ id: userId })
   const log: string[] = []
+  const showEnd = vi.fn()
   const scope = effectScope()
   const session = scope.run(() =>
     useConversationSession({
@@ -181,7 +182,8 @@ export async function mountSession(userId = 'u1', isReloaded = true) {
       },
       isShown: () => true,
       beginNewSession: () => log.push('begin'),
+      showEnd,
     }),
   ) as ConversationSession
-  return { session, user, log, reports, leave: () => scope.stop() }
+  return { session, user, log, showEnd, reports, leave: () => scope.stop() }
 }
