@@ -41,7 +41,7 @@ const unsent: MessageSnapshot = {
   delivery_mode: 'queue',
   status: 'uncertain',
 }
-const situation = { hasDraft: false, sending: false, draftStart: false, currentRunId: 'r1' }
+const situation = { snapshots: [unsent], hasDraft: false, sending: false, draftStart: false, currentRunId: 'r1' }
 
 test('the first message of a conversation can be corrected once it is known to be refused', () => {
   const atStart = { ...situation, draftStart: true }
@@ -51,6 +51,13 @@ test('the first message of a conversation can be corrected once it is known to b
     canRestore: true,
     restoreHint: undefined,
   })
+})
+
+test('the message after an unconfirmed first one cannot begin the conversation in its place', () => {
+  const next: MessageSnapshot = { ...unsent, request_id: 'next', status: 'failed' }
+  const atStart = { ...situation, snapshots: [unsent, next], draftStart: true }
+  expect([unsent, next].map((snapshot) => recoveryOf(snapshot, atStart).canRetry)).toEqual([true, false])
+  expect(recoveryOf(next, { ...atStart, draftStart: false }).canRetry).toBe(true)
 })
 
 test('an unsent steering message cannot go to a run that has ended', () => {

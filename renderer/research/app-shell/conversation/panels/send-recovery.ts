@@ -1,11 +1,14 @@
+import { waitsForFirst } from '@/renderer/research/conversation-engine/session/messages/message-rules'
 import type { MessageSnapshot } from '@/renderer/research/conversation-engine/session/contract'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 
 export interface RecoverySituation {
+  /** All unsent messages of the conversation. */
+  snapshots: readonly MessageSnapshot[]
   /** Restoring a message would overwrite the composer's content. */
   hasDraft: boolean
   sending: boolean
-  /** It was the conversation's first message. */
+  /** The conversation has not begun. */
   draftStart: boolean
   currentRunId?: string | null
 }
@@ -13,7 +16,7 @@ export interface RecoverySituation {
 /** What the user can do with a message that the service has not confirmed. */
 export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituation) {
   const { t } = useI18n()
-  const { hasDraft, sending, draftStart, currentRunId } = situation
+  const { snapshots, hasDraft, sending, draftStart, currentRunId } = situation
   const { delivery_mode, target_run_id, status } = snapshot
   const isTakenBack = snapshot.queue_id !== undefined
   /** The agent may have begun with it. */
@@ -22,6 +25,7 @@ export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituati
   const isTargetGone = isForRun && (!target_run_id || target_run_id !== currentRunId)
   /** The service may have started the conversation with it. One that was refused can be corrected. */
   const isStartUnconfirmed = draftStart && status !== 'failed'
+  const isHeldBack = draftStart && waitsForFirst(snapshot, snapshots)
 
   function heading(): string {
     if (status === 'uncertain') return t('发送状态待确认', '傳送狀態待確認', 'Sending not confirmed')
@@ -87,7 +91,10 @@ export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituati
     explanation: explanation(),
     /** Without a label there is no such button. */
     retry: retryLabel(),
-    canRetry: !sending && !isTargetGone,
+    canRetry: !sending && !isTargetGone && !isHeldBack,
+    retryHint: isHeldBack
+      ? t('请先重试首条消息', '請先重試首則訊息', 'Retry the first message before this one')
+      : undefined,
     restore: restoreLabel(),
     canRestore: !hasDraft && !sending && !isStartUnconfirmed,
     restoreHint: restoreHint(),

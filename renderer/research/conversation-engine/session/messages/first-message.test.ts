@@ -119,6 +119,30 @@ describe('the first message of a new conversation', () => {
     })
   })
 
+  test('that is unconfirmed is sent again before the one that was written after it', async () => {
+    const { session } = await mountReady()
+    service.on(START, new Refusal(504)).on(SEND, {})
+    const release = service.hold(START)
+    for (const text of ['one', 'two']) {
+      session.draft = text
+      void session.submit()
+    }
+    await release()
+    await settle()
+    expect(unsent(session)).toEqual(['one uncertain', 'two failed'])
+    service.on(START, started)
+    const [one, two] = session.snapshots
+    await session.submit('queue', two)
+    expect(service.count(START)).toBe(1)
+    await session.submit('queue', one)
+    await session.submit('queue', session.snapshots[0])
+    expect({ id: session.session?.id, unsent: unsent(session), next: service.last(SEND)?.body.text }).toEqual({
+      id: 'a',
+      unsent: [],
+      next: 'two',
+    })
+  })
+
   test('that are left in several drafts come back one after the other, and then an empty one', async () => {
     const { session } = await mountReady('a')
     for (const draftId of ['d1', 'd2', 'd3']) {

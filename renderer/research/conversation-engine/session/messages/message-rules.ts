@@ -1,3 +1,4 @@
+import type { MessageSnapshot } from '../../drafts/composer-draft'
 import { SKILL_CREATOR_PATH } from '../../references/inline-reference'
 import { parseInlineReferences } from '../../references/message-references'
 import type { DerivedState, SessionState } from '../state'
@@ -14,6 +15,15 @@ export function refusalOf(
     if (contextBlocked || busy || !state.session || !hasAnswer) return sentence('compactLater')
   }
   return text === '/create_skill' || isBareSkillCreator(text) ? sentence('describeSkill') : undefined
+}
+
+/**
+ * Whether another message of a new conversation has to be sent first. The service may have begun the conversation with it,
+ * and could not take it into one that another message has begun.
+ */
+export function waitsForFirst({ request_id }: MessageSnapshot, ofDraft: readonly MessageSnapshot[]): boolean {
+  const unconfirmed = ofDraft.find(({ status }) => status === 'uncertain')
+  return unconfirmed !== undefined && unconfirmed.request_id !== request_id
 }
 
 function isBareSkillCreator(text: string): boolean {

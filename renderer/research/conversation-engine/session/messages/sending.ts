@@ -13,7 +13,7 @@ import { forgetFailures } from '../state'
 import { composerPlace, idOf, leaveUnsentMessage, placeNow, type ComposerPlace } from './composer'
 import { changeComposer, changeSnapshots, findSnapshot, withChange } from './composer-changes'
 import { deliver, showArrival, type Arrival } from './delivery'
-import { refusalOf } from './message-rules'
+import { refusalOf, waitsForFirst } from './message-rules'
 import type { ModelConfig } from './model-config'
 import { readSentAfter } from './read-back'
 import { inTurn, isLineFree } from './turns'
@@ -91,6 +91,7 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
   /** A message that is sent again. */
   function checked(again: MessageSnapshot): MessageSnapshot | undefined {
     if (again.queue_id || !isLineFree(core.conversationId)) return undefined
+    if (state.composerSessionId === null && waitsForFirst(again, state.snapshots)) return undefined
     const { delivery_mode, target_run_id: target } = again
     if (delivery_mode !== 'steer' || (target && target === state.session?.active_run_id)) return again
     state.error = sentence('steerTargetGone')
