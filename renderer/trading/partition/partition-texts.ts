@@ -18,6 +18,7 @@ import {
   formatSignedAmount,
   withProfitTone,
 } from '@/renderer/ui/format'
+import { withoutZeroSign } from '@/renderer/utils/shown-figures'
 
 export const PARTITION_VIEWS = [
   { name: 'account', label: '按账号', description: '真实资金账号的资金在系统内部分配至各资产单元的虚拟台账。' },
@@ -107,7 +108,7 @@ export const METRIC_COLUMNS: TextColumn<ReconciliationMetric>[] = [
   {
     head: '差异',
     align: 'right',
-    text: (row) => `${Number(row.difference) > 0 ? '+' : ''}${metricText(row, row.difference)}`,
+    text: (row) => withoutZeroSign(`${Number(row.difference) > 0 ? '+' : ''}${metricText(row, row.difference)}`),
     tone: (row) => (row.matched === false ? 'rise' : undefined),
   },
   {

@@ -71,6 +71,7 @@ test('each figure shows its own field', () => {
   expect(
     cellsOf(METRIC_COLUMNS, { metric: 'm', systemValue: -1234.5, difference: 2, unit: 'CNY', matched: false }),
   ).toBe('项目 m | 系统内部分仓 ¥-1,234.50 | 柜台快照 — | 差异 +¥2.00 | 一致 !')
+  expect(cellsOf(METRIC_COLUMNS.slice(3, 4), { metric: 'm', difference: 0.001, unit: 'CNY' })).toBe('差异 ¥0.00')
   expect(cellsOf(POSITION_COLUMNS, position)).toBe(
     '合约 AU | 系统多/空 1 / 2 | 柜台多/空 3 / 4 | 多头差异 +5.00 | 空头差异 -6.00',
   )

@@ -11,6 +11,7 @@ import {
   formatWholeAmount,
   withProfitTone,
 } from '@/renderer/ui/format'
+import { withoutZeroSign } from '@/renderer/utils/shown-figures'
 
 export const DRAWDOWN_HELP = '指账户净值从历史峰值下跌的最大幅度，用来衡量账户历史上出现的最严重资金亏损幅度。'
 export const SHARPE_HELP =
@@ -88,7 +89,7 @@ export function dailyBars(days: readonly DailyProfit[] = []): Bar[] {
   return days.map(({ tradeDate, tradeDateLabel, dailyProfit: value }) => ({
     label: tradeDateLabel || tradeDate?.slice(5) || '—',
     value,
-    text: `${Number(value) > 0 ? '+' : ''}${formatCliNumber(value, 2)}`,
+    text: withoutZeroSign(`${Number(value) > 0 ? '+' : ''}${formatCliNumber(value, 2)}`),
     size: sizeOf(value),
   }))
 }

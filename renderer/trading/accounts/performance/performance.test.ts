@@ -15,7 +15,7 @@ import {
 } from '@/renderer/trading/testing/fake-backend'
 import { readRealAccount } from '@/renderer/trading/api/real-account'
 import { STAGE_COLUMNS, summaryRow, TRADE_COLUMNS, UNIT_COLUMNS } from './performance-columns'
-import { contributionBars, gainBars, metricCards, riskReturnRows } from './performance-figures'
+import { contributionBars, dailyBars, gainBars, metricCards, riskReturnRows } from './performance-figures'
 import { usePerformance, type PerformanceView } from './use-performance'
 
 test('each figure shows its own field', () => {
@@ -51,6 +51,7 @@ test('each figure shows its own field', () => {
   expect([trade, { ...trade, singleTradePnl: 7 }].map((row) => cellsOf(TRADE_COLUMNS.slice(6, 7), row)).join()).toBe(
     '单笔盈亏 +3.00,单笔盈亏 +7.00',
   )
+  expect(dailyBars([1.5, 0.001].map((dailyProfit) => ({ dailyProfit }))).map(({ text }) => text)).toEqual(['+1.5', '0'])
   const contributions = [-200, 100, 1].map((netContribution) => ({ netContribution }))
   const sizes = [gainBars, contributionBars].map((bars) => bars(contributions).map(({ size }) => size))
   expect(sizes).toEqual([
