@@ -173,6 +173,17 @@ test('figures that were read shortly before the close are not taken for the last
   expect(takeRequests()).toEqual(['overview'])
 })
 
+test('after the close, a change of period that fails keeps the curve of the last one', async () => {
+  const { overview, period, changePerformancePeriod } = await open('overview', '16:00')
+  respond('/overview', () => refused())
+  await later(600_000)
+  respond('/overview', () => after(2500, refused()))
+  void changePerformancePeriod('1W')
+  respond('/overview', () => after(2000, ok({ equityCurve: { points: [{ equity: 2 }] } })))
+  await later(3500)
+  expect({ chosen: period.value, shown: overview.value?.equityCurve.period }).toEqual({ chosen: '1D', shown: '1D' })
+})
+
 test('a poll changes nothing when half of it is refused or the account has changed', async () => {
   const { overview, charts, clear } = await open('overview')
   respond('/chartAnalysis', () => refused())

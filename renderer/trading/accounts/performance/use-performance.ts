@@ -52,7 +52,10 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     try {
       return await overview.load(refusal)
     } catch (error) {
-      period.value = overview.data.value?.equityCurve.period ?? before
+      const shown = overview.data.value?.equityCurve.period ?? before
+      // A poll may still be reading the curve of the period that is given up.
+      if (shown !== period.value) overview.abort()
+      period.value = shown
       throw error
     }
   }
