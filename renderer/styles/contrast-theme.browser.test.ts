@@ -1,0 +1,29 @@
+import { afterEach, expect, test } from 'vitest'
+import { cdp, page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-vue'
+import { h } from 'vue'
+import AppSelect from '../ui/fields/AppSelect.vue'
+import AppSwitch from '../ui/fields/AppSwitch.vue'
+
+const protocol = cdp() as unknown as { send: (method: string, parameters: object) => Promise<void> }
+const useContrastTheme = (value: 'active' | 'none') =>
+  protocol.send('Emulation.setEmulatedMedia', { features: [{ name: 'forced-colors', value }] })
+afterEach(() => useContrastTheme('none'))
+
+test("a contrast theme leaves a list's current item, a switch's thumb and a chart's ground visible", async () => {
+  await useContrastTheme('active')
+  const options = ['CU2603', 'RB2605'].map((name) => ({ id: name, name }))
+  const { container } = render(() => [
+    h(AppSelect, { options }),
+    h(AppSwitch),
+    h('div', { 'data-theme': 'dark' }, [h('canvas')]),
+  ])
+  await page.getByRole('combobox').click()
+  await userEvent.keyboard('{ArrowDown}')
+  const style = (selector: string, part?: string) => getComputedStyle(container.querySelector(selector)!, part)
+  const ground = getComputedStyle(document.body).backgroundColor
+  const outlines = [...container.querySelectorAll('[role="option"]')].map((item) => getComputedStyle(item).outlineStyle)
+  expect(outlines).toEqual(['solid', 'none'])
+  expect(style('[role="switch"]', '::after').backgroundColor).not.toBe(ground)
+  expect(style(':has(> canvas)').backgroundColor).toBe('rgb(24, 24, 27)')
+})
