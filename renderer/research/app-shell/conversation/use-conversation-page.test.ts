@@ -23,12 +23,20 @@ function openPage(part: Partial<ConversationSession>) {
 test('sending from far back leads to the end, unless the reader has scrolled before that is loaded', async () => {
   const anchor = { places: [], scrollTop: 5 }
   for (const place of [anchor, { ...anchor, scrollTop: 9 }]) {
-    const jumpLatest = vi.fn<ConversationSession['jumpLatest']>(async () => {})
-    const { page } = openPage({ hasNewer: true, jumpLatest })
+    const { conversation, page } = openPage({
+      hasNewer: true,
+      async jumpLatest(isWanted) {
+        // A message that was sent before this one has already loaded the end.
+        await Promise.resolve()
+        Object.assign(conversation, { hasNewer: false })
+        return isWanted!()
+      },
+    })
     page.place.anchor = anchor
     page.showEnd()
     page.place.anchor = place
-    expect(jumpLatest.mock.lastCall?.[0]?.()).toBe(place === anchor)
+    await new Promise((done) => setTimeout(done))
+    expect(page.place.anchor).toBe(place === anchor ? null : place)
   }
 })
 

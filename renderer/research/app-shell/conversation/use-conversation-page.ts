@@ -117,8 +117,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   /** Shows the end of the conversation and follows it. */
   async function jumpToLatest(isWanted?: () => boolean): Promise<void> {
     const { place } = page
-    if (conversation.hasNewer) await conversation.jumpLatest(isWanted)
-    if (conversation.hasNewer) return
+    if (conversation.hasNewer && !(await conversation.jumpLatest(isWanted))) return
     place.anchor = null
     if (page.place === place) page.viewport?.scrollTo({ top: page.viewport.scrollHeight, behavior: 'smooth' })
   }

@@ -128,8 +128,8 @@ interface Operations {
   /** `full` also reloads the turns. */
   refresh(full?: boolean, reportErrors?: boolean): Promise<void>
   loadOlder(): Promise<void>
-  /** `isWanted` is asked again when the latest turns have come. */
-  jumpLatest(isWanted?: () => boolean): Promise<void>
+  /** `isWanted` is asked again when the latest turns have come. Returns whether they are shown now. */
+  jumpLatest(isWanted?: () => boolean): Promise<boolean>
   /** Loads the next steps of the run's logical turn. */
   loadProcess(run: ConversationRun): Promise<void>
   dismissConnectionError(): void

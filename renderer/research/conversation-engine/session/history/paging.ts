@@ -30,8 +30,8 @@ export function createPaging(core: SessionCore, turnPages: TurnPages, opening: O
     }
   }
 
-  async function jumpLatest(isWanted = () => true): Promise<void> {
-    if (!state.session) return
+  async function jumpLatest(isWanted = () => true): Promise<boolean> {
+    if (!state.session) return false
     const { id } = state.session
     const isCurrent = core.captureSession()
     state.loadingLatest = true
@@ -39,14 +39,16 @@ export function createPaging(core: SessionCore, turnPages: TurnPages, opening: O
       // The latest turns may hold a message that is on its way, but only one that has been accepted is known there.
       const isSending = () => state.snapshots.some(({ status, sent_after }) => status === 'sending' && !sent_after)
       await until(isSending).toBe(false, { timeout: RESPONSE_LIMIT_MS })
-      if (!isCurrent() || !isWanted()) return
+      if (!isCurrent() || !isWanted()) return false
       const accepted = acceptedMessages(state)
       const page = await sessionsApi.turns(id)
-      if (!isCurrent() || !isWanted()) return
+      if (!isCurrent() || !isWanted()) return false
       turnPages.applyTurnPage(page, { forceLatest: true })
       dropReadBack(state, accepted)
+      return true
     } catch (error) {
       if (isCurrent()) state.error = errorText(error)
+      return false
     } finally {
       if (isCurrent()) state.loadingLatest = false
     }
