@@ -9,9 +9,28 @@ const EXIT_LIMIT_MS = 15_000
 const EXIT_STEP_MS = 300
 const IN_ANY_FOLDER = `/${PROGRAM_FOLDER}/velko_trading( |$)`
 
+const userFilters = new WeakMap<Host, Promise<string[]>>()
+
 /** For tasklist and taskkill: only this user's backend. Other users of the computer have their own. */
-export const userFilter = ({ env }: Host) => (env.USERNAME ? ['/FI', `USERNAME eq ${env.USERNAME}`] : [])
-const windowsQuery = (host: Host) => ['/FI', 'IMAGENAME eq velko_trading.exe', ...userFilter(host), '/NH']
+export function userFilter(host: Host): Promise<string[]> {
+  const filter = userFilters.get(host) ?? findUserFilter(host)
+  userFilters.set(host, filter)
+  return filter
+}
+
+/** The variable may not name the account: it can be changed, and the account renamed. */
+async function findUserFilter(host: Host): Promise<string[]> {
+  if (!host.env.USERNAME) return []
+  const filter = ['/FI', `USERNAME eq ${host.env.USERNAME}`]
+  const end = await runQuery(host, 'tasklist', ['/FI', `PID eq ${process.pid}`, ...filter, '/NH'])
+  const missesClient = end?.code === 0 && !end.output.includes(String(process.pid))
+  return missesClient ? [] : filter
+}
+
+async function windowsQuery(host: Host): Promise<string[]> {
+  return ['/FI', 'IMAGENAME eq velko_trading.exe', ...(await userFilter(host)), '/NH']
+}
+
 /** The same for pgrep. */
 const unixQuery = (pattern: string) => ['-U', String(process.getuid?.()), '-f', pattern]
 
@@ -48,7 +67,7 @@ function stateOf(ids: string[] | undefined): ProcessState {
  */
 export async function findBackends(host: Host, pattern = IN_ANY_FOLDER): Promise<string[] | undefined> {
   if (host.shell.platform !== 'win32') return idsFrom(await runQuery(host, 'pgrep', unixQuery(pattern)))
-  const end = await runQuery(host, 'tasklist', windowsQuery(host))
+  const end = await runQuery(host, 'tasklist', await windowsQuery(host))
   if (end?.code !== 0) return undefined
   return Array.from(end.output.matchAll(/velko_trading\.exe\D+(\d+)/gi), ([, id]) => id)
 }
@@ -56,7 +75,7 @@ export async function findBackends(host: Host, pattern = IN_ANY_FOLDER): Promise
 /** Logs whether the backend is still running a few seconds after its start. */
 export async function logLiveness(host: Host, executable: string, log: (message: string) => void): Promise<void> {
   if (host.shell.platform === 'win32') {
-    const { output } = await host.processes.start('tasklist', windowsQuery(host), { collectOutput: true }).ended
+    const { output } = await host.processes.start('tasklist', await windowsQuery(host), { collectOutput: true }).ended
     log(`3秒后检查 velko_trading 是否在跑: ${listsBackend(output)}`)
     if (!listsBackend(output)) log(`tasklist 输出: ${output.trim() || '(空)'}`)
     return

@@ -108,7 +108,7 @@ export function createBackendService(host: Host, backendPackage: BackendPackage)
     console.log('[后端停止] 正在停止 velko_trading...')
     await launchSettled()
     if (shell.platform === 'win32') {
-      const args = ['/F', ...userFilter(host), '/IM', 'velko_trading.exe', '/T']
+      const args = ['/F', ...(await userFilter(host)), '/IM', 'velko_trading.exe', '/T']
       return runStop('taskkill', args, TASKKILL_CAP_MS, 'taskkill 退出码', 'taskkill 失败')
     }
     const script = stopScriptIn(backendPackage.getBackendRoot())

@@ -36,7 +36,11 @@ interface SetUp extends FakeShellOptions {
 function setUp({ env = {}, readyAfter = Infinity, run, ...options }: SetUp = {}) {
   const shell = new FakeShell(options)
   shells.push(shell)
-  const { runner, lines, options: processOptions } = fakeProcesses(run)
+  const { runner, lines, options: processOptions } = fakeProcesses((line) => {
+    // The client looks for itself among the programs of the user that its environment names.
+    if (line === `tasklist /FI PID eq ${process.pid} /FI USERNAME eq li /NH`) return { output: `${process.pid}` }
+    return run?.(line)
+  })
   const host: Host = createHost({
     shell,
     settings: settingsFrom({}),
@@ -248,7 +252,14 @@ describe('stopping', () => {
     const root = dirname(dirname(executable))
     write(join(root, 'stop.sh'))
     expect(await timed(backend.stopBackendService())).toEqual([undefined, seconds])
-    expect(lines).toEqual([command.replace('ROOT', root)])
+    expect(lines.at(-1)).toBe(command.replace('ROOT', root))
+  })
+
+  it('reaches the backend on Windows although the environment does not name its user', async () => {
+    const run = () => ({ output: 'INFO: No tasks are running which match the specified criteria.' })
+    const { backend, lines } = setUp({ platform: 'win32', run, env: { USERNAME: 'before' } })
+    await backend.stopBackendService()
+    expect(lines.at(-1)).toBe('taskkill /F /IM velko_trading.exe /T')
   })
 
   it.each([
