@@ -136,6 +136,21 @@ describe('start', () => {
     expect(shell.visible()).toEqual(['splash'])
   })
 
+  test.each([
+    ['has ended', 500],
+    ['has not started yet', Infinity],
+  ])('never goes on with the backend of another user when its own %s', async (_case, backendStartMs) => {
+    const { shell, backend, setOtherUser, wait } = started({ platform: 'darwin', backendStartMs })
+    await wait(35_000)
+    expect(shell.visible()).toEqual(['login'])
+    backend.readyAt = Infinity
+    await wait(5000)
+    expect(shell.app.relaunched).toBeFalsy()
+    setOtherUser(true)
+    await wait(5000)
+    expect(shell.app).toMatchObject({ relaunched: true, exitCode: 0 })
+  })
+
   test('a page that cannot load gives the splash with a retry', async () => {
     const running = started()
     const { shell, wait } = running

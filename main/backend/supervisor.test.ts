@@ -36,7 +36,11 @@ interface SetUp extends FakeShellOptions {
 function setUp({ env = {}, readyAfter = Infinity, run, ...options }: SetUp = {}) {
   const shell = new FakeShell(options)
   shells.push(shell)
-  const { runner, lines, options: processOptions } = fakeProcesses((line) => {
+  const {
+    runner,
+    lines,
+    options: processOptions,
+  } = fakeProcesses((line) => {
     // The client looks for itself among the programs of the user that its environment names.
     if (line === `tasklist /FI PID eq ${process.pid} /FI USERNAME eq li /NH`) return { output: `${process.pid}` }
     return run?.(line)

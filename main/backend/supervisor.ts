@@ -15,6 +15,7 @@ const RELEASE_STEP_MS = 500
 const COMMANDS_END_MS = 10_000
 const BACKGROUND_PASS_MS = 30_000
 const BACKGROUND_STEP_MS = 1000
+const PORT_WATCH_MS = 1000
 
 const OUTCOMES = { ready: '已就绪', taken: '端口被占用', exited: '进程未在运行', timeout: '等待超时' }
 
@@ -31,10 +32,11 @@ export function createBackendSupervisor(
   checkVersionLate: (signal: AbortSignal) => Promise<unknown>,
   probeBackendHealth = createHealthProbe(host),
 ): BackendSupervisor {
-  const { state, clock, logStartup } = host
+  const { shell, state, clock, logStartup } = host
   const service = createBackendService(host, backendPackage)
   const waits = createBackendWaits(host, probeBackendHealth, waitingScreen)
   let backgroundWait: AbortController | undefined
+  let wasPortFree = false
 
   async function stopBackendService(): Promise<void> {
     backgroundWait?.abort()
@@ -115,6 +117,22 @@ export function createBackendSupervisor(
     }
   }
 
+  const isBackendPortTaken = (timeoutMs = PORT_TEST_MS) => isPortTaken(host, host.settings.ports.backend, timeoutMs)
+
+  /** Once this backend has ended, that of another user may take the port, and the open pages would go on with it. */
+  async function watchPort(): Promise<void> {
+    const isOpen = () => (state.backendReady || backgroundWait !== undefined) && !state.isQuitting
+    if (!isOpen()) return
+    const wasFree = wasPortFree
+    wasPortFree = !(await isBackendPortTaken())
+    if (!wasFree || wasPortFree || !(await isBackendForeign()) || !isOpen()) return
+    logStartup('本地服务端口已被其他程序占用，重新启动客户端')
+    // The next start tells the user, and opens once the port is free.
+    shell.app.relaunch()
+    shell.app.quit()
+  }
+  clock.every(PORT_WATCH_MS, () => void watchPort())
+
   return {
     startBackendService: service.start,
     stopBackendService,
@@ -145,6 +163,6 @@ export function createBackendSupervisor(
       void waitInBackground(backgroundWait)
     },
 
-    isBackendPortTaken: (timeoutMs = PORT_TEST_MS) => isPortTaken(host, host.settings.ports.backend, timeoutMs),
+    isBackendPortTaken,
   }
 }

@@ -8,11 +8,10 @@ import { FakeShell, type FakeShellOptions } from '../desktop/testing/fake-shell'
 import type { ProcessRunner } from '../host'
 import { startClient } from '../main'
 
-/** Another user's backend holds the port, and responds. */
-const other = vi.hoisted(() => ({ runs: false }))
+const port = vi.hoisted(() => ({ isTaken: (): boolean => false }))
 vi.mock(import('../backend/health'), async (original) => ({
   ...(await original()),
-  isPortTaken: async () => other.runs,
+  isPortTaken: async () => port.isTaken(),
 }))
 
 export interface FakeClientOptions extends FakeShellOptions {
@@ -30,6 +29,9 @@ export function fakeClient({ env = {}, installed = true, backendStartMs = 500, .
   const executable = executableIn(root, shell.platform)
 
   const backend = { startMs: backendStartMs, readyAt: Infinity, starts: 0, stops: 0 }
+  /** Another user's backend holds the port, and responds. */
+  let otherRuns = false
+  port.isTaken = () => otherRuns || Date.now() >= backend.readyAt
   const processes: ProcessRunner = {
     start(command, args) {
       const line = [command, ...args].join(' ')
@@ -40,19 +42,20 @@ export function fakeClient({ env = {}, installed = true, backendStartMs = 500, .
         backend.starts++
         backend.readyAt = Date.now() + backend.startMs
       }
-      const output = backend.readyAt < Infinity && /tasklist|pgrep/.test(command) ? '"velko_trading.exe" 42' : ''
+      const isListed = command === 'lsof' ? !otherRuns : /tasklist|pgrep/.test(command)
+      const output = isListed && backend.readyAt < Infinity ? '"velko_trading.exe" 42' : ''
       return { pid: 42, ended: Promise.resolve({ code: 0, signal: null, output }) }
     },
   }
   vi.stubGlobal('fetch', async () => {
-    if (Date.now() < backend.readyAt && !other.runs) throw new TypeError('fetch failed')
+    if (!port.isTaken()) throw new TypeError('fetch failed')
     return Response.json({ code: 0, data: null })
   })
 
   return {
     shell,
     backend,
-    setOtherUser: (runs: boolean) => (other.runs = runs),
+    setOtherUser: (runs: boolean) => (otherRuns = runs),
     installBackend() {
       mkdirSync(dirname(executable), { recursive: true })
       writeFileSync(executable, '')
@@ -72,7 +75,6 @@ export function fakeClient({ env = {}, installed = true, backendStartMs = 500, .
     },
     wait: (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds),
     end() {
-      other.runs = false
       vi.useRealTimers()
       vi.unstubAllGlobals()
     },
