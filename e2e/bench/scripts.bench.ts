@@ -21,7 +21,9 @@ await withClient({ loggedIn: true }, async (client) => {
   await reportScripts('account page', page, page.getByText('主力账户'), 360)
   await page.evaluate('becomeIdle()')
   await page.waitForTimeout(SETTLE_MS)
-  report('The same after the idle prefetch of the cockpit', await scriptsLoadedKiB(page), 'KiB')
+  report('The same after the idle prefetch of the cockpit', await scriptsLoadedKiB(page), 'KiB', {
+    atMost: 450,
+  })
   await client.open('/chat')
   await reportScripts('research chat', page, page.getByText('今天想一起完成什么？'), 1100)
 
