@@ -11,12 +11,6 @@ export const FirmofferStatus = { RUNFAILED: -1, STOPPED: 0, RUNNING: 1, PENDINGS
 /** The other states are not at rest: a strategy whose broker is unreachable still runs. */
 export const isAtRest = (status: number | null): boolean => status === 0 || status === -1
 
-type ListAction = 'start' | 'stop' | 'connect' | 'disconnect' | 'fill' | 'delete'
-
-/** Names a command on an account or a live strategy. That on all of them begins the names of those on each. */
-export const listCommandKey = (action: ListAction, id: string | number | symbol) =>
-  typeof id === 'symbol' ? `${action} listed` : `${action} listed ${id}`
-
 export type ListMode = 'future-account' | 'firmoffer-list'
 
 const FAILURE = 'var(--danger)'

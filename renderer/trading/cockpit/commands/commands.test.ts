@@ -1,5 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
+import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { after, backend, later, noResponse, ok, openCockpit } from '../testing/fake-cockpit'
 import { cashTransferLimit, checkCashTransfer } from './cash-transfer'
 
@@ -100,6 +102,16 @@ describe('a start', () => {
       expect(backend.toasts).toEqual(['已提交停止请求，请等待策略停止', ...texts])
     },
   )
+
+  test('is over when the list of live strategies has stopped the strategy', async () => {
+    const { run, unit } = await openCockpit()
+    run.toggleUnitRun(unit())
+    await later(2000)
+    const [key, ends] = [listCommandKey('stop', 11), listCommandKey('start', 11)]
+    await runCommand({ key, ends, send: async () => ({ code: 0 }), done: () => '', failed: '结束实盘失败!' })
+    await later()
+    expect(run.isBusy(unit())).toBe(false)
+  })
 
   test('is not called failed by what the page knew before, when it is left during a read', async () => {
     backend.units[0].runtimeError = '昨天的错误'

@@ -2,9 +2,10 @@ import { shallowReadonly, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
+import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { isUnitBusy, isUnitRunning, unitCommandKey, type RunAction } from '../units/run-state'
+import { isUnitBusy, isUnitRunning, type RunAction } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
 import type { CommandNeeds } from './use-unit-dialog'
 
@@ -18,7 +19,7 @@ export function useRunControl({ units, reload }: CommandNeeds) {
   /** An accepted start may still fail: only the unit's state confirms it. */
   const start = ({ assetUnitId, runtimeError: earlierError }: CockpitUnit, productStrategyId: StrategyId) =>
     runCommand({
-      key: unitCommandKey('start', assetUnitId),
+      key: listCommandKey('start', productStrategyId),
       subject: units.subjectOf(assetUnitId),
       send: () => liveTradingApi.startStrategy(productStrategyId, getUserId()),
       done: (message) => message || '策略已启动',
@@ -36,8 +37,8 @@ export function useRunControl({ units, reload }: CommandNeeds) {
 
   const stop = ({ assetUnitId }: CockpitUnit, productStrategyId: StrategyId) =>
     runCommand({
-      key: unitCommandKey('stop', assetUnitId),
-      ends: unitCommandKey('start', assetUnitId),
+      key: listCommandKey('stop', productStrategyId),
+      ends: listCommandKey('start', productStrategyId),
       subject: units.subjectOf(assetUnitId),
       send: () => liveTradingApi.stopStrategy(productStrategyId, getUserId()),
       done: () => '已提交停止请求，请等待策略停止',

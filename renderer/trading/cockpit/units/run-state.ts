@@ -1,26 +1,32 @@
 import type { AssetUnit, Preheating } from '@/renderer/trading/api/live-trading/records'
+import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
 import { isBusy, isUnderWay } from '@/renderer/trading/shared/commands/under-way'
 import { upper } from '@/renderer/trading/shared/sheets/formats'
+import type { CockpitUnit } from './unit-join'
 
 export type RunAction = 'start' | 'stop'
-export type UnitAction = RunAction | 'mode' | 'cash' | 'rename' | 'switch' | 'delete'
+export type UnitAction = 'mode' | 'cash' | 'rename' | 'switch' | 'delete'
 
 /** Names a command on a unit. A command waits only for its own kind, so a unit whose renaming hangs can be stopped. */
 export const unitCommandKey = (action: UnitAction, assetUnitId: number) => `${action} unit ${assetUnitId}`
 
+/** Names the start or stop of a unit's strategy. */
+export const runCommandKey = (action: RunAction, { productStrategyId }: CockpitUnit) =>
+  listCommandKey(action, productStrategyId ?? '')
+
 export const isUnitRunning = (unit: AssetUnit) => upper(unit.runtimeStatus) === 'RUNNING'
 
 /** A unit that runs can be stopped, also while its start still waits for a response. */
-const isUnitStarting = (unit: AssetUnit) =>
-  unit.runtimeStatus === 'STARTING' || (isBusy(unitCommandKey('start', unit.assetUnitId)) && !isUnitRunning(unit))
+const isUnitStarting = (unit: CockpitUnit) =>
+  unit.runtimeStatus === 'STARTING' || (isBusy(runCommandKey('start', unit)) && !isUnitRunning(unit))
 
 /** While the unit still runs, a stop that hangs can be sent again. */
-function isUnitStopping(unit: AssetUnit): boolean {
-  const key = unitCommandKey('stop', unit.assetUnitId)
+function isUnitStopping(unit: CockpitUnit): boolean {
+  const key = runCommandKey('stop', unit)
   return unit.runtimeStatus === 'STOPPING' || (isUnitRunning(unit) ? isBusy(key) : isUnderWay(key))
 }
 
-export const isUnitBusy = (unit: AssetUnit) => isUnitStarting(unit) || isUnitStopping(unit)
+export const isUnitBusy = (unit: CockpitUnit) => isUnitStarting(unit) || isUnitStopping(unit)
 
 const PREPARATION_LABELS: Record<string, string> = {
   failed: '数据准备失败',
@@ -41,10 +47,10 @@ interface RunStateLabel {
 }
 
 /** Whether the unit's button stops it. Starting and stopping are two buttons: the focus must not pass between them. */
-export const offersStop = (unit: AssetUnit): boolean => isUnitRunning(unit) || isUnitStopping(unit)
+export const offersStop = (unit: CockpitUnit): boolean => isUnitRunning(unit) || isUnitStopping(unit)
 
 /** An outdated state is not shown in the green of a running unit. */
-export function unitRunStateLabel(unit: AssetUnit, isOutdated = false): RunStateLabel {
+export function unitRunStateLabel(unit: CockpitUnit, isOutdated = false): RunStateLabel {
   if (isUnitStopping(unit)) return { label: '停止中', tone: 'warn', action: '停止中…' }
   if (isUnitStarting(unit)) return { label: '启动中', tone: 'warn', action: '启动中…' }
   if (!isUnitRunning(unit)) return { label: '已停止', tone: 'idle', action: '启动' }

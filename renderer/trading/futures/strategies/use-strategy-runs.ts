@@ -7,9 +7,10 @@ import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { isStopWanted } from '@/renderer/trading/shared/commands/intents'
+import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { playDisconnectSound } from '../disconnect-sound'
-import { FirmofferStatus, isAtRest, listCommandKey } from '../status'
+import { FirmofferStatus, isAtRest } from '../status'
 import type { useStrategies } from './use-strategies'
 
 type Target = StrategyId | typeof ALL

@@ -307,6 +307,17 @@ describe('a stop', () => {
     expect(said).toEqual([LATE])
   })
 
+  test('of everything concerns each start that was sent before it, also once another one follows', async () => {
+    const [earlier, next] = [onRecord(), onRecord()]
+    const { send, answer } = held()
+    earlier.run({ send })
+    onRecord({ key: 'emergency', ends: 'change' }).run({ send: never })
+    next.run({ send: never })
+    answer(ok)
+    await later()
+    expect(said).toEqual([LATE])
+  })
+
   test('of everything is overtaken by any start', async () => {
     const { send, answer } = held()
     const everything = onRecord({ key: 'emergency', ends: 'change', send, check: async () => true })

@@ -6,7 +6,7 @@ import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { withName, withSubject, type Subject } from './subject'
 import { beginAttempt, commandsUnderWay, endStarts, isBusy, type Attempt, type Success } from './under-way'
-import { doubtsAbout, fulfil, intentOf, isStopWanted, mayBeDone, noteAnswer, type Intent } from './intents'
+import { doubtsAbout, fulfil, intentOf, mayBeDone, noteAnswer, type Intent } from './intents'
 
 const FOLLOW_UP_MS = 30_000
 const READ_GAP_MS = 1000
@@ -123,8 +123,7 @@ function tellSuccess(command: Command, attempt: Attempt, { response }: Success):
   const { key, subject, done } = command
   const text = done(response && textOf(response.message))
   const say = response ? toast.success : toast.info
-  // The stop may have been carried out before this start.
-  if (isStopWanted(key)) warnOfLate(command)
+  if (attempt.isStopped) warnOfLate(command)
   else if (text) say(withSubject(subject, text))
   attempt.intent.isTold = true
   if (!response) fulfil(attempt.intent)
