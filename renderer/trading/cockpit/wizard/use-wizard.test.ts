@@ -36,3 +36,21 @@ test('a unit of the same name for another account is created while the first one
   expect(writes().map(([, sent]) => sent)).toMatchObject([{ realAccountId: 3 }, { realAccountId: 4 }])
   expect(toasts.at(-1)).toBe('success: 资金单元已创建')
 })
+
+test('a unit whose creation had no response is selected once the next press has found it', async () => {
+  respond('/allocationOptions', () => ok([{ id: 3, accountCode: '88120037', allocationSnapshotAvailable: true }]))
+  respond('/workflows/list', () => ok([{ id: 'w1', name: '双均线' }]))
+  respond('/withStrategy', noResponse)
+  const created: unknown[] = []
+  const wizard = onPage(() =>
+    useWizard({ preferredRealAccountId: 3, knownUnits: [], onCreated: (id) => void created.push(id) }),
+  )
+  await later()
+  wizard.chooseOption('w1')
+  Object.assign(wizard.input, { name: '跨期套利', capital: '1000' })
+  void wizard.submit()
+  await later(40_000)
+  respond('/assetUnits', () => ok([{ assetUnitId: 9, assetUnitName: '跨期套利', realAccountId: 3 }]))
+  await wizard.submit()
+  expect({ created, sent: writes().length }).toEqual({ created: [9], sent: 1 })
+})

@@ -47,6 +47,8 @@ export function useWizard(needs: WizardNeeds) {
     tradeMode: 'signal_only' as WizardForm['tradeMode'],
   })
   const problem = ref('')
+  /** Of all presses: the read that finds the unit may be that of an earlier one. */
+  let createdId: number | undefined
   const { commandKey, takeKey } = useFormKey(
     () => `create unit ${form.value.account?.realAccountId} ${input.name.trim()}`,
   )
@@ -104,10 +106,10 @@ export function useWizard(needs: WizardNeeds) {
     if (problem.value) return
     const request = createRequest(form.value, getUserId())
     const knownIds = needs.knownUnits.map(({ assetUnitId }) => assetUnitId)
-    let createdId: number | undefined
+    createdId = undefined
     const outcome = await runCommand({
       key: takeKey(),
-      creates: true,
+      creates: request,
       subject: { name: request.assetUnitName, isShown: () => isOpen },
       async send() {
         const response = await liveTradingApi.createAssetUnitWithStrategy(request)

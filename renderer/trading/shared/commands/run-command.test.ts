@@ -452,7 +452,7 @@ test.each([
   ['does not exist', false, 2],
   ['cannot be looked up', undefined, 1],
 ])('a creation without a response is sent again only if its record %s', async (_case, isFound, times) => {
-  const { run, ids, outcomes } = onRecord({ creates: true })
+  const { run, ids, outcomes } = onRecord({ creates: {} })
   run({ send: never, check: async () => (ids.length > 0 && said.length > 1 ? (isFound ?? lost()) : false) })
   await later(40_000)
   run({ check: notShown })
@@ -463,9 +463,19 @@ test.each([
   })
 })
 
+test('a creation that was changed after a lost response is not called done when only the first one is', async () => {
+  const { run, ids } = onRecord()
+  const check = async () => said.length > 1
+  run({ creates: { capital: 1000 }, send: lost, check })
+  await later(40_000)
+  run({ creates: { capital: 2000 }, check })
+  await later()
+  expect({ sent: ids.length, last: said.at(-1) }).toEqual({ sent: 1, last: LATE })
+})
+
 test('after a creation that was told late, the next one is another', async () => {
   const { send, answer } = held()
-  const { run, ids, outcomes } = onRecord({ creates: true, check: async () => said.includes(LATE) })
+  const { run, ids, outcomes } = onRecord({ creates: {}, check: async () => said.includes(LATE) })
   run({ send })
   await later(40_000)
   answer(ok)

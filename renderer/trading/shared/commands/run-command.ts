@@ -19,8 +19,8 @@ export interface Command {
    * it can be sent again after ten seconds or a lost response.
    */
   ends?: string
-  /** For a creation: it is repeated only if `check` does not find the record of the earlier attempt. */
-  creates?: boolean
+  /** For a creation: what is sent. It is repeated only if `check` does not find the record of the earlier attempt. */
+  creates?: object | false
   /** For an order and the like: until its outcome is known, the same payload is sent again with the same id. */
   payload?: unknown
   /**
@@ -61,8 +61,8 @@ export type Outcome = 'done' | 'failed' | 'unknown' | 'over'
 
 type Answer = Promise<Success | undefined>
 
-/** The creations that may have been carried out, each with the read that finds the record of its first attempt. */
-const doubtfulCreations = new Map<string, Command['check']>()
+/** The first attempts at creations that may have been carried out. */
+const doubtfulCreations = new Map<string, Pick<Command, 'creates' | 'check'>>()
 
 const nameOf = ({ failed }: Pick<Command, 'failed'>) => failed.replace(/失败.*$/, '')
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
@@ -97,9 +97,8 @@ export async function runCommand(command: Command): Promise<Outcome> {
     outcome = isHttpRequestError(error) && error.outcome === 'broke' ? 'unknown' : 'failed'
     report(withSubject(subject, describe(error, failed)), refusalCodeOf(error))
   }
-  if (outcome === 'unknown' && command.creates) {
-    doubtfulCreations.set(key, doubtfulCreations.get(key) ?? command.check)
-  }
+  const { creates, check } = command
+  if (outcome === 'unknown' && creates && !doubtfulCreations.has(key)) doubtfulCreations.set(key, { creates, check })
   end(command, attempt, outcome)
   if (!attempt.answer) void tellLate(command, attempt, answer, outcome)
   return outcome
@@ -119,11 +118,11 @@ async function confirmRepetition(command: Command): Promise<boolean> {
   })
 }
 
-function tellSuccess(command: Command, attempt: Attempt, { response }: Success): void {
+function tellSuccess(command: Command, attempt: Attempt, { response, isOther }: Success): void {
   const { key, subject, done } = command
   const text = done(response && textOf(response.message))
   const say = response ? toast.success : toast.info
-  if (attempt.isStopped) warnOfLate(command)
+  if (attempt.isStopped || isOther) warnOfLate(command)
   else if (text) say(withSubject(subject, text))
   attempt.intent.isTold = true
   if (!response) fulfil(attempt.intent)
@@ -152,8 +151,10 @@ async function answerTo(command: Command, attempt: Attempt): Answer {
   const { key, creates, send, failed, refused = failed, describe = describeRequestError } = command
   const { intent } = attempt
   try {
-    const findRecord = creates && doubtfulCreations.get(key)
-    if (findRecord && (await findRecord(false)) === true) return {}
+    const earlier = creates && doubtfulCreations.get(key)
+    if (earlier && (await earlier.check?.(false)) === true) {
+      return { isOther: JSON.stringify(creates) !== JSON.stringify(earlier.creates) }
+    }
     const response = assertEnvelopeOk(await send(intent), refused)
     attempt.answer = 'accepted'
     return { response }

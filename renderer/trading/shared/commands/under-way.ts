@@ -5,6 +5,8 @@ import { isEndedBy, type AttemptEnd, type Intent } from './intents'
 /** Without a response, only the state has shown it. */
 export interface Success {
   response?: ApiEnvelope
+  /** What was created is the record of an earlier attempt, which had other contents. */
+  isOther?: boolean
 }
 
 export interface Attempt {
