@@ -1,6 +1,6 @@
 import type { AuthTokenRecord } from '@/common/bridge'
-import { LOGIN_KEYS, STORAGE_KEYS } from '@/common/storage-keys'
-import { getToken } from './stored-login'
+import { STORAGE_KEYS } from '@/common/storage-keys'
+import { getToken, storeToken } from './stored-login'
 
 // The main process keeps an encrypted copy of the login. These calls never fail: without it the user logs in again.
 
@@ -34,8 +34,7 @@ export async function addToSavedLogin(userId: string): Promise<void> {
 export async function restoreAuthTokenToLocalStorage(): Promise<boolean> {
   const saved = await getAuthToken()
   if (saved && saved.token !== getToken()) {
-    for (const key of LOGIN_KEYS) localStorage.removeItem(key)
-    localStorage.setItem(STORAGE_KEYS.token, saved.token)
+    storeToken(saved.token)
     if (saved.userId != null) localStorage.setItem(STORAGE_KEYS.userId, String(saved.userId))
   }
   return getToken() !== ''

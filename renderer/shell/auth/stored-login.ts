@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { STORAGE_KEYS } from '@/common/storage-keys'
+import { LOGIN_KEYS, STORAGE_KEYS } from '@/common/storage-keys'
 import { isRecord } from '@/renderer/utils/values'
 
 /** The account record as the account service returns it, stored whole. */
@@ -19,6 +19,12 @@ export interface UserInfo {
 
 export function getToken(): string {
   return localStorage.getItem(STORAGE_KEYS.token) ?? ''
+}
+
+/** Begins a login. The id and the record of an earlier user may still be here, as after a crash. */
+export function storeToken(token: string): void {
+  for (const key of LOGIN_KEYS) localStorage.removeItem(key)
+  localStorage.setItem(STORAGE_KEYS.token, token)
 }
 
 /** Grows with each record that is stored, so that views follow one that arrives late. */

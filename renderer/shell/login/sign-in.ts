@@ -2,7 +2,7 @@ import type { ApiEnvelope } from '@/common/envelope'
 import { STORAGE_KEYS } from '@/common/storage-keys'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { isRecord } from '@/renderer/utils/values'
-import { fetchUserInfo, reportTelemetrySession, setAuthToken } from '../auth/session'
+import { clearAuthToken, fetchUserInfo, reportTelemetrySession, setAuthToken, storeToken } from '../auth/session'
 import { MALFORMED } from '../envelope'
 
 /** Awaits a login or registration and toasts any failure. `isRefused` means that the service rejected it. */
@@ -24,7 +24,9 @@ export async function awaitLogin<Data>(
 }
 
 export async function signIn(token: string): Promise<void> {
-  localStorage.setItem(STORAGE_KEYS.token, token)
+  // A login that is still saved would replace this one in the main window.
+  await clearAuthToken()
+  storeToken(token)
   await fetchUserInfo()
   void reportTelemetrySession()
 }
