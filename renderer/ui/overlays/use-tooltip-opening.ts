@@ -1,4 +1,5 @@
 import { onScopeDispose, onUpdated, shallowRef, watch } from 'vue'
+import { pointerArrival } from '@/renderer/utils/pointer-arrival'
 
 const POPUP = '[data-ui="tooltip-popup"]'
 
@@ -19,8 +20,6 @@ export function useTooltipOpening({
   const anchor = shallowRef<HTMLElement | null>(null)
   let timer: ReturnType<typeof setTimeout> | undefined
   let isTap = false
-  /** The page also moves under a resting pointer, as when a dialog closes. That opens nothing. */
-  let awaitsMove = false
 
   function close(): void {
     clearTimeout(timer)
@@ -40,13 +39,9 @@ export function useTooltipOpening({
   }
 
   const listeners = {
-    onPointerenter({ pointerType }: PointerEvent) {
-      awaitsMove = pointerType !== 'touch'
-    },
-    onPointermove(event: PointerEvent) {
-      if (awaitsMove && !anchor.value) openSoon(event)
-      awaitsMove = false
-    },
+    ...pointerArrival((event) => {
+      if (!anchor.value) openSoon(event)
+    }),
     onPointerleave(event: PointerEvent) {
       if (event.pointerType === 'touch') return
       clearTimeout(timer)
@@ -58,7 +53,6 @@ export function useTooltipOpening({
     },
     onFocusout: close,
     onPointerdownCapture(event: PointerEvent) {
-      awaitsMove = false
       isTap = opensOnTap() && event.pointerType !== 'mouse'
       if (isTap) clearTimeout(timer)
       else close()
