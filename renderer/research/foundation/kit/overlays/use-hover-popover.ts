@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, readonly, ref } from 'vue'
+import { pointerArrival } from '@/renderer/utils/pointer-arrival'
 
 export interface HoverPopoverOptions {
   /** Milliseconds between the pointer leaving and the popover closing. */
@@ -85,24 +86,22 @@ export function useHoverPopover({ closeDelay, keepOpen, onClose }: HoverPopoverO
   return {
     open: readonly(open),
     changeOpen,
-    onFocus({ target }: FocusEvent): void {
-      // A press opens by its click.
-      if (windowBlurred || !(target as Element).matches(':focus-visible')) return
+    onFocus(): void {
+      // A press opens by its click, and a focus that the page gives back opens nothing.
+      if (windowBlurred || !keyboardIntent) return
       if (suppressFocusOpen) {
         suppressFocusOpen = false
         return
       }
-      keyboardIntent = true
       open.value = true
     },
-    /** For each move, as the page also moves under a resting pointer, and that opens nothing. */
-    hoverMove({ pointerType }: PointerEvent): void {
-      if (pointerType === 'touch' || pointerInside) return
+    /** For the trigger. */
+    hoverListeners: pointerArrival(() => {
       keyboardIntent = false
       pointerInside = true
       openedByHover ||= !open.value
       changeOpen(true)
-    },
+    }),
     hoverLeave({ pointerType }: PointerEvent): void {
       if (pointerType === 'touch') return
       pointerInside = false
