@@ -29,11 +29,15 @@ export function takeBack(place: string, draft: object, restore: (signal: AbortSi
   underway.set(place, ended)
 }
 
-/** Whoever reads the text waits for this, to be shown neither what was discarded nor its restoration. */
-export async function takenBack(place: string): Promise<void> {
-  const ended = underway.get(place)
-  if (!ended) return
-  await Promise.race([ended, abortableDelay(PATIENCE_MS)])
-  // From now on the reader looks after what is kept.
-  underway.delete(place)
+/** Whoever copies, moves or downloads texts waits for this, to get nothing of what was discarded. */
+export async function allTakenBack(isWanted: (place: string) => boolean): Promise<void> {
+  const wanted = [...underway].filter(([place]) => isWanted(place)).map(([, ended]) => ended)
+  if (wanted.length > 0) await Promise.race([Promise.all(wanted), abortableDelay(PATIENCE_MS)])
+}
+
+/** Whoever shows the text waits for this, to show neither what was discarded nor its restoration. */
+export async function takenBack(place: string, signal: AbortSignal): Promise<void> {
+  await allTakenBack((other) => other === place)
+  // From now on the reader looks after what is kept, unless it has gone.
+  if (!signal.aborted) underway.delete(place)
 }

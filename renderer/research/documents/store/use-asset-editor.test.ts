@@ -252,6 +252,22 @@ test.each([
   },
 )
 
+test('a discarded text does not come back when its failed save has landed all the same', async () => {
+  const { service, store } = await openStore()
+  const write = service.saveSource.getMockImplementation()!
+  service.saveSource.mockImplementationOnce(async (id, change) => {
+    await write(id, change)
+    throw failure(504)
+  })
+  service.getSource.mockRejectedValueOnce(failure(504))
+  store.code = 'wrong'
+  await store.save()
+  expect(store).toMatchObject({ dirty: true, failure: { action: 'save' } })
+  store.discard()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect({ shown: store.code, stored: service.asset.code }).toEqual({ shown: 'one', stored: 'one' })
+})
+
 test('a name that is not valid yet holds back only the configuration, and blanks around one nothing', async () => {
   const { service, store } = await openStore()
   Object.assign(store, { code: 'two', title: 'a/' })

@@ -49,7 +49,7 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     if (!copy.loading) return
     copy.failure = null
     try {
-      await takenBack(keptPlace())
+      await takenBack(keptPlace(), signal)
       const snapshot = await api.getSource(id)
       // A later load is meant to replace the user's changes. The draft is read last: opening without it gives up what is
       // kept by then.
@@ -103,15 +103,26 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     else copy.asset = { ...record, code: copy.baselineCode }
   }
 
-  function discard(): void {
+  function revert(): void {
     if (copy.conflict) rebaseOn(copy, copy.conflict)
     revertToBaseline(copy)
     copy.failure = null
   }
 
+  const savedContent = (): SavedContent => ({
+    code: copy.baselineCode,
+    config: configOf(copy.baselineConfig ?? copy),
+  })
+
+  function discard(): void {
+    // What was sent before a newer version was written cannot arrive any more.
+    if (copy.conflict) revert()
+    else discardSince(savedContent())
+  }
+
   /** For a question about the changes. */
   function hold(): Pick<HeldText, 'discard' | 'release'> {
-    const before = { code: copy.baselineCode, config: configOf(copy.baselineConfig ?? copy) }
+    const before = savedContent()
     copy.held = true
     return {
       discard: () => discardSince(before),
@@ -124,7 +135,7 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
   /** Discards all changes since the service had this content, also those that it has got or may still get. */
   function discardSince(before: SavedContent): void {
     const sent = sentSince(before, copy)
-    if (!sent) return discard()
+    if (!sent) return revert()
     const id = assetId()
     const draft = { ...draftOf(copy), code: before.code, ...before.config }
     const { ended } = saver

@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { takenBack } from '@/renderer/research/documents/shared/take-back'
+import { allTakenBack, takenBack } from '@/renderer/research/documents/shared/take-back'
 import { isRecord } from '@/renderer/utils/values'
 import {
   dropUnsavedText,
@@ -15,6 +15,7 @@ import { isEdited, type FileDocument } from './file-document'
 type KeptDraft = Pick<FileDocument, 'draft' | 'content' | 'etag' | 'revision' | 'request'>
 
 export const placeOf = (path: string) => `file:${path}`
+const pathAt = (place: string) => place.slice(placeOf('').length)
 
 const isKept = (document: FileDocument) => !document.unconfirmed && (isEdited(document) || !!document.request)
 
@@ -47,7 +48,7 @@ let followed = Promise.resolve()
 export function followKeptDrafts(from: string, to?: string): void {
   followed = followed.then(async () => {
     for (const [place, kept] of await readUnsavedTexts(placeOf(from))) {
-      const path = place.slice(placeOf('').length)
+      const path = pathAt(place)
       if (!isRecord(kept) || !isSameOrInside(path, from)) continue
       dropUnsavedText(place)
       // The request names the old path.
@@ -57,10 +58,14 @@ export function followKeptDrafts(from: string, to?: string): void {
 }
 
 /** The draft that an earlier page kept of this file, in the document's own fields. */
-export async function readKeptDraft(path: string): Promise<Partial<KeptDraft>> {
+export async function readKeptDraft(path: string, signal: AbortSignal): Promise<Partial<KeptDraft>> {
   await followed
-  await takenBack(placeOf(path))
+  await takenBack(placeOf(path), signal)
   const kept = await readUnsavedText(placeOf(path))
   const isDraft = isRecord(kept) && ['draft', 'content', 'etag'].every((key) => typeof kept[key] === 'string')
   return isDraft ? kept : {}
 }
+
+/** Before the service copies, moves, deletes or packs the files at or inside the path. */
+export const takenBackInside = (path: string): Promise<void> =>
+  allTakenBack((place) => place.startsWith(placeOf('')) && isSameOrInside(pathAt(place), path))

@@ -69,7 +69,7 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
     document.loading = true
     let { etag } = document
     try {
-      if (isUnread(document)) Object.assign(document, await readKeptDraft(path))
+      if (isUnread(document)) Object.assign(document, await readKeptDraft(path, lifetime))
       etag = document.etag
       const fresh = expectFileContent(await workspaceApi.file(path, lifetime))
       // A save that finished meanwhile is newer than this response.
@@ -85,7 +85,7 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
   }
 
   async function showLateDraft(document: FileDocument): Promise<void> {
-    const kept = (await unsavedTextsCameLate()) && (await readKeptDraft(document.path))
+    const kept = (await unsavedTextsCameLate()) && (await readKeptDraft(document.path, lifetime))
     const { etag, content } = document
     if (!kept || !isCurrent(document) || hasUnsavedText(document) || etag === undefined) return
     Object.assign(document, mergeFileDocument({ ...document, ...kept }, { ...document, etag, content }))
@@ -97,7 +97,7 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
     const previewVersion = (get(path)?.previewVersion ?? -1) + 1
     const document = create(path, { read_only: true, previewVersion, loading: true })
     // Typed while the file got its name, and not saved since.
-    if (previewVersion === 0 && 'draft' in (await readKeptDraft(path))) {
+    if (previewVersion === 0 && 'draft' in (await readKeptDraft(path, lifetime))) {
       if (!isCurrent(document)) return
       create(path, { keepsEditor: true })
       return loadFileDocument(path)
@@ -113,7 +113,7 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
     if (!proposal?.unconfirmed || proposal.loading) return
     proposal.loading = true
     try {
-      const unread = { path, content: '', draft: '', ...(await readKeptDraft(path)) }
+      const unread = { path, content: '', draft: '', ...(await readKeptDraft(path, lifetime)) }
       const fresh = expectFileContent(await workspaceApi.file(path, lifetime))
       if (!isCurrent(proposal)) return
       const error = proposal.phase === 'failed' ? proposal.error : undefined

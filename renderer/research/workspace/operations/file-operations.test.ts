@@ -125,6 +125,30 @@ test('a copy asks about all unsaved drafts before it begins', async () => {
   expect(sent.map(({ path }) => path)).toEqual(['b.py', 'dir'])
 })
 
+test('a copy holds nothing of what the user has just discarded, although its save had begun', async () => {
+  const { operations, api, disk, open, saves, unsaved } = await start()
+  await open('dir/a.py')
+  let copied: string | undefined
+  api.operate.mockImplementation(async ({ request_id }) => {
+    copied = disk.get('dir/a.py')
+    return { request_id, status: 'completed' }
+  })
+  saves.editFileDraft('dir/a.py', 'wrong')
+  void saves.saveFileDocument('dir/a.py')
+  saves.editFileDraft('dir/a.py', 'wrong again')
+  operations.beginFileOperation('copy', ['dir'], 'new')
+  void operations.runFileOperation()
+  await settle()
+  const read = api.file.getMockImplementation()!
+  api.file.mockImplementation(async (path) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    return read(path)
+  })
+  void unsaved.choose('discard')
+  await settle(3000)
+  expect(copied).toBe('a')
+})
+
 test('moves go on when their panel closes; the next panel shows the one that failed', async () => {
   const told = vi.spyOn(toast, 'error').mockReturnValue()
   const { operations, sent, open, unmount, remount } = await start(
