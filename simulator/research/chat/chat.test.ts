@@ -95,7 +95,7 @@ test('an event stream fails as planned', async () => {
     { at: 9, repeat: 2 },
     { at: 12, lose: true },
   ]
-  await control({ speed: 4, plays: [{ streamFaults }] })
+  await control({ speed: 1, plays: [{ streamFaults }] })
   const { run } = await start('断线')
   const numbers = async (after: number) => (await listen(run, after)).events.map(({ seq }) => seq)
   expect(await numbers(0)).toEqual([1, 2, 3, 4])
