@@ -66,3 +66,10 @@ test('one list is open at a time, 4px below its box, and an outside click closes
   await userEvent.click(document.body, { position: { x: 600, y: 500 } })
   expect(list()).toBeNull()
 })
+
+test('an invalid select says so, and why', async () => {
+  render(FormSelect<string>, { props: { label: '策略', options: [], errorMessage: '请选择工作流' } })
+  const select = page.getByRole('combobox', { name: '策略' })
+  await expect.element(select).toBeInvalid()
+  await expect.element(select).toHaveAccessibleDescription('请选择工作流')
+})

@@ -37,6 +37,12 @@ test.each([
   expect(calls()).toEqual([true, false])
 })
 
+test('a dialog is described by what it says ahead of its first field', async () => {
+  const content = () => [h('p', '断开 主力账户？'), h('dl', [h('dd', '2 手')]), h('input'), h('p', '可以留空')]
+  render(DialogLayout, { props: { title: '断开账号' }, slots: { default: content } })
+  await expect.element(page.getByRole('dialog')).toHaveAccessibleDescription('断开 主力账户？ 2 手')
+})
+
 test('Enter confirms, unless the action is destructive', async () => {
   const result = confirmDialog({ title: '启动', message: '是否立即启动？' })
   await userEvent.keyboard('{Enter}')

@@ -115,12 +115,12 @@ test('requests are queued, and each gets its own result', async () => {
     dialogs = useDialogs()
     return () => null
   })
-  const removed = dialogs.confirm({ title: '删除会话', danger: true })
+  const removed = dialogs.confirm({ title: '删除会话', description: '近月基差', danger: true })
   const name = dialogs.prompt({ title: '重命名', defaultValue: '回测' })
   const empty = dialogs.prompt({ title: '备注' })
   const left = [dialogs.confirm({ title: '一' }), dialogs.prompt({ title: '二' })]
 
-  await expect.element(page.getByRole('dialog', { name: '删除会话' })).toBeVisible()
+  await expect.element(page.getByRole('dialog', { name: '删除会话' })).toHaveAccessibleDescription('近月基差')
   expect(document.querySelectorAll('[data-ui="dialog-popup"]')).toHaveLength(1)
   await button('确认').click()
   expect(await removed).toBe(true)
