@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-vue'
-import { h, ref } from 'vue'
+import { h, ref, useId } from 'vue'
 import AppMenu from './AppMenu.vue'
 import { confirmDialog } from './confirm'
 import DialogLayout from './DialogLayout.vue'
@@ -41,6 +41,14 @@ test('a dialog is described by what it says ahead of its first field', async () 
   const content = () => [h('p', '断开 主力账户？'), h('dl', [h('dd', '2 手')]), h('input'), h('p', '可以留空')]
   render(DialogLayout, { props: { title: '断开账号' }, slots: { default: content } })
   await expect.element(page.getByRole('dialog')).toHaveAccessibleDescription('断开 主力账户？ 2 手')
+})
+
+test('a confirmation has a name of its own, whatever the page names by id', async () => {
+  render({ setup: () => ({ id: useId() }), render: ({ id }: { id: string }) => h('button', { id }, '主力账户') })
+  const result = confirmDialog({ title: '急停', message: '确认急停？' })
+  await expect.element(page.getByRole('dialog')).toHaveAccessibleName('急停')
+  await userEvent.keyboard('{Escape}')
+  expect(await result).toBe(false)
 })
 
 test('Enter confirms, unless the action is destructive', async () => {
