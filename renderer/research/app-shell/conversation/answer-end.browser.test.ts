@@ -16,7 +16,9 @@ test('the end of an answer is said once, and never of one that was read with its
   const said = []
   const steps: Record<string, string>[] = [
     { a: 'completed', b: 'completed' },
-    { a: 'completed', b: 'completed', c: 'queued' },
+    { a: 'completed', b: 'completed', c: 'running' },
+    // The next answer may begin before the response that ends this one.
+    { a: 'completed', b: 'completed', c: 'running', d: 'queued' },
     // The queue's next message begins at once.
     { a: 'completed', b: 'completed', c: 'completed', d: 'running' },
     { a: 'completed', b: 'completed', c: 'completed', d: 'cancelled' },
@@ -27,5 +29,5 @@ test('the end of an answer is said once, and never of one that was read with its
     await rerender(turns(statuses))
     said.push(page.getByRole('status').element().textContent.trim())
   }
-  expect(said).toEqual(['回答已结束', '', '回答已结束', '回答已结束', '', ''])
+  expect(said).toEqual(['回答已结束', '', '', '回答已结束', '回答已结束', '', ''])
 })

@@ -28,6 +28,7 @@ test('as a dialog it keeps its conversation while hidden, and can show every ste
   await dialog.getByRole('textbox').click()
   await userEvent.keyboard('甲{Shift>}{Enter}{/Shift}乙{Enter}')
   await expect.element(dialog.getByText('维持仓位')).toBeVisible()
+  await expect.element(dialog.getByRole('status')).toHaveTextContent('回答已结束')
   const [[message]] = service.mock.calls
   expect(message.body).toBe('{"workflow_live_trading_id":"","chat_message":"甲\\n乙"}')
   expect(message.headers).not.toHaveProperty('tidewheel-auth')
