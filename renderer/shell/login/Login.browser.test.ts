@@ -15,6 +15,7 @@ const bridge = {
   setSavedCredentials: vi.fn(async () => {}),
   clearSavedCredentials: vi.fn(async () => {}),
   setAuthToken: vi.fn(async () => {}),
+  clearAuthToken: vi.fn(async () => {}),
   loginSuccess: vi.fn(async () => {}),
 }
 const passwordLogin = vi.mocked(authApi.passwordLogin)
