@@ -156,6 +156,15 @@ test('panes follow the order of choosing and share the height; the theme restyle
   expect(chart.getStyles().yAxis.tickText.color).toBe('#666')
 })
 
+test('a small chart shows its legends only under the pointer', async () => {
+  const { chart } = await showChart({})
+  const legendRules = () =>
+    [chart.getStyles().candle, chart.getStyles().indicator].map(({ tooltip }) => tooltip.showRule)
+  expect(legendRules()).toEqual(['always', 'always'])
+  document.querySelector<HTMLElement>('.market-chart')!.style.width = '400px'
+  await vi.waitFor(() => expect(legendRules()).toEqual(['follow_cross', 'follow_cross']))
+})
+
 test('the intraday view fits the day and centres both axes on the previous close, while there is one', async () => {
   const { chart, props } = await showChart({
     period: 'intraday',

@@ -8,6 +8,7 @@ const MIN_CANDLE_HEIGHT = 120
 const MIN_SUB_HEIGHT = 64
 const MAX_SUB_HEIGHT = 160
 const SUB_PANES_SHARE = 0.45
+const MIN_SIZE_WITH_LEGENDS = { width: 480, height: 360 }
 
 export function paneOf(indicator: string, main = false): string {
   if (main) return CANDLE_PANE
@@ -28,6 +29,14 @@ export function layoutIndicatorPanes(chart: Chart, host: HTMLElement): void {
     chart.setPaneOptions({ id: CANDLE_PANE, minHeight: MIN_CANDLE_HEIGHT })
   }
   chart.resize()
+}
+
+/** Legends would cover most of a small chart, so they show only while the pointer is there. */
+export function fitLegends(chart: Chart, { clientWidth, clientHeight }: HTMLElement): void {
+  const { width, height } = MIN_SIZE_WITH_LEGENDS
+  const showRule = clientWidth < width || clientHeight < height ? 'follow_cross' : 'always'
+  if (chart.getStyles().candle.tooltip.showRule === showRule) return
+  chart.setStyles({ candle: { tooltip: { showRule } }, indicator: { tooltip: { showRule } } })
 }
 
 /** Tells the page where its volume switch belongs: at the top right of the volume pane, beside the price axis. */

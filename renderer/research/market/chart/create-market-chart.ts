@@ -14,7 +14,7 @@ import { formatCompact, instrumentTimeZone } from '../formats'
 import { createChartCommands } from './chart-commands'
 import { chartPeriodOf, pricePrecisionOf, type ChartAction, type ChartInputs } from './chart-inputs'
 import { candleLegend, formatBarTime } from './chart-legend'
-import { fitWholeDay, layoutIndicatorPanes, placeVolumeSwitch } from './chart-panes'
+import { fitLegends, fitWholeDay, layoutIndicatorPanes, placeVolumeSwitch } from './chart-panes'
 import { applyChartTheme, colorDayChange, themeRootOf } from './chart-theme'
 import { applyChartIndicators } from './indicators/apply-indicators'
 import { registerMarketIndicators } from './indicators/templates'
@@ -64,7 +64,6 @@ function initChart(host: HTMLElement, inputs: ChartInputs): Chart | null {
       type: isIntraday ? 'area' : 'candle_solid',
       area: { smooth: false, point: { show: false, animation: false } },
       tooltip: {
-        showRule: 'always',
         showType: 'standard',
         title: { show: false },
         legend: {
@@ -121,6 +120,7 @@ export function createMarketChart(host: HTMLElement, inputs: ChartInputs, events
 
   const fitChart = () => {
     layoutIndicatorPanes(chart, host)
+    fitLegends(chart, host)
     placeSwitchNextFrame()
     if (isIntraday && !hasUserZoomed) fitWholeDay(chart, host)
   }
