@@ -1,9 +1,13 @@
 import type { ConsoleMessage, Page } from 'playwright-core'
 import { STORAGE_KEYS } from '@/common/storage-keys'
 
-/** The main window's minimum size and two common large screens; a phone for the public pages. */
+/**
+ * The main window's minimum size, also on a laptop's screen that the system enlarges to 200 %, and two common large
+ * screens; a phone for the public pages.
+ */
 const VIEWPORTS = {
   phone: { width: 390, height: 844 },
+  enlarged: { width: 960, height: 492 },
   smallest: { width: 1250, height: 850 },
   large: { width: 1920, height: 1080 },
   largest: { width: 2560, height: 1440 },

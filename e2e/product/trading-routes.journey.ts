@@ -55,10 +55,12 @@ async function andLoad(page: Page, act: () => Promise<unknown>): Promise<void> {
   page.off('request', begin).off('requestfinished', end).off('requestfailed', end)
 }
 
-async function auditBothSizes(page: Page, view: string): Promise<string[]> {
+async function auditAllSizes(page: Page, view: string): Promise<string[]> {
   const problems = await auditView(page, `${view} smallest`, { mayYield })
-  await setViewport(page, 'largest')
-  problems.push(...(await auditView(page, `${view} largest`, { mayYield, skipAccessibility: true })))
+  for (const size of ['enlarged', 'largest'] as const) {
+    await setViewport(page, size)
+    problems.push(...(await auditView(page, `${view} ${size}`, { mayYield, skipAccessibility: true })))
+  }
   await setViewport(page, 'smallest')
   return problems
 }
@@ -73,10 +75,10 @@ async function auditRoutes(client: JourneyClient, label: string, routes: string[
     await setTheme(page, theme)
     for (const route of routes) {
       await andLoad(page, () => client.open(route))
-      problems.push(...(await auditBothSizes(page, `${label} ${theme} ${route}`)))
+      problems.push(...(await auditAllSizes(page, `${label} ${theme} ${route}`)))
       for (const [role, name] of further[route] ?? []) {
         await andLoad(page, () => page.getByRole(role, { name }).first().click())
-        problems.push(...(await auditBothSizes(page, `${label} ${theme} ${route} ${name}`)))
+        problems.push(...(await auditAllSizes(page, `${label} ${theme} ${route} ${name}`)))
       }
     }
   }
@@ -100,7 +102,7 @@ async function startQuietClient(edition?: 'zwk'): Promise<JourneyClient> {
   return client
 }
 
-test('every trading view is whole and accessible in both themes and at both sizes', LIMIT, async () => {
+test('every trading view is whole and accessible in both themes and at all sizes', LIMIT, async () => {
   const client = await startQuietClient()
   expect(await auditRoutes(client, 'demo', TRADING_ROUTES, FURTHER_VIEWS)).toEqual([])
 })

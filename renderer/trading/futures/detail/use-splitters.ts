@@ -19,11 +19,16 @@ export function usePanelWidth(container: Box, isShown: () => boolean) {
   function setWidth(wanted: number) {
     width.value = Math.min(containerWidth.value, Math.max(LEAST_PANEL_WIDTH, wanted))
   }
+  /** Half at first. In a window that gets smaller the panel gives way, down to half. */
+  function widthIn(container: number) {
+    if (width.value === 0) return container / 2
+    return Math.min(width.value, Math.max(container / 2, width.value - (containerWidth.value - container)))
+  }
   const halve = () => setWidth(containerWidth.value / 2)
 
   useResizeObserver(container, ([{ contentRect }]) => {
     if (contentRect.width === 0) return
-    const wanted = isFullWidth.value ? contentRect.width : width.value || contentRect.width / 2
+    const wanted = isFullWidth.value ? contentRect.width : widthIn(contentRect.width)
     containerWidth.value = contentRect.width
     setWidth(wanted)
   })
