@@ -156,7 +156,7 @@ test("each of the account page's links opens its unit, and both pages show the s
   await press('定位', dialog().getByRole('row').filter({ hasText: '黑色系套利' }))
   await opens('黑色系套利')
   await see('已定位到轧差历史发生时的对账记录')
-  await see('RB2605', selected().locator('tr.selected'))
+  await see('RB2605', selected().locator('tr[data-highlighted]'))
   await press('退出定位')
   await expect.poll(() => page.url()).toMatch(/\?assetUnitId=3002&activity=comparison$/)
 
