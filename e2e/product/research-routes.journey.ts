@@ -118,7 +118,11 @@ async function auditViews(client: JourneyClient, language: Language, views: View
     await show(page, looks[0])
     if (route) await client.open(route)
     for (const selector of clicks) await visible(selector).click()
-    if (focus) await visible(focus).focus()
+    if (focus) {
+      // Only a focus that the keyboard gives opens a popup.
+      await page.keyboard.press('Tab')
+      await visible(focus).focus()
+    }
     await visible(ready).waitFor()
     // No tooltip stays open.
     await page.mouse.move(600, 10)
