@@ -29,7 +29,7 @@ test('a landing card starts a conversation; a file is referred to, another attac
   await control('chat', { speed: 20 })
   await page.locator('[data-prompt-id][data-category="websearch"]').dblclick()
   await finished(1)
-  expect(await phase()).toBe('conversation')
+  await expect.poll(phase).toBe('conversation')
   expect(await page.locator('.message-row.user').count()).toBe(1)
 
   await editor().click()
