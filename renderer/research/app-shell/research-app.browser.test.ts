@@ -111,6 +111,21 @@ test('on other pages the latest conversation is selected, and the host can open 
   await vi.waitFor(() => expect(at()).toMatch(/^\/chat\?draft=/))
 })
 
+test('going back through a library leads to the new conversation that was left there', async () => {
+  await openApp('/chat')
+  await vi.waitFor(() => expect(at()).toMatch(/^\/chat\?draft=/))
+  const draft = at()
+  dispatchHostMessage({ type: 'corvane:navigate', path: '/factors' })
+  await vi.waitFor(() => expect(appPage()).toBe('factors'))
+  dispatchHostMessage({ type: 'corvane:session-open', id: 's2' })
+  await vi.waitFor(() => expect(asked('GET /sessions/s2')).toBe(1))
+  router.back()
+  await vi.waitFor(() => expect(appPage()).toBe('factors'))
+  router.back()
+  await expect.element(shown('今天想一起完成什么？')).toBeVisible()
+  expect(at()).toBe(draft)
+})
+
 test('the host opens the notifications and is told each change of the unread count', async () => {
   responses['/notifications/unread-count'] = () => ({ unread_count: 4 })
   responses['/notifications'] = () => ({ notifications: [], unread_count: -3 })
