@@ -1,7 +1,7 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { sandboxApi } from '@/renderer/research/foundation/sandbox/sandbox-api'
-import { unsentDrafts } from '../drafts/composer-store'
+import { readDraftLink, unsentDrafts } from '../drafts/composer-store'
 import { normalizeActiveRun } from '../runs/normalize-run'
 import type { CopyStreams } from './copy-streams'
 import { errorText, withNewerActivity, type SessionCore } from './core'
@@ -90,6 +90,9 @@ export function createOpening(
   }
 
   async function newSession(wantedDraftId?: string): Promise<void> {
+    // The draft may have become the session that is open.
+    const begun = wantedDraftId && readDraftLink(core.userId, wantedDraftId)
+    if (begun && begun === state.composerSessionId) return core.page.navigate(begun)
     const draftId = wantedDraftId ?? unsentDraft() ?? randomUuid()
     leave(null)
     Object.assign(state, { draftId, draft: '', snapshots: [], uploadDrafts: [] })

@@ -26,6 +26,9 @@ describe('the first message of a new conversation', () => {
     await sent
     expect(session).toMatchObject({ session: { id: 'a' }, composerSessionId: 'a', draftId: 'd1', snapshots: [] })
     expect(log).toEqual(['to /chat?draft=d1', 'begin', 'to /chat/a'])
+    const reads = service.count('GET /sessions/a')
+    await session.newSession('d1')
+    expect({ id: session.session?.id, reads: service.count('GET /sessions/a') }).toEqual({ id: 'a', reads })
     const { session: later, log: laterLog } = await mountReady()
     await later.newSession('d1')
     expect({ id: later.session?.id, laterLog }).toEqual({ id: 'a', laterLog: ['to /chat/a'] })
