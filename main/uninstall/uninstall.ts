@@ -10,7 +10,10 @@ import { createCleanupRequest } from './windows/cleanup-request'
 import { launchUninstallCleanup } from './windows/launch-cleanup'
 
 /** Retries while a program still writes into the folder. */
-const remove = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 5 })
+const remove = (path: string) =>
+  rm(path, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) => {
+    throw new Error(`无法删除“${path}”，请关闭正在使用它的程序后重试`, { cause: error })
+  })
 
 /** Returns `runUninstall`, which runs once and ends with the client's exit, or with an error on the progress page. */
 export function createUninstall(host: Host, backend: Pick<BackendSupervisor, 'stopBackendService'>) {
