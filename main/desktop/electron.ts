@@ -170,7 +170,8 @@ function showNotification(title: string, body: string, onClick: () => void = () 
     forget()
     onClick()
   })
-  notification.on('close', forget)
+  // Windows keeps one that timed out in its list, where it can still be clicked.
+  notification.on('close', ({ reason }) => reason === 'timedOut' || forget())
   notification.on('failed', forget)
   notification.show()
 }
@@ -179,6 +180,8 @@ async function openInstallerFeed(url: string, isSafeUrl: (url: string) => boolea
   // Loaded on demand: most runs never update.
   const { NsisFeedUpdater } = await import('./electron/nsis-feed')
   const updater = new NsisFeedUpdater({ provider: 'generic', url })
+  // Without an answer, a proxy that asks for a password would hold up the update for good.
+  updater.on('login', (_proxy, answer) => (answer as () => void)())
   updater.netSession.webRequest.onBeforeRequest((request, proceed) => proceed({ cancel: !isSafeUrl(request.url) }))
   return updater.asFeed()
 }

@@ -19,7 +19,7 @@ export function runInElectron(start: (dependencies: HostDependencies) => Promise
     ? read('renderer/settings.json')
     : { settings: settingsFrom(env), buildInfo: read('build-info.json') }
   // Windows shows notifications only for programs with an application id.
-  app.setAppUserModelId(appId)
+  if (process.platform === 'win32') app.setAppUserModelId(appId)
   if (!app.isPackaged) keepFilesIn(resolve(env.CORVANE_HOME || '.run/home'), name)
 
   const shell = createElectronShell({
