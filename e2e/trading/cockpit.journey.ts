@@ -2,7 +2,6 @@ import { readFileSync } from 'node:fs'
 import { beforeEach, expect, test } from 'vitest'
 import type { Locator, Page } from 'playwright-core'
 import type { JourneyClient } from '../client'
-import { downloadedFile } from '../exported-files'
 import { startJourney } from '../journey'
 import { confirmDialog } from '../steps/controls'
 import { cellsOf, selectedUnit, unitMetric } from '../steps/trading'
@@ -137,9 +136,10 @@ test('equity follows the quotes, a difference is supplemented, a contract closed
 
   await tab('日志')
   await press('下单日志')
+  const download = page.waitForEvent('download')
   await press('⇩ 下载日志')
-  const log = await downloadedFile(client, /^live-trading-3001-logs\.txt$/)
-  expect(readFileSync(log, 'utf8')).toContain('ORDER')
+  expect((await download).suggestedFilename()).toBe('live-trading-3001-logs.txt')
+  expect(readFileSync(await (await download).path(), 'utf8')).toContain('ORDER')
 })
 
 test("each of the account page's links opens its unit, and both pages show the same figures", async () => {

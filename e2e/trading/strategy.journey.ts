@@ -2,7 +2,6 @@ import { readFileSync } from 'node:fs'
 import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import type { JourneyClient } from '../client'
-import { downloadedFile } from '../exported-files'
 import { startJourney } from '../journey'
 import { AGENT_STRATEGY, askAgent, dragHandle, openStrategyPage, selectStrategy } from '../steps/strategy-page'
 
@@ -51,10 +50,13 @@ test('a running strategy shows its figures and tables; its log is searched and e
   await expect.poll(() => lines.count()).toBe(1)
 
   await button('下载日志').click()
-  await page.getByRole('menuitem', { name: '近三天' }).click()
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('menuitem', { name: '近三天' }).click(),
+  ])
   await shows(/已导出 1\d{3} 条日志/)
-  const log = await downloadedFile(client, /^沪铜双均线趋势_日志_近三天_\d{8}_\d{6}\.txt$/)
-  expect(readFileSync(log, 'utf8')).toContain('\r\n合约    手数\r\n------  ----\r\nIF2506  2')
+  expect(download.suggestedFilename()).toMatch(/^沪铜双均线趋势_日志_近三天_\d{8}_\d{6}\.txt$/)
+  expect(readFileSync(await download.path(), 'utf8')).toContain('\r\n合约    手数\r\n------  ----\r\nIF2506  2')
 
   await button('编辑').click()
   await shows('请先停止实盘运行，再进行编辑操作!')

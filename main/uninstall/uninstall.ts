@@ -10,10 +10,11 @@ import { createCleanupRequest } from './windows/cleanup-request'
 import { launchUninstallCleanup } from './windows/launch-cleanup'
 
 /** Retries while a program still writes into the folder. */
-const remove = (path: string) =>
-  rm(path, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) => {
-    throw new Error(`无法删除“${path}”，请关闭正在使用它的程序后重试`, { cause: error })
-  })
+const remove = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 5 })
+
+/** The system's own errors have a code and an English message. */
+const reasonOf = ({ code, path, message }: NodeJS.ErrnoException): string =>
+  code && path ? `无法访问“${path}”（${code}），请检查权限和磁盘空间后重试` : message
 
 /** Returns `runUninstall`, which runs once and ends with the client's exit, or with an error on the progress page. */
 export function createUninstall(host: Host, backend: Pick<BackendSupervisor, 'stopBackendService'>) {
@@ -33,7 +34,7 @@ export function createUninstall(host: Host, backend: Pick<BackendSupervisor, 'st
       shell.app.exit(0)
     } catch (error) {
       console.error('[卸载] 失败:', error)
-      const { message } = error as Error
+      const message = reasonOf(error as Error)
       if (state.uninstallProgressWindow) return report(0, message, 'error')
       // With no window left to close, the client could never exit.
       await shell.showErrorBox('卸载失败，请重试', message)

@@ -1,13 +1,6 @@
 /** The browser may still be reading the blob well after the click. */
 const OBJECT_URL_LIFETIME_MS = 60_000
 
-/** Resolves once the file is in the Downloads folder. Without the desktop bridge, the browser saves it on its own. */
-export async function saveFile(blob: Blob, fileName: string): Promise<void> {
-  const { desktopApi } = globalThis
-  if (desktopApi) await desktopApi.saveYuneDownload(fileName, new Uint8Array(await blob.arrayBuffer()))
-  else downloadInBrowser(blob, fileName)
-}
-
 export function downloadInBrowser(blob: Blob, fileName: string, page = document): void {
   const url = URL.createObjectURL(blob)
   const link = Object.assign(page.createElement('a'), { href: url, download: fileName, hidden: true })

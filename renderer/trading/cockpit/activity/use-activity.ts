@@ -6,7 +6,7 @@ import type { ActivityRows, PausedContract } from '@/renderer/trading/api/live-t
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { saveFile } from '@/renderer/utils/browser-download'
+import { downloadInBrowser } from '@/renderer/utils/browser-download'
 import { useListState } from '@/renderer/utils/use-list-state'
 import type { Positions } from '../positions/use-positions'
 import type { ActivityKind, ActivityView } from './use-activity-view'
@@ -115,7 +115,7 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
       const body = await liveTradingApi.downloadLogs(id, recordFilters())
       const text = typeof body === 'string' ? body : assertEnvelopeOk(body, '下载日志失败').data
       if (typeof text !== 'string' || !text) return toast.warning('暂无可下载日志')
-      await saveFile(new Blob([text], { type: 'text/plain;charset=utf-8' }), `live-trading-${id}-logs.txt`)
+      downloadInBrowser(new Blob([text], { type: 'text/plain;charset=utf-8' }), `live-trading-${id}-logs.txt`)
     } catch (error) {
       reportFailure(error, '下载日志失败')
     } finally {

@@ -2,12 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { httpGet } from '@/renderer/shell/http'
 import type { ProductStrategy } from '@/renderer/trading/api/futures-records'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { saveFile } from '@/renderer/utils/browser-download'
+import { downloadInBrowser } from '@/renderer/utils/browser-download'
 import { EXPORT_RANGES } from './log-export'
 import { useLogExport } from './use-log-export'
 
 vi.mock('@/renderer/shell/http', () => ({ httpGet: vi.fn() }))
-vi.mock('@/renderer/utils/browser-download', () => ({ saveFile: vi.fn() }))
+vi.mock('@/renderer/utils/browser-download', () => ({ downloadInBrowser: vi.fn() }))
 vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), info: vi.fn(), warning: vi.fn(), error: vi.fn() },
 }))
@@ -36,15 +36,7 @@ test.each([
   for (const response of responses) vi.mocked(httpGet).mockResolvedValueOnce(response)
   await useLogExport().exportLog(STRATEGY, EXPORT_RANGES[0])
   expect(toast[kind]).toHaveBeenCalledExactlyOnceWith(text)
-  expect(saveFile).toHaveBeenCalledTimes(files)
-})
-
-test('a file that cannot be saved is not reported as exported', async () => {
-  vi.mocked(httpGet).mockResolvedValueOnce(page(1))
-  vi.mocked(saveFile).mockRejectedValueOnce(new Error('磁盘空间不足，无法保存下载文件'))
-  await useLogExport().exportLog(STRATEGY, EXPORT_RANGES[0])
-  expect(toast.error).toHaveBeenCalledExactlyOnceWith('日志下载失败，请重试')
-  expect(toast.success).not.toHaveBeenCalled()
+  expect(downloadInBrowser).toHaveBeenCalledTimes(files)
 })
 
 test('a month back from the 31st is read page by page into a named file', async () => {
@@ -52,7 +44,7 @@ test('a month back from the 31st is read page by page into a named file', async 
   await useLogExport().exportLog(STRATEGY, EXPORT_RANGES[3])
   const period = { startTime: '2025-02-28 00:00:00', endTime: '2025-03-31 09:05:07' }
   expect(vi.mocked(httpGet).mock.lastCall?.[1]).toEqual({ productStrategyId: 5, count: 1000, lastId: 4001, ...period })
-  const [file, name] = vi.mocked(saveFile).mock.lastCall!
+  const [file, name] = vi.mocked(downloadInBrowser).mock.lastCall!
   expect(name).toBe('趋势一号_日志_近一个月_20250331_090507.txt')
   expect((await file.text()).split('\r\n')).toEqual(Array(1001).fill('[ T ] -WARN-  m'))
 })

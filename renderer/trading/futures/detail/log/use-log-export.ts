@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import type { ProductStrategy } from '@/renderer/trading/api/futures-records'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { saveFile } from '@/renderer/utils/browser-download'
+import { downloadInBrowser } from '@/renderer/utils/browser-download'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { logFileName, logFileText, readPeriod, type ExportRange } from './log-export'
 
@@ -18,7 +18,7 @@ export function useLogExport() {
     if (!period) return
     const { lines, isComplete } = period
     if (lines.length === 0) return isComplete ? toast.info('该时间范围内没有日志') : toast.error(FAILURE)
-    await saveFile(
+    downloadInBrowser(
       new Blob([logFileText(lines)], { type: 'text/plain;charset=utf-8' }),
       logFileName(strategy, range, now),
     )
