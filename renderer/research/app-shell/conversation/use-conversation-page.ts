@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 import type { ComposerHandle } from '@/renderer/research/composer/contract'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
@@ -74,11 +75,30 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
 
   /** For a read that the user did not ask for: one that fails by chance is not worth a word. */
   async function attemptRead(read: () => Promise<unknown>): Promise<void> {
+    const { composerId } = conversation
+    const isOver = () => conversation.composerId !== composerId
     try {
-      await read()
-    } catch {
-      await attempt(read)
+      await read().catch(() => read())
+    } catch (error) {
+      if (isOver()) return
+      report(error)
+      void readOnceBack(read, isOver)
     }
+  }
+
+  /** The conversation's next refresh shows that the service responds again. */
+  async function readOnceBack(read: () => Promise<unknown>, isOver: () => boolean): Promise<void> {
+    const told = conversation.error
+    let isRead = false
+    while (!isRead) {
+      await until(() => conversation.session).changed({ flush: 'pre' })
+      if (isOver()) return
+      isRead = await read().then(
+        () => true,
+        () => false,
+      )
+    }
+    if (!isOver() && conversation.error === told) conversation.error = ''
   }
 
   // The line shows one failure, which is the newest.
