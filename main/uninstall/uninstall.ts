@@ -14,7 +14,7 @@ const remove = (path: string) => rm(path, { recursive: true, force: true, maxRet
 
 /** The system's own errors have a code and an English message. */
 const reasonOf = ({ code, path, message }: NodeJS.ErrnoException): string =>
-  code && path ? `无法访问“${path}”（${code}），请检查权限和磁盘空间后重试` : message
+  code && path ? `无法访问“${path}”（${code}），请关闭正在使用它的程序，并检查权限和磁盘空间后重试` : message
 
 /** Returns `runUninstall`, which runs once and ends with the client's exit, or with an error on the progress page. */
 export function createUninstall(host: Host, backend: Pick<BackendSupervisor, 'stopBackendService'>) {

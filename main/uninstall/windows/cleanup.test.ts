@@ -118,7 +118,7 @@ describe('the handshake', () => {
   test.each<[string, ProcessResult, string?]>([
     ['清理程序启动超时，卸载未执行', {}],
     ['清理启动器退出，卸载未执行（退出码：1，信号：无）', { code: 1 }],
-    ['spawn ENOENT', new Error('spawn ENOENT')],
+    ['无法启动 PowerShell，卸载未执行', new Error('spawn ENOENT')],
     ['目录是链接', {}, '\uFEFF{"state":"failed","message":"目录是链接"}'],
   ])('%s: a worker that is ready later is never authorised', async (message, launcher, result = '') => {
     const { plan, wait, failure, verdict } = handOver(launcher)

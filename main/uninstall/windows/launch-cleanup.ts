@@ -65,11 +65,12 @@ async function launchUntilReady({ clock, processes }: LaunchHost, powerShell: st
       )
 
       const options = { cwd: plan.workDir, outputFile: plan.launcherLogPath }
-      processes
-        .start(powerShell, [...POWERSHELL_OPTIONS, plan.launcherPath], options)
-        .ended.then(({ code, signal }) => {
+      processes.start(powerShell, [...POWERSHELL_OPTIONS, plan.launcherPath], options).ended.then(
+        ({ code, signal }) => {
           if (code !== 0) fail(`清理启动器退出，卸载未执行（退出码：${code ?? '未知'}，信号：${signal ?? '无'}）`)
-        }, reject)
+        },
+        (cause) => reject(new Error('无法启动 PowerShell，卸载未执行', { cause })),
+      )
     })
   } finally {
     for (const stop of timers) stop()

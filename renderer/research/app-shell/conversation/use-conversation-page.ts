@@ -1,4 +1,3 @@
-import { until } from '@vueuse/core'
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 import type { ComposerHandle } from '@/renderer/research/composer/contract'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
@@ -21,6 +20,11 @@ export interface ConversationPageOptions {
 interface MessageEdit {
   editing: ConversationMessage | null
   editText: string
+}
+
+interface FailedRead {
+  text: string
+  again(): Promise<unknown>
 }
 
 const NO_EDIT: MessageEdit = { editing: null, editText: '' }
@@ -47,6 +51,8 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     composerRemounts: 0,
     ...NO_EDIT,
     retryingRunId: '',
+    /** What could not be read although the user did not ask for it. */
+    unread: null as FailedRead | null,
     get outgoing() {
       return outgoing.value
     },
@@ -56,11 +62,14 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     },
   })
 
-  function report(error: unknown): void {
-    conversation.error = resolveErrorMessage(
+  const textOf = (error: unknown): string =>
+    resolveErrorMessage(
       error,
       t('操作未完成，请重试。', '操作未完成，請重試。', 'The action was not completed. Please try again.'),
     )
+
+  function report(error: unknown): void {
+    conversation.error = textOf(error)
   }
 
   /** Runs an action and shows its failure in the notice line, if its conversation is still open. */
@@ -76,29 +85,21 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   /** For a read that the user did not ask for: one that fails by chance is not worth a word. */
   async function attemptRead(read: () => Promise<unknown>): Promise<void> {
     const { composerId } = conversation
-    const isOver = () => conversation.composerId !== composerId
     try {
       await read().catch(() => read())
     } catch (error) {
-      if (isOver()) return
-      report(error)
-      void readOnceBack(read, isOver)
+      if (conversation.composerId === composerId) tellUnread(textOf(error), () => attemptRead(read))
     }
   }
 
-  /** The conversation's next refresh shows that the service responds again. */
-  async function readOnceBack(read: () => Promise<unknown>, isOver: () => boolean): Promise<void> {
-    const told = conversation.error
-    let isRead = false
-    while (!isRead) {
-      await until(() => conversation.session).changed({ flush: 'pre' })
-      if (isOver()) return
-      isRead = await read().then(
-        () => true,
-        () => false,
-      )
-    }
-    if (!isOver() && conversation.error === told) conversation.error = ''
+  function tellUnread(text: string, again: () => Promise<unknown>): void {
+    const earlier = page.unread
+    page.unread = { text, again: () => Promise.all([earlier?.again(), again()]) }
+  }
+
+  function readAgain(): void {
+    void page.unread?.again()
+    page.unread = null
   }
 
   // The line shows one failure, which is the newest.
@@ -123,6 +124,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     () => page.scopeKey,
     (scopeKey, scopeBefore) => {
       leaveEdit(scopeBefore)
+      page.unread = null
       Object.assign(page, leftEdits.get(scopeKey) ?? NO_EDIT)
       leftEdits.delete(scopeKey)
     },
@@ -212,6 +214,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   function closeNotice(): void {
     conversation.error = ''
     conversation.dismissConnectionError()
+    page.unread = null
   }
 
   return Object.assign(page, {
@@ -219,6 +222,8 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     report,
     attempt,
     attemptRead,
+    tellUnread,
+    readAgain,
     jumpToLatest,
     showEnd,
     startMessageEdit,

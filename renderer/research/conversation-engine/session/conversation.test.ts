@@ -238,18 +238,6 @@ describe('a refresh', () => {
     expect(service.count('GET /sessions/a/turns') - before).toBe(count)
   })
 
-  test('that failed is told until one succeeds', async () => {
-    const { session } = await mountSession()
-    serve('a')
-    await session.open('a')
-    service.on('GET /sessions/a', new Refusal(503))
-    await session.refresh()
-    expect(session.error).not.toBe('')
-    serve('a')
-    await session.refresh()
-    expect(session.error).toBe('')
-  })
-
   test('after a run ended reloads the turns until it succeeds', async () => {
     const { session } = await mountSession()
     serve('a', { active_run_id: 'r2' }, { active_run: running })

@@ -35,8 +35,6 @@ export function createRefreshing(
   let outdated = 0
   let endedRuns = 0
   let needsReload = false
-  /** What the user was told about a failed read. */
-  let told = ''
   let timer: ReturnType<typeof setTimeout> | undefined
 
   core.onReset(() => {
@@ -90,15 +88,10 @@ export function createRefreshing(
       // A run that ended in the meantime may be missing from the response.
       if (loaded.page && endsBefore === endedRuns) needsReload = false
       acknowledgement.acknowledgeRead()
-      if (told && state.error === told) state.error = ''
-      told = ''
       return true
     } catch (error) {
       if (!isCurrent()) return true
-      if (mayReport) {
-        told = errorText(error)
-        state.error = told
-      }
+      if (mayReport) state.error = errorText(error)
       return false
     }
   }
