@@ -55,17 +55,22 @@ test('the line shows the newest failure, and none of a conversation that was lef
   expect(conversation.error).toBe('')
 })
 
-test('a read that nobody asked for fails twice before it says so, and can be repeated', async () => {
-  const { conversation, page } = openPage({ error: '' })
+test('a read that nobody asked for fails twice before it says so, and is made good once the service is back', async () => {
+  const { conversation, page } = openPage({ error: '', session: null })
   const read = vi.fn<() => Promise<void>>().mockRejectedValue(new Error('服务不可用'))
   await page.attemptRead(read.mockRejectedValueOnce(new Error('偶然的失败')).mockResolvedValueOnce())
-  expect(page.unread).toBeNull()
-  page.tellUnread('暂时无法更新', read)
+  expect(page.readFailure).toBe('')
   await page.attemptRead(read)
-  expect({ said: page.unread?.text, error: conversation.error }).toEqual({ said: '服务不可用', error: '' })
-  read.mockReset().mockResolvedValue()
-  page.readAgain()
-  expect({ reads: read.mock.calls.length, unread: page.unread }).toEqual({ reads: 2, unread: null })
+  expect({ said: page.readFailure, error: conversation.error }).toEqual({ said: '服务不可用', error: '' })
+  const refresh = async () => {
+    Object.assign(conversation, { session: { id: 's' } })
+    await new Promise((done) => setTimeout(done))
+  }
+  await refresh()
+  expect(page.readFailure).toBe('服务不可用')
+  read.mockResolvedValue()
+  await refresh()
+  expect(page.readFailure).toBe('')
 })
 
 test('an edit waits in its conversation, also while the page is closed, until it is sent', async () => {

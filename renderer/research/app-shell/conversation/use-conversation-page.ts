@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 import type { ComposerHandle } from '@/renderer/research/composer/contract'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
@@ -20,11 +21,6 @@ export interface ConversationPageOptions {
 interface MessageEdit {
   editing: ConversationMessage | null
   editText: string
-}
-
-interface FailedRead {
-  text: string
-  again(): Promise<unknown>
 }
 
 const NO_EDIT: MessageEdit = { editing: null, editText: '' }
@@ -51,8 +47,8 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     composerRemounts: 0,
     ...NO_EDIT,
     retryingRunId: '',
-    /** What could not be read although the user did not ask for it. */
-    unread: null as FailedRead | null,
+    /** Why something could not be read that the user did not ask for. */
+    readFailure: '',
     get outgoing() {
       return outgoing.value
     },
@@ -85,21 +81,27 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   /** For a read that the user did not ask for: one that fails by chance is not worth a word. */
   async function attemptRead(read: () => Promise<unknown>): Promise<void> {
     const { composerId } = conversation
+    const isOver = () => conversation.composerId !== composerId
     try {
       await read().catch(() => read())
     } catch (error) {
-      if (conversation.composerId === composerId) tellUnread(textOf(error), () => attemptRead(read))
+      if (isOver()) return
+      page.readFailure = textOf(error)
+      void readOnceBack(read, isOver)
     }
   }
 
-  function tellUnread(text: string, again: () => Promise<unknown>): void {
-    const earlier = page.unread
-    page.unread = { text, again: () => Promise.all([earlier?.again(), again()]) }
-  }
-
-  function readAgain(): void {
-    void page.unread?.again()
-    page.unread = null
+  /** The conversation's next refresh shows that the service responds again. */
+  async function readOnceBack(read: () => Promise<unknown>, isOver: () => boolean): Promise<void> {
+    for (let isRead = false; !isRead;) {
+      await until(() => conversation.session).changed({ flush: 'pre' })
+      if (isOver()) return
+      isRead = await read().then(
+        () => true,
+        () => false,
+      )
+    }
+    if (!isOver()) page.readFailure = ''
   }
 
   // The line shows one failure, which is the newest.
@@ -108,6 +110,11 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     (failure) => {
       if (failure) conversation.error = ''
     },
+    { flush: 'sync' },
+  )
+  watch(
+    () => conversation.error || conversation.connectionError || page.scopeKey,
+    () => (page.readFailure = ''),
     { flush: 'sync' },
   )
 
@@ -124,7 +131,6 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     () => page.scopeKey,
     (scopeKey, scopeBefore) => {
       leaveEdit(scopeBefore)
-      page.unread = null
       Object.assign(page, leftEdits.get(scopeKey) ?? NO_EDIT)
       leftEdits.delete(scopeKey)
     },
@@ -214,7 +220,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   function closeNotice(): void {
     conversation.error = ''
     conversation.dismissConnectionError()
-    page.unread = null
+    page.readFailure = ''
   }
 
   return Object.assign(page, {
@@ -222,8 +228,6 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     report,
     attempt,
     attemptRead,
-    tellUnread,
-    readAgain,
     jumpToLatest,
     showEnd,
     startMessageEdit,

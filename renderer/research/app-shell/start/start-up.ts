@@ -36,8 +36,6 @@ export interface StartUpOptions {
   conversation: ConversationSession
   route: ResearchRoute
   replaceRoute(path: string): Promise<unknown>
-  /** Offers to read again what could not be renewed. */
-  tellUnread(text: string, again: () => Promise<unknown>): void
   /** Clears the pages' per-user state. */
   forgetPages(): void
   /** Binds the route handoff to the current login. */
@@ -46,7 +44,7 @@ export interface StartUpOptions {
 
 /** Loads the user, models and sessions and opens a conversation or draft; resets it all when the login changes. */
 export function createStartUp(options: StartUpOptions) {
-  const { user, conversation, route, replaceRoute, tellUnread, forgetPages, renewHandoff } = options
+  const { user, conversation, route, replaceRoute, forgetPages, renewHandoff } = options
   const { t } = useI18n()
   const { activateAccount, clearAccount, hydrateLocale } = useLocaleAccount()
   const state = shallowReactive({ isReady: false, failure: '' })
@@ -124,7 +122,7 @@ export function createStartUp(options: StartUpOptions) {
     } catch (error) {
       if (!isStartUpCurrent()) return
       if (error instanceof UnauthorizedError) return refuseLogin()
-      if (isResuming) tellUnread(t(...KEPT), () => runStartUp(true))
+      if (isResuming) conversation.error = t(...KEPT)
       else state.failure = resolveErrorMessage(error, apiMessage('invalid_response'))
     }
     if (!state.failure) followActivities(isStartUpCurrent)

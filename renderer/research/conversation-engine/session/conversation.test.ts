@@ -150,6 +150,8 @@ describe('opening', () => {
     service.on('GET /sessions/a', new Refusal(404, { error_code: 'session_not_found' }))
     await later.open('a')
     expect(later).toMatchObject({ sessionUnavailable: true, draft: 'half a thought', loading: false })
+    // Restored, it would stay empty without a word.
+    expect(later.captureResume()).toBeNull()
     expect(later.error).toBe('会话不存在或已被删除，请返回会话列表。')
   })
 

@@ -15,10 +15,10 @@ export function createResume(
   opening: Opening,
   copies: SessionCopies,
 ) {
-  const { state, turnWindow } = core
+  const { state, derived, turnWindow } = core
 
   function captureResume(): ConversationResumeState | null {
-    if (!core.userId || state.loading || !core.isTokenCurrent) return null
+    if (!core.userId || state.loading || derived.sessionUnavailable || !core.isTokenCurrent) return null
     storeComposer(core)
     return {
       ownerId: core.userId,
