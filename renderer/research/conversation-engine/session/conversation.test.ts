@@ -150,8 +150,6 @@ describe('opening', () => {
     service.on('GET /sessions/a', new Refusal(404, { error_code: 'session_not_found' }))
     await later.open('a')
     expect(later).toMatchObject({ sessionUnavailable: true, draft: 'half a thought', loading: false })
-    // Restored, it would stay empty without a word.
-    expect(later.captureResume()).toBeNull()
     expect(later.error).toBe('会话不存在或已被删除，请返回会话列表。')
   })
 
@@ -476,6 +474,19 @@ test('a remounted page resumes its state; another user gets none of it', async (
   await session.resume()
   await service.send('r2', { type: 'text_delta', seq: 1, delta: 'one' }, { type: 'text_delta', seq: 2, delta: ' two' })
   expect(session.runs.get('r2')?.timeline[0].content).toBe('one two')
+})
+
+test('a page that is remounted without the conversation that failed to load tries it again', async () => {
+  const first = await mountSession()
+  service.on('GET /sessions/a', new Refusal(503))
+  await first.session.open('a')
+  const state = first.session.captureResume()!
+  first.leave()
+  const { session } = await mountSession()
+  session.restoreResume(state)
+  serve('a')
+  await session.resume()
+  expect(session.session?.id).toBe('a')
 })
 
 test('signing out clears all state and ignores pending responses', async () => {

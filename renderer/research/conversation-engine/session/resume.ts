@@ -18,7 +18,7 @@ export function createResume(
   const { state, derived, turnWindow } = core
 
   function captureResume(): ConversationResumeState | null {
-    if (!core.userId || state.loading || derived.sessionUnavailable || !core.isTokenCurrent) return null
+    if (!core.userId || state.loading || !core.isTokenCurrent) return null
     storeComposer(core)
     return {
       ownerId: core.userId,
@@ -71,6 +71,8 @@ export function createResume(
 
   async function resume(): Promise<void> {
     void copies.resumeOperation()
+    // It had failed to load, and would stay empty without a word.
+    if (derived.sessionUnavailable) return opening.open(state.composerSessionId!)
     await refreshing.refresh(true)
     refreshing.scheduleRefresh()
   }
