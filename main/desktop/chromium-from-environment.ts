@@ -2,10 +2,10 @@ import { readFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { RELAUNCH_CODE } from '@/common/relaunch-code.js'
-import { settingsFrom, settingsOfRun, type BuildInfo, type ClientSettings } from '@/common/settings'
+import type { BuildInfo } from '@/common/settings'
 import { version } from '@/package.json'
 import { findChromium } from '@/tools/find-chromium.js'
-import { developmentFrom, trustSimulator } from '../development'
+import { developmentFrom, settingsInDevelopment, trustSimulator } from '../development'
 import { createChromiumShell } from './chromium'
 import { windowList } from './chromium/open-windows'
 
@@ -19,9 +19,7 @@ export async function chromiumFromEnvironment(env: NodeJS.ProcessEnv, name?: str
 
   const home = resolve(env.CORVANE_HOME || '.run/home')
   const headless = env.CORVANE_HEADLESS === '1'
-  const { devMode, devServerUrl } = developmentFrom(env, false)
-  const builtPages = (): { settings: ClientSettings } => JSON.parse(read('../renderer/settings.json'))
-  const settings = devServerUrl ? settingsFrom(env) : settingsOfRun(builtPages().settings, env)
+  const settings = settingsInDevelopment(env, built)
   const buildInfo: BuildInfo = JSON.parse(read('../build-info.json'))
   const shell = await createChromiumShell({
     executable,
@@ -32,7 +30,7 @@ export async function chromiumFromEnvironment(env: NodeJS.ProcessEnv, name?: str
     resourcesPath: resolve('resources'),
     version,
     args: process.argv.slice(2),
-    isDev: devMode,
+    isDev: developmentFrom(env, false).devMode,
     settings,
     buildInfo,
     scripts: { frame: read('page-frame.js'), bridge: read('page-bridge.js') },

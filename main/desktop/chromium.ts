@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { mkdirSync, renameSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { settingsScript, type BuildInfo, type ClientSettings } from '@/common/settings'
+import { foldersBelow } from '../development'
 import { launchBrowser, type Browser } from './chromium/browser'
 import { httpGet } from './chromium/http-get'
 import { TerminalDesktop } from './chromium/terminal-desktop'
@@ -51,16 +52,7 @@ export interface ChromiumShell extends DesktopShell {
 /** The client's desktop without a desktop runtime: Node.js here, and Chromium for the windows. */
 export async function createChromiumShell(options: ChromiumOptions): Promise<ChromiumShell> {
   const { headless, home, print } = options
-  const folders = {
-    home,
-    appData: join(home, '.config'),
-    userData: join(home, '.config', options.name ?? 'Corvane'),
-    downloads: join(home, 'Downloads'),
-    desktop: join(home, 'Desktop'),
-    documents: join(home, 'Documents'),
-    temp: join(home, 'tmp'),
-  }
-  for (const folder of Object.values(folders)) mkdirSync(folder, { recursive: true })
+  const folders = foldersBelow(home, options.name ?? 'Corvane')
   const pagesUrl = await servePages(
     options.pagesFolder,
     settingsScript({ settings: options.settings, buildInfo: options.buildInfo }),

@@ -11,15 +11,16 @@ import {
   shell as system,
   Tray,
 } from 'electron'
-import { dirname } from 'node:path'
+import { writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { RELAUNCH_CODE } from '@/common/relaunch-code.js'
-import type { ClientSettings } from '@/common/settings'
+import { SETTINGS_SCRIPT, type ClientSettings } from '@/common/settings'
 import { CALL, type CallResult } from './electron/channels'
 import { openServicesToPages } from './electron/cross-origin'
 import { httpGet } from './electron/http-get'
 import { MAC_MENU } from './electron/mac-menu'
-import { refuseOtherFiles } from './electron/page-files'
+import { limitPageFiles } from './electron/page-files'
 import { limitPermissions } from './electron/permissions'
 import { ElectronWindow } from './electron/window'
 import { EventSource } from './events'
@@ -33,10 +34,13 @@ export interface ElectronOptions {
   /** Built files: the entry page, and the bridge script of its windows. */
   page: string
   preload: string
+  /** The settings script of a run that does not follow the built settings. */
+  runSettings?: string
 }
 
 /** The client's desktop on the machines of traders. */
-export function createElectronShell({ settings, isDev, resourcesPath, page, preload }: ElectronOptions): DesktopShell {
+export function createElectronShell(options: ElectronOptions): DesktopShell {
+  const { settings, isDev, resourcesPath, page, preload, runSettings } = options
   const events = new EventSource<AppEvents>()
   const open = new Set<ElectronWindow>()
   app.on('second-instance', () => events.emit('second-instance', undefined))
@@ -67,7 +71,7 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
       await app.whenReady()
       openServicesToPages(session.defaultSession, settings)
       limitPermissions(session.defaultSession)
-      refuseOtherFiles(session.defaultSession, dirname(page))
+      limitPageFiles(session.defaultSession, dirname(page), runSettings && saveSettings(runSettings))
     },
     on: (event, listener) => events.on(event, listener),
     quit: () => app.quit(),
@@ -146,6 +150,13 @@ export function createElectronShell({ settings, isDev, resourcesPath, page, prel
       )
     },
   }
+}
+
+/** Beside the run's other files: several runs may share the built pages. */
+function saveSettings(script: string): string {
+  const file = join(app.getPath('userData'), SETTINGS_SCRIPT)
+  writeFileSync(file, script)
+  return file
 }
 
 const displays: Displays = {

@@ -1,9 +1,9 @@
 import { app } from 'electron'
-import { mkdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { settingsFrom, type BuildInfo, type ClientSettings } from '@/common/settings'
+import { settingsScript, type BuildInfo, type ClientSettings } from '@/common/settings'
 import { systemClock } from '../clock'
-import { developmentFrom, trustSimulator } from '../development'
+import { developmentFrom, foldersBelow, settingsInDevelopment, trustSimulator } from '../development'
 import type { HostDependencies } from '../host'
 import { systemProcesses } from '../processes'
 import { logUncaughtErrors } from '../uncaught-errors'
@@ -17,29 +17,23 @@ export function runInElectron(start: (dependencies: HostDependencies) => Promise
   // A packaged program keeps the URLs that it was built with.
   const { settings, buildInfo }: { settings: ClientSettings; buildInfo: BuildInfo } = app.isPackaged
     ? read('renderer/settings.json')
-    : { settings: settingsFrom(env), buildInfo: read('build-info.json') }
+    : { settings: settingsInDevelopment(env, built), buildInfo: read('build-info.json') }
   // Windows shows notifications only for programs with an application id.
   if (process.platform === 'win32') app.setAppUserModelId(appId)
-  if (!app.isPackaged) keepFilesIn(resolve(env.CORVANE_HOME || '.run/home'), name)
+  if (!app.isPackaged) {
+    const folders = foldersBelow(resolve(env.CORVANE_HOME || '.run/home'), name)
+    for (const [kind, folder] of Object.entries(folders)) app.setPath(kind, folder)
+  }
 
   const shell = createElectronShell({
     settings,
     isDev: developmentFrom(env, app.isPackaged).devMode,
     resourcesPath: app.isPackaged ? process.resourcesPath : resolve(built, '..', 'resources'),
     page: join(built, 'renderer', 'index.html'),
+    runSettings: app.isPackaged ? undefined : settingsScript({ settings, buildInfo }),
     preload: join(__dirname, 'preload.cjs'),
   })
   trustSimulator(shell.app, env)
   logUncaughtErrors(shell.app.path('userData'))
   void start({ shell, settings, buildInfo, env, clock: systemClock, processes: systemProcesses })
-}
-
-/** A development run, and above all its uninstall, must not touch the files of an installed client. */
-function keepFilesIn(home: string, name: string): void {
-  const appData = join(home, '.config')
-  const folders = { home, appData, userData: join(appData, name), temp: join(home, 'tmp') }
-  for (const [kind, folder] of Object.entries(folders)) {
-    mkdirSync(folder, { recursive: true })
-    app.setPath(kind, folder)
-  }
 }

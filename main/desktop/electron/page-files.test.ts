@@ -1,7 +1,7 @@
 import { pathToFileURL } from 'node:url'
 import type { OnBeforeRequestListenerDetails, Session } from 'electron'
 import { expect, test } from 'vitest'
-import { isFileIn, refuseOtherFiles } from './page-files'
+import { isFileIn, limitPageFiles } from './page-files'
 
 test.each([
   [
@@ -21,16 +21,20 @@ test.each([
   expect(isFileIn(folder, url, true)).toBe(allowed)
 })
 
-test('the session refuses other files, whatever asks for them, and no web request', () => {
+test('the session refuses other files, whatever asks for them, and gives the pages the settings of the run', () => {
   let listener!: (details: Partial<OnBeforeRequestListenerDetails>, proceed: (response: object) => void) => void
   const webRequest = { onBeforeRequest: (given: typeof listener) => (listener = given) }
-  refuseOtherFiles({ webRequest } as unknown as Session, '/程序 文件')
-  const refused = (url: string) => {
-    let cancelled: unknown
-    listener({ url }, (response) => (cancelled = Object.values(response)[0]))
-    return cancelled
+  const runSettings = '/运行 1/settings.js'
+  limitPageFiles({ webRequest } as unknown as Session, '/程序 文件', runSettings)
+  const responseTo = (url: string) => {
+    let response: unknown
+    listener({ url }, (given) => (response = given))
+    return response
   }
-  expect(refused(pathToFileURL('/程序 文件/index.html').href)).toBe(false)
-  expect(refused('file:///etc/passwd')).toBe(true)
-  expect(refused('https://example.com/x.png')).toBe(false)
+  expect(responseTo(pathToFileURL('/程序 文件/index.html').href)).toEqual({ cancel: false })
+  expect(responseTo('file:///etc/passwd')).toEqual({ cancel: true })
+  expect(responseTo('https://example.com/x.png')).toEqual({ cancel: false })
+  const redirectURL = pathToFileURL(runSettings).href
+  expect(responseTo(pathToFileURL('/程序 文件/settings.js').href)).toEqual({ redirectURL })
+  expect(responseTo(redirectURL)).toEqual({ cancel: false })
 })

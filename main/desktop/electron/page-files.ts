@@ -1,14 +1,19 @@
-import { posix, win32 } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { join, posix, win32 } from 'node:path'
+import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { Session } from 'electron'
+import { SETTINGS_SCRIPT } from '@/common/settings'
 
 /**
  * Pages are files and may load other files, on Windows also those of other computers, where Windows signs in by itself.
- * They need only those of their own folder.
+ * They need only those of their own folder, and the settings of the run where that does not follow the built ones.
+ * The session has one listener only.
  */
-export function refuseOtherFiles({ webRequest }: Session, folder: string): void {
+export function limitPageFiles({ webRequest }: Session, folder: string, runSettings?: string): void {
+  const builtSettings = join(folder, SETTINGS_SCRIPT)
+  const isAllowed = (url: string) => isFileIn(folder, url) || (!!runSettings && isFileIn(runSettings, url))
   webRequest.onBeforeRequest(({ url }, proceed) => {
-    proceed({ cancel: url.startsWith('file:') && !isFileIn(folder, url) })
+    if (runSettings && isFileIn(builtSettings, url)) proceed({ redirectURL: pathToFileURL(runSettings).href })
+    else proceed({ cancel: url.startsWith('file:') && !isAllowed(url) })
   })
 }
 
