@@ -45,6 +45,6 @@ test.each([
 })
 
 test('only an empty window may open', () => {
-  const allowed = ['about:blank', 'blob:null/1', 'https://example.com', 'about:config', 'file:///x', 'data:text/html,x']
-  expect(allowed.filter(mayOpenAsWindow)).toEqual(['about:blank'])
+  const others = ['about:blank#blocked', 'about:config', 'blob:null/1', 'data:text/html,x', 'file:///x', 'https://a.com']
+  expect(['about:blank', ...others].filter(mayOpenAsWindow)).toEqual(['about:blank'])
 })

@@ -55,7 +55,7 @@ function watchPopups(page: Page, session: CDPSession, control: CDPSession, opene
     if (url && watcher.mayOpen(url)) return
     control.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => undefined) // It closed itself.
   }
-  session.on('Page.windowOpen', ({ url }) => asked.push(url || 'about:blank'))
+  session.on('Page.windowOpen', ({ url }) => asked.push(url))
   control.on('Target.targetCreated', onCreated)
   page.once('close', () => control.off('Target.targetCreated', onCreated))
   page.on('popup', (popup) => {

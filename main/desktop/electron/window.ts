@@ -124,7 +124,7 @@ export class ElectronWindow implements DesktopWindow {
       this.events.emit('will-navigate', { url: event.url, cancel: () => event.preventDefault() }),
     )
     page.setWindowOpenHandler(({ url }) => ({
-      action: this.decide(url || 'about:blank') === 'allow' ? 'allow' : 'deny',
+      action: this.decide(url) === 'allow' ? 'allow' : 'deny',
     }))
     page.on('did-create-window', (opened) => this.guard(opened.webContents))
   }

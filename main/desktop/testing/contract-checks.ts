@@ -128,7 +128,7 @@ export const checks: Record<string, (desktop: TestDesktop) => Promise<void>> = {
     await window.load(
       desktop.page(`<script>onload = async () => {
         const refused = open('https://refused.invalid/')
-        const report = open()
+        const report = open('about:blank')
         report.document.write('<p>report</p>')
         await new Promise((later) => setTimeout(later, 500))
         sendToTest([refused?.closed ?? true, report.closed, typeof report.desktopApi])

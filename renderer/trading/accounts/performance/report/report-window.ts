@@ -19,9 +19,12 @@ function write({ document }: Window, html: string): void {
   document.close()
 }
 
-/** An empty window gets no bridge, and its inherited content policy runs no inline script. Null when it was blocked. */
+/**
+ * An empty window gets no bridge, and its inherited content policy runs no inline script. Its URL is written out because
+ * Electron reports a window without one as "about:blank#blocked". Null when it was refused.
+ */
 export function openReportWindow(): Window | null {
-  const preview = window.open('', '_blank', 'width=1280,height=900')
+  const preview = window.open('about:blank', '_blank', 'width=1280,height=900')
   if (!preview) return null
   preview.opener = null
   write(preview, PLACEHOLDER)
