@@ -13,6 +13,9 @@ export function electronRuntime() {
   return executable && existsSync(executable) ? executable : undefined
 }
 
+/** What Electron needs after the program that it runs. As root, Chromium refuses to start with its sandbox on Linux. */
+export const ELECTRON_SWITCHES = process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []
+
 /** Fetches Electron's runtime, which the packages come without. */
 export function fetchElectron() {
   if (Number.parseInt(process.versions.node) < 22) {

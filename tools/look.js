@@ -25,7 +25,7 @@ const { values, positionals } = parseArgs({
 const client =
   (await runningClient()) ??
   fail(
-    `No client is running in ${homeFolder()}, or it is still starting. Start one with "npm start", or set CORVANE_HOME to its folder.`,
+    `No client is running in ${homeFolder()}, it is still starting, or it runs in Electron, which this command can't operate. Start one with "npm start", or set CORVANE_HOME to its folder.`,
   )
 // The packages may still be installing until a client runs.
 const { chromium } = await import('playwright-core')

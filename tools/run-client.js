@@ -3,6 +3,7 @@ import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { RELAUNCH_CODE } from '../common/relaunch-code.js'
 import { dist, homeFolder, root } from './build-info.js'
+import { ELECTRON_SWITCHES } from './electron.js'
 
 /**
  * Starts the client, and restarts it whenever it asks. `ended` resolves to the last exit code. With "--setup" the setup
@@ -23,7 +24,8 @@ export function runClient({ electron, build = dist, args = [], env = process.env
     const client = electron ? root : join(build, 'main/chromium.js')
     const setup = join(build, 'setup', electron ? 'electron.cjs' : 'chromium.js')
     const options = { cwd: root, env: { ...env, ...simulatorEnv(env) }, stdio }
-    const child = spawn(electron ?? process.execPath, [inSetup ? setup : client, ...args], options)
+    const switches = electron ? ELECTRON_SWITCHES : []
+    const child = spawn(electron ?? process.execPath, [inSetup ? setup : client, ...switches, ...args], options)
     onLaunch?.(child)
     return child
   }

@@ -14,7 +14,7 @@ const headless = process.platform === 'linux' && !process.env.DISPLAY && !proces
 // Held until this process ends: the client may still be building or starting.
 if (!(await claim(`client in ${homeFolder()}`)) || (await runningClient())) {
   console.error(`Corvane runs already in ${homeFolder()}.
-To show a window that was closed to the tray, type "tray" in the terminal of that run.
+To show a window that was closed to the tray, click the tray icon. A run in Chromium has none: type "tray" in its terminal.
 For a second one, set CORVANE_HOME and add --free-ports.`)
   process.exit(1)
 }

@@ -6,7 +6,7 @@ import { promisify } from 'node:util'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { settingsFrom } from '@/common/settings'
 import { bundleForElectron, bundlePageScripts } from '@/tools/bundle.js'
-import { electronRuntime } from '@/tools/electron.js'
+import { ELECTRON_SWITCHES, electronRuntime } from '@/tools/electron.js'
 import { findChromium } from '@/tools/find-chromium.js'
 import { createChromiumShell } from './chromium'
 import { checks } from './testing/contract-checks'
@@ -57,7 +57,7 @@ describe('in Electron', () => {
 
   test('keeps the same contract', async () => {
     await bundleForElectron('main/desktop/testing/contract-in-electron.ts', folder)
-    const { stdout } = await promisify(execFile)(runtime, [join(folder, 'electron.cjs')])
+    const { stdout } = await promisify(execFile)(runtime, [join(folder, 'electron.cjs'), ...ELECTRON_SWITCHES])
     const results = stdout.split('\n').filter((line) => line.startsWith('{'))
     expect(results.map((line) => JSON.parse(line))).toEqual(Object.keys(checks).map((name) => ({ name })))
   }, 120_000)
