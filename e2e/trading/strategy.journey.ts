@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
+import { setViewport } from '../page'
 import { AGENT_STRATEGY, askAgent, dragHandle, openStrategyPage, selectStrategy } from '../steps/strategy-page'
 
 let client: JourneyClient
@@ -119,12 +120,24 @@ test('the agent replies in a linked flow, survives failures, and its history com
   await shows('模型服务暂时不可用')
 
   const panel = region('助手')
-  const half = (await sizeOf(panel)).width
+  const panelWidth = async () => (await sizeOf(panel)).width
+  async function shrinkWindowForMoment() {
+    const chosen = await panelWidth()
+    await setViewport(page, 'enlarged')
+    await expect.poll(panelWidth).toBeLessThan(chosen)
+    await setViewport(page, 'smallest')
+    await expect.poll(panelWidth).toBe(chosen)
+  }
+  await setViewport(page, 'smallest')
+  const half = await panelWidth()
   await dragHandle(page, '调整助手宽度', { x: half - 20 })
-  expect((await sizeOf(panel)).width).toBe(239)
+  expect(await panelWidth()).toBe(239)
   await dragHandle(page, '调整助手宽度', { x: -2 * half })
+  await shrinkWindowForMoment()
   await button('展开').click()
-  expect((await sizeOf(panel)).width).toBe(half)
+  expect(await panelWidth()).toBe(half)
+  await dragHandle(page, '调整助手宽度', { x: -200 })
+  await shrinkWindowForMoment()
 
   await page.getByLabel('向助手提问').fill('未发送的问题')
   await selectStrategy(page, '沪铜趋势一号')

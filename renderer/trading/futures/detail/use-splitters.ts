@@ -1,5 +1,5 @@
 import { useResizeObserver } from '@vueuse/core'
-import { computed, ref, watch, type Ref } from 'vue'
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 
 const LEAST_PANEL_WIDTH = 240
 const FIRST_CHART_HEIGHT = 280
@@ -8,29 +8,45 @@ export const LEAST_DETAIL_HEIGHT = 120
 
 type Box = Readonly<Ref<HTMLElement | null>>
 
+/** Kept apart from what fits at the moment. */
+interface ChosenWidth {
+  width: number
+  /** The container's width when it was chosen. */
+  within: number
+}
+
+const clampWidth = (width: number, container: number) => Math.min(container, Math.max(LEAST_PANEL_WIDTH, width))
+
+/**
+ * The panel's width in a container of this size. One that filled the container where it was chosen always does; any
+ * other gives way in a smaller container, down to half, and comes back in a larger one.
+ */
+function widthIn(container: number, { width, within }: ChosenWidth): number {
+  if (width >= within - 1) return container
+  const lost = within - container
+  return clampWidth(Math.min(width, Math.max(container / 2, width - lost)), container)
+}
+
 /** The width of the agent panel, which may take anything from its least width to the whole container. */
 export function usePanelWidth(container: Box, isShown: () => boolean) {
+  /** 0 until it has been measured. */
   const containerWidth = ref(0)
-  /** 0 until the container has been measured. */
-  const width = ref(0)
+  const chosen = shallowRef<ChosenWidth>({ width: 0, within: 0 })
+  const width = computed(() => widthIn(containerWidth.value, chosen.value))
   const isFullWidth = computed(() => isShown() && width.value > 0 && width.value >= containerWidth.value - 1)
   let widthAtPress = 0
 
-  function setWidth(wanted: number) {
-    width.value = Math.min(containerWidth.value, Math.max(LEAST_PANEL_WIDTH, wanted))
+  function choose(wanted: number) {
+    const within = containerWidth.value
+    chosen.value = { width: clampWidth(wanted, within), within }
   }
-  /** Half at first. In a window that gets smaller the panel gives way, down to half. */
-  function widthIn(container: number) {
-    if (width.value === 0) return container / 2
-    return Math.min(width.value, Math.max(container / 2, width.value - (containerWidth.value - container)))
-  }
-  const halve = () => setWidth(containerWidth.value / 2)
+  const halve = () => choose(containerWidth.value / 2)
 
   useResizeObserver(container, ([{ contentRect }]) => {
     if (contentRect.width === 0) return
-    const wanted = isFullWidth.value ? contentRect.width : widthIn(contentRect.width)
+    const isFirst = containerWidth.value === 0
     containerWidth.value = contentRect.width
-    setWidth(wanted)
+    if (isFirst) halve()
   })
   watch(isShown, halve)
 
@@ -39,7 +55,7 @@ export function usePanelWidth(container: Box, isShown: () => boolean) {
     isFullWidth,
     halve,
     startDrag: () => (widthAtPress = width.value),
-    drag: (distance: number) => setWidth(widthAtPress - distance),
+    drag: (distance: number) => choose(widthAtPress - distance),
   }
 }
 
