@@ -21,7 +21,10 @@ test('rows stay through a refresh and its failure; without rows the failure offe
   const retry = vi.fn()
   const state = { loading: true, failure: '', retry }
   const table = render(AccountTable, { props: { columns, rows: [], rowKey: 'id', state } })
-  expect(table.container.querySelectorAll('.bar').length).toBeGreaterThan(0)
+  const areBarsVisible = () => table.container.querySelector('.bar')!.checkVisibility({ visibilityProperty: true })
+  // A fast response shows none.
+  expect(areBarsVisible()).toBe(false)
+  await expect.poll(areBarsVisible).toBe(true)
   await table.rerender({ state: { ...state, loading: false, failure: '加载失败' } })
   await page.getByRole('button', { name: '重试' }).click()
   expect(retry).toHaveBeenCalledTimes(1)
