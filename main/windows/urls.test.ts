@@ -45,6 +45,6 @@ test.each([
 })
 
 test('only an empty window may open', () => {
-  const others = ['about:blank#blocked', 'about:config', 'blob:null/1', 'data:text/html,x', 'file:///x', 'https://a.com']
+  const others = ['about:blank#blocked', 'about:config', 'blob:null/1', 'data:,x', 'file:///x', 'https://a.com']
   expect(['about:blank', ...others].filter(mayOpenAsWindow)).toEqual(['about:blank'])
 })
