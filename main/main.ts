@@ -10,6 +10,7 @@ import { startupHandlers } from './bridge/startup'
 import { updateHandlers } from './bridge/updates'
 import { uninstallHandlers } from './bridge/uninstall'
 import { userRecordHandlers } from './bridge/user-records'
+import { savePageDownloads } from './files/downloads'
 import { createUserRecords } from './files/user-records'
 import { createHost, type HostDependencies } from './host'
 import { createStartupController } from './startup/controller'
@@ -90,6 +91,7 @@ export async function startClient(dependencies: HostDependencies, terminal?: Dev
   // The engine reads its switches when it starts.
   shell.app.setEngineSwitch('disable-features', 'AutofillServerCommunication')
   await shell.app.whenReady()
+  savePageDownloads(shell)
   if (state.uninstallOnlyMode) return createUninstallConfirmWindow(host)
   if (await refuseTranslocatedStart(host)) return
   shell.app.on('activate', () => {

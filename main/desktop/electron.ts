@@ -25,6 +25,7 @@ import { limitPermissions } from './electron/permissions'
 import { ElectronWindow } from './electron/window'
 import { EventSource } from './events'
 import type { InstallerFeed } from './installer-feed'
+import { readContent } from './page-expressions'
 import type { AppEvents, DesktopApp, DesktopShell, Displays, TrayOptions } from './shell'
 
 export interface ElectronOptions {
@@ -128,6 +129,13 @@ export function createElectronShell(options: ElectronOptions): DesktopShell {
     },
     showInFolder: (path) => system.showItemInFolder(path),
     moveToTrash: (path) => system.trashItem(path),
+    handleDownloads(handler) {
+      session.defaultSession.on('will-download', (event, item, page) => {
+        const url = item.getURL()
+        const read = async () => page.executeJavaScript(readContent(url))
+        if (handler({ url, name: item.getFilename(), read })) event.preventDefault()
+      })
+    },
     // A stand-in for Electron may have no displays.
     ...(screen && { displays }),
     ...(process.platform === 'win32' && { openInstallerFeed }),

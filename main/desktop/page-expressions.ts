@@ -15,6 +15,10 @@ export function removeStorageKeys(keys: readonly string[]): string {
   return `${JSON.stringify(keys)}.forEach((key) => localStorage.removeItem(key))`
 }
 
+export function readContent(url: string): string {
+  return `fetch(${JSON.stringify(url)}).then((file) => file.arrayBuffer())`
+}
+
 /** Sets what the Page Visibility API reports, for a page whose engine always reports "visible". */
 export function reportHidden(hidden: boolean): string {
   return `if (document.hidden !== ${hidden}) {

@@ -34,6 +34,12 @@ export interface DesktopShell {
   showInFolder(path: string): void
   moveToTrash(path: string): Promise<void>
 
+  /**
+   * Called for each download that a page starts; true takes it over. For any other the system asks the user where to save
+   * it. Exists only where it does.
+   */
+  handleDownloads?(handler: (download: PageDownload) => boolean): void
+
   /** Exists only where windows are on the system's own displays. */
   readonly displays?: Displays
 
@@ -48,6 +54,13 @@ export interface DesktopShell {
 
   /** Calls of `desktopApi`. A rejection's message reaches the page. */
   handleCalls(handler: (caller: BridgeCaller, channel: string, args: unknown[]) => Promise<unknown>): void
+}
+
+export interface PageDownload {
+  readonly url: string
+  readonly name: string
+  /** Reads the content in the page: nobody else can read a "blob:" URL. */
+  read(): Promise<unknown>
 }
 
 export interface HttpResponse {

@@ -3,7 +3,13 @@ import { open, type FileHandle } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { FakeShell } from '../desktop/testing/fake-shell'
-import { notifyDownloadSaved, sanitizeDownloadName, saveDownloadExclusive, saveReportFile } from './downloads'
+import {
+  notifyDownloadSaved,
+  sanitizeDownloadName,
+  saveDownloadExclusive,
+  savePageDownloads,
+  saveReportFile,
+} from './downloads'
 
 let shell: FakeShell
 let folder: string
@@ -55,6 +61,22 @@ async function fileHandles(): Promise<FileHandle> {
   await file.close()
   return Object.getPrototypeOf(file)
 }
+
+test("a page's own file is saved and announced, a failure says why, and the web's files are the user's choice", async () => {
+  savePageDownloads(shell)
+  const log = { url: 'blob:file:///1', name: '趋势:日志.txt' }
+  const read = async () => bytes('一行').buffer
+  expect(shell.startDownload({ ...log, read })).toBe(true)
+  await vi.waitFor(() => expect(shell.notifications).toMatchObject([{ body: '趋势-日志.txt\n点击打开文件' }]))
+  expect(readFileSync(join(folder, '趋势-日志.txt'), 'utf8')).toBe('一行')
+
+  shell.startDownload({ ...log, read: () => Promise.reject(new Error('Render frame was disposed')) })
+  await vi.waitFor(() =>
+    expect(shell.errorBoxes).toEqual([{ title: '下载失败', message: '趋势:日志.txt\n下载内容无效' }]),
+  )
+  expect(shell.startDownload({ url: 'https://example.com/a.txt', name: 'a.txt', read })).toBe(false)
+  expect(readdirSync(folder)).toHaveLength(1)
+})
 
 test('a report is an HTML file under a free name', () => {
   mkdirSync(folder)

@@ -2,7 +2,7 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { mkdir, open, rm } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { SavedFile } from '@/common/bridge'
-import type { DesktopShell } from '../desktop/shell'
+import type { DesktopShell, PageDownload } from '../desktop/shell'
 
 const LONGEST_NAME = 180
 const RESERVED_ON_WINDOWS = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i
@@ -46,10 +46,17 @@ async function writeExclusive(folder: string, name: unknown, content: Buffer): P
   }
 }
 
+const REASONS = new Map([
+  ['ENOSPC', '磁盘空间不足，'],
+  ['EACCES', '没有写入权限，'],
+  ['EPERM', '没有写入权限，'],
+  ['EROFS', '没有写入权限，'],
+])
+
 /** Replaces the system's errors, which have a code and an English message; the client's own have neither. */
 export function failToSave(error: NodeJS.ErrnoException): never {
   if (!error.code) throw error
-  throw new Error(error.code === 'ENOSPC' ? '磁盘空间不足，无法保存下载文件' : '无法保存下载文件', { cause: error })
+  throw new Error(`${REASONS.get(error.code) ?? ''}无法保存下载文件`, { cause: error })
 }
 
 /**
@@ -71,6 +78,33 @@ export function notifyDownloadSaved(shell: DesktopShell, filePath: string): void
   } catch {
     // The file is saved even if the notification fails.
   }
+}
+
+/** Saves what a page exports, and announces it. */
+export async function saveDownload(shell: DesktopShell, name: unknown, content: unknown): Promise<SavedFile> {
+  const saved = await saveDownloadExclusive(shell.app.path('downloads'), name, content)
+  notifyDownloadSaved(shell, saved.filePath)
+  return saved
+}
+
+/**
+ * Saves the files that pages offer as downloads of their own. The page doesn't learn how that ends, so a failure gets a
+ * box. Only the client's own scripts make "blob:" URLs; for a file from the web the system asks the user.
+ */
+export function savePageDownloads(shell: DesktopShell): void {
+  async function save({ name, read }: PageDownload) {
+    try {
+      // What can't be read, as after its page has gone, is no valid content.
+      await saveDownload(shell, name, await read().catch(() => undefined))
+    } catch (error) {
+      await shell.showErrorBox('下载失败', `${name}\n${(error as Error).message}`)
+    }
+  }
+  shell.handleDownloads?.((download) => {
+    if (!download.url.startsWith('blob:')) return false
+    void save(download)
+    return true
+  })
 }
 
 /** The legacy path, for HTML reports. */

@@ -4,7 +4,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
-import type { BridgeCaller } from '../shell'
+import type { BridgeCaller, PageDownload } from '../shell'
 import { record, until, type TestDesktop } from './test-desktop'
 
 /** What the client relies on, whichever desktop runs it. */
@@ -137,6 +137,25 @@ export const checks: Record<string, (desktop: TestDesktop) => Promise<void>> = {
     assert.deepEqual(await desktop.nextReport(), [true, false, 'undefined'])
     assert.deepEqual(asked, ['https://refused.invalid/', 'about:blank'])
     assert.ok(desktop.shell.windows().includes(window))
+  },
+
+  async 'the client can take over a file that a page offers'(desktop) {
+    const offered: PageDownload[] = []
+    // Chromium saves it by itself.
+    if (!desktop.shell.handleDownloads) return
+    desktop.shell.handleDownloads((download) => offered.push(download) > 0)
+    await desktop.open().load(
+      desktop.page(`<a download="日志.txt">save</a><script>onload = () => {
+        const link = document.querySelector('a')
+        link.href = URL.createObjectURL(new Blob(['一行']))
+        link.click()
+      }</script>`),
+    )
+    await until(() => offered.length > 0)
+    const [{ url, name, read }] = offered
+    assert.match(url, /^blob:/)
+    assert.equal(name, '日志.txt')
+    assert.equal(Buffer.from((await read()) as ArrayBuffer).toString(), '一行')
   },
 
   async 'a page that cannot load says why, and the window can try again'(desktop) {

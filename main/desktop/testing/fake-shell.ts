@@ -10,6 +10,7 @@ import type {
   BridgeCaller,
   DesktopShell,
   DesktopWindow,
+  PageDownload,
   TrayOptions,
   WindowEvents,
   WindowOptions,
@@ -113,6 +114,11 @@ export class FakeShell implements DesktopShell {
   openFile = async (path: string) => void this.openedFiles.push(path)
   showInFolder = (path: string) => void this.shownInFolder.push(path)
   moveToTrash = async (path: string) => void this.trashed.push(path)
+  /** A page starts a download; false when the client leaves it to the system. */
+  startDownload: (download: PageDownload) => boolean = () => false
+  handleDownloads(handler: typeof this.startDownload) {
+    this.startDownload = handler
+  }
   httpGet = httpGet
   handleCalls(handler: typeof this.callHandler) {
     this.callHandler = handler
