@@ -57,9 +57,10 @@ describe('start', () => {
     expect(shell.errorBoxes).toEqual([])
     await wait(1000)
     expect({ visible: shell.visible(), starts: backend.starts }).toEqual({ visible: ['login'], starts: 1 })
-    await shell.call(shell.at('login'), 'login-success')
+    const login = shell.at('login')
+    await shell.call(login, 'login-success')
     await wait(100)
-    expect(shell.errorBoxes.map(({ title }) => title)).toEqual(['客户端更新未完成'])
+    expect(shell.errorBoxes.map(({ title, about }) => [title, about])).toEqual([['客户端更新未完成', login]])
   })
 
   test('a second start ends at once; the first instance comes to the front', async () => {

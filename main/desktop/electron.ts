@@ -1,6 +1,5 @@
 import {
   app,
-  dialog,
   ipcMain,
   Menu,
   nativeImage,
@@ -18,6 +17,7 @@ import { RELAUNCH_CODE } from '@/common/relaunch-code.js'
 import { SETTINGS_SCRIPT, type ClientSettings } from '@/common/settings'
 import { CALL, type CallResult } from './electron/channels'
 import { openServicesToPages } from './electron/cross-origin'
+import { dialogs } from './electron/dialogs'
 import { httpGet } from './electron/http-get'
 import { MAC_MENU } from './electron/mac-menu'
 import { limitPageFiles } from './electron/page-files'
@@ -107,21 +107,7 @@ export function createElectronShell(options: ElectronOptions): DesktopShell {
     removeApplicationMenu,
     createTray,
     showNotification,
-    async showErrorBox(title, message) {
-      await dialog.showMessageBox({ type: 'error', title, message: title, detail: message })
-    },
-    async showChoiceBox(title, message, buttons) {
-      const box = { title, message: title, detail: message, buttons: [...buttons], cancelId: 0, noLink: true }
-      return buttons[(await dialog.showMessageBox({ type: 'error', ...box })).response]
-    },
-    async chooseFolder({ title, defaultPath }) {
-      const { filePaths } = await dialog.showOpenDialog({
-        title,
-        defaultPath,
-        properties: ['openDirectory', 'createDirectory'],
-      })
-      return filePaths[0]
-    },
+    ...dialogs,
     openUrl: (url) => system.openExternal(url),
     async openFile(path) {
       const failure = await system.openPath(path)

@@ -21,11 +21,14 @@ export interface DesktopShell {
 
   /** Does nothing where the system has no notifications. The click works as long as the notification is shown. */
   showNotification(title: string, body: string, onClick?: () => void): void
-  /** Resolves when the user has closed the box. */
-  showErrorBox(title: string, message: string): Promise<void>
+  /**
+   * Resolves when the user has closed the box. The system's dialogs stay in front of the window that they are about;
+   * where that is hidden or gone, they appear alone.
+   */
+  showErrorBox(title: string, message: string, about?: DesktopWindow): Promise<void>
   /** An error box with several buttons; resolves with the label of the chosen one. Closing it chooses the first. */
-  showChoiceBox(title: string, message: string, buttons: readonly string[]): Promise<string>
-  chooseFolder(options: { title: string; defaultPath?: string }): Promise<string | undefined>
+  showChoiceBox(title: string, message: string, buttons: readonly string[], about?: DesktopWindow): Promise<string>
+  chooseFolder(options: { title: string; defaultPath?: string; about?: DesktopWindow }): Promise<string | undefined>
 
   /** Opens a URL with the system's program for its scheme. Callers have checked the scheme. */
   openUrl(url: string): Promise<void>

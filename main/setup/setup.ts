@@ -100,11 +100,15 @@ function setupHandlers(host: Host, window: DesktopWindow): SetupHandlers {
   return {
     'get-default-install-dir': () => defaultInstallDir(host),
     async 'select-install-dir'() {
-      const chosen = await shell.chooseFolder({ title: '选择安装目录', defaultPath: defaultInstallDir(host) })
+      const chosen = await shell.chooseFolder({
+        title: '选择安装目录',
+        defaultPath: defaultInstallDir(host),
+        about: window,
+      })
       if (!chosen) return null
       const folder = apartFromData(host, ownFolderIn(host, chosen))
       if (await canInstallInto(folder)) return folder
-      await shell.showErrorBox('无法安装到这个位置', `不能在“${folder}”中写入文件，请选择其他文件夹。`)
+      await shell.showErrorBox('无法安装到这个位置', `不能在“${folder}”中写入文件，请选择其他文件夹。`, window)
       return null
     },
     'minimize-window': () => window.minimize(),

@@ -50,7 +50,7 @@ export function createSplash(host: Host): Splash {
   }
 
   async function giveUp(message: string): Promise<void> {
-    await shell.showErrorBox('客户端未能启动', message)
+    await shell.showErrorBox('客户端未能启动', message, state.splashWindow)
     shell.app.quit()
   }
 

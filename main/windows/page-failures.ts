@@ -37,7 +37,7 @@ export function watchPageFailures({ shell, state, clock, logStartup }: Host, win
 
   async function askUser(): Promise<void> {
     const message = '页面多次意外崩溃。本地交易服务仍在运行；退出客户端会同时停止本地交易服务。'
-    const choice = await shell.showChoiceBox('页面已停止运行', message, [RELOAD, QUIT])
+    const choice = await shell.showChoiceBox('页面已停止运行', message, [RELOAD, QUIT], window)
     if (choice === QUIT) shell.app.quit()
     else reload()
   }

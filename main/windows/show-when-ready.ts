@@ -32,7 +32,7 @@ export function createShowWindowWhenReady(host: Host, splash: Splash): ShowWindo
       if (route !== 'download') closeDownloadWindow(host)
       splash.destroySplashWindow()
       logStartup(`页面 ${route} 已显示，加载耗时 ${clock.now() - started}ms`)
-      if (state.isUpdateFailed) tellOfFailedUpdate(host)
+      if (state.isUpdateFailed) tellOfFailedUpdate(host, window)
       return true
     }
     if (!state.isQuitting) {
@@ -66,13 +66,13 @@ function pageReady(host: Host, window: DesktopWindow, route: string): Promise<un
 }
 
 /** Over the first page: an earlier box would lie below it. */
-function tellOfFailedUpdate({ shell, state, logStartup }: Host): void {
+function tellOfFailedUpdate({ shell, state, logStartup }: Host, window: DesktopWindow): void {
   state.isUpdateFailed = false
   logStartup('客户端更新失败', '安装程序保留了原来的版本')
   const message =
     '新版本没有安装成功，已重新打开原来的版本，请稍后再更新。\n\n' +
     '更新时请关闭可能占用客户端文件的程序，并在磁盘上留出至少 1 GB 可用空间；如果 Windows 询问是否允许更改，请选择“是”。'
-  void shell.showErrorBox('客户端更新未完成', message)
+  void shell.showErrorBox('客户端更新未完成', message, window)
 }
 
 function closeDownloadWindow({ state }: Host): void {

@@ -64,6 +64,12 @@ export class ElectronWindow implements DesktopWindow {
   isMaximized = (): boolean => this.native.isMaximized()
   isFullScreen = (): boolean => this.native.isFullScreen()
   isFocused = (): boolean => this.native.isFocused()
+  /** Undefined while the window is not on the screen: a dialog over it could be as invisible. */
+  dialogParent(): BrowserWindow | undefined {
+    const { native } = this
+    const isOnScreen = !native.isDestroyed() && native.isVisible() && !native.isMinimized()
+    return isOnScreen ? native : undefined
+  }
 
   close = (): void => this.native.close()
   destroy = (): void => this.native.destroy()

@@ -32,7 +32,7 @@ export class FakeShell implements DesktopShell {
   readonly platform: SystemPlatform
   readonly events = new EventSource<AppEvents>()
   readonly everyWindow: FakeWindow[] = []
-  readonly errorBoxes: { title: string; message: string }[] = []
+  readonly errorBoxes: { title: string; message: string; about?: DesktopWindow }[] = []
   readonly choiceBoxes: { title: string; message: string; choose(label: string): void }[] = []
   readonly openedUrls: string[] = []
   readonly openedFiles: string[] = []
@@ -103,8 +103,8 @@ export class FakeShell implements DesktopShell {
   showNotification(title: string, body: string, onClick?: () => void) {
     this.notifications.push({ title, body, onClick })
   }
-  async showErrorBox(title: string, message: string) {
-    this.errorBoxes.push({ title, message })
+  async showErrorBox(title: string, message: string, about?: DesktopWindow) {
+    this.errorBoxes.push({ title, message, about })
   }
   showChoiceBox(title: string, message: string) {
     return new Promise<string>((choose) => this.choiceBoxes.push({ title, message, choose }))
