@@ -1,29 +1,69 @@
 import type { Host } from '../host'
 import { isPortTaken } from './health'
-import { findBackends, idsFrom, runQuery } from './process-state'
+import { findBackends, idsFrom, isListed, runQuery, userFilter } from './process-state'
 
 const PORT_TEST_MS = 800
+/** A backend that still serves at the first of these tests after a stop is told to end, and forced to at the second. */
+const END_TEST = 10
+const FORCE_TEST = 40
+const RELEASE_STEP_MS = 500
+
+type IsHealthy = () => Promise<boolean>
+
+const isTaken = (host: Host) => isPortTaken(host, host.settings.ports.backend, PORT_TEST_MS)
 
 /**
  * Whether a program other than this user's backend listens on the backend's port. It may well respond like one: the
- * users of a computer share its ports. False where the system does not say who listens.
+ * users of a computer share its ports. So what responds is the own backend if its process is this user's, whatever the
+ * name. Where the system does not say who listens, it is enough that a backend of this user runs.
  */
-export async function isPortHeldByOthers(host: Host): Promise<boolean> {
-  const { backend: port } = host.settings.ports
-  if (!(await isPortTaken(host, port, PORT_TEST_MS))) return false
-  // A backend that has lost the port to another may run for a while yet.
-  const [own, listening] = await Promise.all([findBackends(host), findListeners(host, port)])
-  if (!own?.length) return own !== undefined
-  return listening !== undefined && !listening.some((id) => own.includes(id))
+export async function isPortHeldByOthers(host: Host, isHealthy: IsHealthy): Promise<boolean> {
+  if (!(await isTaken(host))) return false
+  const own = await findOwnListeners(host)
+  if (own?.length === 0) return true
+  if (own && (await isHealthy())) return false
+  // Until it responds, only its name tells a starting backend from the user's other programs.
+  const backends = await findBackends(host)
+  if (!backends) return false
+  return own ? !own.some((id) => backends.includes(id)) : backends.length === 0
 }
 
-/** The ids of the processes that listen on the port. On macOS and Linux those of other users are missing. */
-async function findListeners(host: Host, port: number): Promise<string[] | undefined> {
+/**
+ * Waits after a stop until this user's backend has left the port, so that it never passes for the next one. A backend
+ * that serves through a process of another name may have escaped the stop, and is ended by its process id.
+ */
+export async function releasePort(host: Host, isHealthy: IsHealthy): Promise<void> {
+  for (let test = 1; test <= FORCE_TEST; test++) {
+    const own = (await isTaken(host)) ? await findOwnListeners(host) : undefined
+    if (!own?.length) return
+    if (test === END_TEST || test === FORCE_TEST) {
+      // Any other program of the user is left alone.
+      if (!(await isHealthy())) return
+      host.logStartup('本地服务停止后仍在运行，按进程号结束', own.join(' '))
+      await endProcesses(host, own, test === FORCE_TEST ? '-KILL' : '-TERM')
+    }
+    await host.clock.sleep(RELEASE_STEP_MS)
+  }
+}
+
+/** The ids of this user's processes that listen on the port; undefined where the system does not say who listens. */
+async function findOwnListeners(host: Host): Promise<string[] | undefined> {
+  const { backend: port } = host.settings.ports
   if (host.shell.platform !== 'win32') {
-    return idsFrom(await runQuery(host, 'lsof', ['-nP', '-t', `-iTCP:${port}`, '-sTCP:LISTEN']))
+    // Root would see the processes of every user.
+    const ofUser = ['-a', '-u', String(process.getuid?.())]
+    return idsFrom(await runQuery(host, 'lsof', ['-nP', '-t', ...ofUser, `-iTCP:${port}`, '-sTCP:LISTEN']))
   }
   const end = await runQuery(host, 'netstat', ['-ano'])
   const listed = end?.output.matchAll(new RegExp(`:${port}\\s+\\S+:0\\s.*?(\\d+)\\s*$`, 'gm')) ?? []
-  const ids = Array.from(listed, ([, id]) => id)
-  return ids.length > 0 ? ids : undefined
+  const ids = [...new Set(Array.from(listed, ([, id]) => id))]
+  const filter = await userFilter(host)
+  const own = await Promise.all(ids.map((id) => isListed(host, id, filter)))
+  if (ids.length === 0 || own.includes(undefined)) return undefined
+  return ids.filter((_id, at) => own[at])
+}
+
+async function endProcesses(host: Host, ids: string[], signal: string): Promise<void> {
+  if (host.shell.platform !== 'win32') await runQuery(host, 'kill', [signal, ...ids])
+  else await runQuery(host, 'taskkill', ['/F', ...ids.flatMap((id) => ['/PID', id]), '/T'])
 }

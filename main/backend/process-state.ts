@@ -22,9 +22,14 @@ export function userFilter(host: Host): Promise<string[]> {
 async function findUserFilter(host: Host): Promise<string[]> {
   if (!host.env.USERNAME) return []
   const filter = ['/FI', `USERNAME eq ${host.env.USERNAME}`]
-  const end = await runQuery(host, 'tasklist', ['/FI', `PID eq ${process.pid}`, ...filter, '/NH'])
-  const missesClient = end?.code === 0 && !end.output.includes(String(process.pid))
-  return missesClient ? [] : filter
+  const findsClient = await isListed(host, String(process.pid), filter)
+  return findsClient === false ? [] : filter
+}
+
+/** Whether tasklist shows the process with this filter; undefined when it cannot be read. */
+export async function isListed(host: Host, id: string, filter: string[]): Promise<boolean | undefined> {
+  const end = await runQuery(host, 'tasklist', ['/FI', `PID eq ${id}`, ...filter, '/NH'])
+  return end?.code === 0 ? end.output.split(/\s+/).includes(id) : undefined
 }
 
 async function windowsQuery(host: Host): Promise<string[]> {

@@ -3,7 +3,9 @@ import { dirname, join } from 'node:path'
 import { atMost } from '../clock'
 import type { Host, ProcessEnd, RunningProcess } from '../host'
 import type { BackendPackage } from './contract'
+import { createHealthProbe } from './health'
 import { migrateBackendDatabase } from './migrate-database'
+import { releasePort } from './port-owner'
 import { commandLinePattern, logLiveness, userFilter } from './process-state'
 import { placeBackendScripts, startScriptIn, stopScriptIn } from './scripts'
 import { openStartLog } from './start-log'
@@ -17,7 +19,11 @@ const STOP_SCRIPT_CAP_MS = 20_000
 const LAUNCH_MS = 5000
 
 /** Starts and stops the backend process; readiness is checked separately. */
-export function createBackendService(host: Host, backendPackage: BackendPackage) {
+export function createBackendService(
+  host: Host,
+  backendPackage: BackendPackage,
+  probeBackendHealth = createHealthProbe(host),
+) {
   const { shell, processes, clock } = host
   let launch: { until: number; ended: Promise<unknown> } | undefined
 
@@ -107,6 +113,12 @@ export function createBackendService(host: Host, backendPackage: BackendPackage)
   async function stop(): Promise<void> {
     console.log('[后端停止] 正在停止 velko_trading...')
     await launchSettled()
+    await endBackend()
+    // In development the backend is a program that the client does not know.
+    if (!host.state.devMode) await releasePort(host, probeBackendHealth)
+  }
+
+  async function endBackend(): Promise<void> {
     if (shell.platform === 'win32') {
       const args = ['/F', ...(await userFilter(host)), '/IM', 'velko_trading.exe', '/T']
       return runStop('taskkill', args, TASKKILL_CAP_MS, 'taskkill 退出码', 'taskkill 失败')

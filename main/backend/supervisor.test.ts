@@ -5,7 +5,7 @@ import type { SystemPlatform } from '@/common/bridge'
 import { settingsFrom } from '@/common/settings'
 import { systemClock } from '../clock'
 import { FakeShell, type FakeShellOptions } from '../desktop/testing/fake-shell'
-import { createHost, type Host } from '../host'
+import { createHost, type Host, type ProcessEnd } from '../host'
 import type { WaitingScreen } from './contract'
 import { type ProcessResult, fakeProcesses } from './testing/fake-processes'
 import { createBackendPackage } from './install/package'
@@ -145,25 +145,38 @@ describe('on a computer with several users', () => {
     output: `  TCP    127.0.0.1:9  127.0.0.1:47210  ESTABLISHED  5\r\n  TCP    127.0.0.1:47210  0.0.0.0:0  LISTENING  ${id}\r\n`,
   })
 
-  it.each<[string, SystemPlatform, string, ProcessResult, ProcessResult]>([
+  const task = (name: string) => ({ output: `${name}   71 Console   1   71,007 K` })
+
+  it.each<[string, SystemPlatform, string, ProcessResult, ProcessResult, number?]>([
     ['the backend of another user', 'linux', 'taken', none, none],
     ['one that has won the port from the own', 'darwin', 'taken', { output: '71\n' }, none],
     ['what a crashed client has left', 'darwin', 'ready', { output: '70\n71\n' }, { output: '71\n' }],
-    ['an unknown one', 'linux', 'ready', 'hangs', none],
+    ['the own under another name', 'darwin', 'ready', none, { output: '71\n' }],
+    ['the own that still starts', 'darwin', 'ready', { output: '71\n' }, { output: '71\n' }, 9000],
+    ['another program of the user', 'darwin', 'taken', { output: '710\n' }, { output: '71\n' }, Infinity],
+    ['an unknown one', 'linux', 'ready', 'hangs', 'hangs'],
     ['one that only may be the own', 'linux', 'ready', { output: '71' }, new Error('ENOENT')],
     ['the backend of another user', 'win32', 'taken', { output: 'INFO: No tasks are running' }, netstat(71)],
-    ['one that has won the port', 'win32', 'taken', { output: 'velko_trading.exe   71 Console' }, netstat(7)],
-    ['what a crashed client has left', 'win32', 'ready', { output: 'velko_trading.exe   71 Console' }, netstat(71)],
-  ])('%s (%s) is %s', async (_case, platform, outcome, own, listening) => {
+    ['one that has won the port', 'win32', 'taken', task('velko_trading.exe'), netstat(7)],
+    ['what a crashed client has left', 'win32', 'ready', task('velko_trading.exe'), netstat(71)],
+    ['the own under another name', 'win32', 'ready', task('engine.exe'), netstat(71)],
+  ])('%s (%s) is %s', async (_case, platform, outcome, own, listening, readyAfter = 0) => {
     port.isTaken = () => true
-    const run = (line: string) => (/^(pgrep|tasklist)/.test(line) ? own : listening)
-    const { backend, executable, lines, write } = setUp({ platform, run, readyAfter: 0, env: { USERNAME: 'li' } })
+    const run = (line: string) => {
+      if (!/^(pgrep|tasklist)/.test(line)) return listening
+      const [, wanted] = /^tasklist \/FI \w+ eq (\S+)/.exec(line) ?? []
+      const isShown = !wanted || (own as ProcessEnd).output.split(/ +/).includes(wanted)
+      return isShown ? own : { output: 'INFO: No tasks are running' }
+    }
+    const { backend, executable, lines, write } = setUp({ platform, run, readyAfter, env: { USERNAME: 'li' } })
     write(executable)
     expect((await timed(backend.startBackendAndWait('start')))[0]).toBe(outcome)
     expect(lines.includes(executable)).toBe(outcome === 'ready')
     expect((await timed(backend.waitForBackendReady()))[0]).toBe(outcome === 'ready')
-    if (platform === 'win32')
-      expect(lines).toContain('tasklist /FI IMAGENAME eq velko_trading.exe /FI USERNAME eq li /NH')
+    // An administrator would see the processes of every user.
+    for (const line of lines.filter((each) => /^(lsof|tasklist)/.test(each))) {
+      expect(line).toMatch(/ -a -u \d+ | \/FI USERNAME eq li /)
+    }
   })
 
   it('a port that comes free a moment after the stop is used', async () => {
@@ -172,6 +185,19 @@ describe('on a computer with several users', () => {
     port.isTaken = () => Date.now() < freeAt
     expect(await timed(backend.startBackendAndWait('restart'))).toEqual(['ready', 3])
   })
+})
+
+it.each([
+  ['its backend has restarted itself under another name', false, 8000],
+  ['another program has taken the port', true, Infinity],
+])('when %s, the open client starts anew: %s', async (_case, relaunched, readyAfter) => {
+  const run = (line: string) => (line.startsWith('lsof') ? { output: '71' } : { code: 1 })
+  const { host, shell } = setUp({ readyAfter, run })
+  const takenFrom = Date.now() + 2500
+  port.isTaken = () => Date.now() >= takenFrom
+  host.state.backendReady = true
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(Boolean(shell.app.relaunched)).toBe(relaunched)
 })
 
 it('the background wait runs once, catches up when the backend responds and ends with a stop', async () => {
@@ -295,6 +321,22 @@ describe('stopping', () => {
     const { backend, executable, lines } = setUp()
     await backend.stopBackendService()
     expect(lines).toEqual([`pkill -f (^| )${executable}( |$)`])
+  })
+
+  const ownListens = (line: string) => (line.startsWith('lsof') ? { output: '71\n' } : {})
+  it.each<[string, SetUp, number, number, string[]]>([
+    ['ends soon', { readyAfter: 0, run: ownListens }, 3, 3, []],
+    ['serves on', { readyAfter: 0, run: ownListens }, 8, 8, ['kill -TERM 71']],
+    ['cannot end', { readyAfter: 0, run: ownListens }, 20, 20, ['kill -TERM 71', 'kill -KILL 71']],
+    ['is another program of the user', { run: ownListens }, Infinity, 5, []],
+    ['runs in development', { readyAfter: 0, run: ownListens, env: { CORVANE_MODE: 'development' } }, Infinity, 0, []],
+    ['is the backend of another user', { readyAfter: 0, run: () => ({ code: 1 }) }, Infinity, 0, []],
+  ])('waits for the port when what listens there %s', async (_case, options, leavesAfter, seconds, ended) => {
+    const { backend, lines } = setUp(options)
+    const leavesAt = Date.now() + leavesAfter * 1000
+    port.isTaken = () => Date.now() < leavesAt
+    expect(await timed(backend.stopBackendService())).toEqual([undefined, seconds])
+    expect(lines.filter((line) => line.startsWith('kill'))).toEqual(ended)
   })
 
   it('lets a start that is under way put its process in place first', async () => {

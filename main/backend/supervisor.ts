@@ -33,7 +33,7 @@ export function createBackendSupervisor(
   probeBackendHealth = createHealthProbe(host),
 ): BackendSupervisor {
   const { shell, state, clock, logStartup } = host
-  const service = createBackendService(host, backendPackage)
+  const service = createBackendService(host, backendPackage, probeBackendHealth)
   const waits = createBackendWaits(host, probeBackendHealth, waitingScreen)
   let backgroundWait: AbortController | undefined
   let wasPortFree = false
@@ -49,15 +49,17 @@ export function createBackendSupervisor(
   }
 
   /** In development the backend is a program that the client does not know. */
-  const isBackendForeign = async () => !state.devMode && (await isPortHeldByOthers(host))
+  const isBackendForeign = async (isHealthy: () => Promise<boolean>) =>
+    !state.devMode && (await isPortHeldByOthers(host, isHealthy))
+  const hasResponded = async () => true
 
   async function waitForBackendReady(limitMs?: number, stepMs?: number, signal?: AbortSignal): Promise<boolean> {
-    const ready = (await waits.waitForBackendReady(limitMs, stepMs, signal)) && !(await isBackendForeign())
+    const ready = (await waits.waitForBackendReady(limitMs, stepMs, signal)) && !(await isBackendForeign(hasResponded))
     return ready && !state.isQuitting && !signal?.aborted
   }
 
   async function isPortRefused(): Promise<boolean> {
-    for (let test = 1; await isBackendForeign(); test++) {
+    for (let test = 1; await isBackendForeign(probeBackendHealth); test++) {
       if (test === RELEASE_TESTS || state.isQuitting) return true
       await clock.sleep(RELEASE_STEP_MS)
     }
@@ -88,7 +90,7 @@ export function createBackendSupervisor(
   async function waitForBackendStartup(): Promise<WaitOutcome> {
     if (state.devMode) return (await waitForBackendReady(DEVELOPMENT_WAIT_MS)) ? 'ready' : 'timeout'
     const outcome = await waits.waitBackendWithReminders(STARTUP_WAIT[host.shell.platform])
-    return outcome === 'ready' && (await isBackendForeign()) ? 'taken' : outcome
+    return outcome === 'ready' && (await isBackendForeign(hasResponded)) ? 'taken' : outcome
   }
 
   async function restartBackendOnRequest() {
@@ -125,7 +127,9 @@ export function createBackendSupervisor(
     if (!isOpen()) return
     const wasFree = wasPortFree
     wasPortFree = !(await isBackendPortTaken())
-    if (!wasFree || wasPortFree || !(await isBackendForeign()) || !isOpen()) return
+    if (!wasFree || wasPortFree) return
+    // A backend that has restarted itself may need a while until it responds.
+    if (!(await isBackendForeign(waits.waitForBackendReady)) || !isOpen()) return
     logStartup('本地服务端口已被其他程序占用，重新启动客户端')
     // The next start tells the user, and opens once the port is free.
     shell.app.relaunch()
