@@ -75,6 +75,14 @@ describe('start', () => {
     expect(first.shell.visible()).toEqual(['account-overview'])
   })
 
+  test('a start that cannot write into the user folder says so', async () => {
+    const { shell } = await opened({ lockError: Object.assign(new Error('no space left'), { code: 'ENOSPC' }) })
+    expect(shell.errorBoxes.map(({ message }) => message)).toEqual([
+      expect.stringContaining(`“${shell.app.path('userData')}”中保存数据，但无法写入（ENOSPC）`),
+    ])
+    expect({ exitCode: shell.app.exitCode, windows: shell.everyWindow }).toEqual({ exitCode: 1, windows: [] })
+  })
+
   test('reminders follow the wait, and the splash offers to restart the backend', async () => {
     const { shell, backend, wait } = started({ backendStartMs: Infinity })
     const splash = () => shell.at('splash')?.html ?? ''

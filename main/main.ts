@@ -16,6 +16,7 @@ import { createHost, type HostDependencies } from './host'
 import { createStartupController } from './startup/controller'
 import { startupOptions } from './startup/controller-options'
 import { createFirstInstall } from './startup/first-install'
+import { isFirstInstance } from './startup/first-instance'
 import { createShowBackendNotReady } from './startup/not-ready'
 import { stopInOrder } from './startup/quit'
 import { prepareAndStart, refuseTranslocatedStart } from './startup/ready-sequence'
@@ -40,7 +41,7 @@ import { createUninstallConfirmWindow } from './windows/uninstall-window'
 export async function startClient(dependencies: HostDependencies, terminal?: DevTerminal): Promise<void> {
   const host = createHost(dependencies)
   const { shell, state } = host
-  if (!state.uninstallOnlyMode && !(await shell.app.requestSingleInstanceLock())) return shell.app.exit(0)
+  if (!state.uninstallOnlyMode && !(await isFirstInstance(shell))) return
 
   const records = createUserRecords(shell)
   const splash = createSplash(host)

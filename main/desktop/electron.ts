@@ -22,6 +22,7 @@ import { httpGet } from './electron/http-get'
 import { MAC_MENU } from './electron/mac-menu'
 import { limitPageFiles } from './electron/page-files'
 import { limitPermissions } from './electron/permissions'
+import { checkRefusedLock } from './electron/refused-lock'
 import { ElectronWindow } from './electron/window'
 import { EventSource } from './events'
 import type { InstallerFeed } from './installer-feed'
@@ -67,7 +68,11 @@ export function createElectronShell(options: ElectronOptions): DesktopShell {
     },
     path: (name) => app.getPath(name),
     setEngineSwitch: (name, value) => app.commandLine.appendSwitch(name, value),
-    requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
+    async requestSingleInstanceLock() {
+      const isFirst = app.requestSingleInstanceLock()
+      if (!isFirst) checkRefusedLock(app.getPath('userData'))
+      return isFirst
+    },
     async whenReady() {
       await app.whenReady()
       openServicesToPages(session.defaultSession, settings)

@@ -1,5 +1,5 @@
 import { app } from 'electron'
-import { readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { settingsScript, type BuildInfo, type ClientSettings } from '@/common/settings'
 import { systemClock } from '../clock'
@@ -20,7 +20,8 @@ export function runInElectron(start: (dependencies: HostDependencies) => Promise
     : { settings: settingsInDevelopment(env, built), buildInfo: read('build-info.json') }
   // Windows shows notifications only for programs with an application id.
   if (process.platform === 'win32') app.setAppUserModelId(appId)
-  if (!app.isPackaged) {
+  if (app.isPackaged) makeUserFolder(join(app.getPath('appData'), name))
+  else {
     const folders = foldersBelow(resolve(env.CORVANE_HOME || '.run/home'), name)
     for (const [kind, folder] of Object.entries(folders)) app.setPath(kind, folder)
   }
@@ -36,4 +37,14 @@ export function runInElectron(start: (dependencies: HostDependencies) => Promise
   trustSimulator(shell.app, env)
   logUncaughtErrors(shell.app.path('userData'))
   void start({ shell, settings, buildInfo, env, clock: systemClock, processes: systemProcesses })
+}
+
+/** Where Electron cannot make this folder by itself, it ends without a word as soon as anything asks for its path. */
+function makeUserFolder(folder: string): void {
+  try {
+    mkdirSync(folder, { recursive: true })
+  } catch {
+    // With a path that was set, the start goes on until it can tell the user.
+    app.setPath('userData', folder)
+  }
 }

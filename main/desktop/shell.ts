@@ -23,7 +23,7 @@ export interface DesktopShell {
   showNotification(title: string, body: string, onClick?: () => void): void
   /**
    * Resolves when the user has closed the box. The system's dialogs stay in front of the window that they are about;
-   * where that is hidden or gone, they appear alone.
+   * where that is hidden or gone, they appear alone. Also works before `whenReady`.
    */
   showErrorBox(title: string, message: string, about?: DesktopWindow): Promise<void>
   /** An error box with several buttons; resolves with the label of the chosen one. Closing it chooses the first. */
@@ -88,7 +88,10 @@ export interface DesktopApp {
   path(name: 'userData' | 'appData' | 'temp' | 'home' | 'downloads' | 'desktop' | 'documents'): string
   setEngineSwitch(name: string, value: string): void
 
-  /** False when another instance holds the lock; that instance gets "second-instance". */
+  /**
+   * False when another instance holds the lock; that instance gets "second-instance". Rejects with the system's error
+   * when nobody can have the lock, as in a user folder that cannot be written.
+   */
   requestSingleInstanceLock(): Promise<boolean>
   whenReady(): Promise<void>
   on<E extends keyof AppEvents>(event: E, listener: (payload: AppEvents[E]) => void): () => void

@@ -7,6 +7,7 @@ import { isFromClientPage } from '../bridge/handlers'
 import { atMost } from '../clock'
 import type { DesktopWindow } from '../desktop/shell'
 import { createHost, type Host, type HostDependencies } from '../host'
+import { isFirstInstance } from '../startup/first-instance'
 import { loadAndShow } from '../windows/load-page'
 import { bringToFront, createPageWindow } from '../windows/page-window'
 import { pageUrl } from '../windows/urls'
@@ -27,7 +28,7 @@ export async function startSetup(dependencies: HostDependencies): Promise<void> 
   const host = createHost(dependencies)
   const { shell } = host
   // The program takes a while to unpack, so people start it again.
-  if (!(await shell.app.requestSingleInstanceLock())) return shell.app.exit(0)
+  if (!(await isFirstInstance(shell))) return
   await shell.app.whenReady()
 
   // The program quits with this window, so it never has to be opened again.

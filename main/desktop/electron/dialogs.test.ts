@@ -24,7 +24,8 @@ vi.mock('electron', async () => {
     system.owned.push(args[0] instanceof BrowserWindow)
     return { response: 0, filePaths: [] }
   }
-  return { BrowserWindow, dialog: { showMessageBox: show, showOpenDialog: show } }
+  const app = { whenReady: async () => undefined }
+  return { app, BrowserWindow, dialog: { showMessageBox: show, showOpenDialog: show } }
 })
 
 test.each([

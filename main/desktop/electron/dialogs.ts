@@ -1,10 +1,11 @@
-import { dialog, type MessageBoxOptions, type OpenDialogOptions } from 'electron'
+import { app, dialog, type MessageBoxOptions, type OpenDialogOptions } from 'electron'
 import type { DesktopShell, DesktopWindow } from '../shell'
 import { ElectronWindow } from './window'
 
 /** macOS shows no title where a dialog belongs to a window, so the message carries it. */
 export const dialogs: Pick<DesktopShell, 'showErrorBox' | 'showChoiceBox' | 'chooseFolder'> = {
   async showErrorBox(title, message, about) {
+    await app.whenReady()
     await showBox({ type: 'error', title, message: title, detail: message }, about)
   },
   async showChoiceBox(title, message, buttons, about) {

@@ -23,6 +23,7 @@ export interface FakeShellOptions {
   args?: string[]
   packaged?: boolean
   lockRefused?: boolean
+  lockError?: Error
   executablePath?: string
   protectedStorage?: boolean
 }
@@ -63,7 +64,10 @@ export class FakeShell implements DesktopShell {
       componentVersions: { shell: '1', engine: '2', runtime: '3' },
       path: (name) => join(home, name),
       setEngineSwitch: () => undefined,
-      requestSingleInstanceLock: async () => !options.lockRefused,
+      async requestSingleInstanceLock() {
+        if (options.lockError) throw options.lockError
+        return !options.lockRefused
+      },
       whenReady: async () => undefined,
       on: (event, listener) => events.on(event, listener),
       quit() {
