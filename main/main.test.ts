@@ -338,6 +338,32 @@ describe('main window', () => {
     expect(shell.app.exitCode).toBe(0)
   })
 
+  test('a page that cannot ask how to close may be loaded again, unless it responds', async () => {
+    const { shell, main, wait } = await signedIn()
+    main.close()
+    await wait(60_000)
+    expect(shell.choiceBoxes).toEqual([])
+
+    let recover = () => {}
+    main.contentRendered = () => new Promise((resolve) => (recover = resolve))
+    main.close()
+    await wait(4900)
+    main.close()
+    expect(shell.choiceBoxes).toEqual([])
+    await wait(5000)
+    expect(shell.choiceBoxes.map(({ title, about }) => [title, about])).toEqual([['页面没有响应', main]])
+    recover()
+    await wait(0)
+    expect(shell.choiceBoxes[0].signal?.aborted).toBe(true)
+    expect(main.reloads).toBe(0)
+
+    main.close()
+    await wait(5000)
+    shell.choiceBoxes[1].choose('重新加载')
+    await wait(0)
+    expect(main.reloads).toBe(1)
+  })
+
   test('the title bar listens to it alone', async () => {
     const { shell, main } = await signedIn({ platform: 'win32' })
     await shell.call(main, 'set-title-bar-theme', 'light')

@@ -167,7 +167,7 @@ export async function createChromiumShell(options: ChromiumOptions): Promise<Chr
     createTray: (tray) => terminal.placeTray(tray),
     showNotification: (title, body, onClick) => terminal.notify(title, body, onClick),
     showErrorBox: (title, message) => terminal.showError(title, message),
-    showChoiceBox: (title, message, buttons) => terminal.showChoice(title, message, buttons),
+    showChoiceBox: (options) => terminal.showChoice(options),
     chooseFolder: ({ title, defaultPath }) => terminal.chooseFolder(title, defaultPath),
     openUrl: async (url) => openWithSystem(url),
     openFile: async (path) => openWithSystem(path),

@@ -26,8 +26,8 @@ export interface DesktopShell {
    * where that is hidden or gone, they appear alone. Also works before `whenReady`.
    */
   showErrorBox(title: string, message: string, about?: DesktopWindow): Promise<void>
-  /** An error box with several buttons; resolves with the label of the chosen one. Closing it chooses the first. */
-  showChoiceBox(title: string, message: string, buttons: readonly string[], about?: DesktopWindow): Promise<string>
+  /** An error box with several buttons; resolves with the label of the chosen one, undefined when it was closed. */
+  showChoiceBox(options: ChoiceBoxOptions): Promise<string | undefined>
   chooseFolder(options: { title: string; defaultPath?: string; about?: DesktopWindow }): Promise<string | undefined>
 
   /** Opens a URL with the system's program for its scheme. Callers have checked the scheme. */
@@ -64,6 +64,15 @@ export interface PageDownload {
   readonly name: string
   /** Reads the content in the page: nobody else can read a "blob:" URL. */
   read(): Promise<unknown>
+}
+
+export interface ChoiceBoxOptions {
+  title: string
+  message: string
+  buttons: readonly string[]
+  about?: DesktopWindow
+  /** Closes the box once its question has settled itself. */
+  signal?: AbortSignal
 }
 
 export interface HttpResponse {
@@ -196,7 +205,7 @@ export interface DesktopWindow {
 
   /** Resolves when the document has loaded, rejects with the reason when it has not. */
   load(url: string): Promise<void>
-  /** Loads the current URL again, also after a crash. */
+  /** Loads the current URL again in a new process, also after a crash or while the page hangs. */
   reload(): void
   /** Resolves once the loaded document shows text; never rejects. Lazy routes render well after the load event. */
   contentRendered(): Promise<void>

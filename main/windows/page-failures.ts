@@ -3,6 +3,7 @@ import type { Host } from '../host'
 
 const CRASH_PERIOD_MS = 300_000
 const AUTOMATIC_RELOADS = 2
+const RESPONSE_LIMIT_MS = 5000
 /** A page that throws on every frame must not fill the disk. */
 const MAX_LOGGED_ERRORS = 50
 const MAX_ERROR_LENGTH = 2000
@@ -10,7 +11,10 @@ const MAX_ERROR_LENGTH = 2000
 const RELOAD = '重新加载'
 const QUIT = '退出客户端'
 
-/** Logs a page's uncaught errors and reloads it after a crash; when it keeps crashing, the user decides. */
+/**
+ * Logs a page's uncaught errors and reloads it after a crash. When it keeps crashing, or when it hangs as its window is
+ * to close, the user decides.
+ */
 export function watchPageFailures({ shell, state, clock, logStartup }: Host, window: DesktopWindow): void {
   const logged = new Set<string>()
   window.on('page-error', (error) => {
@@ -26,19 +30,49 @@ export function watchPageFailures({ shell, state, clock, logStartup }: Host, win
     // The splash reports a crash during the first load, with a retry of its own.
     if (state.loadingWindows.has(window)) return
     crashTimes = [...crashTimes.filter((time) => clock.now() - time < CRASH_PERIOD_MS), clock.now()]
-    if (crashTimes.length > AUTOMATIC_RELOADS) void askUser()
+    if (crashTimes.length > AUTOMATIC_RELOADS) void askAfterCrashes()
     // Electron must not start a navigation from inside its own crash notification.
     else clock.after(0, reload)
   })
 
-  function reload(): void {
-    if (!window.isDestroyed()) window.reload()
+  /** Questions to the user that are open, or will be if the page stays silent. */
+  let questions = 0
+  window.on('close', () => {
+    if (questions === 0) void askIfHanging()
+  })
+
+  async function askAfterCrashes(): Promise<void> {
+    questions++
+    const message = '页面多次意外崩溃。本地交易服务仍在运行；退出客户端会同时停止本地交易服务。'
+    const choice = await ask('页面已停止运行', message)
+    questions--
+    if (choice !== QUIT) reload()
   }
 
-  async function askUser(): Promise<void> {
-    const message = '页面多次意外崩溃。本地交易服务仍在运行；退出客户端会同时停止本地交易服务。'
-    const choice = await shell.showChoiceBox('页面已停止运行', message, [RELOAD, QUIT], window)
+  /** A page that hangs can neither ask how to close nor say why its window stays open. */
+  async function askIfHanging(): Promise<void> {
+    questions++
+    const settled = new AbortController()
+    const settle = () => settled.abort()
+    const stops = (['load-finished', 'crashed', 'closed'] as const).map((event) => window.on(event, settle))
+    void window.contentRendered().then(settle)
+    await clock.sleep(RESPONSE_LIMIT_MS, settled.signal)
+    if (!settled.signal.aborted && !state.isQuitting) {
+      logStartup('页面没有响应')
+      const message = '页面恢复后，本提示会自动关闭。重新加载不影响本地交易服务；退出客户端会同时停止本地交易服务。'
+      if ((await ask('页面没有响应', message, settled.signal)) === RELOAD) reload()
+    }
+    for (const stop of stops) stop()
+    questions--
+  }
+
+  async function ask(title: string, message: string, signal?: AbortSignal): Promise<string | undefined> {
+    const choice = await shell.showChoiceBox({ title, message, buttons: [RELOAD, QUIT], about: window, signal })
     if (choice === QUIT) shell.app.quit()
-    else reload()
+    return choice
+  }
+
+  function reload(): void {
+    if (!window.isDestroyed()) window.reload()
   }
 }

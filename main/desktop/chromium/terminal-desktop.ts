@@ -1,4 +1,4 @@
-import type { TrayOptions } from '../shell'
+import type { ChoiceBoxOptions, TrayOptions } from '../shell'
 
 /**
  * Tray, notifications and system dialogs in the terminal: what the system would show is printed, and what
@@ -34,9 +34,12 @@ export class TerminalDesktop {
     this.print(`[error] ${title}\n${message}`)
   }
 
-  showChoice(title: string, message: string, buttons: readonly string[]): Promise<string> {
+  showChoice({ title, message, buttons, signal }: ChoiceBoxOptions): Promise<string | undefined> {
     this.print(`[error] ${title}\n${message}\nType ${buttons.map((label) => `"choose ${label}"`).join(' or ')}`)
-    return new Promise((resolve) => (this.choose = (label) => resolve(buttons.includes(label) ? label : buttons[0])))
+    return new Promise((resolve) => {
+      this.choose = (label) => resolve(buttons.find((button) => button === label))
+      signal?.addEventListener('abort', () => resolve(undefined), { once: true })
+    })
   }
 
   chooseFolder(title: string, defaultPath = ''): Promise<string | undefined> {

@@ -39,7 +39,7 @@ test.each([
   system.owned = []
   const about = new ElectronWindow(options, { preload: '', isDev: false })
   await dialogs.showErrorBox('无法安装到这个位置', '请选择其他文件夹。', about)
-  await dialogs.showChoiceBox('页面已停止运行', '页面多次意外崩溃。', ['重新加载', '退出客户端'], about)
+  await dialogs.showChoiceBox({ title: '页面已停止运行', message: '页面多次意外崩溃。', buttons: ['重新加载'], about })
   await dialogs.chooseFolder({ title: '选择安装目录', about })
   expect(system.owned).toEqual([isOwned, isOwned, isOwned])
 })

@@ -8,10 +8,11 @@ export const dialogs: Pick<DesktopShell, 'showErrorBox' | 'showChoiceBox' | 'cho
     await app.whenReady()
     await showBox({ type: 'error', title, message: title, detail: message }, about)
   },
-  async showChoiceBox(title, message, buttons, about) {
-    const box = { title, message: title, detail: message, buttons: [...buttons], cancelId: 0, noLink: true }
-    const { response } = await showBox({ type: 'error', ...box }, about)
-    return buttons[response] ?? buttons[0]
+  async showChoiceBox({ title, message, buttons, about, signal }) {
+    // Closing the box chooses none of the buttons.
+    const choices = { buttons: [...buttons], cancelId: buttons.length, noLink: true, signal }
+    const { response } = await showBox({ type: 'error', title, message: title, detail: message, ...choices }, about)
+    return buttons[response]
   },
   async chooseFolder({ title, defaultPath, about }) {
     const options: OpenDialogOptions = { title, defaultPath, properties: ['openDirectory', 'createDirectory'] }

@@ -17,6 +17,8 @@ export class ElectronWindow implements DesktopWindow {
   private readonly page: WebContents
   private readonly visibility: ReturnType<typeof createVisibility>
   private decide: (url: string) => 'allow' | 'refuse' = () => 'refuse'
+  /** The page's process is being ended, so that the page can load again. */
+  private endsForReload = false
 
   constructor(options: WindowOptions, facts: PageFacts) {
     const parent = options.modalTo instanceof ElectronWindow ? options.modalTo.native : undefined
@@ -33,7 +35,12 @@ export class ElectronWindow implements DesktopWindow {
   owns = (page: WebContents): boolean => page === this.page
 
   load = (url: string): Promise<void> => this.native.loadURL(url)
-  reload = (): void => this.page.reload()
+  reload(): void {
+    if (this.page.isCrashed()) return this.page.reload()
+    // A page that hangs would never give way to the next one.
+    this.endsForReload = true
+    this.page.forcefullyCrashRenderer()
+  }
   async contentRendered(): Promise<void> {
     // A page that is gone has nothing left to render.
     await this.page.executeJavaScript(CONTENT_RENDERED).catch(() => undefined)
@@ -94,7 +101,10 @@ export class ElectronWindow implements DesktopWindow {
       if (isMainFrame && code !== ABORTED) events.emit('load-failed', { code, description })
     })
     page.on('render-process-gone', (_, { reason, exitCode }) => {
-      if (reason !== 'clean-exit') events.emit('crashed', { reason: `${reason} (${exitCode})` })
+      // Electron must not start a navigation from inside this notification.
+      if (this.endsForReload) setImmediate(() => this.isDestroyed() || page.reload())
+      else if (reason !== 'clean-exit') events.emit('crashed', { reason: `${reason} (${exitCode})` })
+      this.endsForReload = false
     })
     page.on('console-message', ({ level, message, sourceId, lineNumber }) => {
       if (level !== 'error' || !message.startsWith('Uncaught')) return

@@ -168,6 +168,31 @@ export const checks: Record<string, (desktop: TestDesktop) => Promise<void>> = {
     assert.equal(await desktop.nextReport(), 'loaded')
   },
 
+  async 'a page that hangs loads again, which is no crash'(desktop) {
+    const window = desktop.open()
+    const events = record(window, ['crashed', 'closed'])
+    await window.load(
+      desktop.page('<p>报告</p><script>desktopApi.onDownloadDone(() => { for (;;); }); sendToTest("loaded")</script>'),
+    )
+    assert.equal(await desktop.nextReport(), 'loaded')
+    await window.contentRendered()
+    window.send('download-done', { success: true })
+    const hangs = sleep(300).then(() => 'hangs')
+    assert.equal(await Promise.race([window.contentRendered(), hangs]), 'hangs')
+    window.reload()
+    assert.equal(await desktop.nextReport(), 'loaded')
+    assert.deepEqual(events, [])
+  },
+
+  async 'a question that has settled itself closes'(desktop) {
+    const settled = new AbortController()
+    const question = { title: '页面没有响应', message: '', buttons: ['重新加载', '退出客户端'] }
+    const choice = desktop.shell.showChoiceBox({ ...question, signal: settled.signal })
+    await sleep(300)
+    settled.abort()
+    assert.equal(await choice, undefined)
+  },
+
   async 'stored page data is cleared on request'(desktop) {
     const window = desktop.open()
     await window.load(desktop.page(`<script>localStorage.token = 'secret'; document.cookie = 'a=b'</script>`))

@@ -8,6 +8,7 @@ import { EventSource } from '../events'
 import type {
   AppEvents,
   BridgeCaller,
+  ChoiceBoxOptions,
   DesktopShell,
   DesktopWindow,
   PageDownload,
@@ -34,7 +35,7 @@ export class FakeShell implements DesktopShell {
   readonly events = new EventSource<AppEvents>()
   readonly everyWindow: FakeWindow[] = []
   readonly errorBoxes: { title: string; message: string; about?: DesktopWindow }[] = []
-  readonly choiceBoxes: { title: string; message: string; choose(label: string): void }[] = []
+  readonly choiceBoxes: (ChoiceBoxOptions & { choose(label?: string): void })[] = []
   readonly openedUrls: string[] = []
   readonly openedFiles: string[] = []
   readonly shownInFolder: string[] = []
@@ -110,8 +111,11 @@ export class FakeShell implements DesktopShell {
   async showErrorBox(title: string, message: string, about?: DesktopWindow) {
     this.errorBoxes.push({ title, message, about })
   }
-  showChoiceBox(title: string, message: string) {
-    return new Promise<string>((choose) => this.choiceBoxes.push({ title, message, choose }))
+  showChoiceBox(options: ChoiceBoxOptions) {
+    return new Promise<string | undefined>((choose) => {
+      this.choiceBoxes.push({ ...options, choose })
+      options.signal?.addEventListener('abort', () => choose(undefined))
+    })
   }
   chooseFolder = async () => undefined
   openUrl = async (url: string) => void this.openedUrls.push(url)
