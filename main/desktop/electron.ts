@@ -9,6 +9,7 @@ import {
   session,
   shell as system,
   Tray,
+  type Session,
 } from 'electron'
 import { writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -49,6 +50,7 @@ export function createElectronShell(options: ElectronOptions): DesktopShell {
   app.on('activate', () => events.emit('activate', undefined))
   app.on('window-all-closed', () => events.emit('all-windows-closed', undefined))
   app.on('before-quit', (event) => events.emit('before-quit', { cancel: () => event.preventDefault() }))
+  app.on('session-created', turnOffSpellChecking)
 
   let relaunching = false
 
@@ -156,6 +158,12 @@ function saveSettings(script: string): string {
   const file = join(app.getPath('userData'), SETTINGS_SCRIPT)
   writeFileSync(file, script)
   return file
+}
+
+/** In every window, also one that a page opens. Turned off alone, Chromium still fetches a dictionary. */
+function turnOffSpellChecking(created: Session): void {
+  created.setSpellCheckerEnabled(false)
+  created.setSpellCheckerLanguages([])
 }
 
 const displays: Displays = {
