@@ -31,7 +31,12 @@ test('open a step, enlarge its picture, read the cost, and return to an early ro
   await failedCommand.locator('summary').click()
   expect(await failedCommand.locator('.command').innerText()).toContain('python')
 
-  await turn.getByRole('img', { name: '工具生成的图片' }).click()
+  const picture = turn.getByRole('img', { name: '工具生成的图片' })
+  await picture.hover()
+  await page.mouse.down()
+  // The hand slips.
+  await picture.hover({ position: { x: 20, y: 20 } })
+  await page.mouse.up()
   const dialog = page.getByRole('dialog', { name: '图片预览' })
   await dialog.getByRole('button', { name: '原始尺寸' }).click()
   await dialog.getByRole('button', { name: '缩小' }).click()
