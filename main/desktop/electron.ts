@@ -25,6 +25,7 @@ import { limitPageFiles } from './electron/page-files'
 import { limitPermissions } from './electron/permissions'
 import { checkRefusedLock } from './electron/refused-lock'
 import { ElectronWindow } from './electron/window'
+import { readableIcon } from './electron/window-options'
 import { EventSource } from './events'
 import type { InstallerFeed } from './installer-feed'
 import { readContent } from './page-expressions'
@@ -209,7 +210,7 @@ function removeApplicationMenu(): void {
 }
 
 function createTray({ icon, iconSize, tooltip, menu, onClick }: TrayOptions): { destroy(): void } {
-  const image = nativeImage.createFromPath(icon)
+  const image = nativeImage.createFromPath(readableIcon(icon))
   const tray = new Tray(iconSize ? image.resize({ width: iconSize, height: iconSize }) : image)
   const entries = Menu.buildFromTemplate(
     menu.map((entry) => (entry === 'separator' ? { type: 'separator' } : { label: entry.label, click: entry.onClick })),

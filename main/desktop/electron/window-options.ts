@@ -24,7 +24,7 @@ export function constructorOptions(
     height,
     show: false,
     title,
-    icon,
+    icon: icon && readableIcon(icon),
     minWidth: minimum?.width,
     minHeight: minimum?.height,
     resizable,
@@ -44,6 +44,11 @@ export function constructorOptions(
       ...(options.bridge && { preload, additionalArguments: [`${FACTS}${JSON.stringify({ isDev })}`] }),
     },
   })
+}
+
+/** On Linux Electron reads no Windows icon, and shows nothing in its place. The client has each as a picture too. */
+export function readableIcon(path: string): string {
+  return process.platform === 'linux' ? path.replace(/\.ico$/, '.png') : path
 }
 
 /** Electron reads a key that is present but undefined as false, not as its default. */
