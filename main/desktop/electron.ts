@@ -156,7 +156,7 @@ export function createElectronShell(options: ElectronOptions): DesktopShell {
 
 /** Beside the run's other files: several runs may share the built pages. */
 function saveSettings(script: string): string {
-  const file = join(app.getPath('userData'), SETTINGS_SCRIPT)
+  const file = join(app.getPath('temp'), SETTINGS_SCRIPT)
   writeFileSync(file, script)
   return file
 }
