@@ -125,8 +125,11 @@ test('edits survive a conflict, an outage and an uncertain restore', async () =>
   expect(new Set(writes.map((write) => JSON.stringify(write))).size).toBe(1)
   await client.setFaults('site', [{ path: `${API}/factors/${MOMENTUM}/analyses`, status: 503 }])
   await button(page, '返回因子库').click()
-  await button(page, '保存并离开').click()
-  await button(page, '打开因子 波动调整动量').click()
+  // A retry that is under way needs no question.
+  const [save, card] = [button(page, '保存并离开'), button(page, '打开因子 波动调整动量')]
+  await save.or(card).first().waitFor()
+  if (await save.isVisible()) await save.click()
+  await card.click()
   await expect.poll(() => editor(page).textContent(), WAIT).toBe('# offline# mine too# agent 1')
 
   // The runs could not be read: nothing says that there are none, or that a save has failed.

@@ -55,6 +55,49 @@ test('what was being typed when the client died is there again, and saves itself
   await later.getByText('已保存', { exact: true }).waitFor()
 })
 
+test('whoever closes or leaves a text while it is being saved types on, and finds it saved later', async () => {
+  const { client, page } = await startJourney()
+  await openWorkspaceFiles(client)
+  const conversation = page.url().split('#')[1]
+  await client.setFaults('site', [{ path: API, method: 'PUT', delayMs: 3000 }])
+  const closeTab = button(page, '关闭标签').last()
+  const closeByKey = async () => {
+    await closeTab.focus()
+    await page.keyboard.press('Space')
+  }
+  const openFactorTab = () => openFactor(page)
+  const openFileTab = () => openFile(page, FILE)
+
+  for (const [at, [open, leave]] of [
+    [openFileTab, () => closeTab.click()],
+    [openFileTab, closeByKey],
+    [openFactorTab, () => closeTab.click()],
+    [openFileTab, () => button(page, '收起工作区').click()],
+    [openFactorTab, () => button(page, '新增会话').click()],
+  ].entries()) {
+    await open()
+    await typeAtStart(page, `# ${at}\n`)
+    await page.waitForRequest((request) => request.method() === 'PUT')
+    await leave()
+    await page.waitForTimeout(500)
+    // A real press: it reaches whatever is there.
+    const { x, y } = (await composer(page).boundingBox())!
+    await page.mouse.click(x + 20, y + 10)
+    await page.keyboard.type('types on', { delay: 30 })
+    expect(await composerText(page)).toBe('types on')
+    await composer(page).fill('')
+
+    await client.open(conversation)
+    // An open workbench has a button of that name, too.
+    await button(page, '展开工作台').waitFor()
+    if (!(await button(page, '收起工作区').isVisible())) await button(page, '展开工作台').click()
+    await open()
+    await expect.poll(() => editor(page).textContent()).toContain(`# ${at}`)
+    await page.getByText('已保存', { exact: true }).waitFor()
+    expect(await page.getByText('文件版本冲突').count()).toBe(0)
+  }
+})
+
 test('an expired login stops nothing and keeps an unsent message for its user, and a sign-out drops it', async () => {
   const { client, page } = await startJourney({ route: '/chat' })
   await composer(page).fill('登录过期前写的')

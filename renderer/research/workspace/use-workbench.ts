@@ -50,6 +50,7 @@ export function useWorkbench(props: WorkbenchProps) {
   const saves = useFileSaves({
     files,
     isExecuting,
+    isShown: (path): boolean => status.isShown() && !!tabs.find(fileKey(path)),
     onEdit(path): void {
       tabs.pinTab(fileKey(path))
       // "Saved" would contradict what is being typed.

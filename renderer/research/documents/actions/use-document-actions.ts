@@ -64,10 +64,10 @@ export function useDocumentActions(
     binding.reset()
   }
 
-  function hold(): HeldText {
+  function hold(): HeldText | undefined {
+    if (store.isSavingAll() && !binding.isIncomplete) return undefined
     const { discard, release } = store.hold()
     return {
-      isSaving: () => store.saving,
       save() {
         release()
         return saving.save()

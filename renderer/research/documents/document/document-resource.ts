@@ -27,8 +27,6 @@ export type TitledReference = AssetReference & { title?: string }
 
 /** A text about whose changes the user is asked. None of them is saved by itself before the release. */
 export interface HeldText {
-  /** Reactive. */
-  isSaving(): boolean
   /** True when nothing is left unsaved. */
   save(): Promise<boolean>
   /** The service keeps or gets back what it had when the text was held, unless somebody else has changed it since. */
@@ -37,7 +35,7 @@ export interface HeldText {
 }
 
 export interface DocumentGuard extends Pick<HeldText, 'save' | 'discard'> {
-  /** Undefined when nothing can be edited. */
+  /** Undefined when there is nothing to ask: a save under way that has all changes goes on without the document. */
   hold(): HeldText | undefined
 }
 

@@ -32,8 +32,10 @@ export function useLibrarySelection(kind: ResearchAssetKind, props: LibraryProps
   }
 
   /** The dialog stays during the save, so that one that hangs can be left to itself. */
-  const askToSave = () =>
-    dialogs.confirm({
+  async function askToSave(): Promise<boolean> {
+    const text = guard?.hold()
+    if (!text) return true
+    const isSaved = await dialogs.confirm({
       title: t('保存修改？', '儲存變更？', 'Save changes?'),
       description: t(
         '当前文档有未保存的修改。保存后离开，或取消以继续编辑。',
@@ -42,10 +44,13 @@ export function useLibrarySelection(kind: ResearchAssetKind, props: LibraryProps
       ),
       confirmLabel: t('保存并离开', '儲存並離開', 'Save and leave'),
       action: {
-        run: async () => (await guard?.save()) === true,
+        run: text.save,
         busyLabel: t('正在保存…', '正在儲存…', 'Saving…'),
       },
     })
+    text.release()
+    return isSaved
+  }
 
   async function mayLeave(): Promise<boolean> {
     if (!isDirty) return true

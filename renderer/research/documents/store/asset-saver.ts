@@ -1,6 +1,6 @@
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
-import { errorText } from '@/renderer/research/results/records/readers'
+import { errorText, jsonEqual } from '@/renderer/research/results/records/readers'
 import { assetApiFor, httpStatusOf, isUncertainStatus } from '../shared/asset-api'
 import { hasValidTexts } from '../shared/asset-kinds'
 import {
@@ -128,6 +128,14 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
     return loop
   }
 
+  /** A save is under way, and every change was sent or follows in the same pass. */
+  function isSavingAll(): boolean {
+    const { code, pendingSource, baselineCode, sentConfig } = copy
+    const isConfigNewer = sentConfig !== null && !jsonEqual(configOf(copy), sentConfig)
+    const takesConfig = !copy.metadataDirty || (canSaveConfig() && !isConfigNewer)
+    return loop !== null && !copy.conflict && code === (pendingSource?.code ?? baselineCode) && takesConfig
+  }
+
   async function validate(): Promise<boolean> {
     if (!(await save()) || signal.aborted) return false
     const revision = copy.sourceRevision
@@ -151,5 +159,5 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
     }
   }
 
-  return { save, validate, passCount: () => passCount, ended: async () => void (await loop) }
+  return { save, validate, isSavingAll, running: () => loop, passCount: () => passCount }
 }

@@ -2,6 +2,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { stubPage } from '@/renderer/research/foundation/testing/helpers'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { failure, fakeAssetService } from '../testing/fake-assets'
 import { useAssetEditor } from './use-asset-editor'
 
@@ -216,7 +217,40 @@ test.each([
 
   if (meanwhile === 'a write elsewhere') service.writeSource('theirs')
   if (meanwhile === 'the own write landed') service.writeSource('sent')
-  expect((await openStore(service, meanwhile)).store).toMatchObject(expected)
+  const later = await openStore(service, meanwhile)
+  // No longer than this does it wait for the write that hangs.
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(later.store).toMatchObject(expected)
+})
+
+test.each([
+  { save: 'succeeds', told: [], expected: { code: 'typed', title: '改名', dirty: false } },
+  {
+    save: 'fails',
+    told: [['改名：保存未确认，草稿已保留，重新打开即可继续。']],
+    expected: { code: 'typed', title: '改名', dirty: true, conflict: null },
+  },
+])('a save goes on when its document closes, and it $save', async ({ save, told, expected }) => {
+  const notices = vi.spyOn(toast, 'error').mockReturnValue()
+  const { service, store, scope } = await openStore(undefined, `closed: ${save}`)
+  const write = service.saveSource.getMockImplementation()!
+  service.saveSource.mockImplementationOnce(async (id, change) => {
+    await new Promise((resolve) => setTimeout(resolve, 3000))
+    return save === 'fails' ? Promise.reject(failure(503)) : write(id, change)
+  })
+  Object.assign(store, { code: 'typed', title: '改名' })
+  void store.save()
+  store.code = 'typed on'
+  expect(store.isSavingAll()).toBe(false)
+  store.code = 'typed'
+  expect(store.isSavingAll()).toBe(true)
+  scope.stop()
+
+  const later = await openStore(service, `closed: ${save}`)
+  expect(later.store).toMatchObject({ loading: true, asset: null })
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(later.store).toMatchObject(expected)
+  expect(notices.mock.calls).toEqual(told)
 })
 
 test.each([

@@ -5,7 +5,7 @@ import { assetIdOf, errorText } from '@/renderer/research/results/records/reader
 import { createVisibilityPoller } from '@/renderer/utils/visibility-poller'
 import type { HeldText } from '../document/document-resource'
 import { assetApiFor } from '../shared/asset-api'
-import { takeBack, takenBack } from '../shared/take-back'
+import { followSave, takeBack, takeOver } from '../shared/text-writes'
 import { createAssetSaver } from './asset-saver'
 import { draftOf, keepDraft, openWith } from './kept-draft'
 import { restoreContent, sentSince, type SavedContent } from './restore-content'
@@ -49,7 +49,7 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     if (!copy.loading) return
     copy.failure = null
     try {
-      await takenBack(keptPlace(), signal)
+      await takeOver(keptPlace(), signal)
       const snapshot = await api.getSource(id)
       // A later load is meant to replace the user's changes. The draft is read last: opening without it gives up what is
       // kept by then.
@@ -138,10 +138,10 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     if (!sent) return revert()
     const id = assetId()
     const draft = { ...draftOf(copy), code: before.code, ...before.config }
-    const { ended } = saver
+    const save = saver.running()
     Object.assign(copy, emptyContent())
     takeBack(keptPlace(), draft, async (signal) => {
-      await ended()
+      await save
       await restoreContent(kind, id, before, sent, signal)
     })
     // Shows what the service has then.
@@ -181,16 +181,23 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     },
     { immediate: true, flush: 'sync' },
   )
-  onScopeDispose(() => generation.abort())
+  onScopeDispose(() => {
+    const end = () => generation.abort()
+    const save = saver.running()
+    if (save) followSave(keptPlace(), copy.title, save.finally(end))
+    else end()
+  })
 
   const save = () => saver.save()
   const validate = () => saver.validate()
+  const isSavingAll = () => saver.isSavingAll()
   /** Repeats the action that failed. */
   const retry = () => copy.failure && { load, sync, save, validate }[copy.failure.action]()
   return Object.assign(copy, {
     load,
     save,
     validate,
+    isSavingAll,
     sync,
     retry,
     hold,

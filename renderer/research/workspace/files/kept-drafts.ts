@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { allTakenBack, takenBack } from '@/renderer/research/documents/shared/take-back'
+import { takeOver, writesEnded } from '@/renderer/research/documents/shared/text-writes'
 import { isRecord } from '@/renderer/utils/values'
 import {
   dropUnsavedText,
@@ -60,12 +60,12 @@ export function followKeptDrafts(from: string, to?: string): void {
 /** The draft that an earlier page kept of this file, in the document's own fields. */
 export async function readKeptDraft(path: string, signal: AbortSignal): Promise<Partial<KeptDraft>> {
   await followed
-  await takenBack(placeOf(path), signal)
+  await takeOver(placeOf(path), signal)
   const kept = await readUnsavedText(placeOf(path))
   const isDraft = isRecord(kept) && ['draft', 'content', 'etag'].every((key) => typeof kept[key] === 'string')
   return isDraft ? kept : {}
 }
 
 /** Before the service copies, moves, deletes or packs the files at or inside the path. */
-export const takenBackInside = (path: string): Promise<void> =>
-  allTakenBack((place) => place.startsWith(placeOf('')) && isSameOrInside(pathAt(place), path))
+export const writesEndedInside = (path: string): Promise<boolean> =>
+  writesEnded((place) => place.startsWith(placeOf('')) && isSameOrInside(pathAt(place), path))

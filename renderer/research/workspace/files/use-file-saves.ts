@@ -6,7 +6,8 @@ import type { FileSaveRequest } from '@/renderer/research/foundation/records/wor
 import type { HeldText } from '@/renderer/research/documents/document/document-resource'
 import { isUncertainStatus } from '@/renderer/research/documents/shared/asset-api'
 import { retryDelay } from '@/renderer/research/documents/shared/retry-delay'
-import { takeBack } from '@/renderer/research/documents/shared/take-back'
+import { followSave, takeBack } from '@/renderer/research/documents/shared/text-writes'
+import { nameOf } from '../paths'
 import { expectFileContent, hasUnsavedText, isUnread, mergeFileDocument, type FileDocument } from './file-document'
 import { draftOf, placeOf } from './kept-drafts'
 import type { FileDocuments } from './use-file-documents'
@@ -17,6 +18,8 @@ export interface FileSavesOptions {
   files: FileDocuments
   /** The agent is working in the workspace, so nothing may be edited or saved. */
   isExecuting(): boolean
+  /** In a tab. */
+  isShown(path: string): boolean
   onEdit(path: string): void
   onSaved(path: string): void
 }
@@ -24,7 +27,7 @@ export interface FileSavesOptions {
 export type FileSaves = ReturnType<typeof useFileSaves>
 
 /** Editing, autosave and saving: one save per document at a time. */
-export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesOptions) {
+export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: FileSavesOptions) {
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
   /** Nothing is saved during a composition, */
   const paused = new Set<string>()
@@ -32,6 +35,8 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
   const held = new Set<string>()
   const failures = new WeakMap<FileDocument, number>()
   const savesInFlight = new WeakMap<FileDocument, Promise<boolean>>()
+  /** The user has left them during their save, and is told once if it fails. */
+  const left = new WeakSet<FileDocument>()
   onScopeDispose(() => timers.forEach(clearTimeout))
 
   function isLocked(path: string): boolean {
@@ -92,7 +97,7 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
     try {
       document.request = nextRequest(document, overwrite)
       const saved = expectFileContent(await workspaceApi.saveFile(document.request))
-      if (!files.isCurrent(document)) return false
+      if (files.get(path) !== document) return false
       Object.assign(document, mergeFileDocument(document, saved))
       failures.delete(document)
       onSaved(path)
@@ -141,6 +146,12 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
     cancelAutosave(path)
     const save = send(document, overwrite).finally(() => savesInFlight.delete(document))
     savesInFlight.set(document, save)
+    followSave(
+      placeOf(path),
+      nameOf(path),
+      save.then((isSaved) => isSaved && !hasUnsavedText(document)),
+      () => !isShown(path) && left.delete(document),
+    )
     if (!(await save)) {
       retryLater(document)
       return false
@@ -151,15 +162,19 @@ export function useFileSaves({ files, isExecuting, onEdit, onSaved }: FileSavesO
     return true
   }
 
-  function hold(path: string): HeldText {
+  /** Undefined when the save under way has all that was typed. */
+  function hold(path: string): HeldText | undefined {
     const document = files.get(path)!
+    if (document.saving && document.request?.content === document.draft) {
+      left.add(document)
+      return undefined
+    }
     const { content: before } = document.conflict ?? document
     const release = () => {
       if (held.delete(path)) scheduleAutosave(path)
     }
     held.add(path)
     return {
-      isSaving: () => !!files.get(path)?.saving,
       save() {
         release()
         return saveFileDocument(path)

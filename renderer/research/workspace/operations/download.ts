@@ -2,7 +2,7 @@ import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace
 import { t } from '@/renderer/research/foundation/i18n'
 import { saveDownload } from '@/renderer/research/foundation/save-download'
 import { hasUnsavedText } from '../files/file-document'
-import { takenBackInside } from '../files/kept-drafts'
+import { writesEndedInside } from '../files/kept-drafts'
 import type { FileDocuments } from '../files/use-file-documents'
 import type { FileSaves } from '../files/use-file-saves'
 import { nameOf } from '../paths'
@@ -41,7 +41,7 @@ export function createDownloads({ work, status, files, saves, isDirectory }: Dow
 
     async function read(signal: AbortSignal, onBytes: () => void): Promise<Blob> {
       await saveDrafts(paths)
-      await Promise.all(paths.map(takenBackInside))
+      await Promise.all(paths.map(writesEndedInside))
       // A save reports on the same line.
       showProgress()
       return workspaceApi.download(paths, signal, onBytes)

@@ -125,6 +125,28 @@ test('a copy asks about all unsaved drafts before it begins', async () => {
   expect(sent.map(({ path }) => path)).toEqual(['b.py', 'dir'])
 })
 
+test.each([
+  { save: 'succeeds', sends: 1, error: '' },
+  { save: 'fails', sends: 0, error: '请先处理文件的保存状态。' },
+])('a copy waits for the save of its file, which $save', async ({ save, sends, error }) => {
+  const { operations, sent, api, open, saves, unsaved } = await start()
+  await open('dir/a.py')
+  const write = api.saveFile.getMockImplementation()!
+  api.saveFile.mockImplementationOnce(async (request) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    return save === 'fails' ? Promise.reject(new TypeError()) : write(request)
+  })
+  saves.editFileDraft('dir/a.py', 'typed')
+  void saves.saveFileDocument('dir/a.py')
+  operations.beginFileOperation('copy', ['dir'], 'new')
+  const copied = operations.runFileOperation()
+  await settle()
+  expect({ question: unsaved.question.value, sent }).toEqual({ question: undefined, sent: [] })
+  await settle(1000)
+  await copied
+  expect({ sends: sent.length, error: operations.current.value?.error ?? '' }).toEqual({ sends, error })
+})
+
 test('a copy holds nothing of what the user has just discarded, although its save had begun', async () => {
   const { operations, api, disk, open, saves, unsaved } = await start()
   await open('dir/a.py')

@@ -4,7 +4,7 @@ import { t } from '@/renderer/research/foundation/i18n'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { notePress } from '@/renderer/utils/note-press'
 import type { WorkspaceOperation } from '@/renderer/research/foundation/records/workspace'
-import { takenBackInside } from '../files/kept-drafts'
+import { writesEndedInside } from '../files/kept-drafts'
 import type { Directories } from '../navigator/use-directories'
 import type { FileTree } from '../navigator/use-file-tree'
 import { nameOf } from '../paths'
@@ -143,7 +143,8 @@ export function useFileOperation({ work, tree, directories, status, openResult }
     while (operation.index < operation.requests.length) {
       const request = operation.requests[operation.index]
       const { action, path, target_path } = request
-      await takenBackInside(path)
+      const isWritten = await writesEndedInside(path)
+      if (action === 'copy' && !isWritten) throw new Error('请先处理文件的保存状态。')
       const isCompleted = await send(operation, request)
       if (isCompleted) {
         operation.index++

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { DraftPhase, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { toResourceUpdate, type Resource } from '../feed/resource-feed'
 import { settle, startWorkbench } from '../testing/workbench-fixture'
 import { fileTab } from './tab-rules'
@@ -169,13 +170,18 @@ test('a save that hangs keeps neither the question nor the answer from the user'
   api.saveFile.mockReturnValue(new Promise(() => {}))
   saves.editFileDraft('hangs', 'typed')
   await settle(1500)
+  saves.editFileDraft('hangs', 'typed on')
   void closeTabs(layout.tabs)
-  expect(unsaved.question.value?.text.isSaving()).toBe(true)
+  expect(unsaved.question.value?.isSaving).toBe(false)
   void unsaved.choose('save')
   await settle(5000)
-  expect(tabIds()).toEqual(['hangs'])
+  expect({ isSaving: unsaved.question.value?.isSaving, tabIds: tabIds() }).toEqual({
+    isSaving: true,
+    tabIds: ['hangs'],
+  })
   void unsaved.choose('cancel')
   expect(unsaved.question.value).toBeUndefined()
+  await settle()
   void closeTabs(layout.tabs)
   void unsaved.choose('discard')
   await settle()
@@ -183,21 +189,72 @@ test('a save that hangs keeps neither the question nor the answer from the user'
 })
 
 test.each([
-  ['succeeds', { question: undefined, tabIds: [] }],
-  ['fails', { question: { title: 'a' }, tabIds: ['a'] }],
-])('a tab is closed during a save, which %s', async (outcome, expected) => {
-  const { open, saves, api, closeTabs, layout, unsaved, tabIds } = await startWorkbench({ a: '' })
+  { left: 'tab', save: 'succeeds', told: 0, expected: { onDisk: 'typed', draft: 'newer' } },
+  { left: 'tab', save: 'fails', told: 1, expected: { onDisk: 'typed', draft: 'newer' } },
+  { left: 'tab', save: 'is refused', told: 1, expected: { onDisk: 'theirs', draft: 'typed', conflict: 'newer' } },
+  { left: 'panel', save: 'succeeds', told: 0, expected: { onDisk: 'typed', draft: 'newer' } },
+  { left: 'panel', save: 'fails', told: 1, expected: { onDisk: 'base', draft: 'typed', conflict: 'newer' } },
+  { left: 'panel', save: 'is refused', told: 1, expected: { onDisk: 'theirs', draft: 'typed', conflict: 'newer' } },
+])('a $left closes without a question during a save, which $save', async ({ left, save, told, expected }) => {
+  const notices = vi.spyOn(toast, 'error').mockReturnValue()
+  const userId = `${left}: ${save}`
+  const { open, saves, api, disk, guardLeave, closeTabs, layout, tabIds, unmount, remount } = await startWorkbench(
+    { a: 'base' },
+    { userId },
+  )
   await open('a')
-  const save = api.saveFile.getMockImplementation()!
-  api.saveFile.mockImplementation(async (request) => {
+  const write = api.saveFile.getMockImplementation()!
+  const attempt: typeof write = async (request) => {
     await later(3000)
-    return outcome === 'fails' ? Promise.reject(new TypeError()) : save(request)
-  })
+    if (save === 'fails') throw new TypeError()
+    if (save === 'is refused') disk.set('a', 'theirs')
+    return write(request)
+  }
+  api.saveFile.mockImplementationOnce(attempt).mockImplementationOnce(attempt)
   saves.editFileDraft('a', 'typed')
   await settle(1500)
-  void closeTabs(layout.tabs)
-  await settle(3000)
-  expect({ question: unsaved.question.value, tabIds: tabIds() }).toMatchObject(expected)
+  if (left === 'tab') {
+    await closeTabs(layout.tabs)
+    expect(tabIds()).toEqual([])
+  } else {
+    expect(await guardLeave()).toBe(true)
+    unmount()
+  }
+  await settle(30_000)
+  if (left === 'tab') unmount()
+
+  const onDisk = disk.get('a')
+  disk.set('a', 'newer')
+  const { openWorkspaceFile, files } = remount()
+  void openWorkspaceFile('a')
+  await settle()
+  const { draft, conflict } = files.get('a')!
+  expect({ onDisk, draft, conflict: conflict?.content }).toEqual(expected)
+  expect(notices.mock.calls).toEqual(Array(told).fill(['a：保存未确认，草稿已保留，重新打开即可继续。']))
+})
+
+test.each([
+  { save: 'takes long', ms: 5000 },
+  { save: 'hangs', ms: 40_000 },
+])('a file that is opened again waits for its save, but not for ever: it $save', async ({ save, ms }) => {
+  const { open, saves, api, disk, unmount, remount } = await startWorkbench({ a: 'base' }, { userId: save })
+  await open('a')
+  const write = api.saveFile.getMockImplementation()!
+  api.saveFile.mockImplementationOnce((request) => later(ms).then(() => write(request)))
+  saves.editFileDraft('a', 'typed')
+  await settle(1500)
+  unmount()
+  const { files, saves: laterSaves } = remount()
+  await settle(4000)
+  expect(files.get('a')).toMatchObject({ draft: '', loading: true })
+  await settle(6000)
+  expect(files.get('a')).toMatchObject({ draft: 'typed', loading: false, conflict: undefined })
+  laterSaves.editFileDraft('a', 'typed on')
+  await settle(40_000)
+  expect({ onDisk: disk.get('a'), shown: files.get('a') }).toMatchObject({
+    onDisk: 'typed on',
+    shown: { draft: 'typed on', conflict: undefined },
+  })
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
+import { computed, onScopeDispose, shallowReactive } from 'vue'
 import type { DocumentGuard, HeldText } from '@/renderer/research/documents/document/document-resource'
 import { assetKey } from '@/renderer/research/foundation/resource-rules'
 import { hasUnsavedText } from '../files/file-document'
@@ -12,6 +12,8 @@ export type SaveChoice = 'save' | 'discard' | 'cancel'
 interface SaveQuestion {
   title: string
   text: HeldText
+  /** The user has answered "save". */
+  isSaving: boolean
   /** True when the tab may close. */
   resolve(mayClose: boolean): void
 }
@@ -19,8 +21,8 @@ interface SaveQuestion {
 export type UnsavedTabs = ReturnType<typeof useUnsavedTabs>
 
 /**
- * Knows which tabs hold unsaved work, and asks the user before one of them goes. The question opens on the press, also
- * while a save is under way: later it would take the keyboard from whatever the user does by then.
+ * Knows which tabs hold unsaved work, and asks the user before one of them goes. What is on its way to the service needs no
+ * question: its save goes on without the tab.
  */
 export function useUnsavedTabs(files: FileDocuments, saves: FileSaves) {
   const lifetime = useLifetime()
@@ -29,6 +31,8 @@ export function useUnsavedTabs(files: FileDocuments, saves: FileSaves) {
   const guards = new Map<string, DocumentGuard>()
   /** The dialog shows the first; the others wait their turn. */
   const questions = shallowReactive<SaveQuestion[]>([])
+  /** By tab. */
+  const answers = new Map<string, Promise<boolean>>()
 
   function answer(question: SaveQuestion, mayClose: boolean): void {
     if (questions.includes(question)) questions.splice(questions.indexOf(question), 1)
@@ -39,31 +43,31 @@ export function useUnsavedTabs(files: FileDocuments, saves: FileSaves) {
     const question = questions.at(0)
     if (!question) return
     if (choice === 'discard') question.text.discard()
+    if (choice === 'save') question.isSaving = true
     answer(question, choice === 'save' ? await question.text.save() : choice === 'discard')
   }
   onScopeDispose(() => questions.splice(0).forEach(({ resolve }) => resolve(false)))
 
   const hasUnsavedWork = (tab: Tab) => dirtyKeys.has(assetKey(tab)) || hasUnsavedText(files.get(filePathOf(tab)))
 
-  /** True when the tab may close. */
-  async function confirmTabClose(tab: Tab): Promise<boolean> {
+  async function ask(tab: Tab): Promise<boolean> {
     if (!hasUnsavedWork(tab)) return true
     const path = filePathOf(tab)
     const text = path ? saves.hold(path) : guards.get(assetKey(tab))?.hold()
     if (!text) return true
-    let stopWatching = () => {}
-    const mayClose = await new Promise<boolean>((resolve) => {
-      const question = { title: tabTitle(tab), text, resolve }
-      questions.push(question)
-      // The save that was under way may leave nothing to ask about.
-      stopWatching = watch(
-        () => hasUnsavedWork(tab),
-        (isUnsaved) => isUnsaved || answer(question, true),
-      )
-    })
-    stopWatching()
+    const mayClose = await new Promise<boolean>((resolve) =>
+      questions.push(shallowReactive({ title: tabTitle(tab), text, isSaving: false, resolve })),
+    )
     text.release()
     return mayClose && !lifetime.aborted
+  }
+
+  /** True when the tab may close. Attempts to leave that overlap share one question. */
+  function confirmTabClose(tab: Tab): Promise<boolean> {
+    const key = assetKey(tab)
+    const answer = answers.get(key) ?? ask(tab).finally(() => answers.delete(key))
+    answers.set(key, answer)
+    return answer
   }
 
   /** Stops at the first tab that the user keeps. */
