@@ -115,6 +115,21 @@ test('an earlier version replaces content that no version holds only after a que
   await expect.poll(() => restore.mock.calls.length).toBe(2)
 })
 
+test('a click on the divider in a small window keeps the width that was chosen in a large one', async () => {
+  localStorage.setItem('yune-next.factor-detail.left-width', '700')
+  onTestFinished(() => localStorage.removeItem('yune-next.factor-detail.left-width'))
+  showStrategy({})
+  const strategy = page.getByRole('region', { name: '策略文档' })
+  const divider = page.getByRole('separator', { name: '调整设置与结果面板宽度' })
+  async function showsWidth(width: number, within: number) {
+    ;(strategy.element() as HTMLElement).style.minWidth = `${within}px`
+    await expect.element(divider).toHaveAttribute('aria-valuenow', String(width))
+  }
+  await showsWidth(492, 1000)
+  await divider.click()
+  await showsWidth(700, 1250)
+})
+
 test('an invalid name is pointed out and never saved', async () => {
   const onDirtyChange = vi.fn()
   const service = showStrategy({}, { onDirtyChange })

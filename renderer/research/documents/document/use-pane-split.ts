@@ -45,12 +45,14 @@ export function usePaneSplit(root: Readonly<Ref<HTMLElement | null>>) {
     resize(storedWidth ?? contentRect.width / 2)
   })
 
+  let startWidth = 0
   const drag = usePointerDrag('col-resize', (press) => {
-    const startWidth = width.value
+    startWidth = width.value
     return (move) => resize(startWidth + move.clientX - press.clientX)
   })
   watch(drag.isDragging, (isDragging) => {
-    if (!isDragging) persist()
+    // A mere click in a small window must not replace the stored width by what fits there.
+    if (!isDragging && width.value !== startWidth) persist()
   })
 
   function onKeydown(event: KeyboardEvent): void {
