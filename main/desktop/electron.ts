@@ -10,7 +10,9 @@ import {
   shell as system,
   Tray,
   type Session,
+  type WebContents,
 } from 'electron'
+import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -53,6 +55,7 @@ export function createElectronShell(options: ElectronOptions): DesktopShell {
   app.on('before-quit', (event) => events.emit('before-quit', { cancel: () => event.preventDefault() }))
   app.on('session-created', turnOffSpellChecking)
 
+  const windowOf = (page: WebContents) => [...open].find((window) => window.owns(page))
   let relaunching = false
 
   const desktopApp: DesktopApp = {
@@ -126,8 +129,9 @@ export function createElectronShell(options: ElectronOptions): DesktopShell {
     handleDownloads(handler) {
       session.defaultSession.on('will-download', (event, item, page) => {
         const url = item.getURL()
-        const read = async () => page.executeJavaScript(readContent(url))
-        if (handler({ url, name: item.getFilename(), read })) event.preventDefault()
+        // A page that closes meanwhile never responds.
+        const read = async () => Promise.race([page.executeJavaScript(readContent(url)), once(page, 'destroyed')])
+        if (handler({ window: windowOf(page), url, name: item.getFilename(), read })) event.preventDefault()
       })
     },
     // A stand-in for Electron may have no displays.
@@ -139,7 +143,7 @@ export function createElectronShell(options: ElectronOptions): DesktopShell {
         CALL,
         async ({ sender, senderFrame }, channel: string, ...args: unknown[]): Promise<CallResult> => {
           const caller = {
-            window: [...open].find((window) => window.owns(sender)),
+            window: windowOf(sender),
             isTopFrame: senderFrame !== null && senderFrame === sender.mainFrame,
             frameUrl: senderFrame?.url ?? '',
           }

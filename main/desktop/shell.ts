@@ -60,6 +60,8 @@ export interface DesktopShell {
 }
 
 export interface PageDownload {
+  /** Undefined for a window that a page has opened. */
+  readonly window?: DesktopWindow
   readonly url: string
   readonly name: string
   /** Reads the content in the page: nobody else can read a "blob:" URL. */

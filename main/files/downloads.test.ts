@@ -64,7 +64,8 @@ async function fileHandles(): Promise<FileHandle> {
 
 test("a page's own file is saved and announced, a failure says why, and the web's files are the user's choice", async () => {
   savePageDownloads(shell)
-  const log = { url: 'blob:file:///1', name: '趋势:日志.txt' }
+  const window = shell.createWindow({ width: 1, height: 1, frame: 'frameless', bridge: true })
+  const log = { window, url: 'blob:file:///1', name: '趋势:日志.txt' }
   const read = async () => bytes('一行').buffer
   expect(shell.startDownload({ ...log, read })).toBe(true)
   await vi.waitFor(() => expect(shell.notifications).toMatchObject([{ body: '趋势-日志.txt\n点击打开文件' }]))
@@ -72,7 +73,7 @@ test("a page's own file is saved and announced, a failure says why, and the web'
 
   shell.startDownload({ ...log, read: () => Promise.reject(new Error('Render frame was disposed')) })
   await vi.waitFor(() =>
-    expect(shell.errorBoxes).toEqual([{ title: '下载失败', message: '趋势:日志.txt\n下载内容无效' }]),
+    expect(shell.errorBoxes).toEqual([{ title: '下载失败', message: '趋势:日志.txt\n下载内容无效', about: window }]),
   )
   expect(shell.startDownload({ url: 'https://example.com/a.txt', name: 'a.txt', read })).toBe(false)
   expect(readdirSync(folder)).toHaveLength(1)

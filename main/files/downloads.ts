@@ -92,12 +92,12 @@ export async function saveDownload(shell: DesktopShell, name: unknown, content: 
  * box. Only the client's own scripts make "blob:" URLs; for a file from the web the system asks the user.
  */
 export function savePageDownloads(shell: DesktopShell): void {
-  async function save({ name, read }: PageDownload) {
+  async function save({ window, name, read }: PageDownload) {
     try {
       // What can't be read, as after its page has gone, is no valid content.
       await saveDownload(shell, name, await read().catch(() => undefined))
     } catch (error) {
-      await shell.showErrorBox('下载失败', `${name}\n${(error as Error).message}`)
+      await shell.showErrorBox('下载失败', `${name}\n${(error as Error).message}`, window)
     }
   }
   shell.handleDownloads?.((download) => {

@@ -144,7 +144,8 @@ export const checks: Record<string, (desktop: TestDesktop) => Promise<void>> = {
     // Chromium saves it by itself.
     if (!desktop.shell.handleDownloads) return
     desktop.shell.handleDownloads((download) => offered.push(download) > 0)
-    await desktop.open().load(
+    const window = desktop.open()
+    await window.load(
       desktop.page(`<a download="日志.txt">save</a><script>onload = () => {
         const link = document.querySelector('a')
         link.href = URL.createObjectURL(new Blob(['一行']))
@@ -152,10 +153,14 @@ export const checks: Record<string, (desktop: TestDesktop) => Promise<void>> = {
       }</script>`),
     )
     await until(() => offered.length > 0)
-    const [{ url, name, read }] = offered
+    const [{ url, name, read, ...download }] = offered
     assert.match(url, /^blob:/)
     assert.equal(name, '日志.txt')
+    assert.equal(download.window, window)
     assert.equal(Buffer.from((await read()) as ArrayBuffer).toString(), '一行')
+    const unfinished = read()
+    window.destroy()
+    await unfinished.catch(() => undefined)
   },
 
   async 'a page that cannot load says why, and the window can try again'(desktop) {
