@@ -54,7 +54,7 @@ export function watchPageFailures({ shell, state, clock, logStartup }: Host, win
     questions++
     const settled = new AbortController()
     const settle = () => settled.abort()
-    const stops = (['load-finished', 'crashed', 'closed'] as const).map((event) => window.on(event, settle))
+    const stops = (['navigated', 'crashed', 'closed'] as const).map((event) => window.on(event, settle))
     void window.contentRendered().then(settle)
     await clock.sleep(RESPONSE_LIMIT_MS, settled.signal)
     if (!settled.signal.aborted && !state.isQuitting) {

@@ -42,8 +42,12 @@ export class ElectronWindow implements DesktopWindow {
     this.page.forcefullyCrashRenderer()
   }
   async contentRendered(): Promise<void> {
-    // A page that is gone has nothing left to render.
-    await this.page.executeJavaScript(CONTENT_RENDERED).catch(() => undefined)
+    try {
+      // The page's own `executeJavaScript` would wait for its last picture.
+      await this.page.mainFrame.executeJavaScript(CONTENT_RENDERED)
+    } catch {
+      // A page that is gone has nothing left to render.
+    }
   }
   decideNewWindows(decide: (url: string) => 'allow' | 'refuse'): void {
     this.decide = decide

@@ -173,17 +173,28 @@ export const checks: Record<string, (desktop: TestDesktop) => Promise<void>> = {
     assert.equal(await desktop.nextReport(), 'loaded')
   },
 
+  async 'a page shows its text before it has all its pictures'(desktop) {
+    const window = desktop.open()
+    const events = record(window, ['navigated', 'load-finished'])
+    const late = '<script>setTimeout(() => document.body.append("1,218"), 300)</script><img src="/never">'
+    window.load(desktop.page(late)).catch(() => undefined)
+    await until(() => events.includes('navigated'))
+    const start = Date.now()
+    await window.contentRendered()
+    assert.ok(Date.now() - start > 100)
+    assert.deepEqual(events, ['navigated'])
+  },
+
   async 'a page that hangs loads again, which is no crash'(desktop) {
     const window = desktop.open()
     const events = record(window, ['crashed', 'closed'])
-    await window.load(
-      desktop.page('<p>报告</p><script>desktopApi.onDownloadDone(() => { for (;;); }); sendToTest("loaded")</script>'),
-    )
+    const hanging = 'desktopApi.onDownloadDone(() => { for (;;); }); sendToTest("loaded")'
+    await window.load(desktop.page(`<p>1,218</p><script>${hanging}</script>`))
     assert.equal(await desktop.nextReport(), 'loaded')
     await window.contentRendered()
     window.send('download-done', { success: true })
-    const hangs = sleep(300).then(() => 'hangs')
-    assert.equal(await Promise.race([window.contentRendered(), hangs]), 'hangs')
+    await sleep(100)
+    assert.equal(await Promise.race([window.contentRendered(), sleep(300, 'hangs')]), 'hangs')
     window.reload()
     assert.equal(await desktop.nextReport(), 'loaded')
     assert.deepEqual(events, [])

@@ -18,6 +18,7 @@ export class TestDesktop {
     this.server = createServer((request, response) => {
       const { pathname, searchParams } = new URL(request.url ?? '', 'http://desktop')
       if (pathname === '/sendToTest') this.reported.push(JSON.parse(searchParams.get('value')!))
+      if (pathname === '/never') return
       response.setHeader('content-type', 'text/html; charset=utf-8')
       response.end(pathname === '/page' ? `<!doctype html><script>${REPORT}</script>${searchParams.get('html')}` : '')
     }).listen(0, '127.0.0.1')
