@@ -304,6 +304,7 @@ describe('main window', () => {
   test('its close button follows the saved preference, or asks', async () => {
     const { shell, main, wait } = await signedIn()
     main.close()
+    await wait(0)
     expect(main.sent.at(-1)?.channel).toBe('request-close-action')
     await shell.call(main, 'window-close-action', 'cancel')
     expect(shell.visible()).toEqual(['account-overview'])
@@ -338,25 +339,31 @@ describe('main window', () => {
     expect(shell.app.exitCode).toBe(0)
   })
 
-  test('a page that cannot ask how to close may be loaded again, unless it responds', async () => {
+  test('a page that hangs as the window is to close may be loaded again, unless it responds', async () => {
     const { shell, main, wait } = await signedIn()
+    function hang(): () => void {
+      let respond = () => {}
+      const response = new Promise<void>((resolve) => (respond = resolve))
+      main.contentRendered = () => response
+      return respond
+    }
     main.close()
     await wait(60_000)
     expect(shell.choiceBoxes).toEqual([])
 
-    let recover = () => {}
-    main.contentRendered = () => new Promise((resolve) => (recover = resolve))
+    const respond = hang()
     main.close()
     await wait(4900)
     main.close()
     expect(shell.choiceBoxes).toEqual([])
     await wait(5000)
     expect(shell.choiceBoxes.map(({ title, about }) => [title, about])).toEqual([['页面没有响应', main]])
-    recover()
+    respond()
     await wait(0)
     expect(shell.choiceBoxes[0].signal?.aborted).toBe(true)
     expect(main.reloads).toBe(0)
 
+    hang()
     main.close()
     await wait(5000)
     shell.choiceBoxes[1].choose('重新加载')

@@ -1,7 +1,7 @@
 import type { OfferedVersion } from '@/common/updates'
 import type { Host } from '../host'
 import { loadAndShow } from '../windows/load-page'
-import { bringToFront, createPageWindow } from '../windows/page-window'
+import { bringToFront, createPageWindow, isMainWindowHidden } from '../windows/page-window'
 
 export interface UpdateWindowDependencies {
   /** The user wants the window closed; the continue rules decide. */
@@ -15,12 +15,12 @@ export function createUpdateWindows(host: Host, deps: UpdateWindowDependencies) 
 
   /** False when there is none. */
   function raise(): boolean {
-    const { updateWindow, loadingWindows } = state
-    if (updateWindow && !loadingWindows.has(updateWindow)) bringToFront(updateWindow)
+    const { updateWindow } = state
+    if (updateWindow && !isMainWindowHidden(host)) bringToFront(updateWindow)
     return updateWindow !== undefined
   }
 
-  /** Ends once the window is shown; false when its page cannot be opened. */
+  /** Ends once the window is shown, or waits for the main window in the tray; false when its page cannot be opened. */
   async function createUpdateWindow(offer: OfferedVersion): Promise<boolean> {
     if (state.isQuitting || raise()) return true
     state.pendingUpdate = { ...offer, _fromMain: true }
@@ -43,9 +43,7 @@ export function createUpdateWindows(host: Host, deps: UpdateWindowDependencies) 
       state.pendingUpdate = undefined
       deps.onClosed()
     })
-    const shown = await loadAndShow(host, window, 'check-update')
-    if (shown && state.isQuitting) window.hide()
-    return shown
+    return loadAndShow(host, window, 'check-update', () => !state.isQuitting && !isMainWindowHidden(host))
   }
 
   return {

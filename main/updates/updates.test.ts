@@ -8,6 +8,7 @@ import { fakeProcesses } from '../backend/testing/fake-processes'
 import { systemClock } from '../clock'
 import { FakeShell, type FakeWindow } from '../desktop/testing/fake-shell'
 import { createHost, type Host } from '../host'
+import { showFirstLiveWindow } from '../windows/page-window'
 import { createTray } from '../windows/tray'
 import type { Updates, VersionOffer } from './contract'
 import { isTradingHours } from './trading-hours'
@@ -63,6 +64,7 @@ beforeEach(() => {
     processes: fakeProcesses().runner,
   })
   main = shell.createWindow({ width: 1, height: 1, frame: 'overlay', bridge: true })
+  main.show()
   host.state.mainWindow = main
   const backendPackage = {
     readInstalledBackendVersion: () => installed,
@@ -174,15 +176,21 @@ describe('the periodic check', () => {
   })
 })
 
-it('a window that macOS has hidden with the main window comes back with it, or when it is asked for', async () => {
-  const window = await openWindow()
+it('the update window goes to the tray and comes back with the main window, also when it opened meanwhile', async () => {
   createTray(host, () => undefined)
-  for (const hidden of [main, window]) hidden.hide()
+  updates.startPeriodicVersionCheck()
   shell.tray?.onClick()
-  expect({ main: main.isVisible(), update: window.isVisible() }).toEqual({ main: true, update: true })
-  window.hide()
-  await openWindow()
-  expect(window.isVisible()).toBe(true)
+  await passes(1)
+  expect(updateWindow()).toBeDefined()
+  expect(shell.visible()).toEqual([])
+  const both = ['', 'check-update']
+  showFirstLiveWindow(host)
+  expect(shell.visible()).toEqual(both)
+  expect(shell.focused).toBe(updateWindow())
+  shell.tray?.onClick()
+  expect(shell.visible()).toEqual([])
+  shell.tray?.onClick()
+  expect(shell.visible()).toEqual(both)
 })
 
 it('the check that the user asked for ends once the update window is shown, or when its page cannot be opened', async () => {

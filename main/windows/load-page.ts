@@ -19,8 +19,13 @@ export async function loadAppRoute(host: Host, window: DesktopWindow, route: str
   ])
 }
 
-/** For windows that need no splash behind them: shown once loaded, removed when the page fails. True when shown. */
-export async function loadAndShow(host: Host, window: DesktopWindow, route: string): Promise<boolean> {
+/** For windows that need no splash behind them: shown once loaded, removed when the page fails. True when loaded. */
+export async function loadAndShow(
+  host: Host,
+  window: DesktopWindow,
+  route: string,
+  mayShow = () => true,
+): Promise<boolean> {
   try {
     await loadAppRoute(host, window, route)
   } catch (error) {
@@ -29,6 +34,6 @@ export async function loadAndShow(host: Host, window: DesktopWindow, route: stri
     window.destroy()
   }
   if (window.isDestroyed()) return false
-  window.show()
+  if (mayShow()) window.show()
   return true
 }

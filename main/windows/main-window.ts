@@ -2,7 +2,7 @@ import type { ClosePreference } from '@/common/bridge'
 import type { DesktopWindow, Size } from '../desktop/shell'
 import type { Host } from '../host'
 import { initialRoute } from './dev-route'
-import { createPageWindow, showFirstLiveWindow } from './page-window'
+import { bringToFront, createPageWindow, hideMainWindow, showFirstLiveWindow } from './page-window'
 import type { ShowWindowWhenReady } from './show-when-ready'
 import type { TitleBar } from './title-bar'
 
@@ -91,10 +91,18 @@ export function createMainWindows(
       }
       closing.cancel()
       const preference = readClosePrefFile()
-      if (preference === 'minimize') window.hide()
+      if (preference === 'minimize') hideMainWindow(host)
       else if (preference === 'quit') quitFromMainWindow()
-      else window.send('request-close-action', undefined)
+      else void askHowToClose(window)
     })
+  }
+
+  async function askHowToClose(window: DesktopWindow): Promise<void> {
+    // The task bar closes a minimised window, too.
+    if (window.isMinimized()) bringToFront(window)
+    // A page that is still loading does not listen yet.
+    await window.contentRendered()
+    if (!window.isDestroyed()) window.send('request-close-action', undefined)
   }
 
   return {
@@ -106,7 +114,7 @@ export function createMainWindows(
     },
     closeAction(action) {
       if (!state.mainWindow) return
-      if (action === 'minimize') state.mainWindow.hide()
+      if (action === 'minimize') hideMainWindow(host)
       else if (action === 'quit') quitFromMainWindow()
     },
   }

@@ -34,8 +34,19 @@ export function showFirstLiveWindow({ state }: Host): boolean {
   const window = [splashWindow, updateWindow, mainWindow, loginWindow, downloadWindow].find(
     (candidate) => candidate && !candidate.isDestroyed() && !state.loadingWindows.has(candidate),
   )
+  if (window && window === updateWindow && mainWindow) bringToFront(mainWindow)
   if (window) bringToFront(window)
   return window !== undefined
+}
+
+/** Hides the main window to the tray. Not every system hides the update window over it as well. */
+export function hideMainWindow({ state }: Host): void {
+  state.updateWindow?.hide()
+  state.mainWindow?.hide()
+}
+
+export function isMainWindowHidden({ state: { mainWindow } }: Host): boolean {
+  return mainWindow !== undefined && !mainWindow.isVisible() && !mainWindow.isMinimized()
 }
 
 export function bringToFront(window: DesktopWindow): void {

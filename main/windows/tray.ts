@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { DesktopTray } from '../desktop/shell'
 import type { Host } from '../host'
-import { bringToFront, showFirstLiveWindow } from './page-window'
+import { hideMainWindow, showFirstLiveWindow } from './page-window'
 
 export function createTray(host: Host, openUninstall: () => void): DesktopTray {
   const { shell, state } = host
@@ -18,13 +18,9 @@ export function createTray(host: Host, openUninstall: () => void): DesktopTray {
     ],
     onClick() {
       const main = state.mainWindow
-      if (state.splashWindow || !main || main.isDestroyed() || state.loadingWindows.has(main)) showFirstLiveWindow(host)
-      else if (main.isVisible() && !main.isMinimized()) main.hide()
-      else {
-        bringToFront(main)
-        // On macOS it was hidden together with its parent, and comes back only when it is shown itself.
-        if (state.updateWindow && !state.loadingWindows.has(state.updateWindow)) bringToFront(state.updateWindow)
-      }
+      const isShown = main && !state.loadingWindows.has(main) && main.isVisible() && !main.isMinimized()
+      if (isShown && !state.splashWindow) hideMainWindow(host)
+      else showFirstLiveWindow(host)
     },
   })
 }
