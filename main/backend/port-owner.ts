@@ -3,7 +3,8 @@ import { isPortTaken } from './health'
 import { findBackends, idsFrom, isListed, runQuery, userFilter } from './process-state'
 
 const PORT_TEST_MS = 800
-/** A backend that still serves at the first of these tests after a stop is told to end, and forced to at the second. */
+/** At these tests after a stop the client finds out who holds the port: that may take the system seconds each time. */
+const OWNER_TEST = 2
 const END_TEST = 10
 const FORCE_TEST = 40
 const RELEASE_STEP_MS = 500
@@ -33,12 +34,12 @@ export async function isPortHeldByOthers(host: Host, isHealthy: IsHealthy): Prom
  * that serves through a process of another name may have escaped the stop, and is ended by its process id.
  */
 export async function releasePort(host: Host, isHealthy: IsHealthy): Promise<void> {
-  for (let test = 1; test <= FORCE_TEST; test++) {
-    const own = (await isTaken(host)) ? await findOwnListeners(host) : undefined
-    if (!own?.length) return
+  for (let test = 1; test <= FORCE_TEST && (await isTaken(host)); test++) {
+    if (test === OWNER_TEST && !(await findOwnListeners(host))?.length) return
     if (test === END_TEST || test === FORCE_TEST) {
-      // Any other program of the user is left alone.
-      if (!(await isHealthy())) return
+      const own = await findOwnListeners(host)
+      // Any other program is left alone. A backend that was told to end may no longer respond.
+      if (!own?.length || (test === END_TEST && !(await isHealthy()))) return
       host.logStartup('本地服务停止后仍在运行，按进程号结束', own.join(' '))
       await endProcesses(host, own, test === FORCE_TEST ? '-KILL' : '-TERM')
     }

@@ -30,10 +30,11 @@ interface SetUp extends FakeShellOptions {
   env?: Record<string, string>
   /** The backend responds from this time of the test on. */
   readyAfter?: number
+  readyUntil?: number
   run?: (line: string) => ProcessResult | undefined
 }
 
-function setUp({ env = {}, readyAfter = Infinity, run, ...options }: SetUp = {}) {
+function setUp({ env = {}, readyAfter = Infinity, readyUntil = Infinity, run, ...options }: SetUp = {}) {
   const shell = new FakeShell(options)
   shells.push(shell)
   const {
@@ -68,9 +69,9 @@ function setUp({ env = {}, readyAfter = Infinity, run, ...options }: SetUp = {})
       return () => delete screen.restart
     },
   }
-  const readyAt = Date.now() + readyAfter
+  const setUpAt = Date.now()
   const checkVersionLate = vi.fn(async () => undefined)
-  const probe = async () => Date.now() >= readyAt
+  const probe = async () => Date.now() >= setUpAt + readyAfter && Date.now() < setUpAt + readyUntil
   const backend = createBackendSupervisor(host, backendPackage, screen, checkVersionLate, probe)
   const executable = backendPackage.executablePath()
   const write = (path: string, content = '') => {
@@ -327,16 +328,24 @@ describe('stopping', () => {
   it.each<[string, SetUp, number, number, string[]]>([
     ['ends soon', { readyAfter: 0, run: ownListens }, 3, 3, []],
     ['serves on', { readyAfter: 0, run: ownListens }, 8, 8, ['kill -TERM 71']],
-    ['cannot end', { readyAfter: 0, run: ownListens }, 20, 20, ['kill -TERM 71', 'kill -KILL 71']],
+    [
+      'hangs while it ends',
+      { readyAfter: 0, readyUntil: 6000, run: ownListens },
+      20,
+      20,
+      ['kill -TERM 71', 'kill -KILL 71'],
+    ],
     ['is another program of the user', { run: ownListens }, Infinity, 5, []],
     ['runs in development', { readyAfter: 0, run: ownListens, env: { CORVANE_MODE: 'development' } }, Infinity, 0, []],
-    ['is the backend of another user', { readyAfter: 0, run: () => ({ code: 1 }) }, Infinity, 0, []],
+    ['is the backend of another user', { readyAfter: 0, run: () => ({ code: 1 }) }, Infinity, 1, []],
   ])('waits for the port when what listens there %s', async (_case, options, leavesAfter, seconds, ended) => {
     const { backend, lines } = setUp(options)
     const leavesAt = Date.now() + leavesAfter * 1000
     port.isTaken = () => Date.now() < leavesAt
     expect(await timed(backend.stopBackendService())).toEqual([undefined, seconds])
     expect(lines.filter((line) => line.startsWith('kill'))).toEqual(ended)
+    // Each may take seconds.
+    expect(lines.filter((line) => line.startsWith('lsof')).length).toBeLessThanOrEqual(3)
   })
 
   it('lets a start that is under way put its process in place first', async () => {
