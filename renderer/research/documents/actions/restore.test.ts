@@ -31,7 +31,7 @@ async function openDocument(run: ResearchRun = {}) {
     saveDocument: store.save,
     onRestored: vi.fn(),
   })
-  return { service, send, sendVersion, store, state, restore }
+  return { service, send, sendVersion, store, state, restore, scope }
 }
 
 test('an uncertain restore admits only the same request, and an unsaved name survives it', async () => {
@@ -70,6 +70,16 @@ test.each(['run', 'version'] as const)(
     })
   },
 )
+
+test('a version is restored although the document closes while its text is still being saved', async () => {
+  const { service, sendVersion, store, restore, scope } = await openDocument()
+  sendVersion.mockResolvedValue(service.asset)
+  store.code = 'typed'
+  const restored = restore('version', 'v1')
+  scope.stop()
+  await restored
+  expect(sendVersion.mock.calls).toMatchObject([['a1', 'v1', { expected_source_revision: 2 }]])
+})
 
 test('a 409 ends the restore and brings the newer source', async () => {
   const { service, send, store, state, restore } = await openDocument()

@@ -75,7 +75,6 @@ export function createRestore({ content, state, selectedRun, saveDocument, onRes
   async function attempt(target: RestoreTarget, id: string): Promise<void> {
     const hasActed = notePress()
     const pending = state.pendingRestore ?? (await prepare(target, id))
-    if (!state.isAlive) return
     state.pendingRestore = pending
     try {
       await send(pending)
