@@ -4,6 +4,7 @@ import type { MarketCounts, ResearchAsset, ResearchAssetKind } from '@/renderer/
 import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
 import { assetApiFor } from '../shared/asset-api'
 import { INVALIDATION_EVENTS, readAssetPages, uniqueAssets } from '../shared/asset-pages'
+import { forgetText } from '../shared/text-writes'
 import { useAssetListState } from '../shared/use-asset-list-state'
 
 const SEARCH_DELAY_MS = 300
@@ -91,6 +92,7 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
     failedDeletion.value = undefined
     try {
       await assetApiFor(kind).delete(id)
+      forgetText(`${kind}:${id}`)
       items.value = items.value.filter((asset) => assetIdOf(asset) !== id)
       void loadLibraryPages()
       return true

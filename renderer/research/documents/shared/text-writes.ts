@@ -10,32 +10,44 @@ import { httpStatusOf, isUncertainStatus } from './asset-api'
 /** A write may hang. */
 const PATIENCE_MS = 10_000
 
+interface Write {
+  ended: Promise<boolean>
+  /** Ends a write that takes several requests after the one under way. */
+  stop?: () => void
+}
+
 /** The latest write of each text, by the text's place, until it ends or somebody takes the text over. */
-const underway = new Map<string, Promise<boolean>>()
+const underway = new Map<string, Write>()
 
 /** What is kept of the text goes once the service has it. */
-function follow(place: string, write: Promise<boolean>, onFailed?: () => void): void {
+function follow(place: string, write: Promise<boolean>, onFailed?: () => void, stop?: () => void): void {
   const login = loginSignal()
   const ended = write.then((isDone) => {
-    if (login.aborted || underway.get(place) !== ended) return isDone
+    if (login.aborted || underway.get(place)?.ended !== ended) return isDone
     underway.delete(place)
     if (isDone) dropUnsavedText(place)
     else onFailed?.()
     return isDone
   })
-  underway.set(place, ended)
+  underway.set(place, { ended, stop })
 }
 
 /** `save` resolves to true when nothing is left unsaved. Otherwise the text stays kept, and whoever has left it is told. */
-export function followSave(place: string, name: string, save: Promise<boolean>, isLeft = () => true): void {
-  follow(place, save, () => {
+export function followSave(
+  place: string,
+  name: string,
+  save: Promise<boolean>,
+  { isLeft = () => true, stop }: { isLeft?: () => boolean; stop?: () => void } = {},
+): void {
+  const tell = () => {
     const text = t(
       '保存未确认，草稿已保留，重新打开即可继续。',
       '儲存未確認，草稿已保留，重新開啟即可繼續。',
       'The save is not confirmed. Your draft is kept: open it again to go on.',
     )
     if (isLeft()) toast.error(labelled(name, text))
-  })
+  }
+  follow(place, save, tell, stop)
 }
 
 /**
@@ -58,7 +70,7 @@ export function takeBack(place: string, draft: object, restore: (signal: AbortSi
  * the service may not have it.
  */
 export async function writesEnded(isWanted: (place: string) => boolean): Promise<boolean> {
-  const wanted = [...underway].filter(([place]) => isWanted(place)).map(([, ended]) => ended)
+  const wanted = [...underway].filter(([place]) => isWanted(place)).map(([, { ended }]) => ended)
   if (wanted.length === 0) return true
   const results = await Promise.race([Promise.all(wanted), abortableDelay(PATIENCE_MS)])
   return !!results?.every(Boolean)
@@ -68,5 +80,16 @@ export async function writesEnded(isWanted: (place: string) => boolean): Promise
 export async function takeOver(place: string, signal: AbortSignal): Promise<void> {
   await writesEnded((other) => other === place)
   // From now on the reader looks after what is kept, unless it has gone.
-  if (!signal.aborted) underway.delete(place)
+  if (!signal.aborted) giveUp(place)
+}
+
+function giveUp(place: string): void {
+  underway.get(place)?.stop?.()
+  underway.delete(place)
+}
+
+/** The user has deleted what the text belongs to. */
+export function forgetText(place: string): void {
+  giveUp(place)
+  dropUnsavedText(place)
 }

@@ -3,6 +3,7 @@ import { effectScope, ref } from 'vue'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { forgetText } from '../shared/text-writes'
 import { failure, fakeAssetService } from '../testing/fake-assets'
 import { useAssetEditor } from './use-asset-editor'
 
@@ -252,6 +253,48 @@ test.each([
   expect(later.store).toMatchObject(expected)
   expect(notices.mock.calls).toEqual(told)
 })
+
+test('a save that hangs sends nothing more once its document is open again', async () => {
+  const { service, store, scope } = await openStore(undefined, 'open again')
+  const write = service.saveSource.getMockImplementation()!
+  service.saveSource.mockImplementationOnce(async (id, change) => {
+    const saved = await write(id, change)
+    await new Promise((resolve) => setTimeout(resolve, 15_000))
+    return saved
+  })
+  Object.assign(store, { code: 'typed', parameters: { fee: 9 } })
+  void store.save()
+  scope.stop()
+
+  const later = await openStore(service, 'open again')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(later.store).toMatchObject({ code: 'typed', parameters: { fee: 9 } })
+  later.store.parameters = {}
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect({ shown: later.store.parameters, configRevision: service.asset.config_revision }).toEqual({
+    shown: {},
+    configRevision: 1,
+  })
+})
+
+test.each([
+  { failure: 'came just before', told: 1 },
+  { failure: 'comes after the deletion of the document', told: 0 },
+])(
+  'whoever has left a document hears $told times of a failed save that $failure',
+  async ({ failure: moment, told }) => {
+    const notices = vi.spyOn(toast, 'error').mockReturnValue()
+    const { service, store, scope } = await openStore(undefined, moment)
+    service.saveSource.mockRejectedValueOnce(failure(404))
+    store.code = 'typed'
+    const saved = store.save()
+    if (told > 0) await saved
+    scope.stop()
+    if (told === 0) forgetText('factor:a1')
+    await vi.advanceTimersByTimeAsync(0)
+    expect(notices).toHaveBeenCalledTimes(told)
+  },
+)
 
 test.each([
   ['on its way', { code: 'one', title: '动量' }],

@@ -1,4 +1,4 @@
-import { onScopeDispose, watch } from 'vue'
+import { effectScope, onScopeDispose, watch } from 'vue'
 import type { ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import { readUnsavedText, unsavedTextsCameLate } from '@/renderer/research/foundation/unsaved-texts'
 import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
@@ -36,7 +36,9 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
   let generation = new AbortController()
   let saver = createAssetSaver(kind, assetId(), copy, generation.signal)
   const keptPlace = () => `${kind}:${assetId()}`
-  keepDraft(copy, keptPlace)
+  /** A save may go on without the document, and what is kept shows how far it has come. */
+  const keeping = effectScope(true)
+  keeping.run(() => keepDraft(copy, keptPlace))
 
   async function load(): Promise<void> {
     const id = assetId()
@@ -182,9 +184,13 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     { immediate: true, flush: 'sync' },
   )
   onScopeDispose(() => {
-    const end = () => generation.abort()
-    const save = saver.running()
-    if (save) followSave(keptPlace(), copy.title, save.finally(end))
+    const end = () => {
+      generation.abort()
+      keeping.stop()
+    }
+    // It may have failed since the user left.
+    const save = saver.running() ?? (copy.dirty && Promise.resolve(false))
+    if (save) followSave(keptPlace(), copy.title, save.finally(end), { stop: end })
     else end()
   })
 

@@ -150,7 +150,7 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
       placeOf(path),
       nameOf(path),
       save.then((isSaved) => isSaved && !hasUnsavedText(document)),
-      () => !isShown(path) && left.delete(document),
+      { isLeft: () => !isShown(path) && left.delete(document) },
     )
     if (!(await save)) {
       retryLater(document)
