@@ -42,7 +42,8 @@ export function runInElectron(start: (dependencies: HostDependencies) => Promise
 /** Where Electron cannot make this folder by itself, it ends without a word as soon as anything asks for its path. */
 function makeUserFolder(folder: string): void {
   try {
-    mkdirSync(folder, { recursive: true })
+    // For this user only, as Electron makes it.
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
   } catch {
     // With a path that was set, the start goes on until it can tell the user.
     app.setPath('userData', folder)
