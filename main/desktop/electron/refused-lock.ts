@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readlinkSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readlinkSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 
 /**
@@ -16,8 +16,10 @@ export function checkRefusedLock(userData: string): void {
   }
 }
 
-/** On macOS and Linux the lock is a link to "<computer>-<process>". On a full disk only that shows the other instance. */
+/** On a full disk only the lock itself shows the other instance. */
 function isHeld(userData: string): boolean {
+  // On Windows it is a file that the system removes with its process, elsewhere a link to "<computer>-<process>".
+  if (existsSync(join(userData, 'lockfile'))) return true
   try {
     const holder = readlinkSync(join(userData, 'SingletonLock'))
     return process.kill(Number(holder.split('-').at(-1)), 0)
