@@ -1,7 +1,7 @@
 import type { OfferedVersion } from '@/common/updates'
 import type { Host } from '../host'
 import { loadAndShow } from '../windows/load-page'
-import { bringToFront, createPageWindow, isMainWindowHidden } from '../windows/page-window'
+import { bringToFront, createPageWindow, isMainWindowInTray } from '../windows/page-window'
 
 export interface UpdateWindowDependencies {
   /** The user wants the window closed; the continue rules decide. */
@@ -16,7 +16,7 @@ export function createUpdateWindows(host: Host, deps: UpdateWindowDependencies) 
   /** False when there is none. */
   function raise(): boolean {
     const { updateWindow } = state
-    if (updateWindow && !isMainWindowHidden(host)) bringToFront(updateWindow)
+    if (updateWindow && !isMainWindowInTray(host)) bringToFront(updateWindow)
     return updateWindow !== undefined
   }
 
@@ -43,7 +43,7 @@ export function createUpdateWindows(host: Host, deps: UpdateWindowDependencies) 
       state.pendingUpdate = undefined
       deps.onClosed()
     })
-    return loadAndShow(host, window, 'check-update', () => !state.isQuitting && !isMainWindowHidden(host))
+    return loadAndShow(host, window, 'check-update', () => !state.isQuitting && !isMainWindowInTray(host))
   }
 
   return {

@@ -193,6 +193,11 @@ it('the update window goes to the tray and comes back with the main window, also
   expect(shell.visible()).toEqual(both)
 })
 
+it('the update window does not wait for a main window that macOS hides and shows by itself', async () => {
+  main.hide()
+  expect((await openWindow()).isVisible()).toBe(true)
+})
+
 it('the check that the user asked for ends once the update window is shown, or when its page cannot be opened', async () => {
   let fail!: (error: Error) => void
   shell.loadPage = () => new Promise((_resolve, reject) => (fail = reject))

@@ -39,17 +39,23 @@ export function showFirstLiveWindow({ state }: Host): boolean {
   return window !== undefined
 }
 
+/** Not those that macOS hides with ⌘H: it also shows them again, without a word to the client. */
+const windowsInTray = new WeakSet<DesktopWindow>()
+
 /** Hides the main window to the tray. Not every system hides the update window over it as well. */
 export function hideMainWindow({ state }: Host): void {
   state.updateWindow?.hide()
-  state.mainWindow?.hide()
+  if (!state.mainWindow) return
+  state.mainWindow.hide()
+  windowsInTray.add(state.mainWindow)
 }
 
-export function isMainWindowHidden({ state: { mainWindow } }: Host): boolean {
-  return mainWindow !== undefined && !mainWindow.isVisible() && !mainWindow.isMinimized()
+export function isMainWindowInTray({ state: { mainWindow } }: Host): boolean {
+  return mainWindow !== undefined && windowsInTray.has(mainWindow)
 }
 
 export function bringToFront(window: DesktopWindow): void {
+  windowsInTray.delete(window)
   if (window.isMinimized()) window.restore()
   window.show()
   window.focus()
