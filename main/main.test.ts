@@ -369,6 +369,14 @@ describe('main window', () => {
     shell.choiceBoxes[1].choose('重新加载')
     await wait(0)
     expect(main.reloads).toBe(1)
+
+    await shell.call(main, 'close-pref:set', 'minimize')
+    main.close()
+    await wait(60_000)
+    expect(shell.choiceBoxes).toHaveLength(2)
+    shell.tray?.onClick()
+    await wait(5000)
+    expect(shell.choiceBoxes).toHaveLength(3)
   })
 
   test('the title bar listens to it alone', async () => {

@@ -56,7 +56,9 @@ export function watchPageFailures({ shell, state, clock, logStartup }: Host, win
     const settle = () => settled.abort()
     const stops = (['navigated', 'crashed', 'closed'] as const).map((event) => window.on(event, settle))
     void window.contentRendered().then(settle)
-    await clock.sleep(RESPONSE_LIMIT_MS, settled.signal)
+    // Not while the window is in the tray: on macOS a box without its window stops the whole client until it is answered.
+    do await clock.sleep(RESPONSE_LIMIT_MS, settled.signal)
+    while (!settled.signal.aborted && !window.isVisible())
     if (!settled.signal.aborted && !state.isQuitting) {
       logStartup('页面没有响应')
       const message = '页面恢复后，本提示会自动关闭。重新加载不影响本地交易服务；退出客户端会同时停止本地交易服务。'
