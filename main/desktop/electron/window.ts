@@ -19,6 +19,8 @@ export class ElectronWindow implements DesktopWindow {
   private decide: (url: string) => 'allow' | 'refuse' = () => 'refuse'
   /** The page's process is being ended, so that the page can load again. */
   private endsForReload = false
+  /** The page's process has ended, also by a clean exit or to save memory, which Electron's `isCrashed` may not count. */
+  private isGone = false
 
   constructor(options: WindowOptions, facts: PageFacts) {
     const parent = options.modalTo instanceof ElectronWindow ? options.modalTo.native : undefined
@@ -36,7 +38,7 @@ export class ElectronWindow implements DesktopWindow {
 
   load = (url: string): Promise<void> => this.native.loadURL(url)
   reload(): void {
-    if (this.page.isCrashed()) return this.page.reload()
+    if (this.isGone) return this.page.reload()
     // A page that hangs would never give way to the next one.
     this.endsForReload = true
     this.page.forcefullyCrashRenderer()
@@ -105,6 +107,7 @@ export class ElectronWindow implements DesktopWindow {
       if (isMainFrame && code !== ABORTED) events.emit('load-failed', { code, description })
     })
     page.on('render-process-gone', (_, { reason, exitCode }) => {
+      this.isGone = true
       // Electron must not start a navigation from inside this notification.
       if (this.endsForReload) setImmediate(() => this.isDestroyed() || page.reload())
       else if (reason !== 'clean-exit') events.emit('crashed', { reason: `${reason} (${exitCode})` })
@@ -114,7 +117,10 @@ export class ElectronWindow implements DesktopWindow {
       if (level !== 'error' || !message.startsWith('Uncaught')) return
       events.emit('page-error', `${message} (${sourceId}:${lineNumber})`)
     })
-    page.on('did-navigate', () => events.emit('navigated', undefined))
+    page.on('did-navigate', () => {
+      this.isGone = false
+      events.emit('navigated', undefined)
+    })
     page.on('did-navigate-in-page', (_, _url, isMainFrame) => {
       if (isMainFrame) events.emit('navigated-in-page', undefined)
     })
@@ -146,6 +152,10 @@ export class ElectronWindow implements DesktopWindow {
     page.setWindowOpenHandler(({ url }) => ({
       action: this.decide(url) === 'allow' ? 'allow' : 'deny',
     }))
-    page.on('did-create-window', (opened) => this.guard(opened.webContents))
+    page.on('did-create-window', (opened) => {
+      this.guard(opened.webContents)
+      // It shares the process of its opener, which alone could fill it again.
+      opened.webContents.on('render-process-gone', () => setImmediate(() => opened.isDestroyed() || opened.destroy()))
+    })
   }
 }
