@@ -129,8 +129,17 @@ export function createElectronShell(options: ElectronOptions): DesktopShell {
     handleDownloads(handler) {
       session.defaultSession.on('will-download', (event, item, page) => {
         const url = item.getURL()
-        // A page that closes meanwhile never responds.
-        const read = async () => Promise.race([page.executeJavaScript(readContent(url)), once(page, 'destroyed')])
+        async function read() {
+          const settled = new AbortController()
+          const { signal } = settled
+          try {
+            // A page that closes meanwhile never responds.
+            return await Promise.race([page.executeJavaScript(readContent(url)), once(page, 'destroyed', { signal })])
+          } finally {
+            // The listener would keep the content for as long as the page is open.
+            settled.abort()
+          }
+        }
         if (handler({ window: windowOf(page), url, name: item.getFilename(), read })) event.preventDefault()
       })
     },
