@@ -25,7 +25,7 @@ test('injected markup runs no script and reaches no foreign host; a report windo
     const steal = '<script>opener.ran.push("popup")</script>'
     const popup = open(URL.createObjectURL(new Blob([steal], { type: 'text/html' })))
 
-    const report = open('', '_blank', 'width=1280,height=900')
+    const report = open('about:blank', '_blank', 'width=1280,height=900')
     report.opener = null
     report.document.write('<style>td { color: red }</style><table><td>1</table><script>document.title = "ran"</script>')
     report.document.close()
