@@ -93,6 +93,7 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
 
   async function send(document: FileDocument, overwrite: boolean): Promise<boolean> {
     const { path } = document
+    left.delete(document)
     document.saving = true
     try {
       document.request = nextRequest(document, overwrite)
@@ -108,7 +109,7 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
       if (status !== 409) {
         // Repeating a refused text would keep out the one that mends it.
         if (!isUncertainStatus(status)) document.request = undefined
-      } else if (files.isCurrent(document)) await readConflict(document)
+      } else if (files.get(path) === document) await readConflict(document)
       return false
     } finally {
       document.saving = false
@@ -149,7 +150,7 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
     followSave(
       placeOf(path),
       nameOf(path),
-      save.then((isSaved) => isSaved && !hasUnsavedText(document)),
+      save.then(() => !hasUnsavedText(document)),
       { isLeft: () => !isShown(path) && left.delete(document) },
     )
     if (!(await save)) {

@@ -195,6 +195,7 @@ test.each([
   { left: 'panel', save: 'succeeds', told: 0, expected: { onDisk: 'typed', draft: 'newer' } },
   { left: 'panel', save: 'fails', told: 1, expected: { onDisk: 'base', draft: 'typed', conflict: 'newer' } },
   { left: 'panel', save: 'is refused', told: 1, expected: { onDisk: 'theirs', draft: 'typed', conflict: 'newer' } },
+  { left: 'panel', save: 'had succeeded before', told: 0, expected: { onDisk: 'typed', draft: 'newer' } },
 ])('a $left closes without a question during a save, which $save', async ({ left, save, told, expected }) => {
   const notices = vi.spyOn(toast, 'error').mockReturnValue()
   const userId = `${left}: ${save}`
@@ -208,6 +209,7 @@ test.each([
     await later(3000)
     if (save === 'fails') throw new TypeError()
     if (save === 'is refused') disk.set('a', 'theirs')
+    if (save === 'had succeeded before') disk.set('a', 'typed')
     return write(request)
   }
   api.saveFile.mockImplementationOnce(attempt).mockImplementationOnce(attempt)
@@ -231,6 +233,27 @@ test.each([
   const { draft, conflict } = files.get('a')!
   expect({ onDisk, draft, conflict: conflict?.content }).toEqual(expected)
   expect(notices.mock.calls).toEqual(Array(told).fill(['a：保存未确认，草稿已保留，重新打开即可继续。']))
+})
+
+test('a file that is renamed while it is saved is not reported as left', async () => {
+  const notices = vi.spyOn(toast, 'error').mockReturnValue()
+  const { open, saves, api, closeTabs, layout, operations } = await startWorkbench({ old: 'base' })
+  const write = api.saveFile.getMockImplementation()!
+  api.saveFile.mockImplementation((request) => later(3000).then(() => write(request)))
+  await open('old')
+  saves.editFileDraft('old', 'typed')
+  await settle(1500)
+  await closeTabs(layout.tabs)
+  await settle(3000)
+
+  await open('old')
+  api.operate.mockImplementation(({ request_id }) => later(2000).then(() => ({ request_id, status: 'completed' })))
+  operations.beginFileOperation('rename', ['old'])
+  operations.setName('new')
+  void operations.runFileOperation()
+  saves.editFileDraft('old', 'typed on')
+  await settle(5000)
+  expect(notices).not.toHaveBeenCalled()
 })
 
 test.each([
