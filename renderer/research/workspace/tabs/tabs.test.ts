@@ -235,6 +235,24 @@ test.each([
   expect(notices.mock.calls).toEqual(Array(told).fill(['a：保存未确认，草稿已保留，重新打开即可继续。']))
 })
 
+test('a save that fails while the user answers about another text is asked about, too', async () => {
+  const { open, saves, api, guardLeave, unsaved } = await startWorkbench({ a: '', b: '' })
+  await open('a')
+  await open('b')
+  api.saveFile.mockImplementationOnce(() => later(3000).then(() => Promise.reject(new TypeError())))
+  saves.editFileDraft('a', 'typed')
+  await settle(1500)
+  saves.editFileDraft('b', 'typed')
+  const mayLeave = guardLeave()
+  await settle(3000)
+  expect(unsaved.question.value?.title).toBe('b')
+  void unsaved.choose('save')
+  await settle()
+  expect(unsaved.question.value?.title).toBe('a')
+  void unsaved.choose('save')
+  expect(await mayLeave).toBe(true)
+})
+
 test('a file that is renamed while it is saved is not reported as left', async () => {
   const notices = vi.spyOn(toast, 'error').mockReturnValue()
   const { open, saves, api, closeTabs, layout, operations } = await startWorkbench({ old: 'base' })

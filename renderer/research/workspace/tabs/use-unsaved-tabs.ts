@@ -72,7 +72,8 @@ export function useUnsavedTabs(files: FileDocuments, saves: FileSaves) {
 
   /** Stops at the first tab that the user keeps. */
   async function confirmAll(tabs: readonly Tab[]): Promise<boolean> {
-    for (const tab of tabs) if (!(await confirmTabClose(tab))) return false
+    // Twice: a save that was under way may fail while the user answers about another text.
+    for (const tab of [...tabs, ...tabs]) if (!(await confirmTabClose(tab))) return false
     return true
   }
 
