@@ -171,6 +171,7 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
       return undefined
     }
     const { content: before } = document.conflict ?? document
+    const sentBefore = document.request?.content
     const release = () => {
       if (held.delete(path)) scheduleAutosave(path)
     }
@@ -180,18 +181,19 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
         release()
         return saveFileDocument(path)
       },
-      discard: () => discardSince(path, before),
+      discard: () => discardSince(path, before, sentBefore),
       release,
     }
   }
 
   /** Discards all changes since this was on disk, also those that have got there or still may. */
-  function discardSince(path: string, before: string): void {
+  function discardSince(path: string, before: string, sentBefore?: string): void {
     const document = files.get(path)
     if (!document) return
     const { content, request, conflict } = document
     if (!request && (conflict || content === before)) return files.discardFileDraft(path)
-    const sent = [content, request?.content]
+    // Anything else on disk is somebody else's.
+    const sent = [sentBefore, request?.content]
     const ended = savesInFlight.get(document)
     files.documents.delete(path)
     takeBack(placeOf(path), { ...draftOf(document), draft: before }, async (signal) => {

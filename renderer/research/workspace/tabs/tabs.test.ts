@@ -328,6 +328,23 @@ test.each([
   expect({ onDisk: disk.get('a'), shown: files.get('a')?.draft }).toEqual({ onDisk: expected, shown: expected })
 })
 
+test('a discard leaves alone what somebody else writes while the question is open', async () => {
+  const { open, saves, api, disk, guardLeave, unsaved, invalidateWorkspace } = await startWorkbench({ a: 'base' })
+  await open('a')
+  api.saveFile.mockRejectedValueOnce(new TypeError())
+  saves.editFileDraft('a', 'typed')
+  await settle(1500)
+  // Undone, but the save may have reached the disk.
+  saves.editFileDraft('a', 'base')
+  void guardLeave()
+  disk.set('a', 'theirs')
+  invalidateWorkspace(['a'])
+  await settle()
+  void unsaved.choose('discard')
+  await settle()
+  expect(disk.get('a')).toBe('theirs')
+})
+
 test("the agent's files share one preview tab, and an unchanged update does nothing again", async () => {
   const { props, tabs, tabIds, open, api, closeTabs, layout } = await startWorkbench(
     { a: '', b: '', c: '', mine: '' },
