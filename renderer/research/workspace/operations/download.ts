@@ -41,7 +41,8 @@ export function createDownloads({ work, status, files, saves, isDirectory }: Dow
 
     async function read(signal: AbortSignal, onBytes: () => void): Promise<Blob> {
       await saveDrafts(paths)
-      await Promise.all(paths.map(writesEndedInside))
+      const areWritten = await Promise.all(paths.map(writesEndedInside))
+      if (areWritten.includes(false)) throw new Error('请先处理文件的保存状态。')
       // A save reports on the same line.
       showProgress()
       return workspaceApi.download(paths, signal, onBytes)

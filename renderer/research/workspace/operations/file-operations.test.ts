@@ -393,6 +393,23 @@ test('a failed download is told to whoever has left its panel', async () => {
   expect(told).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^a\.py：/))
 })
 
+test('a download does not pass for the text that the user has left while it was being saved', async () => {
+  const { open, saves, api, unmount, remount } = await start()
+  const read = vi.spyOn(workspaceApi, 'download').mockResolvedValue(new Blob())
+  await open('b.py')
+  api.saveFile.mockReturnValueOnce(new Promise((_, reject) => setTimeout(reject, 1000, new TypeError())))
+  saves.editFileDraft('b.py', 'typed')
+  void saves.saveFileDocument('b.py')
+  unmount()
+  const next = remount()
+  next.download(['b.py'])
+  await settle(1000)
+  expect({ reads: read.mock.calls.length, text: next.status.current.value?.text }).toEqual({
+    reads: 0,
+    text: '请先处理文件的保存状态。',
+  })
+})
+
 test('a draft whose file was deleted elsewhere is saved by creating the file again', async () => {
   const { operations, api, disk, open, files, saves } = await start()
   await open('b.py')
