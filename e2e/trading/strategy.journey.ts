@@ -125,6 +125,8 @@ test('the agent replies in a linked flow, survives failures, and its history com
     const chosen = await panelWidth()
     await setViewport(page, 'enlarged')
     await expect.poll(panelWidth).toBeLessThan(chosen)
+    // A click on the divider that slips along it.
+    await dragHandle(page, '调整助手宽度', { y: 5 })
     await setViewport(page, 'smallest')
     await expect.poll(panelWidth).toBe(chosen)
   }

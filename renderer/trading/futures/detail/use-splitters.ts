@@ -55,7 +55,11 @@ export function usePanelWidth(container: Box, isShown: () => boolean) {
     isFullWidth,
     halve,
     startDrag: () => (widthAtPress = width.value),
-    drag: (distance: number) => choose(widthAtPress - distance),
+    drag(distance: number) {
+      const wanted = widthAtPress - distance
+      // A mere click in a small window must not replace the chosen width by what fits there.
+      if (wanted !== width.value) choose(wanted)
+    },
   }
 }
 
