@@ -84,8 +84,13 @@ test('three conversations are left, returned to and written in, and each is wher
   const stepPlace = await placeOf(step)
   await wheel(-4200)
   await step.waitFor({ state: 'detached' })
-  await wheel(1_000_000)
-  await isAtEnd()
+  // Pictures that load on the way move the end further down, and the reader scrolls on.
+  await expect
+    .poll(async () => {
+      await wheel(1_000_000)
+      return fromEnd()
+    })
+    .toBeLessThan(1)
   expect(await placeOf(step)).toBeLessThan(stepPlace)
 
   // A draft and its file wait in their conversation.
