@@ -33,7 +33,7 @@ test('injected markup runs no script and reaches no foreign host; a report windo
     cell.addEventListener('click', () => ran.push('wired from outside'))
     cell.click()
 
-    while (blocked.size < 4 || !popup.closed) await new Promise((later) => setTimeout(later, 50))
+    while (blocked.size < 4 || popup?.closed === false) await new Promise((later) => setTimeout(later, 50))
     return {
       ran,
       blocked: [...blocked].sort(),
