@@ -3,7 +3,7 @@ import { render } from 'vitest-browser-vue'
 import { h, ref } from 'vue'
 import { useFileDrop } from './use-file-drop'
 
-test('files are taken anywhere on the page; folders, text and drops at the wrong time are not', () => {
+test('files are taken anywhere on the page; folders, text and drops at the wrong time are not', async () => {
   const enabled = ref(true)
   const onFiles = vi.fn()
   const onFolderDrop = vi.fn()
@@ -29,6 +29,17 @@ test('files are taken anywhere on the page; folders, text and drops at the wrong
   expect(drop.isDraggingFiles.value).toBe(true)
   fire('dragleave', second, { relatedTarget: document.body })
   expect(drop.isDraggingFiles.value).toBe(false)
+
+  // Escape, or the window's edge: the drag moves on to nothing.
+  fire('dragenter', first)
+  fire('dragenter', second)
+  fire('dragleave', second)
+  expect(drop.isDraggingFiles.value).toBe(false)
+  // An answer that streams replaces what is under the pointer, which then reports nothing.
+  fire('dragenter', second)
+  second.remove()
+  expect(drop.isDraggingFiles.value).toBe(true)
+  await vi.waitFor(() => expect(drop.isDraggingFiles.value).toBe(false), 5000)
 
   fire('drop', first)
   enabled.value = false

@@ -1,5 +1,5 @@
-import { useEventListener } from '@vueuse/core'
-import { computed, shallowRef, watch } from 'vue'
+import { refAutoReset, useEventListener } from '@vueuse/core'
+import { computed, watch } from 'vue'
 import { t } from '@/renderer/research/foundation/i18n'
 
 export interface FileDropOptions {
@@ -9,6 +9,9 @@ export interface FileDropOptions {
   onFiles(files: File[]): void
   onFolderDrop(): void
 }
+
+/** The events of a drag come several times a second, also while it rests. */
+const ABANDONED_MS = 1000
 
 export const carriesFiles = ({ dataTransfer }: DragEvent): boolean =>
   !!dataTransfer && (dataTransfer.types.includes('Files') || dataTransfer.files.length > 0)
@@ -28,9 +31,9 @@ const isInside = ({ currentTarget }: DragEvent, node: EventTarget | null) =>
 
 /** Accepts files dropped anywhere on the element that its handlers are bound to. Other drags pass through. */
 export function useFileDrop({ enabled, scopeKey, onFiles, onFolderDrop }: FileDropOptions) {
-  /** How many nested elements the drag has entered. */
-  const depth = shallowRef(0)
-  const reset = () => (depth.value = 0)
+  /** Ends by itself: an element that was removed under the pointer cannot report that the drag has left. */
+  const isOver = refAutoReset(false, ABANDONED_MS)
+  const reset = () => (isOver.value = false)
   useEventListener(window, 'dragend', reset)
   watch([enabled, scopeKey], reset, { flush: 'sync' })
 
@@ -42,19 +45,16 @@ export function useFileDrop({ enabled, scopeKey, onFiles, onFolderDrop }: FileDr
     return true
   }
 
+  function onDragOver(event: DragEvent): void {
+    if (claim(event) && enabled()) isOver.value = true
+  }
+
   return {
-    isDraggingFiles: computed(() => depth.value > 0 && enabled()),
-    onDragEnter(event: DragEvent): void {
-      if (claim(event) && enabled()) depth.value++
-    },
-    onDragOver(event: DragEvent): void {
-      if (claim(event) && enabled()) depth.value ||= 1
-    },
+    isDraggingFiles: computed(() => isOver.value && enabled()),
+    onDragEnter: onDragOver,
+    onDragOver,
     onDragLeave(event: DragEvent): void {
-      if (depth.value === 0 || !isInside(event, event.target)) return
-      const left = depth.value - 1
-      if (isInside(event, event.relatedTarget)) depth.value = Math.max(1, left)
-      else depth.value = event.relatedTarget === null ? left : 0
+      if (!isInside(event, event.relatedTarget)) reset()
     },
     onDropCapture(event: DragEvent): void {
       if (!claim(event)) return
