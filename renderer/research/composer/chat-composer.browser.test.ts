@@ -246,6 +246,24 @@ test('a command picked by Enter leaves no text behind', async () => {
   expect({ commands: onCommand.mock.calls, value: props.value }).toEqual({ commands: [['/compact']], value: 'next' })
 })
 
+test('Enter on a typed command that is unavailable sends nothing else, unless the user moves on to it', async () => {
+  const path = 'Skills/CustomSkills/recap/SKILL.md'
+  responses['workspace/skills/search'] = () => ({ items: [{ source: 'personal_skill', path, name: 'Other' }] })
+  const onCommand = vi.fn()
+  const { props, sent } = mount({ busy: true, hasSession: true, onCommand })
+  await editor.click()
+  await userEvent.keyboard('/compact')
+  await expect.element(page.getByRole('option', { name: /recap/ })).toBeVisible()
+  await userEvent.keyboard('{Enter}{Tab}')
+  expect({ value: props.value, sent, commands: onCommand.mock.calls }).toEqual({
+    value: '/compact',
+    sent: [],
+    commands: [],
+  })
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  await expect.poll(() => sent).toHaveLength(1)
+})
+
 test('arrow keys choose the effort in the open menu, and Enter closes it', async () => {
   const thinking = { levels: ['low', 'medium', 'high'], default: 'low' }
   const { props } = mount({

@@ -29,7 +29,7 @@ export function useSuggestions({ scopeKey, isBlocked, commands }: SuggestionOpti
   const trigger = shallowRef<SuggestionTrigger | null>(null)
   /** Null until the search for the current trigger has finished. */
   const outcome = shallowRef<SearchOutcome | null>(null)
-  /** Undefined until the user moves: then it is the first that can be picked. */
+  /** Undefined until the user moves. */
   const chosen = shallowRef<number>()
   const dismissedSignature = shallowRef<string>()
   let snapshot = EMPTY_SNAPSHOT
@@ -39,14 +39,12 @@ export function useSuggestions({ scopeKey, isBlocked, commands }: SuggestionOpti
     ...(trigger.value?.leadingSlashToken ? commands(trigger.value.query) : []),
     ...(outcome.value?.items ?? []),
   ])
-  const highlighted = computed(
-    () =>
-      chosen.value ??
-      Math.max(
-        0,
-        items.value.findIndex(({ disabled }) => !disabled),
-      ),
-  )
+  const highlighted = computed(() => {
+    if (chosen.value !== undefined) return chosen.value
+    // Whoever has typed a command that is unavailable did not ask for the next entry.
+    const first = trigger.value?.query ? 0 : items.value.findIndex(({ disabled }) => !disabled)
+    return Math.max(0, first)
+  })
   const isOpen = computed(() => !!trigger.value && !isBlocked() && trigger.value.signature !== dismissedSignature.value)
 
   async function search({ kind, query }: SuggestionTrigger): Promise<void> {
