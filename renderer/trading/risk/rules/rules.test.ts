@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import {
   after,
   later,
+  leavePage,
   ok,
   onPage,
   refused,
@@ -14,6 +15,9 @@ import { useGlobalRules } from './use-global-rules'
 import { useUnitRules } from './use-unit-rules'
 
 const rule = (ruleKey: string, unit: string, ruleValue: number) => ({ ruleKey, unit, ruleValue, enabled: true })
+// A change outlives its page, and also its test.
+afterEach(() => later(100_000))
+
 const sentValues = () => writes().map(([, body]) => (body as { ruleValue: number }).ruleValue)
 
 async function openGlobalRules() {
@@ -66,26 +70,69 @@ test('a global toggle that was turned back at once is as before when both change
   expect(quantity.enabled).toBe(true)
 })
 
-test('a slow global change is neither overtaken by the next one nor hidden by opening the dialog again', async () => {
-  const { frequencyRules, quantity, save, toggle, open, close } = await openGlobalRules()
-  const stored: unknown[] = []
-  respond('/MAX_ORDER_QUANTITY', async ({ ruleValue, enabled }) => {
-    await after(ruleValue === 12 ? 100 : 0, undefined)
-    stored.push([ruleValue, enabled])
-    return ok(null)
+test('of a limit that is stepped while it is being saved, only the newest value is sent on and reported', async () => {
+  const { frequencyRules, quantity, save, toggle } = await openGlobalRules()
+  const other = frequencyRules.value[0]!
+  let requestCount = 0
+  // Each response takes a second; the one in the middle is a refusal.
+  respond('/MAX_ORDER_QUANTITY', () => after(1000, ++requestCount === 2 ? refused() : ok(null)))
+  const step = async (text: string) => {
+    quantity.text = text
+    void save(quantity)
+    await later(400)
+  }
+  for (const text of ['301', '302', '303', '304']) await step(text)
+  void save(other)
+  // What was in force at first is a change as well.
+  await step('300')
+  expect(toasts.splice(0)).toEqual(['success: 全局规则已保存'])
+  await later(900)
+  expect({ sent: sentValues(), toasts }).toEqual({ sent: [301, 303, 5, 300], toasts: [] })
+  void toggle(quantity)
+  await later(2000)
+  expect({ sent: writes().at(-1)![1], toasts }).toMatchObject({
+    sent: { ruleValue: 300, enabled: false },
+    toasts: ['success: 全局规则已保存'],
   })
-  quantity.text = '12'
-  void save(quantity)
+})
+
+test('when the newest global change is refused, the switch shows what an earlier one has set', async () => {
+  const { quantity, save, toggle } = await openGlobalRules()
+  respond('/MAX_ORDER_QUANTITY', ({ ruleValue }) => after(100, ruleValue === 50 ? refused() : ok(null)))
+  void toggle(quantity)
+  await later()
   quantity.text = '50'
   void toggle(quantity)
-  close()
-  await open()
   await later(200)
-  expect(frequencyRules.value[1]).toMatchObject({ text: '50', enabled: false })
-  expect(stored).toEqual([
-    [12, true],
-    [50, false],
-  ])
+  expect(quantity).toMatchObject({ enabled: false, text: '50' })
+  quantity.text = ''
+  void save(quantity)
+  expect({ text: quantity.text, toasts }).toEqual({
+    text: '300',
+    toasts: ['error: 保存失败', 'warning: 请输入有效数值'],
+  })
+})
+
+test.each([
+  ['before the change', 0, 300],
+  ['after the change', 100, 100],
+])('the global dialog of the next page, read %s, shows how a change ends', async (_when, writeMs, readMs) => {
+  const { quantity, save } = await openGlobalRules()
+  let stored = 300
+  respond('/MAX_ORDER_QUANTITY', async ({ ruleValue }) => {
+    await after(writeMs + 100, undefined)
+    stored = Number(ruleValue)
+    return ok(null)
+  })
+  respond('/globalRules', () => after(readMs, ok({ items: [rule('MAX_ORDER_QUANTITY', 'LOT', stored)] })))
+  quantity.text = '12'
+  void save(quantity)
+  await later()
+  leavePage()
+  const { open, frequencyRules } = onPage(useGlobalRules)
+  void open()
+  await later(1000)
+  expect(frequencyRules.value[0]!.text).toBe('12')
 })
 
 test('a change that hangs keeps the next one back for ten seconds only, and does not undo it in the end', async () => {
@@ -93,6 +140,7 @@ test('a change that hangs keeps the next one back for ten seconds only, and does
   respond('/MAX_ORDER_QUANTITY', ({ ruleValue }) => (ruleValue === 12 ? after(30_000, ok(null)) : ok(null)))
   quantity.text = '12'
   void save(quantity)
+  await later()
   quantity.text = '1'
   void save(quantity)
   await later(9000)
@@ -141,16 +189,22 @@ test.each([
 })
 
 test('the switch beside a unit limit that is being saved is its next change, which an earlier read does not hide', async () => {
-  const { rules, save, toggle } = await openUnitRules()
+  const { rules, save, toggle, choose } = await openUnitRules()
   respond('_LOSS_RATIO', () => after(100, ok(null)))
   rules.value[0]!.text = '5'
   void save(rules.value[0]!)
+  await later()
   void toggle(rules.value[0]!)
+  void choose(2)
+  void choose(1)
   await later(100)
-  expect(takeRequests().slice(-2)).toEqual(['CONTINUOUS_BLOCK_OPEN_LOSS_RATIO', 'rules'])
   expect(rules.value[0]).toMatchObject({ text: '5', enabled: false })
+  expect({ sent: sentValues(), toasts }).toEqual({ sent: [0.05, 0.05], toasts: [] })
   await later(100)
-  expect(toasts).toEqual(Array(2).fill('success: 资金单元单日止损线已保存'))
+  expect({ last: takeRequests().at(-1), toasts }).toEqual({
+    last: 'rules',
+    toasts: ['success: 资金单元单日止损线已保存'],
+  })
 })
 
 test('the unit dialog can be left during a save, whose failure is still reported, and shows the unit chosen last', async () => {

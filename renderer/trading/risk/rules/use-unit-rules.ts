@@ -14,6 +14,9 @@ import { changeRule } from './rule-changes'
 /** The rules as their last changes make them, while those are under way. A read that comes meanwhile is from before. */
 const changedRules = shallowReactive(new Map<string, EditableRule>())
 
+/** A change outlives its page: the dialog of the next one shows how it ends. */
+let reloadUnit: (id: number) => Promise<void>
+
 function unitOption(row: RiskConfiguration) {
   const id = row.assetUnitId ?? row.objectId ?? row.scopeId ?? 0
   const name = row.assetUnitName || row.strategyName || row.objectName || row.objectCode || `资金单元 ${id}`
@@ -60,6 +63,10 @@ export function useUnitRules() {
     }
   }
 
+  reloadUnit = async (id) => {
+    if (id === unitId.value) await load()
+  }
+
   async function choose(id: number): Promise<void> {
     if (id === unitId.value) return
     unitId.value = id
@@ -98,9 +105,9 @@ export function useUnitRules() {
       // Also after a lost response: the rules show whether this one was saved.
       async refresh() {
         if (changedRules.get(key) === changed) changedRules.delete(key)
-        if (id === unitId.value) await load()
+        await reloadUnit(id)
       },
-    }).outcome
+    })
   }
 
   async function toggle(rule: EditableRule): Promise<void> {
