@@ -20,7 +20,9 @@ async function restoreLogin(): Promise<void> {
 async function bootstrapApp(): Promise<void> {
   countPresses()
   guardPresses()
-  acceptFullWidthNumbers()
+  acceptFullWidthNumbers((text) => {
+    void import('./research/foundation/refused-number').then(({ tellRefusedNumber }) => tellRefusedNumber(text))
+  })
   keepFocus()
   makeListsOneStop()
   loadAnalyticsScript()

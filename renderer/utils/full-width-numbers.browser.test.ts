@@ -76,3 +76,61 @@ test.each([
   source.remove()
   expect(await enter(() => userEvent.paste())).toBe(pasted)
 })
+
+const paste = (text: string) => async () => {
+  const focused = document.activeElement as HTMLElement
+  const source = document.createElement('textarea')
+  source.value = text
+  document.body.append(source)
+  source.select()
+  await userEvent.copy()
+  source.remove()
+  focused.focus()
+  await userEvent.paste()
+}
+const drop = (text: string) => async () => {
+  const { x, y, width, height } = field.getBoundingClientRect()
+  const frame = window.frameElement!.getBoundingClientRect()
+  const data = { items: [{ mimeType: 'text/plain', data: text }], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop']) {
+    await input.send('Input.dispatchDragEvent', {
+      type,
+      x: frame.x + x + width - 30,
+      y: frame.y + y + height / 2,
+      data,
+    })
+  }
+}
+
+test.each([
+  ['over the old text', '300', [press('{Control>}a{/Control}'), paste('¥5,000')], '5000'],
+  ['within a number', '15', [press('{Home}{ArrowRight}'), paste('000')], '10005'],
+  [
+    'over a part of it',
+    '12.50',
+    [press('{Home}{ArrowRight}{Shift>}{ArrowRight}{ArrowRight}{ArrowRight}{/Shift}'), paste('3.5')],
+    '13.50',
+  ],
+  ['behind a sign', '', [press('-'), paste('2.5元')], '-2.5'],
+  ['undone', '300', [press('{Control>}a{/Control}'), paste('¥5,000'), press('{Control>}z{/Control}')], '300'],
+  ['dropped', '', [drop('¥5,000')], '5000'],
+  ['by an input method', '', [insert('¥5,000')], '5000'],
+  ['no number', '300', [press('{Control>}a{/Control}'), paste('50万')], '300', '50万'],
+  ['a second point', '1.5', [press('{End}'), paste('2.5')], '1.5', '2.5'],
+  ['two cells, dropped', '300', [drop('300\t500')], '300', '300\t500'],
+  ['no number by an input method', '300', [press('{Control>}a{/Control}'), insert('50万')], '300', '50万'],
+  ['no number composed', '300', [press('{Control>}a{/Control}'), compose('50万'), insert('50万')], '300', '50万'],
+  ['no number composed in an empty field', '', [compose('50万'), insert('50万')], '', '50万'],
+] as const)('inserted text: %s', async (_name, before, steps, after, refused?: string) => {
+  Object.assign(field, { type: 'number', step: '1', value: before })
+  document.body.append(field)
+  field.focus()
+  let heard: string = before
+  field.oninput = () => (heard = field.value)
+  let told: string | undefined
+  const onRefused = (event: Event) => (told = (event as CustomEvent<string>).detail)
+  window.addEventListener('refused', onRefused)
+  for (const step of steps) await step()
+  window.removeEventListener('refused', onRefused)
+  expect({ shown: field.value, heard, told }).toEqual({ shown: after, heard: after, told: refused })
+})

@@ -7,6 +7,6 @@ import { guardPresses } from '../../utils/press-guard'
 
 // As in the client, where the page entry does it.
 guardPresses()
-acceptFullWidthNumbers()
+acceptFullWidthNumbers((text) => dispatchEvent(new CustomEvent('refused', { detail: text })))
 keepFocus()
 makeListsOneStop()
