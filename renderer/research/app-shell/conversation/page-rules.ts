@@ -1,3 +1,4 @@
+import { appendReferences } from '@/renderer/research/conversation-engine/references/message-references'
 import { isOnItsWay } from '@/renderer/research/conversation-engine/session/input-rules'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import type {
@@ -70,6 +71,10 @@ export function canEditMessage(
   const isEditable = can_edit === true || edit_capability_state === 'unverified'
   return isAtRest(conversation) && !inherited_partial && last?.id === message.id && isEditable
 }
+
+/** Its content, with a link for each thing that it refers to. */
+export const editableText = ({ content, workspace_references, asset_references }: ConversationMessage): string =>
+  appendReferences(content, workspace_references, asset_references)
 
 export const isEditableInContext = ({ id }: ConversationMessage, { state, messages }: SessionContext): boolean =>
   !['recovering', 'recovery_required', 'unavailable'].includes(state) &&

@@ -1,24 +1,24 @@
 import { until } from '@vueuse/core'
-import { onScopeDispose, shallowReactive, watch } from 'vue'
+import { onScopeDispose, shallowReactive, shallowRef, watch } from 'vue'
 import type { ComposerHandle } from '@/renderer/research/composer/contract'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import type { ConversationMessage, QueuedMessage } from '@/renderer/research/foundation/records/sessions'
-import { appendReferences } from '@/renderer/research/conversation-engine/references/message-references'
 import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { createConversationPlace } from '@/renderer/research/conversation-view/scrolling/conversation-place'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { notePress } from '@/renderer/utils/note-press'
+import { keepLostTexts } from './lost-texts'
 import { createInputFailures } from './rows/input-failures'
 import { useOutgoing } from './use-outgoing'
-import { canEditMessage, findResendMessage, isAtRest, isEditableInContext, lastTurn } from './page-rules'
+import { canEditMessage, editableText, findResendMessage, isAtRest, isEditableInContext, lastTurn } from './page-rules'
 
 export interface ConversationPageOptions {
   conversation: ConversationSession
   userId(): string | number | undefined
 }
 
-interface MessageEdit {
+export interface MessageEdit {
   editing: ConversationMessage | null
   editText: string
 }
@@ -118,14 +118,15 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     { flush: 'sync' },
   )
 
-  let sentEdit: ConversationMessage | null = null
+  const sentEdit = shallowRef<ConversationMessage | null>(null)
 
   const endEdit = () => void Object.assign(page, NO_EDIT)
+  keepLostTexts(conversation, () => (page.editing === sentEdit.value ? NO_EDIT : page), endEdit)
 
   /** An edit waits in its conversation. One that is being sent is kept with its request. */
   function leaveEdit(scopeKey: string): void {
     const { editing, editText } = page
-    if (editing && editing !== sentEdit) leftEdits.set(scopeKey, { editing, editText })
+    if (editing && editing !== sentEdit.value) leftEdits.set(scopeKey, { editing, editText })
   }
   watch(
     () => page.scopeKey,
@@ -160,9 +161,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     if (!conversation.session || !canEditMessage(conversation, message)) return
     if (message.edit_capability_state === 'unverified' && !(await isConfirmed(message))) return
     page.editing = message
-    page.editText =
-      conversation.unsentEdit(message) ??
-      appendReferences(message.content, message.workspace_references, message.asset_references)
+    page.editText = conversation.unsentEdit(message) ?? editableText(message)
   }
 
   /** Checks with the session's context whether the message is still editable. */
@@ -186,10 +185,10 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
 
   async function submitMessageEdit(): Promise<void> {
     const { editing, editText } = page
-    if (!editing || editing === sentEdit) return
-    sentEdit = editing
+    if (!editing || editing === sentEdit.value) return
+    sentEdit.value = editing
     const isSent = await conversation.edit(editing, editText)
-    if (sentEdit === editing) sentEdit = null
+    if (sentEdit.value === editing) sentEdit.value = null
     if (isSent && page.editing === editing) endEdit()
   }
 

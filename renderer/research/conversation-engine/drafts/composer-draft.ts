@@ -29,6 +29,8 @@ export interface MessageSnapshot {
   retry_message_id?: string
   /** It was taken back from the queue, where it had this id. The service knows of no request to repeat. */
   queue_id?: string
+  /** It was written in a place that has gone, such as an edited message, and was never sent. */
+  displaced?: true
   sent_after?: SentAfter
   status: (typeof MESSAGE_STATUSES)[number]
   /** The run that the service has started for it. */
@@ -114,6 +116,7 @@ function normalizeMessageSnapshot(value: unknown): MessageSnapshot | undefined {
       retry_source_run_id: filledText(value.retry_source_run_id),
       retry_message_id: filledText(value.retry_message_id),
       queue_id: filledText(value.queue_id),
+      displaced: value.displaced === true || undefined,
       sent_after: sentAfterOf(value.sent_after),
       run_id: filledText(value.run_id),
       error: textOf(value.error),

@@ -159,6 +159,8 @@ interface Operations {
   dismissSnapshot(snapshot: MessageSnapshot): void
   /** True when the snapshot's text is back in the composer. */
   restoreSnapshot(snapshot: MessageSnapshot): Promise<boolean>
+  /** Text whose place has gone goes to the composer or, if that is in use, to the unsent messages. */
+  keepText(text: string, reason: string): void
   persistUploads(scope: UploadScope, uploads: readonly UploadDraft[]): void
   /** Rejects only when a compaction threshold could not be saved. */
   setConfig(patch: Partial<UserConfig>): Promise<void>

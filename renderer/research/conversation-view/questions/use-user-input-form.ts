@@ -36,12 +36,32 @@ interface SentAnswers {
   requestId: string
 }
 
-type UnsentAnswers = Pick<ReturnType<typeof emptyForm>, 'at' | 'answers'>
+interface UnsentAnswers {
+  request: UserInputRequest
+  form: Pick<ReturnType<typeof emptyForm>, 'at' | 'answers'>
+  sent: SentAnswers | null
+  /** The service has not responded to them yet, or not to the cancelling of their question. */
+  isOnItsWay: boolean
+}
 
 /** By request and version: a question's card goes whenever the user looks at another page or conversation. */
-const unsent = new Map<string, { form: UnsentAnswers; sent: SentAnswers | null }>()
+const unsent = new Map<string, UnsentAnswers>()
 
 const keyOf = ({ id, version }: UserInputRequest) => `${id}:${version}`
+
+/** Takes what was written for questions of this session that do not await it any more, and that did not arrive. */
+export function takeLostAnswers(sessionId: string, inputs: readonly UserInputRequest[]): string {
+  const texts = [...unsent].flatMap(([key, { request, form, isOnItsWay }]) => {
+    const now = inputs.find(({ id }) => id === request.id)
+    const isAwaited = now?.status === 'pending' && keyOf(now) === key
+    if (request.session_id !== sessionId || isOnItsWay || isAwaited) return []
+    unsent.delete(key)
+    return request.questions
+      .map(({ id }) => ({ text: form.answers[id]?.text.trim(), given: now?.answers?.[id]?.custom_text?.trim() }))
+      .flatMap(({ text, given }) => (text && text !== given ? text : []))
+  })
+  return texts.join('\n')
+}
 
 function errorOf(error: unknown, otherwise: 'submit' | 'cancel'): FormError {
   if (error instanceof ApiError && error.status === 409) return { kind: 'conflict' }
@@ -56,8 +76,6 @@ export function useUserInputForm({ request, isParentBusy, onSubmit, onCancel }: 
   let sent: SentAnswers | null = null
   /** Detects stale responses for an earlier request. */
   let generation = 0
-  /** Answered or cancelled, so that nothing is left to keep. */
-  let isOver = false
 
   const question = computed(() => request().questions.at(form.at))
   const answerOf = (id: string | undefined) => (id !== undefined && form.answers[id]) || EMPTY_ANSWER
@@ -70,7 +88,6 @@ export function useUserInputForm({ request, isParentBusy, onSubmit, onCancel }: 
 
   function reset(): void {
     generation++
-    isOver = false
     const left = unsent.get(keyOf(request()))
     sent = left?.sent ?? null
     Object.assign(form, emptyForm(), left?.form)
@@ -79,14 +96,20 @@ export function useUserInputForm({ request, isParentBusy, onSubmit, onCancel }: 
 
   onScopeDispose(() => {
     generation++
-    const { at, answers } = form
-    if (request().status === 'pending' && !isOver) unsent.set(keyOf(request()), { form: { at, answers }, sent })
+    const left = unsent.get(keyOf(request()))
+    if (left) left.form.at = form.at
   })
+
+  function keep(isOnItsWay = false): void {
+    const { at, answers } = form
+    unsent.set(keyOf(request()), { request: request(), form: { at, answers }, sent, isOnItsWay })
+  }
 
   function change(next: WorkingAnswer): void {
     const { id } = question.value!
     if (JSON.stringify(next) !== JSON.stringify(answerOf(id))) sent = null
     form.answers = { ...form.answers, [id]: next }
+    keep()
   }
 
   function choose(optionId: string): void {
@@ -134,11 +157,13 @@ export function useUserInputForm({ request, isParentBusy, onSubmit, onCancel }: 
     const key = keyOf(request())
     form[flag] = true
     form.error = null
+    keep(true)
     try {
       await action()
       unsent.delete(key)
-      if (generation === started) isOver = true
     } catch (error) {
+      const left = unsent.get(key)
+      if (left) left.isOnItsWay = false
       if (generation === started) form.error = errorOf(error, flag === 'submitting' ? 'submit' : 'cancel')
     }
     if (generation === started) form[flag] = false

@@ -17,7 +17,7 @@ export interface RecoverySituation {
 export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituation) {
   const { t } = useI18n()
   const { snapshots, hasDraft, sending, draftStart, currentRunId } = situation
-  const { delivery_mode, target_run_id, status } = snapshot
+  const { delivery_mode, target_run_id, status, displaced } = snapshot
   const isTakenBack = snapshot.queue_id !== undefined
   /** The agent may have begun with it. */
   const isTakingBack = isTakenBack && status === 'uncertain'
@@ -30,6 +30,7 @@ export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituati
   function heading(): string {
     if (status === 'uncertain') return t('发送状态待确认', '傳送狀態待確認', 'Sending not confirmed')
     if (isTakenBack) return t('已从队列取回', '已從佇列取回', 'Taken back from the queue')
+    if (displaced) return t('尚未发送', '尚未傳送', 'Not sent yet')
     return t('消息发送失败', '訊息傳送失敗', 'Message not sent')
   }
 
@@ -55,7 +56,7 @@ export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituati
   }
 
   function retryLabel(): string | undefined {
-    if (isTakenBack) return undefined
+    if (isTakenBack || displaced) return undefined
     return isTargetGone
       ? t('目标运行已结束', '目標執行已結束', 'Its run has ended')
       : t('重试原发送', '重試原傳送', 'Retry sending')
@@ -87,7 +88,7 @@ export function recoveryOf(snapshot: MessageSnapshot, situation: RecoverySituati
 
   return {
     heading: heading(),
-    hasFailed: status === 'failed' && !isTakenBack,
+    hasFailed: status === 'failed' && !isTakenBack && !displaced,
     explanation: explanation(),
     /** Without a label there is no such button. */
     retry: retryLabel(),

@@ -1,8 +1,24 @@
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import type { UserConfig } from '@/renderer/research/foundation/records/user'
 import type { MessageSnapshot } from '../../drafts/composer-draft'
 import { SKILL_CREATOR_PATH } from '../../references/inline-reference'
-import { parseInlineReferences } from '../../references/message-references'
+import { collectReferences, parseInlineReferences } from '../../references/message-references'
 import type { DerivedState, SessionState } from '../state'
 import { sentence } from '../../sentences'
+
+/** A message as it is written now, with what its text refers to. */
+export function newMessage(text: string, { model_id, thinking_level }: UserConfig) {
+  const { workspaceReferences, assetReferences } = collectReferences(text)
+  return {
+    request_id: randomUuid(),
+    text,
+    model_id,
+    ...(thinking_level && { thinking_level }),
+    workspace_references: workspaceReferences,
+    asset_references: assetReferences,
+    created_at: new Date().toISOString(),
+  }
+}
 
 /** Why a command cannot be sent right now; ordinary messages have no such limit. */
 export function refusalOf(

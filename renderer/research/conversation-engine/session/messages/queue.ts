@@ -11,6 +11,7 @@ import { isRunning, type SessionState } from '../state'
 import type { SessionCore } from '../core'
 import { composerPlace, type ComposerPlace } from './composer'
 import { changeComposer, changeSnapshots, type ComposerContent } from './composer-changes'
+import { newMessage } from './message-rules'
 import type { ModelConfig } from './model-config'
 import { sentAfter } from './read-back'
 
@@ -114,6 +115,22 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     return true
   }
 
+  function keepText(text: string, reason: string): void {
+    if (isFree(state)) {
+      state.draft = text
+      state.error = reason
+      return
+    }
+    const message: MessageSnapshot = {
+      ...newMessage(text, state.config),
+      delivery_mode: 'queue',
+      status: 'failed',
+      displaced: true,
+      error: reason,
+    }
+    state.snapshots = [...state.snapshots, message]
+  }
+
   /** Its model may no longer be offered. */
   async function restoreConfig({ model_id, thinking_level }: MessageSnapshot): Promise<void> {
     if (state.models.some(({ id }) => id === model_id)) await modelConfig.setConfig({ model_id, thinking_level })
@@ -136,6 +153,7 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     editQueued,
     restoreSnapshot,
     dismissSnapshot,
+    keepText,
   }
 }
 

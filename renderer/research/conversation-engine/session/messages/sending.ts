@@ -1,10 +1,8 @@
 import { until } from '@vueuse/core'
-import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { DeliveryMode } from '@/renderer/research/foundation/records/sessions'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import type { MessageSnapshot, SentAfter } from '../../drafts/composer-draft'
 import { beginSending } from '../../drafts/composer-store'
-import { collectReferences } from '../../references/message-references'
 import { sentence } from '../../sentences'
 import type { SubmitOptions } from '../contract'
 import type { SessionCore } from '../core'
@@ -13,7 +11,7 @@ import { forgetFailures } from '../state'
 import { composerPlace, idOf, leaveUnsentMessage, placeNow, type ComposerPlace } from './composer'
 import { changeComposer, changeSnapshots, findSnapshot, withChange } from './composer-changes'
 import { deliver, showArrival, type Arrival } from './delivery'
-import { refusalOf, waitsForFirst } from './message-rules'
+import { newMessage, refusalOf, waitsForFirst } from './message-rules'
 import type { ModelConfig } from './model-config'
 import { readSentAfter } from './read-back'
 import { inTurn, isLineFree } from './turns'
@@ -100,9 +98,9 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
 
   function written(mode: DeliveryMode, options: SubmitOptions): MessageSnapshot | undefined {
     const text = (options.text ?? state.draft).trim()
-    const { model_id, thinking_level } = options.sendConfig ?? state.config
+    const config = options.sendConfig ?? state.config
     // Until a model is known, the text stays in the composer.
-    if (text === '' || !model_id) return undefined
+    if (text === '' || !config.model_id) return undefined
     const refusal = refusalOf(text, state, derived) ?? (modelConfig.hasFailed() && sentence('modelNotSaved'))
     if (refusal) {
       state.error = refusal
@@ -111,19 +109,12 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     const isFirst = state.composerSessionId === null && isLineFree(core.conversationId)
     if (isFirst && state.snapshots.length > 0) leaveUnsentMessage(core)
     const mustWait = state.loading || modelConfig.isSaving() || !isLineFree(core.conversationId)
-    const { workspaceReferences, assetReferences } = collectReferences(text)
     const target = mode === 'steer' ? state.session?.active_run_id : undefined
     const snapshot: MessageSnapshot = {
-      request_id: randomUuid(),
-      text,
-      model_id,
-      ...(thinking_level && { thinking_level }),
-      workspace_references: workspaceReferences,
-      asset_references: assetReferences,
+      ...newMessage(text, config),
       delivery_mode: mode,
       ...(target && { target_run_id: target }),
       status: mustWait ? 'waiting' : 'sending',
-      created_at: new Date().toISOString(),
     }
     if (isFirst) core.page.beginNewSession()
     changeComposer(composerPlace(core)!, ({ draft, snapshots }) => ({
