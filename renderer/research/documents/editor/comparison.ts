@@ -126,11 +126,12 @@ export function createComparison(before: EditorView, after: EditorView) {
       return true
     },
     destroy(): void {
-      cancelAnimationFrame(frame)
       after.scrollDOM.removeEventListener('scroll', onAfterScroll)
       unmarkLines(after)
       clearBlankSpace(after)
       after.dom.style.paddingTop = ''
+      // Only now: the clearing requests a frame as well.
+      cancelAnimationFrame(frame)
     },
   }
 }

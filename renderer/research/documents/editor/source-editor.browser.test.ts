@@ -59,9 +59,14 @@ test('a comparison names its sides and marks the lines that differ, while the us
   expect(changed()).toEqual(['theirs', 'mine'])
   await content.last().fill('more\nsame\ntheirs\n')
   await expect.poll(changed).toEqual(['more'])
+
+  const blanks = () => document.querySelectorAll('.cm-blank').length
+  Object.assign(props, { original: 'same\ntheirs\ntheirs too\n' })
+  await expect.poll(blanks).toBeGreaterThan(0)
   Object.assign(props, { original: undefined })
   await expect.element(page.getByText('当前草稿')).not.toBeInTheDocument()
-  expect(changed()).toEqual([])
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+  expect({ changed: changed(), blanks: blanks() }).toEqual({ changed: [], blanks: 0 })
 })
 
 /** Whether both sides of a comparison show the line at the same height. */
