@@ -186,3 +186,26 @@ test('search counts, wraps and replaces, and a read-only editor only finds', asy
     callCount: 1,
   })
 })
+
+test('dropped text is inserted, a dropped file is not', async () => {
+  const { props, content } = showEditor('x')
+  function drag(type: string, transfer: DataTransfer): DragEvent {
+    const { left, top } = content.element().getBoundingClientRect()
+    const place = { clientX: left + 1, clientY: top + 5 }
+    const event = new DragEvent(type, { dataTransfer: transfer, bubbles: true, cancelable: true, ...place })
+    content.element().dispatchEvent(event)
+    return event
+  }
+
+  const file = new DataTransfer()
+  file.items.add(new File(['a,b'], 'prices.csv'))
+  expect(drag('dragover', file).defaultPrevented).toBe(true)
+  expect(document.querySelector('.cm-dropCursor')).toBeNull()
+  expect(drag('drop', file).defaultPrevented).toBe(true)
+  const text = new DataTransfer()
+  text.setData('text/plain', 'y = ')
+  drag('drop', text)
+  // A dropped file is read before its text arrives.
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(props.modelValue).toBe('y = x')
+})
