@@ -1,9 +1,6 @@
-import { Chunk } from '@codemirror/merge'
 import { StateEffect, StateField, type Text } from '@codemirror/state'
 import { Decoration, EditorView, type DecorationSet } from '@codemirror/view'
-
-/** Large texts that have little in common are compared roughly rather than slowly. */
-export const DIFF_LIMITS = { scanLimit: 500, timeout: 50 }
+import { differingLines, type Difference } from './differences'
 
 const changedLine = Decoration.line({ class: 'cm-changed-line' })
 const setChangedLines = StateEffect.define<DecorationSet>()
@@ -17,7 +14,6 @@ export const changedLines = StateField.define<DecorationSet>({
   provide: (field) => EditorView.decorations.from(field),
 })
 
-/** A range ends behind the line break of its last line, which the text's last line lacks. */
 function marksIn(doc: Text, ranges: [from: number, to: number][]): DecorationSet {
   const marks = []
   for (const [from, to] of ranges) {
@@ -27,14 +23,14 @@ function marksIn(doc: Text, ranges: [from: number, to: number][]): DecorationSet
 }
 
 /** Marks the lines that only one of the two texts has, and returns where they differ. */
-export function markChangedLines(before: EditorView, after: EditorView): readonly Chunk[] {
+export function markChangedLines(before: EditorView, after: EditorView): readonly Difference[] {
   const [a, b] = [before.state.doc, after.state.doc]
-  const chunks = Chunk.build(a, b, DIFF_LIMITS)
-  const inA = chunks.map(({ fromA, toA }): [number, number] => [fromA, toA])
-  const inB = chunks.map(({ fromB, toB }): [number, number] => [fromB, toB])
+  const differences = differingLines(a, b)
+  const inA = differences.map(({ fromA, toA }): [number, number] => [fromA, toA])
+  const inB = differences.map(({ fromB, toB }): [number, number] => [fromB, toB])
   before.dispatch({ effects: setChangedLines.of(marksIn(a, inA)) })
   after.dispatch({ effects: setChangedLines.of(marksIn(b, inB)) })
-  return chunks
+  return differences
 }
 
 export const unmarkLines = (view: EditorView): void => view.dispatch({ effects: setChangedLines.of(Decoration.none) })

@@ -1,27 +1,7 @@
-import { diff } from '@codemirror/merge'
-import { Annotation, Compartment, type ChangeSpec, type Extension } from '@codemirror/state'
+import { Annotation, Compartment, type Extension } from '@codemirror/state'
 import { EditorView, type ViewUpdate } from '@codemirror/view'
-import { normalizeNewlines } from '../source/source-positions'
-import { DIFF_LIMITS } from './changed-lines'
+import { changesBetween } from './differences'
 import { accessExtension, indentationFor, loadLanguageMode } from './editor-extensions'
-
-/** Long texts of equal lines would take seconds to compare. */
-const MOST_COMPARED = 200_000
-
-/** Only what differs, so that the caret and the reading place stay. */
-function changesBetween(before: string, after: string): ChangeSpec[] {
-  if (before.length + after.length > MOST_COMPARED) {
-    const most = Math.min(before.length, after.length)
-    let from = 0
-    while (from < most && before[from] === after[from]) from++
-    let rest = 0
-    while (rest < most - from && before.at(-1 - rest) === after.at(-1 - rest)) rest++
-    return [{ from, to: before.length - rest, insert: after.slice(from, after.length - rest) }]
-  }
-  return diff(before, after, DIFF_LIMITS).map(({ fromA, toA, fromB, toB }) => {
-    return { from: fromA, to: toA, insert: after.slice(fromB, toB) }
-  })
-}
 
 const external = Annotation.define<boolean>()
 
@@ -83,9 +63,9 @@ export function createEditorPane({ parent, text, language, readOnly, extensions,
     setText(next: string): void {
       if (next === knownText) return
       knownText = next
-      const [before, after] = [view.state.doc.toString(), normalizeNewlines(next)]
-      if (before === after) return
-      view.dispatch({ changes: changesBetween(before, after), annotations: external.of(true) })
+      const { state } = view
+      const changes = changesBetween(state.doc, state.toText(next))
+      if (changes.length > 0) view.dispatch({ changes, annotations: external.of(true) })
     },
     setReadOnly: (next: boolean) => view.dispatch({ effects: access.reconfigure(accessExtension(next)) }),
     setWrapped: (next: boolean) =>

@@ -35,20 +35,27 @@ test('marks stand only on the text that was validated', async () => {
   expect(onEdit).toHaveBeenCalledOnce()
 })
 
+/** Ten lines of a long source are replaced. */
+const LONG_SOURCE = Array.from(
+  { length: 3000 },
+  (_, at) => `    x_${at} = price.shift(${at % 40}).rolling(${at}).mean()`,
+)
+const CHANGED_SOURCE = LONG_SOURCE.map((line, at) => (at % 300 === 150 ? `    y_${at} = volume` : line))
+
 test('a text changed elsewhere moves neither the caret nor the reading place', async () => {
-  const lines = Array.from({ length: 300 }, (_, at) => `line ${at}`)
-  const { props, content } = showEditor(lines.join('\n'))
-  await content.click()
-  await userEvent.keyboard('{Control>}{End}{/Control}{Enter}mine')
+  const { props } = showEditor(LONG_SOURCE.join('\n'))
   const scroller = document.querySelector('.cm-scroller')!
+  scroller.scrollTop = scroller.scrollHeight / 2
+  await page.getByText('x_1499 =').click()
+  await userEvent.keyboard('{End}{Enter}mine')
   const fromEnd = () => scroller.scrollHeight - scroller.scrollTop
   // The editor scrolls to what was typed with the next frame.
   await new Promise(requestAnimationFrame)
   const before = fromEnd()
-  props.modelValue = ['new', ...lines.with(150, 'changed'), 'mine'].join('\n')
+  props.modelValue = ['new', ...CHANGED_SOURCE.toSpliced(1500, 0, '    mine')].join('\n')
   await expect.poll(() => Math.abs(fromEnd() - before)).toBeLessThan(3)
   await userEvent.keyboard('!')
-  expect(props.modelValue.endsWith('\nmine!')).toBe(true)
+  expect(props.modelValue.split('\n')[1501]).toBe('    mine!')
 })
 
 test('a comparison names its sides and marks the lines that differ, while the user types on', async () => {
@@ -67,6 +74,12 @@ test('a comparison names its sides and marks the lines that differ, while the us
   await expect.element(page.getByText('当前草稿')).not.toBeInTheDocument()
   for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
   expect({ changed: changed(), blanks: blanks() }).toEqual({ changed: [], blanks: 0 })
+})
+
+test('a comparison of long texts marks only what differs', async () => {
+  const { props } = showEditor(CHANGED_SOURCE.join('\n'))
+  Object.assign(props, { original: LONG_SOURCE.join('\n') })
+  await expect.element(page.getByText('10 处不同')).toBeVisible()
 })
 
 /** Whether both sides of a comparison show the line at the same height. */
