@@ -1,13 +1,6 @@
 import { autocompletion, closeBrackets, closeBracketsKeymap, completionKeymap } from '@codemirror/autocomplete'
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
-import {
-  bracketMatching,
-  foldKeymap,
-  HighlightStyle,
-  indentOnInput,
-  indentUnit,
-  syntaxHighlighting,
-} from '@codemirror/language'
+import { bracketMatching, foldKeymap, HighlightStyle, indentOnInput, syntaxHighlighting } from '@codemirror/language'
 import { highlightSelectionMatches, search } from '@codemirror/search'
 import { EditorState, type Extension } from '@codemirror/state'
 import {
@@ -23,6 +16,7 @@ import {
 import { tags } from '@lezer/highlight'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import { editorTheme, SCROLLBAR_STRIP } from './editor-theme'
+import { isPython } from './indentation'
 import { createCodeSearchPanel, searchPhrases, sourceEditorSearchKeymap } from './search-panel'
 
 const codeColors = HighlightStyle.define([
@@ -98,11 +92,9 @@ export const accessExtension = (readOnly: boolean): Extension => [
   EditorState.readOnly.of(readOnly),
 ]
 
-export const indentationFor = (language: string): Extension => indentUnit.of(language === 'python' ? '    ' : '  ')
-
 /** Each grammar is its own chunk. */
 export async function loadLanguageMode(language: string): Promise<Extension> {
-  if (['python', 'py', 'python3'].includes(language)) return (await import('@codemirror/lang-python')).python()
+  if (isPython(language)) return (await import('@codemirror/lang-python')).python()
   if (language === 'json') return (await import('@codemirror/lang-json')).json()
   if (language === 'markdown' || language === 'md') return (await import('@codemirror/lang-markdown')).markdown()
   return []

@@ -1,7 +1,8 @@
 import { Annotation, Compartment, type Extension } from '@codemirror/state'
 import { EditorView, type ViewUpdate } from '@codemirror/view'
 import { changesBetween } from './differences'
-import { accessExtension, indentationFor, loadLanguageMode } from './editor-extensions'
+import { accessExtension, loadLanguageMode } from './editor-extensions'
+import { indentationFor } from './indentation'
 
 const external = Annotation.define<boolean>()
 
