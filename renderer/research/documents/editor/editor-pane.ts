@@ -1,8 +1,11 @@
+import { isolateHistory } from '@codemirror/commands'
 import { Annotation, Compartment, type Extension } from '@codemirror/state'
 import { EditorView, type ViewUpdate } from '@codemirror/view'
+import { editorText } from '../source/source-positions'
 import { changesBetween } from './differences'
 import { accessExtension, loadLanguageMode } from './editor-extensions'
 import { indentationFor } from './indentation'
+import { formedText, setTextForm, textForm } from './text-form'
 
 const external = Annotation.define<boolean>()
 
@@ -29,15 +32,16 @@ export function createEditorPane({ parent, text, language, readOnly, extensions,
 
   function reportEdit({ state, transactions }: ViewUpdate): void {
     if (!transactions.some((change) => change.docChanged && !change.annotation(external))) return
-    knownText = state.doc.toString()
+    knownText = formedText(state)
     onEdit?.(knownText)
   }
 
   const view = new EditorView({
     parent,
-    doc: text,
+    doc: editorText(text),
     extensions: [
       extensions,
+      textForm(text),
       access.of(accessExtension(readOnly)),
       indentation.of([]),
       mode.of([]),
@@ -65,8 +69,12 @@ export function createEditorPane({ parent, text, language, readOnly, extensions,
       if (next === knownText) return
       knownText = next
       const { state } = view
-      const changes = changesBetween(state.doc, state.toText(next))
-      if (changes.length > 0) view.dispatch({ changes, annotations: external.of(true) })
+      view.dispatch({
+        changes: changesBetween(state.doc, state.toText(editorText(next))),
+        effects: setTextForm(next),
+        // Undone together with an edit, it might leave only the line ends to change, which is not reported.
+        annotations: [external.of(true), isolateHistory.of('full')],
+      })
     },
     setReadOnly: (next: boolean) => view.dispatch({ effects: access.reconfigure(accessExtension(next)) }),
     setWrapped: (next: boolean) =>

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { h, shallowReactive } from 'vue'
+import { h, nextTick, shallowReactive } from 'vue'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import { toEditorValidation, type EditorValidation } from '../source/editor-validation'
 import SourceEditor from './SourceEditor.vue'
@@ -27,7 +27,7 @@ test('marks stand only on the text that was validated', async () => {
 
   await page.getByRole('button', { name: '第 2 行：禁止' }).click()
   await userEvent.keyboard('f')
-  expect(props.modelValue).toBe('x = 1\n收益 = f(x)')
+  expect(props.modelValue).toBe('x = 1\r\n收益 = f(x)')
   expect(document.querySelector('.cm-lintRange-error, .cm-gutter-lint, .code-editor-diagnostics')).toBeNull()
 
   props.modelValue = source
@@ -41,6 +41,28 @@ const LONG_SOURCE = Array.from(
   (_, at) => `    x_${at} = price.shift(${at % 40}).rolling(${at}).mean()`,
 )
 const CHANGED_SOURCE = LONG_SOURCE.map((line, at) => (at % 300 === 150 ? `    y_${at} = volume` : line))
+
+test('an edit leaves the line ends, the byte-order mark and the indentation as they are', async () => {
+  const source = '\uFEFFdef f(a):\r\n\tif a:\r\n\t\treturn 1'
+  const { props, onEdit, content } = showEditor(source)
+  Object.assign(props, { language: 'python' })
+  await expect.poll(() => document.querySelectorAll('.cm-line > span').length).toBeGreaterThan(0)
+  expect(content.element().textContent).toBe('def f(a):\tif a:\t\treturn 1')
+
+  await content.click()
+  await userEvent.keyboard('{Control>}{Home}{/Control}# 1{Control>}{End}{/Control}{Enter}')
+  expect(props.modelValue).toBe('\uFEFF# 1def f(a):\r\n\tif a:\r\n\t\treturn 1\r\n\t\t')
+  await userEvent.keyboard('{Control>}zz{/Control}')
+  expect(props.modelValue).toBe(source)
+
+  // As when somebody else has saved it with other line ends.
+  onEdit.mockClear()
+  props.modelValue = 'def f(a):\n\tif a:\n\t\treturn 1'
+  await nextTick()
+  expect(onEdit).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Control>}{End}{/Control}2')
+  expect(props.modelValue).toBe('def f(a):\n\tif a:\n\t\treturn 12')
+})
 
 test('a text changed elsewhere moves neither the caret nor the reading place', async () => {
   const { props } = showEditor(LONG_SOURCE.join('\n'))
