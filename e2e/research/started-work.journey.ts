@@ -66,6 +66,31 @@ test('an upload, a download and moves go on while another page is shown', async 
   await row(page, 'done/b.txt').waitFor()
 })
 
+test('a deletion goes on while its user trades, who is told why it stops and can repeat it', async () => {
+  const { client, page } = await openWorkbench()
+  await row(page, 'inbox').click()
+  await row(page, 'inbox/a.txt').click()
+  await row(page, 'inbox/c.txt').click({ modifiers: ['Shift'] })
+  await client.setFaults('site', [{ path: `${API}/operations`, method: 'POST', ...SLOW }])
+  await client.control('site', 'research/corvane/workspace', { operations: ['failed'] })
+  await page.keyboard.press('Delete')
+  await button(page, '确认删除').click()
+  await page.getByRole('dialog').getByText('处理中…').waitFor()
+  await page.keyboard.press('Escape')
+  await panel(page).getByText('正在删除…').waitFor()
+  const conversation = await page.evaluate<string>('location.hash')
+  await button(page, '实盘交易').click()
+  await page.getByText(/^a\.txt：/).waitFor({ timeout: 20_000 })
+  await client.setFaults('site', [])
+
+  await client.open(conversation.slice(1))
+  await row(page, 'inbox/a.txt').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
+  await panel(page).getByRole('group', { name: '工作区操作恢复' }).getByRole('button', { name: '重试' }).click()
+  await panel(page).getByText('文件操作已完成。').waitFor()
+  expect(await row(page, 'inbox/c.txt').count()).toBe(0)
+})
+
 test('whoever types in a file types on while it moves and an upload ends', async () => {
   const { client, page } = await openWorkbench()
   await row(page, 'inbox').click()

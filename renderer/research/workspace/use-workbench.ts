@@ -131,11 +131,22 @@ export function useWorkbench(props: WorkbenchProps) {
 
   /** The Markdown file being edited in the dialog. */
   const markdownPath = ref<string | null>(null)
-  const sync = useWorkspaceSync({ props, layout, directories, tree, files, saves })
+  const sync = useWorkspaceSync({
+    props,
+    layout,
+    directories,
+    tree,
+    files,
+    saves,
+    isOperating: (): boolean => !!work.operation.value?.busy,
+  })
   const { invalidateWorkspace } = sync
   const work = useStartedWork(props.userId, {
     sessionId: props.sessionId,
-    reloadDirectory: directories.reloadDirectory,
+    updateTree(gone, changed) {
+      for (const { path, target_path } of gone) tree.followPath(path, target_path)
+      return Promise.all([...changed].map(directories.reloadDirectory))
+    },
     onStored(path) {
       // The read that a parallel upload began may not list this file yet.
       void directories.reloadDirectory(parentPath(path))
@@ -145,7 +156,6 @@ export function useWorkbench(props: WorkbenchProps) {
     onPathGone(path, target) {
       files.followPath(path, target)
       tabs.replace(tabsAfterPathGone(layout.tabs, layout.active_key, path, target))
-      tree.followPath(path, target)
       if (markdownPath.value !== null) markdownPath.value = pathAfter(markdownPath.value, path, target) ?? null
       for (const { id } of target ? tabsInside(layout.tabs, target) : []) {
         void files.refresh(id)

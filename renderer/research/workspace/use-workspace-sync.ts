@@ -20,10 +20,20 @@ export interface WorkspaceSyncOptions {
   tree: FileTree
   files: FileDocuments
   saves: FileSaves
+  /** The user's file operation runs, which reads the directories that it has changed itself. */
+  isOperating(): boolean
 }
 
 /** Loads the restored tree and tabs, and keeps them in step with a workspace that the agent and others change. */
-export function useWorkspaceSync({ props, layout, directories, tree, files, saves }: WorkspaceSyncOptions) {
+export function useWorkspaceSync({
+  props,
+  layout,
+  directories,
+  tree,
+  files,
+  saves,
+  isOperating,
+}: WorkspaceSyncOptions) {
   const shownDirectories = () => [...new Set(['', ...layout.expanded_paths])]
   const openPaths = () => layout.tabs.flatMap((tab) => filePathOf(tab) ?? [])
 
@@ -70,8 +80,11 @@ export function useWorkspaceSync({ props, layout, directories, tree, files, save
     () => !!props.executing || directories.directoriesToRepeat().length > 0,
     () => {
       if (!props.open) return
-      for (const path of directories.directoriesToRepeat()) void directories.loadDirectory(path)
-      void reconciler.reconcile()
+      // A long listing that changes while it is read would fail.
+      if (!isOperating()) {
+        for (const path of directories.directoriesToRepeat()) void directories.loadDirectory(path)
+        void reconciler.reconcile()
+      }
       if (!props.executing) void files.checkOpenFileRevisions(openPaths())
     },
   )

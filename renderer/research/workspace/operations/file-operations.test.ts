@@ -41,6 +41,35 @@ test('a delete is sent once per outermost path, and keeps its id and token throu
 })
 
 test.each([
+  { outcome: 'succeeds', results: [], text: '文件操作已完成。', left: null },
+  {
+    outcome: 'fails',
+    results: [{}, { status: 'failed' }],
+    text: undefined,
+    left: { index: 1, error: '文件操作失败。' },
+  },
+])(
+  'a deletion that $outcome goes on without its dialog, and reads the folder again once',
+  async ({ results, text, left }) => {
+    const { operations, api, status, tree } = await start(...results)
+    tree.toggleDirectory('dir')
+    await settle()
+    api.tree.mockClear()
+    operations.beginFileOperation('delete', ['dir/a.py', 'dir/b.py', 'dir/c.py'])
+    const deleted = operations.runFileOperation()
+    operations.closeDeletion()
+    expect({ shown: operations.deletion.value, busy: operations.current.value?.busy }).toEqual({
+      shown: null,
+      busy: true,
+    })
+    expect(status.current.value?.text).toBe('正在删除…')
+    await deleted
+    expect(api.tree.mock.calls.map(([path]) => path)).toEqual(['dir'])
+    expect({ text: status.current.value?.text, left: operations.current.value }).toMatchObject({ text, left })
+  },
+)
+
+test.each([
   [{ request_id: 'other' }, '服务返回的请求编号不匹配，保留原请求以便恢复。'],
   [{ status: 'requires_confirmation' }, '服务未返回有效删除确认凭据。'],
   [{ status: 'conflict' }, '目标存在或文件已变化。'],

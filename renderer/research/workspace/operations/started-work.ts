@@ -1,5 +1,6 @@
 import { onScopeDispose, shallowReactive, shallowRef, type ShallowRef } from 'vue'
 import type { WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
+import type { WorkspaceOperation } from '@/renderer/research/foundation/records/workspace'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { followKeptDrafts } from '../files/kept-drafts'
 import { loadWorkbenchLayout, saveWorkbenchLayout } from '../layout/layout-storage'
@@ -38,7 +39,8 @@ export interface ShownPanel {
   confirmPath(path: string): Promise<boolean>
   /** The path was deleted or, with a target, relocated. */
   onPathGone(path: string, target?: string): void
-  reloadDirectory(path: string): Promise<unknown>
+  /** Each of these requests has deleted or relocated its path, and the directories may have changed. */
+  updateTree(gone: readonly WorkspaceOperation[], directories: Iterable<string>): Promise<unknown>
   /** An upload has become this file. */
   onStored(path: string): void
 }
@@ -76,7 +78,7 @@ const closedPanel = (userId: string, sessionId: string): ShownPanel => ({
     followKeptDrafts(path, target)
     followStoredTabs(userId, sessionId, path, target)
   },
-  reloadDirectory: async () => undefined,
+  updateTree: async () => undefined,
   onStored: () => undefined,
 })
 

@@ -26,7 +26,7 @@ import { followPath, type StartedWork } from './started-work'
 /** The outcome of a request with this name is not known, so only the same one may follow. */
 const isNameFrozen = ({ requests, isNameRefused }: FileOperationState) => requests.length > 0 && !isNameRefused
 
-const isTransfer = (kind: FileOperationKind) => kind === 'move' || kind === 'copy'
+const leavesPath = ({ action }: WorkspaceOperation) => action === 'delete' || action === 'relocate'
 
 const UNFINISHED_STATUSES = ['pending', 'unknown', 'deleting', 'incomplete']
 
@@ -49,6 +49,9 @@ export type FileOperations = ReturnType<typeof useFileOperation>
 export function useFileOperation({ work, tree, directories, status, openResult }: FileOperationOptions) {
   const { signal, operation: current } = work
   const clipboard = shallowRef<WorkspaceClipboard | null>(null)
+  /** The deletion that this panel has asked about, until the user closes its dialog. It may go on without. */
+  const asked = shallowRef<FileOperationState | null>(null)
+  const deletion = computed(() => (asked.value === current.value ? asked.value : null))
 
   /** False when the operation was refused. */
   function beginFileOperation(
@@ -95,6 +98,7 @@ export function useFileOperation({ work, tree, directories, status, openResult }
       busy: false,
       error: '',
     })
+    asked.value = kind === 'delete' ? current.value : null
     return true
   }
 
@@ -140,21 +144,24 @@ export function useFileOperation({ work, tree, directories, status, openResult }
   }
 
   async function sendRemaining(operation: FileOperationState): Promise<boolean> {
-    while (operation.index < operation.requests.length) {
-      const request = operation.requests[operation.index]
-      const { action, path, target_path } = request
-      const isWritten = await writesEndedInside(path)
-      if (action === 'copy' && !isWritten) throw new Error('请先处理文件的保存状态。')
-      const isCompleted = await send(operation, request)
-      if (isCompleted) {
+    const first = operation.index
+    try {
+      while (operation.index < operation.requests.length) {
+        const request = operation.requests[operation.index]
+        const { action, path, target_path } = request
+        const isWritten = await writesEndedInside(path)
+        if (action === 'copy' && !isWritten) throw new Error('请先处理文件的保存状态。')
+        if (!(await send(operation, request))) return false
         operation.index++
         // At once, so that no autosave or revision check still uses the old path.
-        if (action === 'delete' || action === 'relocate') followPath(work, operation.sessionId, path, target_path)
+        if (leavesPath(request)) followPath(work, operation.sessionId, path, target_path)
       }
-      // An unfinished request may have left a partial copy, which the tree must show.
-      const parents = new Set([path, target_path ?? path].map(parentPath))
-      await Promise.all([...parents].map((parent) => work.panel.reloadDirectory(parent)))
-      if (!isCompleted) return false
+    } finally {
+      // Once for all: with many files, the tree takes longer than a request. An unfinished one may have left a partial copy.
+      const { requests, index } = operation
+      const gone = requests.slice(first, index).filter(leavesPath)
+      const changed = requests.slice(first, index + 1).flatMap(({ path, target_path = path }) => [path, target_path])
+      if (!signal.aborted) await work.panel.updateTree(gone, new Set(changed.map(parentPath)))
     }
     return !signal.aborted
   }
@@ -164,9 +171,14 @@ export function useFileOperation({ work, tree, directories, status, openResult }
     if (!operation || operation.busy) return
     const hasActed = notePress()
     Object.assign(operation, { busy: true, error: '', conflict: undefined })
-    // The others have a dialog or a field that shows that they run.
-    const progress = { move: t('正在移动…', '正在移動…', 'Moving…'), copy: t('正在复制…', '正在複製…', 'Copying…') }
-    const endProgress = isTransfer(operation.kind) ? status.showProgress(progress[operation.kind]) : undefined
+    // The others have a field that shows that they run.
+    const progress: Partial<Record<FileOperationKind, string>> = {
+      move: t('正在移动…', '正在移動…', 'Moving…'),
+      copy: t('正在复制…', '正在複製…', 'Copying…'),
+      delete: t('正在删除…', '正在刪除…', 'Deleting…'),
+    }
+    const text = progress[operation.kind]
+    const endProgress = text ? status.showProgress(text) : undefined
     try {
       if (operation.requests.length === 0 || operation.isNameRefused) {
         operation.requests = buildRequests(operation, tree)
@@ -180,7 +192,11 @@ export function useFileOperation({ work, tree, directories, status, openResult }
       operation.busy = false
       endProgress?.()
       const { path } = operation.requests.at(operation.index) ?? { path: operation.name }
-      if (operation.error && !signal.aborted) status.notifyAbsent(nameOf(path), operation.error)
+      if (operation.error && !signal.aborted) {
+        // The failure shows nowhere else.
+        if (!deletion.value) tree.showFilePane()
+        status.notifyAbsent(nameOf(path), operation.error)
+      }
     }
 
     current.value = null
@@ -225,6 +241,10 @@ export function useFileOperation({ work, tree, directories, status, openResult }
     if (clipboard.value) transfer(clipboard.value.cut ? 'move' : 'copy', clipboard.value.paths, target)
   }
 
+  function cancel(): void {
+    if (!current.value?.busy) current.value = null
+  }
+
   const inlineEditor = computed((): InlineEditorState | undefined => {
     if (!current.value) return undefined
     const { kind, paths, parent, name, busy, error } = current.value
@@ -242,6 +262,7 @@ export function useFileOperation({ work, tree, directories, status, openResult }
 
   return {
     current,
+    deletion,
     clipboard,
     inlineEditor,
     beginFileOperation,
@@ -253,8 +274,11 @@ export function useFileOperation({ work, tree, directories, status, openResult }
     setName(name: string): void {
       if (current.value && !current.value.busy && !isNameFrozen(current.value)) current.value.name = name
     },
-    cancel(): void {
-      if (!current.value?.busy) current.value = null
+    cancel,
+    /** A deletion that runs goes on; any other is given up. */
+    closeDeletion(): void {
+      asked.value = null
+      cancel()
     },
   }
 }
