@@ -106,6 +106,21 @@ test('find a workbook, scroll, sort and filter it; page a CSV file; set the sand
   await preview.getByLabel('工作表', { exact: true }).click()
   await page.getByRole('option', { name: '成交' }).click()
   await see('共 241 行')
+
+  // The first of the selected cells scrolls away before the last one is reached.
+  await page.evaluate(
+    `addEventListener('copy', (event) => (window.copied = event.clipboardData.getData('text/plain')))`,
+  )
+  const cell = (row: number, column: number) => preview.locator(`[row-index="${row}"] [col-id="column_${column}"]`)
+  await cell(0, 1).click()
+  await page.mouse.wheel(0, 5000)
+  await cell(140, 0).click({ modifiers: ['Shift'] })
+  await page.keyboard.press('ControlOrMeta+c')
+  const copied = (await page.evaluate<string>('window.copied')).split('\n').map((line) => line.split('\t'))
+  expect(copied).toHaveLength(141)
+  expect(copied[0]).toEqual(['', '代码', '名称', '方向', '数量', '价格'])
+  expect(copied[140]).toEqual([await cell(140, 0).innerText()])
+
   await preview.getByLabel('首行作表头').check()
   await see('共 240 行')
   const firstCell = () => preview.locator('[row-index="0"] [col-id="column_0"]').innerText()

@@ -1,8 +1,10 @@
 import {
   CellStyleModule,
+  ColumnApiModule,
   createGrid,
   InfiniteRowModelModule,
   LocaleModule,
+  RowApiModule,
   TextFilterModule,
   themeQuartz,
   TooltipModule,
@@ -13,9 +15,17 @@ import {
 } from 'ag-grid-community'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import { ROWS_PER_PAGE } from '../preview-rules'
-import { columnField, type SheetRow } from './sheet-query'
+import { BLOCKS_KEPT, columnField, ROW_NUMBER, type SheetRow } from './sheet-query'
 
-const MODULES = [CellStyleModule, InfiniteRowModelModule, LocaleModule, TextFilterModule, TooltipModule]
+const MODULES = [
+  CellStyleModule,
+  ColumnApiModule,
+  InfiniteRowModelModule,
+  LocaleModule,
+  RowApiModule,
+  TextFilterModule,
+  TooltipModule,
+]
 
 const THEME = themeQuartz.withParams({
   accentColor: 'var(--accent)',
@@ -63,7 +73,7 @@ const gridTexts = (t: Translate) => ({
 
 function columnsOf(headers: readonly string[], t: Translate): ColDef<SheetRow>[] {
   const rowNumbers: ColDef<SheetRow> = {
-    field: 'rowNumber',
+    field: ROW_NUMBER,
     headerName: t('行', '列', 'Row'),
     cellClass: 'sheet-row-number',
     pinned: 'left',
@@ -111,7 +121,7 @@ export const createSheetGrid = (
       rowModelType: 'infinite',
       datasource,
       cacheBlockSize: ROWS_PER_PAGE,
-      maxBlocksInCache: 4,
+      maxBlocksInCache: BLOCKS_KEPT,
       maxConcurrentDatasourceRequests: 1,
       blockLoadDebounceMillis: 80,
       rowBuffer: 8,

@@ -8,6 +8,10 @@ import { listOf, isRecord } from '@/renderer/utils/values'
 
 export type SheetRow = Record<string, string | number | null> & { rowNumber: number }
 
+export const ROW_NUMBER = 'rowNumber'
+/** How many blocks of rows the grid holds at most. */
+export const BLOCKS_KEPT = 4
+
 export const columnField = (index: number): string => `column_${index}`
 
 function columnIndexOf(field: string): number | undefined {

@@ -7,6 +7,7 @@ import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { WorkspacePreview } from '@/renderer/research/foundation/records/workspace'
 import { listOf } from '@/renderer/utils/values'
 import { columnLabelsOf, spreadsheetColumnName } from '../preview-rules'
+import { copySheetCells } from './copy-sheet-cells'
 import { createSheetGrid } from './sheet-grid'
 import { sheetFilters, sheetRows, sheetSort, type SheetRow } from './sheet-query'
 
@@ -82,6 +83,7 @@ export function useSheetGrid(
       totalRows.value = props.preview.total_rows ?? 0
       const built = createSheetGrid(element, headers(), { getRows: (params) => void getRows(params) }, t)
       grid = built
+      copySheetCells(element.firstElementChild as HTMLElement, built, t)
       onCleanup(() => {
         abortRequests()
         built.destroy()
