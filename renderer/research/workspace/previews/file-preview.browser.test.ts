@@ -42,6 +42,24 @@ test('a failed page keeps the old rows with their number, and a new revision sta
   await shows('当前文件格式无法预览，可从文件的右键菜单下载。')
 })
 
+test('a table that begins with a title line shows every column, and a dash where a cell is missing', async () => {
+  const rows = [['日期', '品种', '手数'], ['2026-01-05', null, 3], ['合计']]
+  const { view } = await show('a.csv', () => ({ type: 'table', columns: ['资金账户：8801'], rows, total_rows: 3 }))
+  await shows('3 行 · 3 列')
+  const cells = [...view.container.querySelectorAll('td')]
+  expect(cells.map((cell) => cell.textContent + getComputedStyle(cell, '::before').content)).toEqual([
+    '日期none',
+    '品种none',
+    '手数none',
+    '2026-01-05none',
+    '"—"',
+    '3none',
+    '合计none',
+    '"—"',
+    '"—"',
+  ])
+})
+
 test('a document draws any block it is sent, and requests no picture from outside', async () => {
   const blocks = [
     { type: 'paragraph', level: 9, text: 'deep' },

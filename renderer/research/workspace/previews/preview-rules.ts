@@ -18,10 +18,14 @@ export function spreadsheetColumnName(index: number): string {
   return index < 26 ? letter : spreadsheetColumnName(Math.floor(index / 26) - 1) + letter
 }
 
-export const columnLabelsOf = (preview: WorkspacePreview): string[] =>
-  Array.isArray(preview.columns)
-    ? preview.columns.map(scalarText)
-    : listOf(listOf(preview.rows)[0]).map((_, index) => spreadsheetColumnName(index))
+/** As many as the widest row has: the first line of a CSV file may be a title. */
+export function columnLabelsOf(preview: WorkspacePreview): string[] {
+  const names = listOf(preview.columns).map(scalarText)
+  const width = listOf(preview.rows).reduce((widest, row) => Math.max(widest, listOf(row).length), names.length)
+  return Array.from({ length: width }, (_, index) => {
+    return names.length > 0 ? (names[index] ?? '') : spreadsheetColumnName(index)
+  })
+}
 
 export function pagerLabel(preview: WorkspacePreview, offset: number, t: Translate): string {
   const total = totalOf(preview)
