@@ -1,6 +1,6 @@
 import { conflict, Refusal } from '../refusal'
 import { readSlides } from './formats/documents'
-import { columnName, readDelimited, readWorkbook, type Cell, type Sheet } from './formats/sheets'
+import { columnName, decodeText, readDelimited, readWorkbook, type Cell, type Sheet } from './formats/sheets'
 import { extensionOf } from './paths'
 import type { FileContent, Workspace } from './workspace'
 
@@ -41,7 +41,7 @@ export function previewOf(workspace: Workspace, request: PreviewRequest) {
     return { type: 'image', revision, data_url }
   }
   if (extension === 'csv' || extension === 'tsv') {
-    const [header = [], ...rows] = readDelimited(content.bytes().toString(), extension === 'csv' ? ',' : '\t')
+    const [header = [], ...rows] = readDelimited(decodeText(content.bytes()), extension === 'csv' ? ',' : '\t')
     const page = { offset, rows: rows.slice(offset, offset + limit), total_rows: rows.length }
     return { type: 'table', revision, columns: header.map((name) => name ?? ''), ...page }
   }

@@ -1,7 +1,7 @@
 import { unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { requestId, researchClient, type Json } from '../testing/client'
-import { readDelimited } from './formats/sheets'
+import { decodeText, readDelimited } from './formats/sheets'
 
 const { send, call, get, control } = researchClient()
 
@@ -113,4 +113,14 @@ test('delimited text keeps quotes, line breaks and empty fields', () => {
     ['a', 'b,"c"\nd', null],
     ['1', null, null],
   ])
+})
+
+test.each([
+  ['UTF-8', [0xe9, 0x87, 0x91, 0x2c, 0x31]],
+  ['UTF-8 with a byte-order mark', [0xef, 0xbb, 0xbf, 0xe9, 0x87, 0x91, 0x2c, 0x31]],
+  ['UTF-16', [0xff, 0xfe, 0xd1, 0x91, 0x2c, 0, 0x31, 0]],
+  ['UTF-16 with the higher byte first', [0xfe, 0xff, 0x91, 0xd1, 0, 0x2c, 0, 0x31]],
+  ['GBK', [0xbd, 0xf0, 0x2c, 0x31]],
+])('a preview reads %s', (_, bytes) => {
+  expect(decodeText(Uint8Array.from(bytes))).toBe('金,1')
 })

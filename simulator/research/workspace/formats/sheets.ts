@@ -82,12 +82,26 @@ function readRow(xml: string, shared: string[]): Cell[] {
   return Array.from(cells, (cell) => cell ?? null)
 }
 
+const BYTE_ORDER_MARKS = { efbbbf: 'utf-8', fffe: 'utf-16le', feff: 'utf-16be' }
+
+/** Chinese spreadsheet programs save CSV files in GBK unless told otherwise. */
+export function decodeText(bytes: Uint8Array): string {
+  const start = Buffer.from(bytes.subarray(0, 3)).toString('hex')
+  const marked = Object.entries(BYTE_ORDER_MARKS).find(([mark]) => start.startsWith(mark))
+  if (marked) return new TextDecoder(marked[1]).decode(bytes)
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('gb18030').decode(bytes)
+  }
+}
+
 /** CSV or TSV with quoted fields. */
 export function readDelimited(text: string, delimiter: string): Cell[][] {
   const field = new RegExp(`(?:"((?:[^"]|"")*)"|([^${delimiter}\\r\\n]*))(${delimiter}|\\r\\n|\\r|\\n|$)`, 'g')
   const rows: Cell[][] = []
   let row: Cell[] = []
-  for (const [whole, quoted, plain, end] of text.replace(/^\uFEFF/, '').matchAll(field)) {
+  for (const [whole, quoted, plain, end] of text.matchAll(field)) {
     if (whole === '' && row.length === 0) break
     row.push(quoted?.replaceAll('""', '"') ?? (plain || null))
     if (end === delimiter) continue
