@@ -56,6 +56,7 @@ test('page, zoom and search a PDF; read a Word document, slides and a picture; b
 
   await openFile(page, 'awkward/hostile.docx')
   await see('<img src=x>')
+  await see(/^图表、公式或图形等部分内容无法预览/)
   expect(await preview.locator('a').evaluateAll((links) => links.map((link) => link.getAttribute('href')))).toEqual([
     null,
   ])

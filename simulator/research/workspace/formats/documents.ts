@@ -8,7 +8,7 @@ export interface Chapter {
 interface WordExtras {
   table: string[][]
   picture: Buffer
-  /** Adds a hyperlink to this URL. */
+  /** Adds a hyperlink to this URL, and an embedded formula. */
   link?: string
 }
 
@@ -43,7 +43,7 @@ ${paragraph(`<w:r><w:drawing><wp:inline><wp:extent ${size}/><wp:docPr id="1" nam
 <a:graphicData uri="${DRAWING}/picture"><pic:pic><pic:nvPicPr><pic:cNvPr id="1" name="chart"/><pic:cNvPicPr/></pic:nvPicPr>
 <pic:blipFill><a:blip r:embed="rId1"/></pic:blipFill><pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${size}/></a:xfrm>
 <a:prstGeom prst="rect"/></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`)}
-${link ? paragraph(`<w:hyperlink r:id="rId2">${run(link)}</w:hyperlink>`) : ''}`
+${link ? paragraph(`<w:hyperlink r:id="rId2">${run(link)}</w:hyperlink><w:r><w:object/></w:r>`) : ''}`
   const pages = chapters.map(({ title, lines }, page) => {
     const heading = paragraph(run(title, '<w:b/><w:sz w:val="36"/>'))
     const items = lines.map((line, index) => item(line, page * lines.length + index))

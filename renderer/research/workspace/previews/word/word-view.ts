@@ -1,5 +1,6 @@
 import { renderAsync } from 'docx-preview'
 import { cleanWordMarkup } from './clean-markup'
+import { leavesOut, type WordPart } from './left-out'
 
 const PAGE_GAP = 12
 /** Word's usual bullets are private characters of two symbol fonts, which only its own systems have. */
@@ -19,22 +20,33 @@ const PAGE_STYLE = `
   :host section.yune-docx > article:not(:last-of-type) { margin-bottom: 0; }
   :host img { max-width: 100%; }
   :host section.yune-docx div:has(> img) { max-width: 100%; }
+  /* The box of a picture before or behind the text takes no room. */
+  :host section.yune-docx div[style*="width: 0px"] > img { max-width: none; }
 `
 
+/** The last one is missing in the renderer's types. It keeps the XML of each part. */
+const OPTIONS = {
+  className: 'yune-docx',
+  ignoreLastRenderedPageBreak: false,
+  renderAltChunks: false,
+  useBase64URL: true,
+  keepOrigin: true,
+}
+
+interface WordContent {
+  element: HTMLElement
+  isIncomplete: boolean
+}
+
 /** The cleaned document, not yet attached. */
-export async function renderWordDocument(bytes: ArrayBuffer): Promise<HTMLElement> {
-  const content = document.createElement('div')
-  await renderAsync(bytes, content, undefined, {
-    className: 'yune-docx',
-    ignoreLastRenderedPageBreak: false,
-    renderAltChunks: false,
-    useBase64URL: true,
-  })
-  cleanWordMarkup(content)
-  for (const style of content.querySelectorAll('style')) {
+export async function renderWordDocument(bytes: ArrayBuffer): Promise<WordContent> {
+  const element = document.createElement('div')
+  const { parts } = (await renderAsync(bytes, element, undefined, OPTIONS)) as { parts: WordPart[] }
+  cleanWordMarkup(element)
+  for (const style of element.querySelectorAll('style')) {
     style.textContent = style.textContent.replace(/[\uf0b7\uf0a7\uf0d8\uf0fc]/g, (bullet) => BULLETS[bullet])
   }
-  return content
+  return { element, isIncomplete: leavesOut(parts) }
 }
 
 /** Shows the content in an isolated root, and returns the function that fits it to the area. */
@@ -47,12 +59,22 @@ export function showWordDocument(area: HTMLElement, content: HTMLElement): (actu
     const width = area.clientWidth
     // A closed panel cannot be measured; it is fitted when it shows.
     if (width === 0) return
-    naturalWidth ??= widestPage(content) + 2 * PAGE_GAP
+    naturalWidth ??= widenPages(content) + 2 * PAGE_GAP
     const scale = actualSize ? 1 : Math.min(1, width / naturalWidth)
     content.style.zoom = String(scale)
     content.style.minWidth = `${Math.floor(width / scale)}px`
   }
 }
 
-const widestPage = (content: HTMLElement) =>
-  Math.max(0, ...[...content.querySelectorAll<HTMLElement>('section.yune-docx')].map((page) => page.offsetWidth))
+/** Widens each page to its tables, since it hides what goes beyond its edge. Returns the width of the widest. */
+function widenPages(content: HTMLElement): number {
+  const pages = [...content.querySelectorAll<HTMLElement>('section.yune-docx')]
+  const widths = pages.map((page) => {
+    const { left, right } = page.getBoundingClientRect()
+    const tables = [...page.querySelectorAll('table')].map((table) => table.getBoundingClientRect().right)
+    const end = Math.max(right, ...tables)
+    return end === right ? right - left : end - left + parseFloat(getComputedStyle(page).paddingRight)
+  })
+  for (const [index, page] of pages.entries()) page.style.width = `${widths[index]}px`
+  return Math.max(0, ...widths)
+}
