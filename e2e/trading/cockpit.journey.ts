@@ -140,6 +140,9 @@ test('equity follows the quotes, a difference is supplemented, a contract closed
   await press('⇩ 下载日志')
   expect((await download).suggestedFilename()).toBe('live-trading-3001-logs.txt')
   expect(readFileSync(await (await download).path(), 'utf8')).toContain('ORDER')
+  // An entry is copied as one line.
+  await page.getByRole('log').selectText()
+  expect(await page.evaluate('String(getSelection())')).toMatch(/^(\[.+\]\tORDER\t.+(\n|$))+$/)
 })
 
 test("each of the account page's links opens its unit, and both pages show the same figures", async () => {

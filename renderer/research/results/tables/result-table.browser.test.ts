@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { h, reactive } from 'vue'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import ResultTable from './ResultTable.vue'
+import StrategyLogList from './StrategyLogList.vue'
 import { directionCellTone, resultTableRows } from './table-rows'
 
 const cellTexts = (selector: string) => [...document.querySelectorAll(selector)].map((cell) => cell.textContent.trim())
@@ -77,4 +78,15 @@ test('a click opens the row, but selecting its text does not', async () => {
   getSelection()!.selectAllChildren(cell.element())
   ;(cell.element() as HTMLElement).click()
   expect(onRowClick).toHaveBeenCalledOnce()
+})
+
+test('log entries are copied as one line each', async () => {
+  const rows = [
+    { 时间: '2024/01/02 09:30:00', 级别: 'INFO', 内容: '买入 200 股' },
+    { 时间: '—', 级别: 'ERROR', 内容: '资金不足' },
+  ]
+  renderInResearch(() => () => h(StrategyLogList, { rows }))
+  await expect.element(page.getByText('资金不足')).toBeVisible()
+  getSelection()!.selectAllChildren(document.querySelector('ol')!)
+  expect(String(getSelection())).toBe('2024/01/02 09:30:00\tINFO\t买入 200 股\nERROR\t资金不足')
 })
