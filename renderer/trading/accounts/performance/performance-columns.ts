@@ -1,5 +1,5 @@
 import type { AssetUnitPerformance, StagePeriod, TradeReview } from '@/renderer/trading/api/performance/records'
-import { upper } from '@/renderer/trading/shared/sheets/formats'
+import { formatQuantity, upper } from '@/renderer/trading/shared/sheets/formats'
 import {
   decimalColumn,
   drawdownColumn,
@@ -108,13 +108,13 @@ export const TRADE_COLUMNS: TextColumn<TradeReview>[] = [
     head: '开仓',
     width: '13.8%',
     text: (trade) => formatDateTimeText(trade.openTime),
-    below: (trade) => trade.openTime && `@${trade.openPrice ?? '—'}`,
+    below: (trade) => trade.openTime && `@${formatQuantity(trade.openPrice)}`,
   },
   {
     head: '平仓',
     width: '13.8%',
     text: (trade) => (trade.closeTime ? formatDateTimeText(trade.closeTime) : '持仓中'),
-    below: (trade) => trade.closeTime && `@${trade.closePrice ?? '—'}`,
+    below: (trade) => trade.closeTime && `@${formatQuantity(trade.closePrice)}`,
   },
   profitColumn('单笔盈亏', resultOf, {
     width: '14.3%',
@@ -127,7 +127,7 @@ export const TRADE_COLUMNS: TextColumn<TradeReview>[] = [
     head: '滑点',
     align: 'right',
     width: '52px',
-    text: ({ slippageTicks }) => (slippageTicks === undefined ? '—' : `${slippageTicks}跳`),
+    text: ({ slippageTicks }) => (slippageTicks === undefined ? '—' : `${formatQuantity(slippageTicks)}跳`),
   },
   {
     head: '状态',

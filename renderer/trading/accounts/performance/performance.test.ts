@@ -48,6 +48,8 @@ test('each figure shows its own field', () => {
   expect(cellsOf(TRADE_COLUMNS.slice(3), { ...trade, status: 'HOLDING' })).toBe(
     '手数 1 | 开仓 — | 平仓 持仓中 | 单笔盈亏 +2.00（浮） | 持仓时长 — | 手续费 ¥5.00 | 滑点 0跳 | 状态 持仓',
   )
+  const opened = { openTime: '2026-01-05 09:31:00', openPrice: 101_316.666_666_67 }
+  expect(TRADE_COLUMNS.map(({ below }) => below?.(opened)).filter(Boolean)).toEqual(['@101,316.6667'])
   expect([trade, { ...trade, singleTradePnl: 7 }].map((row) => cellsOf(TRADE_COLUMNS.slice(6, 7), row)).join()).toBe(
     '单笔盈亏 +3.00,单笔盈亏 +7.00',
   )

@@ -62,7 +62,7 @@ test('each metric shows its own field of the product', async () => {
     shortMarketValue: -200_000,
   }
   const profits = { positionProfit: 1200, closeProfit: -35.1, addProfit: 0 }
-  const ratios = { addNet: 1.5, maxDrawdown: 0.1234, winRate: 55, historicalVolatility: null, sharpeRatio: 1.866 }
+  const ratios = { addNet: 1.5, maxDrawdown: 0.1234, winRate: 55, historicalVolatility: 1.2, sharpeRatio: 1.866 }
   respond(() => ({
     items: [
       { productId: 11, totalValue: 5 },
@@ -84,7 +84,7 @@ test('each metric shows its own field of the product', async () => {
     历史最大回撤: '12.34%',
     胜率: '55.00%',
     累计盈亏: '¥0.00',
-    历史波动率: '--',
+    历史波动率: '120.00%',
     夏普比率: '1.87',
     多头总市值: '¥2,100,000.00',
     空头总市值: '¥200,000.00',

@@ -22,13 +22,15 @@ function signed(label: string, figure: Figure): Metric {
   return { label, value, tone: toneOf(value) }
 }
 
+/** For what is always a fraction and may exceed 1, of which `formatMetricPercent` would show a hundredth. */
+const formatFraction = (value: Figure) => (isFiniteNumber(value) ? `${formatFixed(value * 100)}%` : MISSING)
+
 function metricsOf(item: AccountReportItem): Metric[] {
   const { totalValue } = item
   const long = numberOf(item.longMarketValue) ?? 0
   const short = Math.abs(numberOf(item.shortMarketValue) ?? 0)
   const marketValue = numberOf(item.marketValue) || long + short
   const margin = numberOf(item.margin) ?? 0
-  // Always a fraction, and above 1 on a leveraged account, so `formatMetricPercent` would show a hundredth of it.
   const exposure = isFiniteNumber(totalValue) && totalValue !== 0 ? Math.abs(long - short) / totalValue : undefined
   return [
     { label: '账户总权益', value: formatAccountMoney(totalValue) },
@@ -41,11 +43,11 @@ function metricsOf(item: AccountReportItem): Metric[] {
     { label: '历史最大回撤', value: formatMetricPercent(item.maxDrawdown) },
     { label: '胜率', value: formatMetricPercent(item.winRate) },
     signed('累计盈亏', item.addProfit),
-    { label: '历史波动率', value: formatMetricPercent(item.historicalVolatility) },
+    { label: '历史波动率', value: formatFraction(item.historicalVolatility) },
     { label: '夏普比率', value: formatFixed(item.sharpeRatio) },
     { label: '多头总市值', value: formatAccountMoney(long) },
     { label: '空头总市值', value: formatAccountMoney(short) },
-    { label: '净敞口率', value: exposure === undefined ? MISSING : `${formatFixed(exposure * 100)}%` },
+    { label: '净敞口率', value: formatFraction(exposure) },
   ]
 }
 
