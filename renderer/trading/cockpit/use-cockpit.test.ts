@@ -106,12 +106,18 @@ test('the page says since when its figures stand still, also when only one read 
 test.each([
   [null, undefined],
   [{ accountMetrics: { equity: 500 } }, 500],
-])('quotes make no equity out of figures that were not read: %j', async (figures, equity) => {
-  backend.routes['/dashboard'] = () => ok(figures)
-  const { dashboard } = await openCockpit()
-  await later(1000)
-  expect(dashboard.value?.accountMetrics.equity).toBe(equity)
-})
+])(
+  'quotes make no equity out of figures that were not read, and the card shows the list: %j',
+  async (figures, equity) => {
+    const listed = { equity: 7, todayProfit: 8 }
+    Object.assign(backend.units[0], listed)
+    backend.routes['/dashboard'] = () => ok(figures)
+    const { dashboard, cards } = await openCockpit()
+    await later(1000)
+    expect(dashboard.value?.accountMetrics.equity).toBe(equity)
+    expect(cards.value[0]).toMatchObject(listed)
+  },
+)
 
 test('quotes older than the curve put no live point before its last one', async () => {
   backend.routes['/equityCurve'] = () => ok([{ equity: 490, snapshotTime: '2026-01-05T09:59:00' }])

@@ -32,6 +32,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
     units.accountUnits.value.map((unit) => {
       if (unit.assetUnitId !== unitId.value || !dashboard.value) return unit
       const { equity, todayProfit } = dashboard.value.accountMetrics
+      if (equity === undefined || todayProfit === undefined) return unit
       return { ...unit, equity, todayProfit }
     }),
   )
