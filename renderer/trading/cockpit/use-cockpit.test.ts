@@ -101,6 +101,11 @@ test('the page says since when its figures stand still, also when only one read 
     await later(10_000)
     expect(warning.value, path).toBe('')
   }
+  backend.routes['/quotes'] = noResponse
+  await later(10_000)
+  vi.setSystemTime(new Date('2026-01-06T10:00:00+08:00'))
+  await later(1000)
+  expect(warning.value).toContain('当前显示 2026-01-05 ')
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { ref } from 'vue'
 import { formatDateTime } from '@/renderer/ui/format'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { steadyNow } from '@/renderer/utils/steady-now'
@@ -10,24 +10,27 @@ const SILENCE_MS = 4000
 export function useFreshness() {
   /** Undefined before the first success. */
   const readAt = ref<Date>()
-  const isSilent = ref(false)
+  const warning = ref('')
   let waitingSince: number | undefined
 
+  /** With the day, once that is over. */
+  function warningText(): string {
+    if (!readAt.value) return '数据未能加载，正在重试'
+    const [day, time] = formatDateTime(readAt.value).split(' ')
+    const isToday = formatDateTime(new Date()).startsWith(day!)
+    return `数据未能更新，当前显示 ${isToday ? time : `${day} ${time}`} 的数据，正在重试`
+  }
+
   const watchdog = usePoller(() => {
-    isSilent.value = waitingSince !== undefined && steadyNow() - waitingSince >= SILENCE_MS
+    const isSilent = waitingSince !== undefined && steadyNow() - waitingSince >= SILENCE_MS
+    warning.value = isSilent ? warningText() : ''
   }, 1000)
   watchdog.start()
-
-  const warning = computed(() => {
-    if (!isSilent.value) return ''
-    if (!readAt.value) return '数据未能加载，正在重试'
-    return `数据未能更新，当前显示 ${formatDateTime(readAt.value).slice(11)} 的数据，正在重试`
-  })
 
   function clear(): void {
     waitingSince = undefined
     readAt.value = undefined
-    isSilent.value = false
+    warning.value = ''
   }
 
   /** Resolves like the read. An undefined result, which a stale read has, is no success. */

@@ -1,4 +1,4 @@
-import { steadyNow } from '@/renderer/utils/steady-now'
+import { measureAge } from '@/renderer/utils/steady-now'
 
 const HEADER_STEP_MS = 1000
 
@@ -10,12 +10,12 @@ export const marketNow = (): number => Date.now() + offset
 
 /** Call it before a request. The returned function sets the clock by the response, if that tells its time. */
 export function timeRequest(): (response: Response) => void {
-  const [sent, steadySent] = [Date.now(), steadyNow()]
+  const age = measureAge()
   return ({ headers }) => {
     const told = Date.parse(headers.get('Date') ?? '')
     if (Number.isNaN(told)) return
     // The time was told somewhere in this span, so a response that was long on its way changes little or nothing.
-    const span = Math.max(Date.now() - sent, steadyNow() - steadySent) + HEADER_STEP_MS
+    const span = age() + HEADER_STEP_MS
     const least = told - Date.now()
     offset = Math.min(Math.max(offset, least), least + span)
   }

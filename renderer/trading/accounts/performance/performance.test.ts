@@ -160,6 +160,10 @@ test('after the close the figures are read once more, when the page is shown aga
   respond('/overview', () => ok({}))
   await later(3000)
   expect(takeRequests()).toEqual(['overview'])
+  // The computer sleeps until the next morning. Timers and the steady clock stand still.
+  vi.setSystemTime(Date.now() + 14 * 3_600_000)
+  await later(1000)
+  expect(takeRequests()).toEqual(['overview', 'chartAnalysis'])
 
   subTab.value = 'trades'
   await later(2000)

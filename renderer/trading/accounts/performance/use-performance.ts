@@ -10,7 +10,7 @@ import { reported } from '@/renderer/trading/shared/report-failure'
 import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
 import { CLOSED_GAP_MS, isTradingSession } from '@/renderer/trading/shared/trading-session'
 import { joinReads } from '@/renderer/utils/use-list-state'
-import { steadyNow } from '@/renderer/utils/steady-now'
+import { measureAge } from '@/renderer/utils/steady-now'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { POLL_MS } from '../use-account-list'
@@ -33,9 +33,9 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     api.getChartAnalysis(accountId.value!, undefined, 'CONTRACT', options)
   const requestStages = (options: RequestOptions) => api.getStageSummary(accountId.value!, undefined, options)
 
-  let curveReadAt = 0
+  let curveAge: (() => number) | undefined
   const overview = useRecord((options) => {
-    curveReadAt = steadyNow()
+    curveAge = measureAge()
     return api.getOverview(accountId.value!, options, period.value)
   }, '加载绩效失败')
   const charts = useRecord(requestCharts, '加载图表失败')
@@ -66,14 +66,14 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     else if (subTab.value === 'trades') await trades.load()
   }
 
-  /** When all was last read between two sessions; 0 when that is due. */
-  let closedReadAt = 0
-  useEventListener(document, 'visibilitychange', () => (closedReadAt = 0))
+  /** Since all was last read between two sessions; undefined when that is due. */
+  let closedAge: (() => number) | undefined
+  useEventListener(document, 'visibilitychange', () => (closedAge = undefined))
 
   /** Side by side: a change of period replaces the read of the overview, but not the others. */
   async function load(): Promise<boolean> {
     // What is read in trading hours lacks how the session ends.
-    closedReadAt = isTradingSession(new Date()) ? 0 : steadyNow()
+    closedAge = isTradingSession(new Date()) ? undefined : measureAge()
     await Promise.all([loadOverview(), loadSubTab()])
     return true
   }
@@ -108,7 +108,7 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
   /** While another period loads, the curve on the screen is left alone. */
   function isCurveDue(): boolean {
     const isShown = subTab.value === 'overview' && overview.data.value?.equityCurve.period === period.value
-    return isShown && steadyNow() - curveReadAt >= CURVE_GAP_MS
+    return isShown && (curveAge?.() ?? Infinity) >= CURVE_GAP_MS
   }
 
   async function pollFigures(signal: AbortSignal): Promise<void> {
@@ -136,8 +136,8 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
 
   /** Between two sessions. The overview is read for every sub-tab: a change of sub-tab keeps it. */
   async function pollClosed(): Promise<void> {
-    const isDue = steadyNow() - closedReadAt >= CLOSED_GAP_MS
-    if (isDue) closedReadAt = steadyNow()
+    const isDue = (closedAge?.() ?? Infinity) >= CLOSED_GAP_MS
+    if (isDue) closedAge = measureAge()
     const records = {
       overview: [overview, charts],
       stages: [overview],
