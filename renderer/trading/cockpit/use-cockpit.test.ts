@@ -267,6 +267,36 @@ test('a new performance cycle has its own curve, and no drawdown from the net as
   expect(curve.curve.value?.points).toMatchObject([{ nav: 1 }, { nav: 1, realtime: true }])
 })
 
+test('the historical drawdown of a unit never shrinks, whatever is read again', async () => {
+  backend.routes['/dashboard'] = () =>
+    ok({
+      accountMetrics: { equity: 500, positionProfit: 80, netAssetValue: 0.98 },
+      performance: { maxDrawdown: -0.01 },
+    })
+  const { dashboard, curve, selectUnit, units } = await openCockpit()
+  const shown = () => dashboard.value?.performance.maxDrawdown?.toFixed(2)
+  await later(1000)
+  expect(shown()).toBe('-0.02')
+  backend.routes['/quotes'] = noResponse
+  await later(70_000)
+  expect(curve.curve.value?.points).toHaveLength(1)
+  expect(shown()).toBe('-0.02')
+  backend.routes['/equityCurve'] = ({ period }) =>
+    ok([1, period === '1M' ? 0.95 : 1].map((nav) => ({ equity: 500, nav })))
+  await curve.changeCurvePeriod('1M')
+  await curve.changeCurvePeriod('1D')
+  expect(shown()).toBe('-0.05')
+
+  selectUnit(2)
+  await later()
+  expect(shown()).toBe('-0.01')
+  // A switch to automatic orders that is seen in the list only.
+  await curve.changeCurvePeriod('1M')
+  expect(shown()).toBe('-0.05')
+  units.showTradeMode(12, 'signal_only')
+  expect(shown()).toBe('-0.01')
+})
+
 test('before the opening the curve is read now and then, as a new trading day has another one', async () => {
   vi.setSystemTime(new Date('2026-12-28T06:00:00+08:00'))
   await openCockpit()
@@ -274,6 +304,10 @@ test('before the opening the curve is read now and then, as a new trading day ha
   expect(backend.sent('/equityCurve')).toHaveLength(1)
   await later(70_000)
   expect(backend.sent('/equityCurve')).toHaveLength(2)
+  // The computer sleeps for a day. Timers and the steady clock stand still.
+  vi.setSystemTime(new Date('2026-12-29T06:00:00+08:00'))
+  await later(10_000)
+  expect(backend.sent('/equityCurve')).toHaveLength(3)
 })
 
 test('a failed first load is reported once and heals by itself; a failed refresh claims no success', async () => {

@@ -22,7 +22,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   const view = useActivityView(unitId)
   const positions = usePositions(unitId, view)
   const activity = useActivity(unitId, view, positions)
-  const curve = useCurve(unitId)
+  const curve = useCurve(units)
   const figures = useDashboard(units, positions, curve)
   const { dashboard, loadDashboard, applyRealtimeQuotes } = figures
   /** Says since when the page's figures stand still; empty while they are live. */

@@ -11,6 +11,7 @@ const PERIOD_DAYS: Record<string, number> = { '1W': 7, '1M': 30, '3M': 91, '1Y':
 
 /** The lots and funding of a unit or an account, frozen at `now`. */
 export interface Book {
+  owner: Unit | Account
   state: WorldState
   now: number
   since: number
@@ -19,6 +20,7 @@ export interface Book {
 }
 
 export const unitBook = (state: WorldState, unit: Unit, now: number): Book => ({
+  owner: unit,
   state,
   now,
   since: unit.cycleStart,
@@ -31,7 +33,14 @@ export function accountBook(state: WorldState, account: Account, now: number): B
   const lots = accountLots(state, account)
   const since = Math.min(state.createdAt - DAY_MS, ...lots.map(({ openedAt }) => openedAt - 1))
   const shares = equity - cumulativeProfit
-  return { state, now, since, lots, funding: [{ at: since, capital: shares + account.formerProfit, shares }] }
+  return {
+    owner: account,
+    state,
+    now,
+    since,
+    lots,
+    funding: [{ at: since, capital: shares + account.formerProfit, shares }],
+  }
 }
 
 export type Snapshot = ReturnType<typeof snapshotAt>
@@ -95,6 +104,18 @@ function maxDrawdown(points: Snapshot[]): number {
   }, 0)
 }
 
+const deepestDrawdowns = new WeakMap<Book['owner'], { since: number; drawdown: number }>()
+
+/** By closing values, and by every value of today that was asked for: a later, better one does not make up for it. */
+function allTimeDrawdown(book: Book, days: Snapshot[]): number {
+  const { owner, since } = book
+  const known = deepestDrawdowns.get(owner)
+  const ofDays = maxDrawdown([snapshotAt(book, since), ...days])
+  const drawdown = known?.since === since ? Math.min(known.drawdown, ofDays) : ofDays
+  deepestDrawdowns.set(owner, { since, drawdown })
+  return drawdown
+}
+
 function winRate({ state, lots }: Book, from: number): number {
   const closed = lots.filter(({ closedAt = -1 }) => closedAt >= from)
   return ratio(closed.filter((lot) => netProfit(state, lot) > 0).length, closed.length)
@@ -109,7 +130,7 @@ export function statistics(book: Book) {
     latestNav: nav,
     cumulativeReturn: nav - 1,
     dailyReturn: today.change,
-    maxDrawdown: maxDrawdown([snapshotAt(book, book.since), ...days]),
+    maxDrawdown: allTimeDrawdown(book, days),
     winRate: winRate(book, book.since),
     dailyVolatility,
     historicalVolatility: dailyVolatility * Math.sqrt(TRADING_DAYS_A_YEAR),

@@ -2,10 +2,11 @@ import { expect, test } from 'vitest'
 import { readDashboard, readQuotes } from '@/renderer/trading/api/live-trading/readers'
 import {
   appendRealtimeCurvePoint,
+  drawdownOf,
   revaluationTime,
   revalueDashboard,
   revaluePositions,
-  updateMaxDrawdown,
+  withDrawdown,
 } from './mark-to-market'
 
 const HELD = {
@@ -108,7 +109,7 @@ test('an unknown net asset value stays unknown', () => {
 })
 
 test('the curve has one live point, which can only deepen the drawdown', () => {
-  const dashboard = (maxDrawdown: number) =>
+  const dashboard = (maxDrawdown?: number) =>
     readDashboard({
       accountMetrics: { equity: 200, occupiedMargin: 50 },
       performanceNetAssetValue: 0.9,
@@ -116,7 +117,8 @@ test('the curve has one live point, which can only deepen the drawdown', () => {
     })
   const points = appendRealtimeCurvePoint([{ nav: 1 }, { nav: 1.2 }, { nav: 5, realtime: true }], dashboard(0))
   expect(points.slice(2)).toMatchObject([{ equity: 200, nav: 0.9, positionRatio: 0.25, realtime: true }])
-  expect([-0.1, -0.4].map((known) => updateMaxDrawdown(dashboard(known), points).performance.maxDrawdown)).toEqual([
-    -0.25, -0.4,
-  ])
+  const shown = (known?: number, ofCurves = drawdownOf(points)) =>
+    withDrawdown(dashboard(known), ofCurves).performance.maxDrawdown
+  const drawdowns = [shown(), shown(-0.1), shown(-0.4), shown(undefined, 0)]
+  expect(drawdowns).toEqual([-0.25, -0.25, -0.4, undefined])
 })

@@ -133,14 +133,23 @@ export function appendRealtimeCurvePoint(points: readonly EquityCurvePoint[], da
   return [...stored, live]
 }
 
-/** The curve covers one period only, so it can deepen the backend's drawdown but never lessen it. */
-export function updateMaxDrawdown(dashboard: AssetUnitDashboard, points: readonly EquityCurvePoint[]) {
+/** The deepest fall from a peak before it; zero or negative. */
+export function drawdownOf(points: readonly EquityCurvePoint[]): number {
   let peak = 0
-  let maxDrawdown = Math.min(0, dashboard.performance.maxDrawdown ?? 0)
+  let deepest = 0
   for (const { nav = 0 } of points) {
     if (nav <= 0) continue
     peak = Math.max(peak, nav)
-    maxDrawdown = Math.min(maxDrawdown, nav / peak - 1)
+    deepest = Math.min(deepest, nav / peak - 1)
   }
-  return { ...dashboard, performance: { ...dashboard.performance, maxDrawdown } }
+  return deepest
+}
+
+/** A curve covers one period only, so it can deepen the backend's drawdown but never lessen it. */
+export function withDrawdown(dashboard: AssetUnitDashboard, ofCurves: number): AssetUnitDashboard {
+  const { accountMetrics, performance } = dashboard
+  // Beside figures that were not read, it would stand alone.
+  if (accountMetrics.equity === undefined) return dashboard
+  if (ofCurves >= Math.min(0, performance.maxDrawdown ?? 0)) return dashboard
+  return { ...dashboard, performance: { ...performance, maxDrawdown: ofCurves } }
 }

@@ -1,4 +1,4 @@
-import { computed, readonly, ref, shallowReadonly, shallowRef, watch, type Ref } from 'vue'
+import { computed, readonly, ref, shallowReadonly, shallowRef, watch } from 'vue'
 import { isEnvelope } from '@/renderer/shell/envelope'
 import { codeOf } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
@@ -7,8 +7,9 @@ import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { CLOSED_GAP_MS, isTradingSession } from '@/renderer/trading/shared/trading-session'
 import { useLatest } from '@/renderer/utils/use-latest'
-import { steadyNow } from '@/renderer/utils/steady-now'
-import { appendRealtimeCurvePoint, updateMaxDrawdown } from './mark-to-market'
+import { measureAge } from '@/renderer/utils/steady-now'
+import type { Units } from '../units/use-units'
+import { appendRealtimeCurvePoint, drawdownOf } from './mark-to-market'
 
 const FIRST_PERIOD = '1D'
 /** The least time between two background loads, and between two live points. */
@@ -21,20 +22,27 @@ export interface ShownCurve {
 }
 
 /** The selected unit's equity curve. */
-export function useCurve(unitId: Readonly<Ref<number | null>>) {
+export function useCurve({ selectedUnitId: unitId, selectedUnit }: Units) {
   const period = ref<CurvePeriod>(FIRST_PERIOD)
   const curve = shallowRef<ShownCurve>()
   const latest = useLatest()
-  /** 0 until the backend has responded. */
-  const loadedAt = ref(0)
-  let livePointAt = 0
+  /** Undefined until the backend has responded. */
+  const curveAge = shallowRef<() => number>()
+  let livePointAge: (() => number) | undefined
+  /** Of all the curves that were shown: the next one may lack the live point, or cover another period. */
+  const drawdown = ref(0)
 
   function clear(): void {
     latest.abort()
     curve.value = undefined
-    loadedAt.value = 0
+    curveAge.value = undefined
   }
   watch(unitId, clear, { flush: 'sync' })
+
+  function show(shown?: ShownCurve): void {
+    curve.value = shown
+    drawdown.value = Math.min(drawdown.value, drawdownOf(shown?.points ?? []))
+  }
 
   /** A refusal leaves no curve; a failed request rejects. */
   async function reloadCurve(silent = false): Promise<void> {
@@ -46,9 +54,9 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
     const response = silent ? await latest.refresh(read) : await latest(read)
     if (response === undefined) return
     const points = isEnvelope(response) && codeOf(response) === 0 ? response.data?.points : undefined
-    curve.value = points && { period: wanted, points }
-    loadedAt.value = steadyNow()
-    livePointAt = 0
+    show(points && { period: wanted, points })
+    curveAge.value = measureAge()
+    livePointAge = undefined
   }
 
   async function changeCurvePeriod(wanted: CurvePeriod): Promise<void> {
@@ -63,36 +71,40 @@ export function useCurve(unitId: Readonly<Ref<number | null>>) {
     }
   }
 
-  function isDueSince(time: number): boolean {
-    return isTradingSession(new Date()) && steadyNow() - time >= CURVE_GAP_MS
-  }
+  const isGapOver = (age: number) => isTradingSession(new Date()) && age >= CURVE_GAP_MS
 
   /** Whether the background load should read the curve, too. */
   function isDue(): boolean {
-    if (!loadedAt.value || isDueSince(loadedAt.value)) return true
+    const age = curveAge.value?.() ?? Infinity
     // Between two sessions the backend begins a new trading day, whose curve is another one.
-    return steadyNow() - loadedAt.value >= CLOSED_GAP_MS
+    return isGapOver(age) || age >= CLOSED_GAP_MS
   }
 
   /** After a command that may begin another curve. The old one stays on show until the next load, as it is. */
   function expire(): void {
     latest.abort()
-    loadedAt.value = 0
+    curveAge.value = undefined
   }
 
-  /** Adds the live point when it is due, and returns the dashboard with the drawdown that follows from it. */
-  function extend(dashboard: AssetUnitDashboard): AssetUnitDashboard {
-    if (!curve.value || !loadedAt.value || !isDueSince(livePointAt)) return dashboard
-    livePointAt = steadyNow()
-    const points = appendRealtimeCurvePoint(curve.value.points, dashboard)
-    curve.value = { ...curve.value, points }
-    return updateMaxDrawdown(dashboard, points)
+  // Automatic orders begin a new net asset value.
+  function forgetDrawdown(): void {
+    expire()
+    drawdown.value = 0
+  }
+  watch([unitId, () => selectedUnit.value?.tradeMode], forgetDrawdown, { flush: 'sync' })
+
+  /** Adds the live point when it is due. */
+  function extend(dashboard: AssetUnitDashboard): void {
+    if (!curve.value || !curveAge.value || !isGapOver(livePointAge?.() ?? Infinity)) return
+    livePointAge = measureAge()
+    show({ ...curve.value, points: appendRealtimeCurvePoint(curve.value.points, dashboard) })
   }
 
   return {
     period: readonly(period),
     curve: shallowReadonly(curve),
-    isRead: computed(() => loadedAt.value > 0),
+    drawdown: readonly(drawdown),
+    isRead: computed(() => curveAge.value !== undefined),
     isDue,
     expire,
     reloadCurve,

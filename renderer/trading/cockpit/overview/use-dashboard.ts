@@ -10,7 +10,7 @@ import { useLatest } from '@/renderer/utils/use-latest'
 import { hasSameLots, lotsOf } from '../positions/lots'
 import type { Positions } from '../positions/use-positions'
 import type { Units } from '../units/use-units'
-import { quotedSymbols, revaluationTime, revalueDashboard, revaluePositions } from './mark-to-market'
+import { quotedSymbols, revaluationTime, revalueDashboard, revaluePositions, withDrawdown } from './mark-to-market'
 import type { Curve } from './use-curve'
 
 const LOAD_FAILED = '加载实盘驾驶舱失败'
@@ -109,7 +109,8 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
     const updatedAt = revaluationTime(quotes, figures.updatedAt)
     const capital = units.selectedUnit.value?.allocatedCapital
     const revalued = revalueDashboard(figures, countedPositions, updatedAt, capital)
-    snapshot.value = { figures: curve.extend(revalued), countedPositions }
+    snapshot.value = { figures: revalued, countedPositions }
+    curve.extend(revalued)
   }
 
   async function applyRealtimeQuotes(): Promise<void> {
@@ -123,7 +124,7 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
   }
 
   return {
-    dashboard: computed(() => snapshot.value?.figures),
+    dashboard: computed(() => snapshot.value && withDrawdown(snapshot.value.figures, curve.drawdown.value)),
     warning: computed(() => figuresFreshness.warning.value || quotesFreshness.warning.value),
     loadDashboard,
     applyRealtimeQuotes,
