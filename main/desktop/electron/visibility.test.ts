@@ -22,13 +22,14 @@ test.each<[NodeJS.Platform, Step[], string[]]>([
     setFullScreen: () => done.push('leave full screen'),
   })
   const window = createVisibility(native as unknown as Parameters<typeof createVisibility>[0], platform)
-  for (const step of steps) {
+  // Nothing happens to a window that was never shown.
+  for (const step of ['hide', 'show', ...steps] as const) {
     if (step !== 'left') window[step]()
     else {
       fullScreen = false
       native.emit('leave-full-screen')
     }
   }
-  expect(done).toEqual(expected)
+  expect(done).toEqual(['show', ...expected])
   expect(window.isVisible()).toBe(steps.findLast((step) => step !== 'left') === 'show')
 })

@@ -9,6 +9,7 @@ type NativeWindow = Pick<BrowserWindow, 'show' | 'hide' | 'isVisible' | 'isFullS
 export function createVisibility(native: NativeWindow, platform: NodeJS.Platform) {
   let leavingFullScreen = false
   let hidesAfterwards = false
+  let isShown = false
   native.on('leave-full-screen', () => {
     leavingFullScreen = false
     if (hidesAfterwards) native.hide()
@@ -19,9 +20,13 @@ export function createVisibility(native: NativeWindow, platform: NodeJS.Platform
     isVisible: () => native.isVisible() && !hidesAfterwards,
     show(): void {
       hidesAfterwards = false
+      isShown = true
       native.show()
     },
     hide(): void {
+      // For a modal window, macOS would end a sheet that never was one.
+      if (!isShown) return
+      isShown = false
       if (platform !== 'darwin' || !(leavingFullScreen || native.isFullScreen())) return native.hide()
       hidesAfterwards = true
       if (!leavingFullScreen) native.setFullScreen(false)
