@@ -34,14 +34,18 @@ export async function isPortHeldByOthers(host: Host, isHealthy: IsHealthy): Prom
  * that serves through a process of another name may have escaped the stop, and is ended by its process id.
  */
 export async function releasePort(host: Host, isHealthy: IsHealthy): Promise<void> {
+  let engine: string[] = []
   for (let test = 1; test <= FORCE_TEST && (await isTaken(host)); test++) {
-    if (test === OWNER_TEST && !(await findOwnListeners(host))?.length) return
+    // Any other program is left alone.
+    if (test === OWNER_TEST && (await isPortHeldByOthers(host, isHealthy))) return
     if (test === END_TEST || test === FORCE_TEST) {
-      const own = await findOwnListeners(host)
-      // Any other program is left alone. A backend that was told to end may no longer respond.
-      if (!own?.length || (test === END_TEST && !(await isHealthy()))) return
-      host.logStartup('本地服务停止后仍在运行，按进程号结束', own.join(' '))
-      await endProcesses(host, own, test === FORCE_TEST ? '-KILL' : '-TERM')
+      const own = (await findOwnListeners(host)) ?? []
+      // A backend that was told to end may no longer respond. Another program may have its port by now.
+      const hanging = own.filter((id) => engine.includes(id))
+      if (hanging.length === 0 && (own.length === 0 || !(await isHealthy()))) return
+      engine = hanging.length > 0 ? hanging : own
+      host.logStartup('本地服务停止后仍在运行，按进程号结束', engine.join(' '))
+      await endProcesses(host, engine, test === FORCE_TEST ? '-KILL' : '-TERM')
     }
     await host.clock.sleep(RELEASE_STEP_MS)
   }

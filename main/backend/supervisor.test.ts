@@ -325,6 +325,8 @@ describe('stopping', () => {
   })
 
   const ownListens = (line: string) => (line.startsWith('lsof') ? { output: '71\n' } : {})
+  const listeners = ['71', '71', '72']
+  const nextListens = (line: string) => (line.startsWith('lsof') ? { output: listeners.shift() } : {})
   it.each<[string, SetUp, number, number, string[]]>([
     ['ends soon', { readyAfter: 0, run: ownListens }, 3, 3, []],
     ['serves on', { readyAfter: 0, run: ownListens }, 8, 8, ['kill -TERM 71']],
@@ -335,7 +337,14 @@ describe('stopping', () => {
       20,
       ['kill -TERM 71', 'kill -KILL 71'],
     ],
-    ['is another program of the user', { run: ownListens }, Infinity, 5, []],
+    ['is another program of the user', { run: ownListens }, Infinity, 1, []],
+    [
+      'gives way to another program of the user',
+      { readyAfter: 0, readyUntil: 6000, run: nextListens },
+      Infinity,
+      20,
+      ['kill -TERM 71'],
+    ],
     ['runs in development', { readyAfter: 0, run: ownListens, env: { CORVANE_MODE: 'development' } }, Infinity, 0, []],
     ['is the backend of another user', { readyAfter: 0, run: () => ({ code: 1 }) }, Infinity, 1, []],
   ])('waits for the port when what listens there %s', async (_case, options, leavesAfter, seconds, ended) => {
