@@ -7,6 +7,7 @@ import { router } from './shell/router'
 import { getUserId, reportTelemetrySession, restoreAuthTokenToLocalStorage } from '@/renderer/shell/auth/session'
 import { applySavedTheme } from './shell/theme'
 import { acceptFullWidthNumbers } from './utils/full-width-numbers'
+import { guardHistory } from './utils/guard-history'
 import { keepFocus } from './utils/keep-focus'
 import { makeListsOneStop } from './utils/list-stops'
 import { countPresses } from './utils/note-press'
@@ -23,6 +24,7 @@ async function bootstrapApp(): Promise<void> {
   acceptFullWidthNumbers((text) => {
     void import('./research/foundation/refused-number').then(({ tellRefusedNumber }) => tellRefusedNumber(text))
   })
+  guardHistory()
   keepFocus()
   makeListsOneStop()
   loadAnalyticsScript()

@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
 import type { JourneyClient } from '../client'
 import { launchClient } from '../harness'
@@ -62,6 +63,37 @@ test('an invalid login signs out once when the backend finds it, and not at all 
   await expect.poll(() => client.routes()).toEqual(['login'])
   expect(await login.evaluate('localStorage.token')).toBeUndefined()
   expect(backendStarts()).toBe(2)
+})
+
+test("the mouse's back button steps back, but takes no dialog away", async () => {
+  client = await launchClient({ loggedIn: true })
+  const main = await client.open('/live-trading')
+  const session = await main.context().newCDPSession(main)
+  async function pressBack(target: Locator): Promise<void> {
+    const { x, y } = (await target.boundingBox())!
+    for (const type of ['mousePressed', 'mouseReleased'] as const) {
+      await session.send('Input.dispatchMouseEvent', { type, button: 'back', x: x + 5, y: y + 5, clickCount: 1 })
+    }
+  }
+  const dialog = main.getByRole('dialog')
+  for (const [route, opener] of [
+    ['/live-trading', '新建资金单元'],
+    ['/schedules', '新建任务'],
+  ]) {
+    await client.open(route)
+    await main.getByRole('button', { name: opener }).first().click()
+    const field = dialog.getByRole('textbox').first()
+    for (const isDisabled of [true, false]) {
+      await field.evaluate(`(field) => (field.disabled = ${isDisabled})`)
+      await pressBack(field)
+    }
+    await main.waitForTimeout(300)
+    expect(main.url()).toContain(route)
+    await field.press('Escape')
+    await dialog.waitFor({ state: 'detached' })
+  }
+  await pressBack(main.getByRole('main'))
+  await client.window('live-trading')
 })
 
 test('closing the main window asks, remembers, hides to the tray and quits', async () => {
