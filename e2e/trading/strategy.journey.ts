@@ -108,7 +108,7 @@ test('the agent replies in a linked flow, survives failures, and its history com
   await chat.getByText('展开剩余 2 笔').click()
   await chat.locator('.analysis-decisions-table-hidden-row').last().waitFor()
   await expect
-    .poll(() => chat.getByAltText('image').evaluate((image) => Reflect.get(image, 'naturalWidth')))
+    .poll(() => chat.getByAltText('/media/charts/spread.png').evaluate((image) => Reflect.get(image, 'naturalWidth')))
     .toBeGreaterThan(0)
 
   await askAgent(page, '断线')

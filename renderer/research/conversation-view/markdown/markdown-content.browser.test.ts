@@ -60,6 +60,11 @@ test('without handlers no link can navigate the page', async () => {
   expect(open.mock.calls).toEqual([['https://a.com/b', '_blank', 'noopener,noreferrer']])
 })
 
+test('an image that cannot be shown leaves its address to read', async () => {
+  const screen = await render(MarkdownContent, { props: { content: '![图](http://127.0.0.1:9/a.png)' } })
+  await expect.element(screen.getByRole('img', { name: '图 http://127.0.0.1:9/a.png' })).toBeVisible()
+})
+
 test('an image and the focus survive streaming, even when their paragraph changes its structure', async () => {
   const preview = servePreview(PNG)
   const start = '**见 ![图](artifacts/a.png) 与 [文件](b.md) 两处'

@@ -100,7 +100,16 @@ export function renderImage(token: Token, { onOpenFile, sourcePath }: MarkdownSe
   const title = attribute(token, 'title')
   const alt = parser.renderer.renderInlineAsText(token.children ?? [], parser.options, undefined)
   if (!onOpenFile || !isWorkspaceImage(src, sourcePath)) {
-    return h('img', { referrerpolicy: 'no-referrer', src: isWebImage(src) ? src : '', alt, title })
+    // The content security policy allows few "http:" URLs.
+    const address = /^data:/i.test(src) ? '' : src
+    const showAddress = ({ target }: Event) => ((target as HTMLImageElement).alt = `${alt} ${address}`.trim())
+    return h('img', {
+      referrerpolicy: 'no-referrer',
+      src: isWebImage(src) ? src : '',
+      alt,
+      title,
+      onError: showAddress,
+    })
   }
   const target = classifyLinkTarget(src, sourcePath)
   const path = target.kind === 'file' ? target.path : undefined

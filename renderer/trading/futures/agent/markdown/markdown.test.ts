@@ -64,7 +64,8 @@ test('codes and quotes stay as the agent wrote them', () => {
 
 test("the user's text stays text, apart from its images", () => {
   const html = renderUserMessageHtml('<b>看\n/media/a.png"onerror="x https://h/b.JPG?v=1&w=2')
-  expect(html.replace(/<img [^>]*src="([^"]*)"[^>]*>/g, '{$1}')).toBe(
-    '&lt;b&gt;看<br>{http://agent/media/a.png}&quot;onerror=&quot;x {https://h/b.JPG?v=1&amp;w=2}',
+  expect(html.replace(/<img [^>]*src="([^"]*)" alt="([^"]*)"[^>]*>/g, '{$1 for $2}')).toBe(
+    '&lt;b&gt;看<br>{http://agent/media/a.png for /media/a.png}&quot;onerror=&quot;x ' +
+      '{https://h/b.JPG?v=1&amp;w=2 for https://h/b.JPG?v=1&amp;w=2}',
   )
 })

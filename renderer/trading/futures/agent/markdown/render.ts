@@ -40,11 +40,14 @@ export function renderLogHtml(text: string, category: string | undefined, isStre
   return highlightTags(renderMarkdown(isStreaming ? settledPart(fenced) : fenced), LOG_TAG)
 }
 
-/** Plain text, except that image URLs and the agent service's "/media/" paths show their image. */
+/**
+ * Plain text, except that image URLs and the agent service's "/media/" paths show their image. One that cannot be shown,
+ * as the content security policy allows few "http:" URLs, leaves its address to read.
+ */
 export function renderUserMessageHtml(text: string): string {
   const html = escapeHtml(text).replace(IMAGE_URL, (url) => {
     const source = url.startsWith('/') ? getAgentApiBase().replace(/\/$/, '') + url : url
-    return `<img class="message-image" src="${source}" alt="image" loading="lazy" referrerpolicy="no-referrer">`
+    return `<img class="message-image" src="${source}" alt="${url}" loading="lazy" referrerpolicy="no-referrer">`
   })
   return withLineBreaks(html)
 }
