@@ -1,5 +1,6 @@
-import { readFileSync } from 'node:fs'
-import { resolve } from 'node:path'
+import { appendFileSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import type { JourneyClient } from '../client'
@@ -247,6 +248,23 @@ test('files dropped from outside are uploaded within the limits; a directory ref
   await row('uploads/tsconfig.json').waitFor()
   expect(await panel().locator('.drop-target').count()).toBe(0)
 
+  // A log that grows meanwhile is stored as it was.
+  const folder = mkdtempSync(join(tmpdir(), 'corvane-uploads-'))
+  const [log, large] = ['run.log', 'large.bin'].map((name) => join(folder, name))
+  writeFileSync(log, 'first\n')
+  writeFileSync(large, '')
+  truncateSync(large, 40e6)
+  await client.setFaults('site', [{ path: '/velkoApi/yune/api/workspace/uploads', method: 'POST', delayMs: 1000 }])
+  const begun = page.waitForRequest(/uploads\/limits$/)
+  await drop(row('knowledge'), log, large)
+  await begun
+  appendFileSync(log, 'second\n')
+  rmSync(large)
+  await row('uploads/run.log').waitFor()
+  await uploadRows.filter({ hasText: 'large.bin' }).getByText('文件已被删除').waitFor()
+  await client.setFaults('site', [])
+  rmSync(folder, { recursive: true })
+
   await row('etf-trend').click()
   await row(SCRIPT).click()
   await expect.poll(() => editor().innerText()).toContain('import ')
@@ -256,7 +274,7 @@ test('files dropped from outside are uploaded within the limits; a directory ref
   await control('workspace', { uploadLimits: { max_batch_files: 1 } })
   await drop(editor(), 'package.json', 'tsconfig.json')
   await panel().getByText('所选文件超过服务端上传限制。').waitFor()
-  expect(await uploadRows.count()).toBe(2)
+  expect(await uploadRows.count()).toBe(4)
   expect(await editor().innerText()).toBe(source)
 
   await button('收起导航栏').click()

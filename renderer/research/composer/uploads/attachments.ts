@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
+import { copyFiles } from '@/renderer/research/foundation/file-copies'
 import { t } from '@/renderer/research/foundation/i18n'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { transferUpload } from './transfer-upload'
@@ -93,7 +94,12 @@ function createAttachments(stored: readonly UploadDraft[]) {
     const waiting = chosen.map((file) => newUploadDraft(file, place))
     waiting.forEach(({ request_id }, at) => keepFile(request_id, chosen[at]))
     setDrafts([...drafts.value, ...waiting])
+    const ids = waiting.map(({ request_id }) => request_id)
+    const copied = copyFiles(chosen).then((copies) => {
+      for (const [at, id] of ids.entries()) if (files.has(id)) files.set(id, copies[at])
+    })
     const work = async () => {
+      await copied
       // A draft that has lost its file was removed.
       for (let next = waiting.shift(); next; next = waiting.shift()) {
         if (files.has(next.request_id)) await run(next.request_id)

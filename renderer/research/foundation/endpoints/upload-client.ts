@@ -90,6 +90,18 @@ export const fetchUpload = (id: string, signal?: AbortSignal) =>
 
 export const deleteUpload = (id: string) => uploadJsonRequest<unknown>(path`workspace/uploads/${id}`, DELETE)
 
+/** The browser reports a file that it cannot read like a broken connection. */
+async function transferError(file: Blob): Promise<WorkspaceUploadError> {
+  const failure = await file
+    .slice(0, 1)
+    .arrayBuffer()
+    .then(
+      () => undefined,
+      ({ name }: DOMException) => (name === 'NotFoundError' ? 'UPLOAD_FILE_MISSING' : 'UPLOAD_FILE_CHANGED'),
+    )
+  return new WorkspaceUploadError(failure ?? 'UPLOAD_CONNECTION_INTERRUPTED', { uncertain: true })
+}
+
 /** Uses XMLHttpRequest because fetch reports no upload progress. */
 export function uploadFileContent(
   id: string,
@@ -120,9 +132,10 @@ export function uploadFileContent(
         new WorkspaceUploadError(code, { status, uncertain: code === 'UPLOAD_PUBLISH_UNCERTAIN' || status >= 500 }),
       )
     }
-    request.onerror = () => reject(new WorkspaceUploadError('UPLOAD_CONNECTION_INTERRUPTED', { uncertain: true }))
+    request.onerror = () => void transferError(file).then(reject)
     request.ontimeout = () => reject(new WorkspaceUploadError('UPLOAD_CONNECTION_TIMEOUT', { uncertain: true }))
     request.onabort = () => reject(abortError('Upload cancelled'))
-    request.send(file)
+    // The file itself could be sent with another size than the service was told: a slice never is.
+    request.send(file.slice())
   })
 }

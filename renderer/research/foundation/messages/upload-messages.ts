@@ -96,6 +96,16 @@ const UPLOAD_ERROR_TEXTS = {
     '檔案儲存結果尚待確認，請先查詢上傳狀態，避免重複上傳。',
     'The file save result is pending confirmation. Check its upload status before trying again.',
   ],
+  UPLOAD_FILE_CHANGED: [
+    '文件在选择后有改动，或正被其他程序占用。请移除后重新选择。',
+    '檔案在選擇後有變動，或正被其他程式佔用。請移除後重新選擇。',
+    'The file has changed since you selected it, or another program is using it. Remove it and select it again.',
+  ],
+  UPLOAD_FILE_MISSING: [
+    '文件已被删除、移动或改名。请移除后重新选择。',
+    '檔案已被刪除、移動或改名。請移除後重新選擇。',
+    'The file was deleted, moved or renamed. Remove it and select it again.',
+  ],
   UPLOAD_CANCELLED: ['上传已取消。', '上傳已取消。', 'The upload was cancelled.'],
   UPLOAD_CONNECTION_FAILED: UPLOAD_TEXTS.connectionFailed,
   UPLOAD_AUTH_REQUIRED: UPLOAD_TEXTS.loginExpired,

@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { uploadFailureText } from '@/renderer/research/composer/uploads/upload-rules'
 import {
   createUpload,
   deleteUpload,
@@ -6,6 +7,7 @@ import {
   fetchUploadLimits,
   uploadFileContent,
 } from '@/renderer/research/foundation/endpoints/upload-client'
+import { copyFiles } from '@/renderer/research/foundation/file-copies'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
 import { notePress } from '@/renderer/utils/note-press'
@@ -33,6 +35,7 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
     row.status = isReady ? 'ready' : 'uncertain'
     row.error = isReady ? undefined : '保存结果待确认，请查询状态。'
     row.reference = result?.reference
+    if (isReady) files.delete(row)
     if (row.reference) work.panel.onStored(row.reference.path)
   }
 
@@ -57,7 +60,7 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
       const onProgress = (sent: number, total: number) => (row.progress = total ? Math.round((sent / total) * 100) : 0)
       takeResult(row, await uploadFileContent(known.id, file, onProgress, keepTransfer))
     } catch (error) {
-      Object.assign(row, { status: 'uncertain', error: failureText(error) })
+      Object.assign(row, { status: 'uncertain', error: uploadFailureText(error, failureText(error)) })
     }
   }
 
@@ -76,9 +79,10 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
     if (row.status === 'ready' && row.reference && status.isShown()) openResult(row.reference.path, hasActed())
   }
 
-  async function uploadWorkspaceFiles(files: readonly File[]): Promise<void> {
-    if (files.length === 0) return
+  async function uploadWorkspaceFiles(chosen: readonly File[]): Promise<void> {
+    if (chosen.length === 0) return
     const hasActed = notePress()
+    const files = await copyFiles(chosen)
     try {
       const limits = await fetchUploadLimits(signal)
       const isTooMuch =
