@@ -1,11 +1,10 @@
 import { isolateHistory } from '@codemirror/commands'
 import { Annotation, Compartment, type Extension } from '@codemirror/state'
 import { EditorView, type ViewUpdate } from '@codemirror/view'
-import { editorText } from '../source/source-positions'
 import { changesBetween } from './differences'
 import { accessExtension, loadLanguageMode } from './editor-extensions'
 import { indentationFor } from './indentation'
-import { formedText, setTextForm, textForm } from './text-form'
+import { keepLineEnds, setLineEnds, textWithLineEnds } from './line-ends'
 
 const external = Annotation.define<boolean>()
 
@@ -32,16 +31,16 @@ export function createEditorPane({ parent, text, language, readOnly, extensions,
 
   function reportEdit({ state, transactions }: ViewUpdate): void {
     if (!transactions.some((change) => change.docChanged && !change.annotation(external))) return
-    knownText = formedText(state)
+    knownText = textWithLineEnds(state)
     onEdit?.(knownText)
   }
 
   const view = new EditorView({
     parent,
-    doc: editorText(text),
+    doc: text,
     extensions: [
       extensions,
-      textForm(text),
+      keepLineEnds(text),
       access.of(accessExtension(readOnly)),
       indentation.of([]),
       mode.of([]),
@@ -70,8 +69,8 @@ export function createEditorPane({ parent, text, language, readOnly, extensions,
       knownText = next
       const { state } = view
       view.dispatch({
-        changes: changesBetween(state.doc, state.toText(editorText(next))),
-        effects: setTextForm(next),
+        changes: changesBetween(state.doc, state.toText(next)),
+        effects: setLineEnds(next),
         // Undone together with an edit, it might leave only the line ends to change, which is not reported.
         annotations: [external.of(true), isolateHistory.of('full')],
       })

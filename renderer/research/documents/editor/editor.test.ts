@@ -1,15 +1,14 @@
 import { history, redo, undo } from '@codemirror/commands'
 import { ChangeSet, EditorState, Text, type ChangeSpec, type Transaction } from '@codemirror/state'
 import { expect, it } from 'vitest'
-import { editorText } from '../source/source-positions'
 import { changesBetween, differingLines } from './differences'
-import { indentationIn } from './indentation'
-import { formedText, textForm } from './text-form'
+import { indentationAt } from './indentation'
+import { keepLineEnds, textWithLineEnds } from './line-ends'
 
 it.each<[string, ChangeSpec, string]>([
   ['a\nb', { from: 1, insert: '\n' }, 'a\n\nb'],
-  ['\uFEFFa\r\nb\r\n', { from: 0, insert: '\n' }, '\uFEFF\r\na\r\nb\r\n'],
-  ['\uFEFFa\rb', { from: 0, to: 3 }, '\uFEFF'],
+  ['a\r\nb\r\n', { from: 0, insert: '\n' }, '\r\na\r\nb\r\n'],
+  ['a\rb', { from: 3, insert: '\n' }, 'a\rb\r'],
   ['a\r\nb\nc\nd\re', { from: 2, insert: 'x' }, 'a\r\nxb\nc\nd\re'],
   // A new line ends like the one that it is typed in.
   ['a\r\nb\nc\r\nd', { from: 3, insert: '\n' }, 'a\r\nb\n\nc\r\nd'],
@@ -17,31 +16,33 @@ it.each<[string, ChangeSpec, string]>([
   ['a\r\nb\nc\r\nd', { from: 1, to: 5 }, 'a\r\nd'],
   // Without the b, a lone CR would stand before an LF, as one line end.
   ['a\rb\nc', { from: 2, to: 3 }, 'a\r\n\nc'],
-])('%j keeps its line ends and mark', (text, changes, edited) => {
-  let state = EditorState.create({ doc: editorText(text), extensions: [history(), textForm(text)] })
+])('%j keeps its line ends', (text, changes, edited) => {
+  let state = EditorState.create({ doc: text, extensions: [history(), keepLineEnds(text)] })
   const dispatch = (transaction: Transaction) => (state = transaction.state)
-  expect(formedText(state)).toBe(text)
+  expect(textWithLineEnds(state)).toBe(text)
   dispatch(state.update({ changes }))
-  expect(formedText(state)).toBe(edited)
+  expect(textWithLineEnds(state)).toBe(edited)
   undo({ state, dispatch })
-  expect(formedText(state)).toBe(text)
+  expect(textWithLineEnds(state)).toBe(text)
   redo({ state, dispatch })
-  expect(formedText(state)).toBe(edited)
+  expect(textWithLineEnds(state)).toBe(edited)
 })
 
 it.each([
   ['python', 'def f():\n  return 1', '  '],
   ['python', 'class A:\n\tdef f(self):\n\t\treturn 1', '\t'],
   ['python', 'if a:  # why\n        b = 1\nc = 2', '        '],
-  // Aligned lines say nothing about blocks.
+  // Aligned lines and texts say nothing about blocks.
   ['python', 'x = f(a,\n      b)', undefined],
   ['python', 'def f(a,\n      b):\n  return a', '  '],
-  ['python', 'A = {\n    "a": 1,\n    "b": 2,\n}\nif a:\n  if b:\n    c()\nif d:\n    e()', '  '],
+  ['python', 'def f():\n    """Options:\n      a: first\n    """\n    return 1', '    ', 5],
+  // A block that was pasted keeps its own.
+  ['python', 'def f():\n  return 1\ndef g():\n    return 2\ndef h():\n  return 3', '    ', 4],
   ['json', '{\n    "a": 1\n}', '    '],
   ['plaintext', '/**\n * A\n */\nrule\n\tcommand', '\t'],
   ['plaintext', 'a\nb', undefined],
-])('finds how a text in %s is indented: %j', (language, text, unit) => {
-  expect(indentationIn(Text.of(text.split('\n')), language)).toBe(unit)
+])('finds how a text in %s is indented: %j', (language, text, unit, lineNumber = 1) => {
+  expect(indentationAt(Text.of(text.split('\n')), lineNumber, language)).toBe(unit)
 })
 
 const TEXTS = ['', 'a', 'a\n', '\n\na', 'a\nb', 'b\na\nc', 'a\nb\n\nb\n', 'c\nab\nb'].map((text) =>

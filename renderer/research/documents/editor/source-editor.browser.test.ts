@@ -42,8 +42,8 @@ const LONG_SOURCE = Array.from(
 )
 const CHANGED_SOURCE = LONG_SOURCE.map((line, at) => (at % 300 === 150 ? `    y_${at} = volume` : line))
 
-test('an edit leaves the line ends, the byte-order mark and the indentation as they are', async () => {
-  const source = '\uFEFFdef f(a):\r\n\tif a:\r\n\t\treturn 1'
+test('an edit leaves the line ends and the indentation as they are', async () => {
+  const source = 'def f(a):\r\n\tif a:\r\n\t\treturn 1'
   const { props, onEdit, content } = showEditor(source)
   Object.assign(props, { language: 'python' })
   await expect.poll(() => document.querySelectorAll('.cm-line > span').length).toBeGreaterThan(0)
@@ -51,7 +51,7 @@ test('an edit leaves the line ends, the byte-order mark and the indentation as t
 
   await content.click()
   await userEvent.keyboard('{Control>}{Home}{/Control}# 1{Control>}{End}{/Control}{Enter}')
-  expect(props.modelValue).toBe('\uFEFF# 1def f(a):\r\n\tif a:\r\n\t\treturn 1\r\n\t\t')
+  expect(props.modelValue).toBe('# 1def f(a):\r\n\tif a:\r\n\t\treturn 1\r\n\t\t')
   await userEvent.keyboard('{Control>}zz{/Control}')
   expect(props.modelValue).toBe(source)
 

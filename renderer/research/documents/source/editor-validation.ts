@@ -3,7 +3,7 @@ import { isRecord } from '@/renderer/utils/values'
 import {
   characterColumnToIndex,
   indexToCharacterColumn,
-  editorText,
+  normalizeNewlines,
   splitLines,
   trimmedLineRange,
   utf8OffsetToIndex,
@@ -65,7 +65,7 @@ export function toEditorValidation(
   kind: ResearchAssetKind,
 ): EditorValidation | undefined {
   if (!isRecord(validation) || !isValidationStatus(validation.status)) return undefined
-  const lines = splitLines(editorText(sourceCode))
+  const lines = splitLines(normalizeNewlines(sourceCode))
   const entries = Array.isArray(validation.diagnostics) ? validation.diagnostics.filter(isRecord) : []
 
   const diagnostics = entries.flatMap((entry): EditorDiagnostic[] => {

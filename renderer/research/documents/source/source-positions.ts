@@ -12,12 +12,7 @@ export interface SourceRange {
   to: number
 }
 
-export const BYTE_ORDER_MARK = '\uFEFF'
-
-export const withoutMark = (text: string): string => (text.startsWith(BYTE_ORDER_MARK) ? text.slice(1) : text)
-
-/** A text as the editor holds it, to which all positions refer. */
-export const editorText = (text: string): string => withoutMark(text).replace(/\r\n?/g, '\n')
+export const normalizeNewlines = (text: string): string => text.replace(/\r\n?/g, '\n')
 
 /** A text with n line breaks has n + 1 lines. */
 export function splitLines(text: string): SourceLine[] {
