@@ -127,11 +127,14 @@ test('edits autosave; a draft survives the agent changing the file; leaving asks
   await button('用草稿覆盖').click()
   await conflict.waitFor({ state: 'detached' })
 
-  await control('workspace', { files: { [SCRIPT]: '# theirs' } })
+  await control('workspace', { files: { [SCRIPT]: '\uFEFF# theirs\r\n# too' } })
   await typeAtEnd(' again')
   await page.keyboard.press('Control+s')
   await button('放弃草稿').click()
-  await expect.poll(() => editor().innerText()).toBe('# theirs')
+  await expect.poll(() => editor().innerText()).toBe('# theirs\n# too')
+  const write = page.waitForRequest((request) => request.method() === 'PUT')
+  await typeAtEnd('!')
+  expect((await write).postDataJSON()).toMatchObject({ content: '\uFEFF# theirs\r\n# too!' })
 
   await say('写入失败')
   await runsEnded(3)

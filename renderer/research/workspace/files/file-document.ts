@@ -31,6 +31,10 @@ export interface FileDocument extends Omit<WorkspaceFileContent, 'etag'> {
 
 type Appearance = Pick<FileDocument, 'path' | 'keepsEditor'>
 
+/** A byte-order mark stays in the file, out of sight. */
+export const markOf = (text: string): string => (text.startsWith('\uFEFF') ? '\uFEFF' : '')
+export const withoutMark = (text: string): string => text.slice(markOf(text).length)
+
 /** Neither is edited in its tab. */
 export const isPreview = ({ path, keepsEditor }: Appearance): boolean => isPreviewFile(path) && !keepsEditor
 export const isPage = ({ path, keepsEditor }: Appearance): boolean => isMarkdownFile(path) && !keepsEditor
