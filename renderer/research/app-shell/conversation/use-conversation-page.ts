@@ -5,7 +5,7 @@ import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resol
 import type { ConversationMessage, QueuedMessage } from '@/renderer/research/foundation/records/sessions'
 import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
-import { createConversationPlace } from '@/renderer/research/conversation-view/scrolling/conversation-place'
+import { createConversationPlace, followEnd } from '@/renderer/research/conversation-view/scrolling/conversation-place'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { notePress } from '@/renderer/utils/note-press'
 import { keepLostTexts } from './lost-texts'
@@ -147,7 +147,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
   async function jumpToLatest(isWanted?: () => boolean): Promise<void> {
     const { place } = page
     if (conversation.hasNewer && !(await conversation.jumpLatest(isWanted))) return
-    place.anchor = null
+    followEnd(place)
     if (page.place === place) page.viewport?.scrollTo({ top: page.viewport.scrollHeight, behavior: 'smooth' })
   }
 

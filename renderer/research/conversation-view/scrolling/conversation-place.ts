@@ -6,6 +6,8 @@ import { UNMEASURED, type ListWindow } from './virtual-rows'
 export interface ConversationPlace {
   /** What the reader is looking at; null while the view follows the end of the conversation. */
   anchor: ScrollAnchor | null
+  /** When the reader last went to the end, or sent something and wanted to see it. */
+  followedAt: number
   /** The part of the list that was last in view. */
   window: ListWindow
   /** Measured row heights by row id. */
@@ -17,10 +19,16 @@ export interface ConversationPlace {
 export const createConversationPlace = (): ConversationPlace =>
   shallowReactive({
     anchor: null,
+    followedAt: -Infinity,
     window: UNMEASURED,
     heights: new Map(),
     opened: shallowReactive(new Set<string>()),
   })
+
+export function followEnd(place: ConversationPlace): void {
+  place.anchor = null
+  place.followedAt = performance.now()
+}
 
 const OPENED: InjectionKey<() => Set<string>> = Symbol('opened-sections')
 

@@ -4,10 +4,8 @@ import { READER_SCROLL } from '@/renderer/research/foundation/reader-scroll'
 const RECENT_MS = 1000
 
 export interface ReaderInput {
-  /** Whether the reader has used anything that scrolls just now. */
-  isRecent(): boolean
-  /** What the reader did before no longer explains a movement. */
-  forget(): void
+  /** Whether the reader has used anything that scrolls just now, and after this time. */
+  isRecent(after: number): boolean
 }
 
 /** Watches everything by which a reader scrolls. */
@@ -17,24 +15,28 @@ export function watchReaderInput(viewport: HTMLElement, signal: AbortSignal): Re
   let isPressed = false
   const options = { capture: true, passive: true, signal }
   const note = () => (lastAt = performance.now())
-  const press = (pressed: boolean) => () => {
-    isPressed = pressed
+  const press = () => {
+    isPressed = true
     note()
   }
+  /** Of a press anywhere in the window, such as on the composer's buttons. */
+  const release = () => {
+    if (isPressed) note()
+    isPressed = false
+  }
 
-  // A move of the focus scrolls to it.
-  for (const kind of ['wheel', 'touchmove', 'focusin', READER_SCROLL]) viewport.addEventListener(kind, note, options)
-  viewport.addEventListener('pointerdown', press(true), options)
-  for (const kind of ['pointerup', 'pointercancel', 'blur']) window.addEventListener(kind, press(false), options)
+  for (const kind of ['wheel', 'touchmove', READER_SCROLL]) viewport.addEventListener(kind, note, options)
+  viewport.addEventListener('pointerdown', press, options)
+  for (const kind of ['pointerup', 'pointercancel', 'blur']) window.addEventListener(kind, release, options)
   // Without a focused element, the keys scroll what was clicked last.
   const isForViewport = (target: EventTarget | null) => target === document.body || viewport.contains(target as Node)
-  const onKeydown = ({ target }: KeyboardEvent) => {
-    if (isForViewport(target)) note()
+  const onKeydown = ({ target, key }: KeyboardEvent) => {
+    // Tab also leads there from elsewhere.
+    if (key === 'Tab' || isForViewport(target)) note()
   }
   window.addEventListener('keydown', onKeydown, options)
 
   return {
-    isRecent: () => isPressed || performance.now() - lastAt < RECENT_MS,
-    forget: () => (lastAt = -Infinity),
+    isRecent: (after) => isPressed || (lastAt > after && performance.now() - lastAt < RECENT_MS),
   }
 }

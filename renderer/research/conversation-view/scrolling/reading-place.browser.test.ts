@@ -1,9 +1,9 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-vue'
 import { defineComponent, h, nextTick, ref, shallowRef, useTemplateRef } from 'vue'
 import type { ConversationEntry } from '@/renderer/research/conversation-engine/runs/logical-turns'
 import { announceToggle } from './content-toggle'
-import { createConversationPlace, provideOpenedSections, useOpenedSection } from './conversation-place'
+import { createConversationPlace, followEnd, provideOpenedSections, useOpenedSection } from './conversation-place'
 import { useConversationFollow } from './use-conversation-follow'
 import ConversationVirtualList from './ConversationVirtualList.vue'
 
@@ -106,6 +106,41 @@ test('the end is followed until the reader scrolls up, and again once they are b
   expect(fromBottom()).toBeGreaterThan(1000)
   await scrollTo(viewport(), viewport().scrollHeight)
   expect(isFollowing()).toBe(true)
+})
+
+test('an answer is followed on a scaled screen, whose offsets are fractions', async () => {
+  const { style } = document.documentElement
+  style.zoom = '1.25'
+  onTestFinished(() => void style.removeProperty('zoom'))
+  const { heights, isFollowing, fromBottom } = await show(rows(0, 40))
+  for (const height of [90.3, 89.2, 88.9, 60.4, 300.7, 299.8, 299.1, 298.3]) {
+    heights.value = { 39: height }
+    await frames()
+    expect({ height, isFollowing: isFollowing() }).toEqual({ height, isFollowing: true })
+    expect(fromBottom()).toBeLessThan(2)
+  }
+})
+
+test('a press elsewhere, such as the one that sends, is no scroll; nor is what was done before it', async () => {
+  const { entries, heights, place, viewport, isFollowing, fromBottom } = await show(rows(0, 40))
+  /** The last row shrinks, which pulls the view up, and the answer begins in the same frame. */
+  const answer = async (count: number, send: () => void) => {
+    await frames(10)
+    const { scrollTop } = viewport()
+    send()
+    heights.value = { ...heights.value, [count - 2]: 20 }
+    await nextTick()
+    expect(viewport().scrollTop).toBe(scrollTop - 40)
+    entries.value = rows(0, count)
+    await frames()
+    expect({ count, isFollowing: isFollowing() }).toEqual({ count, isFollowing: true })
+    expect(fromBottom()).toBeLessThan(1)
+  }
+  await answer(41, () => document.body.dispatchEvent(new PointerEvent('pointerup', { bubbles: true })))
+  await answer(42, () => {
+    viewport().dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }))
+    followEnd(place.value)
+  })
 })
 
 test('the scroll position survives changes above it, and only a few rows are rendered', async () => {

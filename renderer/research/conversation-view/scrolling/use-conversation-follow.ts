@@ -1,12 +1,15 @@
 import { shallowRef, watch, type Ref } from 'vue'
 import { CONTENT_TOGGLE, type ContentToggle } from './content-toggle'
-import type { ConversationPlace } from './conversation-place'
+import { followEnd, type ConversationPlace } from './conversation-place'
 import { watchReaderInput, type ReaderInput } from './reader-input'
 import { captureScrollAnchor, restoreScrollAnchor } from './scroll-anchor'
 
 /** Scrolling down to within this distance of the end follows it again. */
 const NEAR_END_PX = 80
-const SAME_PX = 0.5
+/** On a scaled screen the offsets are fractions but the sizes are rounded, so that even the true end differs by 1.6. */
+const SAME_PX = 2
+/** A reader's scroll begins slowly. */
+const MOVED_PX = 0.5
 
 const maxOffset = ({ scrollHeight, clientHeight }: HTMLElement) => Math.max(0, scrollHeight - clientHeight)
 
@@ -25,7 +28,7 @@ export function useConversationFollow(viewport: Readonly<Ref<HTMLElement | null>
 
   function remember(container: HTMLElement): void {
     seen = { offset: container.scrollTop, max: maxOffset(container) }
-    canJump.value = place().anchor !== null && !isWithin(container, 1)
+    canJump.value = place().anchor !== null && !isWithin(container, SAME_PX)
   }
 
   function hold(container: HTMLElement, preferred?: HTMLElement | null): void {
@@ -36,16 +39,18 @@ export function useConversationFollow(viewport: Readonly<Ref<HTMLElement | null>
   /** Takes note of a scroll, unless the content has caused it. */
   function takeScroll(container: HTMLElement): void {
     const moved = seen ? container.scrollTop - seen.offset : 0
-    if (!seen || Math.abs(moved) <= SAME_PX) return
+    const isReader = input?.isRecent(place().followedAt)
+    if (!seen || Math.abs(moved) <= (isReader ? MOVED_PX : SAME_PX)) return
     const max = maxOffset(container)
     if (moved > 0) {
-      if (place().anchor && !isWithin(container, NEAR_END_PX)) return hold(container)
-      place().anchor = null
+      const { anchor } = place()
+      if (anchor && !isWithin(container, NEAR_END_PX)) return hold(container)
+      if (anchor) followEnd(place())
       return remember(container)
     }
     // Shorter content pulls the view up, and may have grown again since.
     const isPulled = max < seen.max && isWithin(container, SAME_PX)
-    if (!isPulled && (max === seen.max || input?.isRecent())) hold(container)
+    if (!isPulled && (max === seen.max || isReader)) hold(container)
   }
 
   /** Brings the view back to the reader's place after a change of the content. */
@@ -55,7 +60,7 @@ export function useConversationFollow(viewport: Readonly<Ref<HTMLElement | null>
     takeScroll(container)
     const { anchor } = place()
     if (anchor) restoreScrollAnchor(container, anchor)
-    else if (!isWithin(container, SAME_PX)) container.scrollTop = maxOffset(container)
+    else container.scrollTop = maxOffset(container)
     remember(container)
   }
 
@@ -68,7 +73,7 @@ export function useConversationFollow(viewport: Readonly<Ref<HTMLElement | null>
     requestAnimationFrame(() => {
       onRowsResized()
       if (viewport.value !== container || !isWithin(container, SAME_PX)) return
-      place().anchor = null
+      followEnd(place())
       remember(container)
     })
   }
@@ -93,14 +98,6 @@ export function useConversationFollow(viewport: Readonly<Ref<HTMLElement | null>
       onRowsResized()
     },
     { immediate: true, flush: 'post' },
-  )
-  // Whoever scrolls up and then sends a message wants to be at the end, though the list's new rows move the view.
-  watch(
-    () => place().anchor,
-    (anchor) => {
-      if (!anchor) input?.forget()
-    },
-    { flush: 'sync' },
   )
   // What moved the view before was about another conversation.
   watch(place, () => (seen = undefined), { flush: 'sync' })

@@ -5,6 +5,8 @@ import type { ExecutionBoxItem } from './flow/flow-items'
 const NEAR_BOTTOM_PX = 24
 const NEAR_TOP_PX = 300
 const CARD_TOP_MARGIN_PX = 20
+/** On a scaled screen the offset is a fraction but the sizes are rounded, so that even the true end differs by 1.6. */
+const SAME_PX = 2
 /** Content may still grow in the frames after an update. */
 const SETTLING_FRAMES = 2
 
@@ -42,7 +44,7 @@ function useFollowing(columnRef: Column) {
       const { scrollTop } = column
       const end = Math.min(endOf(column), seenEnd)
       // A smooth scroll begins with a few pixels. Content that shrinks moves the column up as well, but to its end.
-      if (scrollTop < lastTop && end - scrollTop > 1) shouldFollow.value = false
+      if (scrollTop < lastTop && end - scrollTop > SAME_PX) shouldFollow.value = false
       else if (Math.min(end, goal) - scrollTop <= NEAR_BOTTOM_PX) shouldFollow.value = true
       lastTop = scrollTop
       isScrolling = true

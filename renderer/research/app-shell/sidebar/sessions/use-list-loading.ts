@@ -38,7 +38,8 @@ export function useListLoading(
     measure()
     const box = viewport.value
     const length = props.sessions.length
-    if (!box || box.clientHeight === 0 || box.scrollHeight > box.clientHeight) return
+    // On a scaled screen the rounded sizes can differ by 1 although there is nothing to scroll.
+    if (!box || box.clientHeight === 0 || box.scrollHeight - box.clientHeight > 1) return
     if (props.reads.loading || props.reads.failure || length === filledAt) return
     filledAt = length
     ask()
