@@ -172,6 +172,8 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
     }
     const { content: before } = document.conflict ?? document
     const sentBefore = document.request?.content
+    /** The tab was closed with this text during its save, so it counts as saved. */
+    const closedWith = document.saving && left.has(document) ? sentBefore : undefined
     const release = () => {
       if (held.delete(path)) scheduleAutosave(path)
     }
@@ -181,9 +183,18 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
         release()
         return saveFileDocument(path)
       },
-      discard: () => discardSince(path, before, sentBefore),
+      discard: () => (closedWith === undefined ? discardSince(path, before, sentBefore) : returnTo(path, closedWith)),
       release,
     }
+  }
+
+  /** Discards what was typed since a save began. That save goes on without the tab, and its failure is told. */
+  function returnTo(path: string, sent: string): void {
+    const document = files.get(path)
+    if (!document || document.content === sent) return files.discardFileDraft(path)
+    document.draft = sent
+    // It may have failed while the user was asked.
+    if (!document.saving) followSave(placeOf(path), nameOf(path), Promise.resolve(false))
   }
 
   /** Discards all changes since this was on disk, also those that have got there or still may. */

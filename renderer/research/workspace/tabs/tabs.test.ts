@@ -328,6 +328,37 @@ test.each([
   expect({ onDisk: disk.get('a'), shown: files.get('a')?.draft }).toEqual({ onDisk: expected, shown: expected })
 })
 
+test.each([
+  { save: 'ends after the answer', onDisk: 'first', told: 0 },
+  { save: 'ends before the answer', onDisk: 'first', told: 0 },
+  { save: 'fails after the answer', onDisk: 'base', told: 1 },
+  { save: 'fails before the answer', onDisk: 'base', told: 1 },
+])('a discard keeps what its tab was closed with, whose save $save', async ({ save, onDisk, told }) => {
+  const notices = vi.spyOn(toast, 'error').mockReturnValue()
+  const { open, saves, api, disk, files, closeTabs, layout, unsaved, tabIds } = await startWorkbench({ a: 'base' })
+  await open('a')
+  const write = api.saveFile.getMockImplementation()!
+  api.saveFile.mockImplementation(async (request) => {
+    await later(3000)
+    return save.startsWith('fails') ? Promise.reject(new TypeError()) : write(request)
+  })
+  saves.editFileDraft('a', 'first')
+  await settle(1500)
+  await closeTabs(layout.tabs)
+  await open('a')
+  saves.editFileDraft('a', 'first, second')
+  void closeTabs(layout.tabs)
+  if (save.endsWith('before the answer')) await settle(3000)
+  void unsaved.choose('discard')
+  await settle(5000)
+  expect({ tabIds: tabIds(), onDisk: disk.get('a'), draft: files.get('a')?.draft }).toEqual({
+    tabIds: [],
+    onDisk,
+    draft: 'first',
+  })
+  expect(notices).toHaveBeenCalledTimes(told)
+})
+
 test('a discard leaves alone what somebody else writes while the question is open', async () => {
   const { open, saves, api, disk, guardLeave, unsaved, invalidateWorkspace } = await startWorkbench({ a: 'base' })
   await open('a')
