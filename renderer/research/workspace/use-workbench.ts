@@ -61,7 +61,17 @@ export function useWorkbench(props: WorkbenchProps) {
       void directories.loadDirectory(parentPath(path))
     },
   })
-  const unsaved = useUnsavedTabs(files, saves)
+  const unsaved = useUnsavedTabs(files, saves, (tab): void => {
+    // It says why, except during a run.
+    if (tabs.find(assetKey(tab))) tabs.activateTab(assetKey(tab))
+    if (!isExecuting()) return
+    const text = t(
+      '本轮执行期间不能保存，结束后会自动保存。',
+      '本輪執行期間無法儲存，結束後會自動儲存。',
+      'Nothing can be saved during a run. It is saved by itself afterwards.',
+    )
+    status.show(text, 'error')
+  })
 
   function isWithinLimit(count: number): boolean {
     const { tabs: limit } = WORKBENCH_LAYOUT_LIMITS

@@ -253,6 +253,23 @@ test('a save that fails while the user answers about another text is asked about
   expect(await mayLeave).toBe(true)
 })
 
+test.each([
+  { answer: 'is still awaited', front: 'a' },
+  { answer: 'was cancelled meanwhile', front: 'b' },
+])('a tab whose save fails comes to the front if the answer $answer', async ({ answer, front }) => {
+  const { open, saves, disk, api, guardLeave, unsaved, tabs } = await startWorkbench({ a: 'base', b: '' })
+  for (const path of ['a', 'b']) await open(path)
+  saves.editFileDraft('a', 'typed')
+  disk.set('a', 'theirs')
+  const write = api.saveFile.getMockImplementation()!
+  api.saveFile.mockImplementation((request) => later(3000).then(() => write(request)))
+  const mayLeave = guardLeave()
+  void unsaved.choose('save')
+  if (front === 'b') void unsaved.choose('cancel')
+  await settle(3000)
+  expect({ mayLeave: await mayLeave, answer, front: tabs.active.value?.id }).toEqual({ mayLeave: false, answer, front })
+})
+
 test('a file that is renamed while it is saved is not reported as left', async () => {
   const notices = vi.spyOn(toast, 'error').mockReturnValue()
   const { open, saves, api, closeTabs, layout, operations } = await startWorkbench({ old: 'base' })

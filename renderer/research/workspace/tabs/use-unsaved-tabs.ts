@@ -10,6 +10,7 @@ import { filePathOf, tabTitle, type Tab } from './tab-rules'
 export type SaveChoice = 'save' | 'discard' | 'cancel'
 
 interface SaveQuestion {
+  tab: Tab
   title: string
   text: HeldText
   /** The user has answered "save". */
@@ -22,9 +23,9 @@ export type UnsavedTabs = ReturnType<typeof useUnsavedTabs>
 
 /**
  * Knows which tabs hold unsaved work, and asks the user before one of them goes. What is on its way to the service needs no
- * question: its save goes on without the tab.
+ * question: its save goes on without the tab. `onRefused` gets the tab that the user wanted to save, but that could not be.
  */
-export function useUnsavedTabs(files: FileDocuments, saves: FileSaves) {
+export function useUnsavedTabs(files: FileDocuments, saves: FileSaves, onRefused: (tab: Tab) => void) {
   const lifetime = useLifetime()
   /** Factor and strategy tabs, by key. */
   const dirtyKeys = shallowReactive(new Set<string>())
@@ -43,8 +44,12 @@ export function useUnsavedTabs(files: FileDocuments, saves: FileSaves) {
     const question = questions.at(0)
     if (!question) return
     if (choice === 'discard') question.text.discard()
-    if (choice === 'save') question.isSaving = true
-    answer(question, choice === 'save' ? await question.text.save() : choice === 'discard')
+    if (choice !== 'save') return answer(question, choice === 'discard')
+    question.isSaving = true
+    const isSaved = await question.text.save()
+    // Unless the user has cancelled meanwhile.
+    if (!isSaved && questions.includes(question)) onRefused(question.tab)
+    answer(question, isSaved)
   }
   onScopeDispose(() => questions.splice(0).forEach(({ resolve }) => resolve(false)))
 
@@ -56,7 +61,7 @@ export function useUnsavedTabs(files: FileDocuments, saves: FileSaves) {
     const text = path ? saves.hold(path) : guards.get(assetKey(tab))?.hold()
     if (!text) return true
     const mayClose = await new Promise<boolean>((resolve) =>
-      questions.push(shallowReactive({ title: tabTitle(tab), text, isSaving: false, resolve })),
+      questions.push(shallowReactive({ tab, title: tabTitle(tab), text, isSaving: false, resolve })),
     )
     text.release()
     return mayClose && !lifetime.aborted
