@@ -50,3 +50,14 @@ export function openWith(copy: WorkingCopy, snapshot: ResearchAsset, kept: unkno
   if (pendingSource && hasLanded(pendingSource, snapshot)) settleSource(copy, snapshot, pendingSource)
   meetSnapshot(copy, snapshot)
 }
+
+/** Shows the changes that were kept of an asset that has been deleted since. False when there are none. */
+export function openDeleted(copy: WorkingCopy, id: string, kept: unknown): boolean {
+  if (!isKeptDraft(kept)) return false
+  const { baselineConfig, baselineCode: code, sourceRevision, configRevision } = kept
+  const { binding, ...config } = baselineConfig ?? {}
+  const revisions = { source_revision: sourceRevision, config_revision: configRevision }
+  const deleted_at = new Date().toISOString()
+  openWith(copy, { ...config, ...revisions, id, code, factor_binding: binding, deleted_at } as ResearchAsset, kept)
+  return true
+}

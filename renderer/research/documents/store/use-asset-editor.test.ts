@@ -224,6 +224,27 @@ test.each([
   expect(later.store).toMatchObject(expected)
 })
 
+test('a draft whose document was deleted elsewhere can still be read on the next page, until the user gives it up', async () => {
+  const { service, store, scope } = await openStore(undefined, 'deleted elsewhere')
+  Object.assign(store, { code: 'typed', title: '改名' })
+  scope.stop()
+  service.getSource.mockRejectedValue(failure(404))
+  service.get.mockRejectedValue(failure(404))
+
+  const later = await openStore(service, 'deleted elsewhere')
+  expect(later.store).toMatchObject({
+    code: 'typed',
+    title: '改名',
+    dirty: true,
+    failure: null,
+    asset: { title: '动量', deleted_at: expect.any(String) },
+  })
+  later.store.discard()
+  later.scope.stop()
+  const last = await openStore(service, 'deleted elsewhere')
+  expect(last.store).toMatchObject({ asset: null, code: '', failure: { action: 'load' } })
+})
+
 test.each([
   { save: 'succeeds', told: [], expected: { code: 'typed', title: '改名', dirty: false } },
   {

@@ -4,10 +4,10 @@ import { readUnsavedText, unsavedTextsCameLate } from '@/renderer/research/found
 import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
 import { createVisibilityPoller } from '@/renderer/utils/visibility-poller'
 import type { HeldText } from '../document/document-resource'
-import { assetApiFor } from '../shared/asset-api'
+import { assetApiFor, httpStatusOf } from '../shared/asset-api'
 import { followSave, takeBack, takeOver } from '../shared/text-writes'
 import { createAssetSaver } from './asset-saver'
-import { draftOf, keepDraft, openWith } from './kept-draft'
+import { draftOf, keepDraft, openDeleted, openWith } from './kept-draft'
 import { restoreContent, sentSince, type SavedContent } from './restore-content'
 import {
   configOf,
@@ -60,7 +60,10 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
       openWith(copy, snapshot, draft)
       if (!draft) void showLateDraft(signal)
     } catch (error) {
-      if (!signal.aborted) copy.failure = { action: 'load', text: errorText(error) }
+      // Deleted elsewhere: what the user had typed can still be read.
+      const isGone = httpStatusOf(error) === 404 && !copy.asset
+      const draft = isGone ? await readUnsavedText(keptPlace()) : undefined
+      if (!signal.aborted && !openDeleted(copy, id, draft)) copy.failure = { action: 'load', text: errorText(error) }
     } finally {
       if (!signal.aborted) copy.loading = false
     }
