@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { SystemPlatform } from '@/common/bridge'
 import { settingsFrom } from '@/common/settings'
+import { underWay } from '../bridge/backend-commands'
 import { systemClock } from '../clock'
 import { FakeShell, type FakeShellOptions } from '../desktop/testing/fake-shell'
 import { createHost, type Host, type ProcessEnd } from '../host'
@@ -294,11 +295,12 @@ describe('stopping', () => {
   })
 
   it.each([
-    ['has ended', 4, 4],
+    ['has ended, and for the next one', 2, 4],
     ['hangs', 60, 10],
   ])('waits for a command of the page that %s', async (_case, seconds, waited) => {
     const { backend, host, lines } = setUp()
-    host.state.commandsUnderWay.add(new Promise((resolve) => setTimeout(resolve, seconds * 1000)))
+    const send = () => underWay(host.state, new Promise((resolve) => setTimeout(resolve, seconds * 1000)))
+    void send().then(() => setTimeout(() => void send(), 10))
     const stopping = timed(backend.stopBackendService())
     await vi.advanceTimersByTimeAsync(0)
     expect(lines).toEqual([])

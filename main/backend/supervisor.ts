@@ -13,6 +13,7 @@ const PORT_TEST_MS = 800
 const RELEASE_TESTS = 4
 const RELEASE_STEP_MS = 500
 const COMMANDS_END_MS = 10_000
+const NEXT_COMMAND_MS = 100
 const BACKGROUND_PASS_MS = 30_000
 const BACKGROUND_STEP_MS = 1000
 const PORT_WATCH_MS = 1000
@@ -38,12 +39,20 @@ export function createBackendSupervisor(
   let backgroundWait: AbortController | undefined
   let wasPortFree = false
 
+  async function commandsEnd(): Promise<void> {
+    while (state.commandsUnderWay.size > 0) {
+      await Promise.allSettled(state.commandsUnderWay)
+      // Of a limit that is changed quickly, a page sends the newest value only now.
+      await clock.sleep(NEXT_COMMAND_MS)
+    }
+  }
+
   async function stopBackendService(): Promise<void> {
     backgroundWait?.abort()
     backgroundWait = undefined
     state.backendReady = false
     // Whoever has just confirmed that a strategy stops may quit at once.
-    await atMost(clock, COMMANDS_END_MS, Promise.allSettled(state.commandsUnderWay))
+    await atMost(clock, COMMANDS_END_MS, commandsEnd())
     await service.stop()
     await backendPackage.replaced()
   }
