@@ -5,10 +5,16 @@ import { createVisibilityPoller, type VisibilityPoller } from '@/renderer/utils/
 const BUSY_DELAY_MS = 5000
 const IDLE_DELAY_MS = 15_000
 
-/** Polls the session list's badges. `isCurrent` turns false after a new start-up or a change of user. */
+/**
+ * Polls the session list's badges, and reads the whole list when the user returns to the window. `isCurrent` turns false
+ * after a new start-up or a change of user.
+ */
 export function startActivityPoller(conversation: ConversationSession, isCurrent: () => boolean): VisibilityPoller {
   return createVisibilityPoller({
     immediate: false,
+    onWake: () => {
+      if (isCurrent()) void conversation.refreshSessions()
+    },
     delay: () => (conversation.busy ? BUSY_DELAY_MS : IDLE_DELAY_MS),
     async read(signal) {
       const ids = conversation.sessions.map(({ id }) => id)

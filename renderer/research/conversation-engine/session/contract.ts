@@ -114,6 +114,8 @@ export interface SessionOperationProgress {
 
 interface Operations {
   loadSessions(more?: boolean): Promise<void>
+  /** Reads the list again when the user returns: conversations may have changed on another computer. */
+  refreshSessions(): Promise<void>
   /** Rejects on failure, as does `removeSession`. */
   updateSession(sessionId: string, patch: { title?: string; pinned?: boolean }): Promise<void>
   removeSession(sessionId: string): Promise<void>

@@ -69,6 +69,37 @@ describe('the list', () => {
     })
   })
 
+  test('shows what changed elsewhere once the user is back, with the pages that were loaded on', async () => {
+    const { session } = await mountSession()
+    const serve = (...pages: string[][]) => {
+      let next = 0
+      service.on('GET /sessions', () => {
+        const [sessions, has_more] = [pages[next].map((id) => sessionOf(id)), next < pages.length - 1]
+        next = has_more ? next + 1 : 0
+        return { sessions, has_more, next_cursor: has_more ? 'n' : null }
+      })
+    }
+    const shown = () => session.sessions.map(({ id }) => id).join()
+    serve(['a', 'b'], ['c', 'd'], ['e'])
+    await session.loadSessions()
+    await session.loadSessions(true)
+    serve(['new', 'a'], ['c', 'd'], ['e'])
+    await session.refreshSessions()
+    expect({ shown: shown(), hasMore: session.listHasMore }).toEqual({ shown: 'new,a,c,d', hasMore: true })
+
+    service.on('GET /sessions', new Refusal(500))
+    await session.refreshSessions()
+    expect({ shown: shown(), failure: session.listReads.failure }).toEqual({ shown: 'new,a,c,d', failure: '' })
+
+    const release = service.hold('GET /sessions')
+    const late = session.refreshSessions()
+    serve(['newest'])
+    await session.loadSessions()
+    await release()
+    await late
+    expect(shown()).toBe('newest')
+  })
+
   test('a failure keeps the current list', async () => {
     const { session } = await mountSession()
     service.on('GET /sessions', new Refusal(500))

@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import { postHostMessage } from '@/renderer/research/foundation/embedding'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
-import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
+import type { ResearchSession, SessionListPage } from '@/renderer/research/foundation/records/sessions'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import { useListState } from '@/renderer/utils/use-list-state'
 import type { ListReading } from './contract'
@@ -15,9 +15,11 @@ export function createSessionList(core: SessionCore) {
   const listReads = useListState(undefined, errorText)
   const listReading = ref<ListReading>('first')
   core.onClear(listReads.clear)
+  let loads = 0
 
   async function loadSessions(more = false): Promise<void> {
     if (!readToken() || (more && !state.listHasMore)) return
+    loads++
     const { listCursor, search } = state
     await listReads.load(
       (signal) => {
@@ -26,13 +28,38 @@ export function createSessionList(core: SessionCore) {
         return sessionsApi.sessions(more ? listCursor : null, search, signal)
       },
       (page) => {
-        if (!core.isTokenCurrent) return undefined
-        const listed = [...(more ? state.sessions : []), ...(page.pinned_sessions ?? []), ...page.sessions]
-        state.sessions = joinSessions(listed, state.sessions)
-        state.listCursor = page.next_cursor ?? null
-        state.listHasMore = page.has_more
+        if (core.isTokenCurrent) show(page, more ? state.sessions : [])
+        return undefined
       },
     )
+  }
+
+  function show(page: SessionListPage, before: readonly ResearchSession[]): void {
+    const listed = [...before, ...(page.pinned_sessions ?? []), ...page.sessions]
+    state.sessions = joinSessions(listed, state.sessions)
+    state.listCursor = page.next_cursor ?? null
+    state.listHasMore = page.has_more
+  }
+
+  /** Shows what has changed elsewhere, in as many rows as before. Nobody waits for it, so it fails without a word. */
+  async function refreshSessions(): Promise<void> {
+    if (!readToken() || listReads.loading) return
+    if (listReads.failure) return void listReads.retry()
+    const { search, sessions } = state
+    const loadsBefore = loads
+    try {
+      let page = await sessionsApi.sessions(null, search)
+      const rows = [...(page.pinned_sessions ?? []), ...page.sessions]
+      while (page.has_more && rows.length < sessions.length) {
+        page = await sessionsApi.sessions(page.next_cursor, search)
+        rows.push(...page.sessions)
+      }
+      if (loads !== loadsBefore || !core.isTokenCurrent) return
+      show({ ...page, pinned_sessions: [], sessions: rows }, [])
+      postSessionSummaries()
+    } catch {
+      // The list stays as it is until the next time.
+    }
   }
   watch(
     () => listReads.loading,
@@ -59,7 +86,7 @@ export function createSessionList(core: SessionCore) {
     })
   }
 
-  return { listReads, listReading, loadSessions, updateSession, postSessionSummaries }
+  return { listReads, listReading, loadSessions, refreshSessions, updateSession, postSessionSummaries }
 }
 
 /** Deduplicates sessions, keeping the first position and the latest data. */
