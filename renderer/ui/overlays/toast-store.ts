@@ -23,6 +23,12 @@ interface Toast {
 /** Keyed by text: repeating a text extends its toast instead of stacking a second one. */
 export const toasts = shallowReactive(new Map<string, Toast>())
 
+/** Before its time is over. */
+export function removeToast(text: string): void {
+  clearTimeout(toasts.get(text)?.timer)
+  toasts.delete(text)
+}
+
 export function addToast(type: ToastType, text: string, action?: ToastAction): void {
   clearTimeout(toasts.get(text)?.timer)
   const least = action ? LEAST_WITH_ACTION_MS : LEAST_MS

@@ -1,7 +1,7 @@
 import type { ApiEnvelope } from '@/common/envelope'
 import { runCommand, type Command, type Outcome } from '@/renderer/trading/shared/commands/run-command'
 import { commandsUnderWay } from '@/renderer/trading/shared/commands/under-way'
-import { toasts } from '@/renderer/ui/overlays/toast-store'
+import { removeToast } from '@/renderer/ui/overlays/toast-store'
 import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 
 interface RuleChange extends Omit<Command, 'key' | 'send'> {
@@ -35,7 +35,7 @@ export function changeRule(name: string, change: RuleChange): Promise<Outcome> {
   rules.set(name, rule)
   commandsUnderWay.get(rule.key)?.settle()
   // It speaks of an earlier change.
-  toasts.delete(change.done())
+  removeToast(change.done())
   const key = `change ${++changeCount} of ${name}`
   Object.assign(rule, { key, newest: change })
 

@@ -11,6 +11,7 @@ import {
   toasts,
   writes,
 } from '@/renderer/trading/testing/fake-backend'
+import { addToast, toasts as shownToasts } from '@/renderer/ui/overlays/toast-store'
 import { useGlobalRules } from './use-global-rules'
 import { useUnitRules } from './use-unit-rules'
 
@@ -81,7 +82,10 @@ test('of a limit that is stepped while it is being saved, only the newest value 
     void save(quantity)
     await later(400)
   }
+  // It speaks of an earlier value.
+  addToast('success', '全局规则已保存')
   for (const text of ['301', '302', '303', '304']) await step(text)
+  expect(shownToasts.size).toBe(0)
   void save(other)
   // What was in force at first is a change as well.
   await step('300')
