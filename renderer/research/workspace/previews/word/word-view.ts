@@ -20,8 +20,10 @@ const PAGE_STYLE = `
   :host section.yune-docx > article:not(:last-of-type) { margin-bottom: 0; }
   :host img { max-width: 100%; }
   :host section.yune-docx div:has(> img) { max-width: 100%; }
-  /* The box of a picture before or behind the text takes no room. */
-  :host section.yune-docx div[style*="width: 0px"] > img { max-width: none; }
+  /* The box of a picture before or behind the text takes no room. It must not hide the text. */
+  :host section.yune-docx { isolation: isolate; }
+  :host section.yune-docx div[style*="width: 0px"] { z-index: -1; }
+  :host section.yune-docx div[style*="width: 0px"] > img { position: absolute !important; max-width: none; }
 `
 
 /** The last one is missing in the renderer's types. It keeps the XML of each part. */
