@@ -115,6 +115,7 @@ test('find a workbook, scroll, sort and filter it; page a CSV file; set the sand
   const cell = (row: number, column: number) => preview.locator(`[row-index="${row}"] [col-id="column_${column}"]`)
   await cell(0, 1).click()
   await page.mouse.wheel(0, 5000)
+  await expect.poll(() => cell(140, 0).innerText()).toMatch(/\d/)
   await cell(140, 0).click({ modifiers: ['Shift'] })
   await page.keyboard.press('ControlOrMeta+c')
   const copied = (await page.evaluate<string>('window.copied')).split('\n').map((line) => line.split('\t'))

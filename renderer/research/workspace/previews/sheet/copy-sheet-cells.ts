@@ -7,7 +7,7 @@ import { BLOCKS_KEPT, ROW_NUMBER, type SheetRow } from './sheet-query'
 
 interface Place {
   row: number
-  /** Another one stands there after a sort or a filter. */
+  /** Another row stands there after a sort or a filter. Unknown until the row is loaded. */
   rowId: string | null
   column: string
 }
@@ -22,6 +22,21 @@ function placeOf(target: EventTarget | null): Place | undefined {
     column: cell.getAttribute('col-id')!,
   }
 }
+
+const canHold = (first: number, last: number) => last - first <= (BLOCKS_KEPT - 1) * ROWS_PER_PAGE
+
+const stillLoading = (t: Translate) =>
+  t(
+    '所选的行还在加载，没有复制。请稍后再复制一次。',
+    '所選的列仍在載入，沒有複製。請稍後再複製一次。',
+    'The selected rows are still loading, so nothing was copied. Copy them again in a moment.',
+  )
+const tooMany = (t: Translate) =>
+  t(
+    '所选的行太多，没有复制。请分几次复制，或下载文件。',
+    '所選的列太多，沒有複製。請分幾次複製，或下載檔案。',
+    'Too many rows are selected, so nothing was copied. Copy them in parts, or download the file.',
+  )
 
 /**
  * Lets the user copy cells of the grid. The page holds only those in view, and the browser's own selection breaks as soon
@@ -59,10 +74,15 @@ export function copySheetCells(gridElement: HTMLElement, grid: GridApi<SheetRow>
     loadRows(ends[0].row, ends[1].row)
   }
 
-  /** The grid passes over rows that are scrolled by fast, and keeps only so many. */
+  /** The grid passes over rows that are scrolled by fast. */
   function loadRows(first: number, last: number): void {
-    if (last - first > (BLOCKS_KEPT - 1) * ROWS_PER_PAGE) return
+    if (!canHold(first, last)) return
     for (let row = first; row < last; row += ROWS_PER_PAGE) grid.getDisplayedRowAtIndex(row)
+  }
+
+  function hasMoved({ row, rowId }: Place): boolean {
+    const id = grid.getDisplayedRowAtIndex(row)?.id
+    return !!id && !!rowId && id !== rowId
   }
 
   gridElement.addEventListener('mousedown', ({ target, button, shiftKey }) => {
@@ -80,7 +100,7 @@ export function copySheetCells(gridElement: HTMLElement, grid: GridApi<SheetRow>
   gridElement.addEventListener('copy', (event) => {
     const ends = selectedEnds()
     if (!ends || event.target instanceof HTMLInputElement) return
-    if (ends.some(({ row, rowId }) => (grid.getDisplayedRowAtIndex(row)?.id ?? rowId) !== rowId)) return
+    if (ends.some(hasMoved)) return
     const [first, last] = ends
     const columns = columnIds()
     const rows: string[][] = []
@@ -93,12 +113,6 @@ export function copySheetCells(gridElement: HTMLElement, grid: GridApi<SheetRow>
       return
     }
     event.preventDefault()
-    toast.warning(
-      t(
-        '所选的行太多，没有复制。请分几次复制，或下载文件。',
-        '所選的列太多，沒有複製。請分幾次複製，或下載檔案。',
-        'Too many rows are selected, so nothing was copied. Copy them in parts, or download the file.',
-      ),
-    )
+    toast.warning(canHold(first.row, last.row) ? stillLoading(t) : tooMany(t))
   })
 }
