@@ -258,7 +258,7 @@ test('files dropped from outside are uploaded within the limits; a directory ref
   writeFileSync(large, '')
   truncateSync(large, 40e6)
   await client.setFaults('site', [{ path: '/velkoApi/yune/api/workspace/uploads', method: 'POST', delayMs: 1000 }])
-  const begun = page.waitForRequest(/uploads\/limits$/)
+  const begun = page.waitForRequest(/workspace\/uploads$/)
   await drop(row('knowledge'), log, large)
   await begun
   appendFileSync(log, 'second\n')

@@ -79,10 +79,10 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
     if (row.status === 'ready' && row.reference && status.isShown()) openResult(row.reference.path, hasActed())
   }
 
-  async function uploadWorkspaceFiles(chosen: readonly File[]): Promise<void> {
-    if (chosen.length === 0) return
+  async function uploadWorkspaceFiles(files: readonly File[]): Promise<void> {
+    if (files.length === 0) return
     const hasActed = notePress()
-    const files = await copyFiles(chosen)
+    const copies = copyFiles(files)
     try {
       const limits = await fetchUploadLimits(signal)
       const isTooMuch =
@@ -91,7 +91,7 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
         files.some(({ size }) => size > limits.max_file_bytes)
       if (isTooMuch) throw new Error('所选文件超过服务端上传限制。')
       onStart()
-      const waiting = [...files]
+      const waiting = await copies
       const work = async () => {
         while (waiting.length > 0 && !signal.aborted) await upload(waiting.shift()!, hasActed)
       }
