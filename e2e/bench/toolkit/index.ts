@@ -5,6 +5,7 @@ export {
   frameCosts,
   frameTimes,
   liveObjects,
+  longestTaskMs,
   mainThreadCost,
   scriptsLoadedKiB,
 } from './measure'

@@ -79,6 +79,14 @@ function traceFrames(page: Page, action: Action): Promise<TraceEvent[]> {
 
 const startsFrame = ({ name }: TraceEvent) => name === 'BeginMainThreadFrame'
 
+/** The CPU time of the longest task on the page's main thread during the action: how long a press may have to wait. */
+export async function longestTaskMs(page: Page, action: Action): Promise<number> {
+  const events = await traceFrames(page, action)
+  const thread = events.findLast(startsFrame)?.tid
+  const tasks = events.filter(({ name, tid }) => name === 'RunTask' && tid === thread)
+  return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000
+}
+
 /**
  * The main thread's CPU time in each frame of the action: the task that draws it and all tasks until the next one.
  * Unlike `frameTimes`, it does not count waiting for a core or for the display.

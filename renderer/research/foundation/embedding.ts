@@ -52,5 +52,7 @@ export function setLeaveGuard(guard: () => Promise<boolean>): () => void {
  */
 export const mayLeaveResearchApp = async (): Promise<boolean> => (await leaveGuard?.()) ?? true
 
-/** The elements that carry the research theme and font size. */
-export const researchRoots = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.yune-next-root')]
+/** The elements that carry the research theme and font size. A report that is being exported keeps those it began with. */
+export const researchRoots = (): HTMLElement[] => [
+  ...document.querySelectorAll<HTMLElement>('.yune-next-root:not([data-captured])'),
+]

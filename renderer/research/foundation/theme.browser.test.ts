@@ -4,7 +4,11 @@ import { isShareToken, shareUrl } from './urls/share-link'
 
 const root = document.createElement('div')
 root.className = 'yune-next-root'
-document.body.append(root)
+const exportedReport = document.createElement('div')
+exportedReport.className = 'yune-next-root'
+exportedReport.dataset.captured = ''
+exportedReport.dataset.theme = 'dark'
+document.body.append(root, exportedReport)
 afterEach(() => localStorage.clear())
 
 test('every research root shows the chosen theme, also one that another window chooses', () => {
@@ -17,6 +21,7 @@ test('every research root shows the chosen theme, also one that another window c
     theme: 'light',
     themePreference: 'light',
   })
+  expect(exportedReport.dataset.theme).toBe('dark')
   const stop = followSystemTheme()
   localStorage.setItem('yune-next.theme', 'dark')
   window.dispatchEvent(new StorageEvent('storage'))

@@ -5,9 +5,10 @@ const CHART_WAIT_MS = 15_000
 const CHART_POLL_MS = 100
 /** Longer than a frame. A hidden window gets no frames, and an export must finish there too. */
 const FRAME_FALLBACK_MS = 100
+const LONGEST_STRETCH_MS = 10
 const SAMPLE_SIZE = 128
 const CHART_FAILED = '图表渲染失败，无法导出 PDF。'
-const CHART_LOADING = '图表仍在加载，暂时无法导出 PDF。'
+export const CHART_LOADING = '图表仍在加载，暂时无法导出 PDF。'
 
 export function throwIfCancelled(signal?: AbortSignal): void {
   if (signal?.aborted) throw abortError('PDF export was cancelled.')
@@ -31,8 +32,21 @@ export async function cancellable<Result>(work: Promise<Result>, signal?: AbortS
 
 const delay = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
-export const nextFrame = (signal?: AbortSignal) =>
+const nextFrame = (signal?: AbortSignal) =>
   cancellable(Promise.race([new Promise(requestAnimationFrame), delay(FRAME_FALLBACK_MS)]), signal)
+
+/** Within long work, lets everything else that waits go first, as soon as the work has held it up for a moment. */
+export function createPause(signal?: AbortSignal): () => Promise<void> {
+  let resumedAt = performance.now()
+  return async () => {
+    if (performance.now() - resumedAt < LONGEST_STRETCH_MS) return
+    await cancellable(
+      scheduler.postTask(() => undefined, { priority: 'background' }),
+      signal,
+    )
+    resumedAt = performance.now()
+  }
+}
 
 async function decodeImages(element: HTMLElement): Promise<void> {
   try {
@@ -55,29 +69,22 @@ async function waitForCharts(element: HTMLElement, signal?: AbortSignal): Promis
   throw new Error(CHART_FAILED)
 }
 
-export const isImageData = (dataUrl: string, type: string): boolean =>
-  dataUrl.startsWith(`data:${type}`) && dataUrl.length >= 128
-
 export function releaseCanvas(canvas: HTMLCanvasElement): void {
   canvas.width = 0
   canvas.height = 0
 }
 
-/** Decodes the image and looks at a small copy of it. */
-export async function showsSomething(dataUrl: string, page: Document): Promise<boolean> {
-  if (!page.defaultView) throw new Error('无法读取图表画布。')
-  const sample = Object.assign(page.createElement('canvas'), { width: SAMPLE_SIZE, height: SAMPLE_SIZE })
-  try {
-    const image = page.createElement('img')
-    await new Promise((onload, onerror) => Object.assign(image, { onload, onerror, src: dataUrl }))
-    const context = sample.getContext('2d', { willReadFrequently: true })!
-    context.drawImage(image, 0, 0, SAMPLE_SIZE, SAMPLE_SIZE)
-    return isCanvasNonBlank(context.getImageData(0, 0, SAMPLE_SIZE, SAMPLE_SIZE).data)
-  } catch (cause) {
-    throw new Error('图表画布为空或无法读取，请重试后再导出。', { cause })
-  } finally {
-    releaseCanvas(sample)
-  }
+export function loadImage(url: string): Promise<HTMLImageElement> {
+  const image = new Image()
+  return new Promise((resolve, onerror) => Object.assign(image, { onload: () => resolve(image), onerror, src: url }))
+}
+
+/** Looks at a small copy of the picture. */
+export function showsSomething(picture: HTMLCanvasElement): boolean {
+  const sample = Object.assign(document.createElement('canvas'), { width: SAMPLE_SIZE, height: SAMPLE_SIZE })
+  const context = sample.getContext('2d', { willReadFrequently: true })!
+  context.drawImage(picture, 0, 0, SAMPLE_SIZE, SAMPLE_SIZE)
+  return isCanvasNonBlank(context.getImageData(0, 0, SAMPLE_SIZE, SAMPLE_SIZE).data)
 }
 
 function pngOf(canvas: HTMLCanvasElement): string {
@@ -88,30 +95,38 @@ function pngOf(canvas: HTMLCanvasElement): string {
   } catch (cause) {
     throw new Error(unreadable, { cause })
   }
-  if (!isImageData(png, 'image/png')) throw new Error(unreadable)
+  if (!png.startsWith('data:image/png') || png.length < 128) throw new Error(unreadable)
   return png
 }
 
+/** Pictures of the charts, as PNG data URLs. */
+export type ChartPictures = ReadonlyMap<Element, string>
+
 /** A chart may have several layers; at least one of them must show something. */
-async function checkCanvases(element: HTMLElement, signal?: AbortSignal): Promise<void> {
+async function pictureCharts(element: HTMLElement, signal?: AbortSignal): Promise<ChartPictures> {
+  const pause = createPause(signal)
   const isDrawn = new Map<Element, boolean>()
+  const pictures = new Map<Element, string>()
   for (const canvas of element.querySelectorAll('canvas')) {
+    await pause()
     const chart = canvas.closest<HTMLElement>('[data-pdf-chart-state]') ?? canvas
     if (chart.dataset.pdfChartState === 'error') throw new Error(CHART_FAILED)
     if (chart.dataset.pdfChartState === 'loading') throw new Error(CHART_LOADING)
     if (!canvas.width || !canvas.height) throw new Error('图表画布尺寸为空，无法导出 PDF。')
-    const hasContent = await cancellable(showsSomething(pngOf(canvas), element.ownerDocument), signal)
-    isDrawn.set(chart, hasContent || isDrawn.get(chart) === true)
+    // Each canvas is read only here: a 3D chart goes on refining its picture, and reading waits for that.
+    pictures.set(canvas, pngOf(canvas))
+    isDrawn.set(chart, showsSomething(canvas) || isDrawn.get(chart) === true)
   }
   if ([...isDrawn.values()].includes(false)) throw new Error('图表画布为空，请重试后再导出。')
+  return pictures
 }
 
 /** Resolves once fonts, images and charts are there, and throws rather than let a report go out with a blank chart. */
-export async function waitUntilCapturable(element: HTMLElement, signal?: AbortSignal): Promise<void> {
+export async function waitUntilCapturable(element: HTMLElement, signal?: AbortSignal): Promise<ChartPictures> {
   await cancellable(element.ownerDocument.fonts.ready, signal)
   await cancellable(decodeImages(element), signal)
   await waitForCharts(element, signal)
   await nextFrame(signal)
   await nextFrame(signal)
-  await checkCanvases(element, signal)
+  return pictureCharts(element, signal)
 }

@@ -2,13 +2,15 @@ import { isAbortError } from '@/renderer/research/foundation/errors/api-error'
 import { saveDownload } from '@/renderer/research/foundation/save-download'
 import {
   cancellable,
-  isImageData,
-  nextFrame,
+  createPause,
+  loadImage,
   releaseCanvas,
   showsSomething,
   throwIfCancelled,
   waitUntilCapturable,
+  type ChartPictures,
 } from './capture-checks'
+import { copyElement } from './element-copy'
 import {
   fitsCanvasLimits,
   isTransparentColor,
@@ -20,6 +22,8 @@ import {
 } from './pdf-layout'
 
 const JPEG_QUALITY = 0.94
+/** In px of the report. A slice is drawn in parts of this height, and other work goes on between them. */
+const PART_HEIGHT = 800
 const MIN_HOST_WIDTH = 320
 /** A last slice below this height may hold nothing but the report's bottom margin. */
 const MIN_CHECKED_SLICE = 200
@@ -61,48 +65,25 @@ function backgroundOf(element: HTMLElement | null): string {
   return isTransparentColor(color) ? backgroundOf(element.parentElement) : color
 }
 
-/** Shifts the rendered copy so that the slice is at the top of the canvas. */
-const sliceStyle = ({ width, height }: Size, { top }: Slice) => ({
-  position: 'relative',
-  inset: 'auto',
-  top: '0px',
-  right: 'auto',
-  bottom: 'auto',
-  left: '0px',
-  width: `${width}px`,
-  height: `${height}px`,
-  maxHeight: 'none',
-  overflow: 'visible',
-  transform: `translateY(${-top}px)`,
-  transformOrigin: 'top left',
-  margin: '0',
-})
-
-async function checkedJpeg(canvas: HTMLCanvasElement, slice: Slice): Promise<string> {
-  if (!canvas.width || !canvas.height) throw new Error(BLANK_PAGE)
+async function toJpeg(canvas: HTMLCanvasElement, slice: Slice): Promise<Uint8Array> {
   if (!fitsCanvasLimits(canvas)) throw new Error('PDF 页面截图超过浏览器画布上限，无法导出。')
-  const jpeg = canvas.toDataURL('image/jpeg', JPEG_QUALITY)
-  if (!isImageData(jpeg, 'image/jpeg')) throw new Error(BLANK_PAGE)
-  if (slice.top > 0 && slice.height < MIN_CHECKED_SLICE) return jpeg
-
-  const hasContent = await showsSomething(jpeg, canvas.ownerDocument).catch((cause: unknown) => {
-    throw new Error('PDF 页面截图无法读取，请稍后重试。', { cause })
-  })
-  if (!hasContent) throw new Error(BLANK_PAGE)
-  return jpeg
+  const mayBeBlank = slice.top > 0 && slice.height < MIN_CHECKED_SLICE
+  if (!canvas.width || !canvas.height || !(mayBeBlank || showsSomething(canvas))) throw new Error(BLANK_PAGE)
+  // Unlike `toDataURL`, this encodes beside other work.
+  const jpeg = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', JPEG_QUALITY))
+  if (jpeg?.type !== 'image/jpeg') throw new Error(BLANK_PAGE)
+  return new Uint8Array(await jpeg.arrayBuffer())
 }
 
-async function renderPdf(element: HTMLElement, size: Size, signal?: AbortSignal): Promise<Blob> {
+async function renderPdf(element: HTMLElement, size: Size, charts: ChartPictures, signal?: AbortSignal): Promise<Blob> {
   const { pixelRatio, slices } = planSlices(size)
   if (slices.length === 0) throw new Error('分析内容为空，无法导出 PDF。')
   const { scale, margin, contentWidth, pageWidth, pageHeight, orientation } = pdfPageGeometry(size.width, size.height)
   const backgroundColor = backgroundOf(element)
 
-  const [{ getFontEmbedCSS, toCanvas }, { jsPDF }] = await cancellable(
-    Promise.all([import('html-to-image'), import('jspdf')]),
-    signal,
-  )
-  const fontEmbedCSS = await cancellable(getFontEmbedCSS(element), signal)
+  const { jsPDF } = await cancellable(import('jspdf'), signal)
+  const pause = createPause(signal)
+  const copy = await copyElement(element, size, charts, pause)
   const pdf = new jsPDF({
     orientation,
     unit: 'mm',
@@ -117,25 +98,27 @@ async function renderPdf(element: HTMLElement, size: Size, signal?: AbortSignal)
   pdf.setFillColor(red, green, blue).rect(0, 0, pageWidth, pageHeight, 'F')
 
   for (const slice of slices) {
-    const { width } = size
-    const { height } = slice
-    const options = {
-      width,
-      height,
-      canvasWidth: width,
-      canvasHeight: height,
-      pixelRatio,
-      backgroundColor,
-      fontEmbedCSS,
-    }
-    const canvas = await cancellable(toCanvas(element, { ...options, style: sliceStyle(size, slice) }), signal)
+    const { top, height } = slice
+    const canvas = document.createElement('canvas')
     try {
-      const jpeg = await cancellable(checkedJpeg(canvas, slice), signal)
-      pdf.addImage(jpeg, 'JPEG', margin, margin + slice.top * scale, contentWidth, height * scale, undefined, 'FAST')
+      canvas.width = size.width * pixelRatio
+      canvas.height = height * pixelRatio
+      // Kept in memory, each part is drawn when it is added, and not all of them when the slice is read.
+      const context = canvas.getContext('2d', { willReadFrequently: true })!
+      context.fillStyle = backgroundColor
+      context.fillRect(0, 0, canvas.width, canvas.height)
+      context.scale(pixelRatio, pixelRatio)
+      for (let drawn = 0; drawn < height; drawn += PART_HEIGHT) {
+        const part = { top: top + drawn, height: Math.min(PART_HEIGHT, height - drawn) }
+        context.drawImage(await cancellable(loadImage(copy(part)), signal), 0, drawn)
+        await pause()
+      }
+      const jpeg = await cancellable(toJpeg(canvas, slice), signal)
+      pdf.addImage(jpeg, 'JPEG', margin, margin + top * scale, contentWidth, height * scale, undefined, 'FAST')
     } finally {
       releaseCanvas(canvas)
     }
-    await nextFrame(signal)
+    await pause()
   }
 
   const file = pdf.output('blob')
@@ -152,9 +135,9 @@ export async function exportElementToPdf(
 ): Promise<void> {
   if (!element?.ownerDocument.defaultView || !element.isConnected) throw new Error('分析内容已关闭，无法导出 PDF。')
   throwIfCancelled(signal)
-  await waitUntilCapturable(element, signal)
+  const charts = await waitUntilCapturable(element, signal)
   try {
-    const file = await renderPdf(element, measure(element), signal)
+    const file = await renderPdf(element, measure(element), charts, signal)
     await saveDownload(file, pdfFileName(title), { document: element.ownerDocument, signal })
   } catch (cause) {
     if (isAbortError(cause) || (cause instanceof Error && EXPLAINED_FAILURE.test(cause.message))) throw cause

@@ -23,14 +23,32 @@ export interface CodePiece {
   className?: string
 }
 
-/** The pieces, joined, are the code. */
-export function highlightPython(code: string): CodePiece[] {
-  const pieces: CodePiece[] = []
-  let end = 0
-  highlightTree(pythonLanguage.parser.parse(code), highlighter, (from, to, className) => {
-    if (from > end) pieces.push({ text: code.slice(end, from) })
-    pieces.push({ text: code.slice(from, to), className })
-    end = to
-  })
-  return end < code.length ? [...pieces, { text: code.slice(end) }] : pieces
+/** Drawing a report takes one block at a time. */
+const BLOCK_LINES = 40
+
+/** The pieces, joined, are the code. Each block of them holds whole lines. */
+export function highlightPython(code: string): CodePiece[][] {
+  const tree = pythonLanguage.parser.parse(code)
+  const lines = code.split(/(?<=\n)/)
+  const blocks: CodePiece[][] = []
+  let start = 0
+  for (let line = 0; line < lines.length; line += BLOCK_LINES) {
+    const pieces: CodePiece[] = []
+    const blockEnd = start + lines.slice(line, line + BLOCK_LINES).join('').length
+    highlightTree(
+      tree,
+      highlighter,
+      (from, to, className) => {
+        if (from > start) pieces.push({ text: code.slice(start, from) })
+        pieces.push({ text: code.slice(from, to), className })
+        start = to
+      },
+      start,
+      blockEnd,
+    )
+    if (start < blockEnd) pieces.push({ text: code.slice(start, blockEnd) })
+    start = blockEnd
+    blocks.push(pieces)
+  }
+  return blocks
 }

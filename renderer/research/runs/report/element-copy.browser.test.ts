@@ -1,0 +1,40 @@
+import { afterEach, expect, it } from 'vitest'
+import { loadImage } from './capture-checks'
+import { copyElement } from './element-copy'
+
+const WIDTH = 400
+const row = (cells: string) => `<tr style="height: 30px">${cells}</tr>`
+
+afterEach(() => document.body.replaceChildren())
+
+async function pixelsOf(copy: (slice: { top: number; height: number }) => string, height: number, step: number) {
+  const canvas = Object.assign(document.createElement('canvas'), { width: WIDTH, height })
+  const context = canvas.getContext('2d', { willReadFrequently: true })!
+  for (let top = 0; top < height; top += step) {
+    context.drawImage(await loadImage(copy({ top, height: Math.min(step, height - top) })), 0, top)
+  }
+  return context.getImageData(0, 0, WIDTH, height).data
+}
+
+it('draws the same picture in parts as at once, whatever lies outside a part', async () => {
+  const rows = Array.from({ length: 40 }, (_, at) => row(`<td>${at}</td><td>标的 ${'长'.repeat(at % 7)}</td>`))
+  document.body.innerHTML = `
+    <style>.marked::before { content: '★'; color: red }</style>
+    <div style="width: ${WIDTH}px; font: 13px/20px sans-serif">
+      <pre>${Array.from({ length: 30 }, (_, at) => `<code style="display: block">line <b>${at}</b>\n</code>`).join('')}</pre>
+      <p class="marked" style="display: flex; align-items: baseline">form feed \f and half a character \ud800<big>x</big></p>
+      <canvas width="50" height="50"></canvas>
+      <table style="width: 100%"><thead>${row('<th>A long heading</th><th>B</th>')}</thead>${rows.join('')}</table>
+    </div>`
+  const root = document.querySelector('div')!
+  const canvas = root.querySelector('canvas')!
+  canvas.getContext('2d')!.fillRect(10, 10, 30, 30)
+  const height = root.offsetHeight
+  const charts = new Map([[canvas, canvas.toDataURL()]])
+  const copy = await copyElement(root, { width: WIDTH, height }, charts, async () => undefined)
+
+  const whole = await pixelsOf(copy, height, height)
+  const parts = await pixelsOf(copy, height, 170)
+  expect(whole.filter((value) => value > 0).length).toBeGreaterThan(10_000)
+  expect(whole.filter((value, at) => Math.abs(value - parts[at]) > 40).length).toBe(0)
+})
