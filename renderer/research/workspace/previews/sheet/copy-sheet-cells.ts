@@ -89,12 +89,16 @@ export function copySheetCells(gridElement: HTMLElement, grid: GridApi<SheetRow>
     // The menu of a right click copies what is selected.
     if (button !== 0 && getSelection()?.containsNode(target as Element, true)) return
     to = placeOf(target)
-    if (!shiftKey) from = to
+    if (!shiftKey) {
+      from = to
+      // Otherwise a drag that begins on selected cells would move their text instead of selecting others.
+      getSelection()?.removeAllRanges()
+    }
     isDragging = true
     document.addEventListener('mouseup', release, { once: true })
   })
-  gridElement.addEventListener('mouseover', ({ target }) => {
-    if (isDragging) to = placeOf(target) ?? to
+  gridElement.addEventListener('mouseover', ({ target, buttons }) => {
+    if (isDragging && buttons === 1) to = placeOf(target) ?? to
   })
 
   gridElement.addEventListener('copy', (event) => {
