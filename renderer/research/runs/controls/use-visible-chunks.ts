@@ -11,9 +11,10 @@ interface Size {
 
 /**
  * Splits a long list into chunks, each in an element of its own, and tells which of them are near the view. A box of the
- * same size stands in for each of the others, whose items need not be rendered.
+ * same size stands in for each of the others, whose items need not be rendered. With `isPrinted` all of them are, in one
+ * chunk: nothing scrolls on paper.
  */
-export function useVisibleChunks<Item>(items: () => readonly Item[], itemSize: Size) {
+export function useVisibleChunks<Item>(items: () => readonly Item[], itemSize: Size, isPrinted = false) {
   const near = shallowReactive(new Set<number>())
   const sizes = new Map<number, Size>()
   const placeOf = (element: Element) => Number((element as HTMLElement).dataset.chunk)
@@ -37,16 +38,18 @@ export function useVisibleChunks<Item>(items: () => readonly Item[], itemSize: S
 
   const chunks = computed(() => {
     const all = items()
-    const length = Math.ceil(all.length / CHUNK_LENGTH)
+    const chunkLength = isPrinted ? all.length : CHUNK_LENGTH
+    const length = Math.ceil(all.length / chunkLength)
     return Array.from({ length }, (_, at) => {
-      const own = all.slice(at * CHUNK_LENGTH, (at + 1) * CHUNK_LENGTH)
+      const first = at * chunkLength
+      const own = all.slice(first, first + chunkLength)
       const { width, height } = sizes.get(at) ?? {
         width: own.length * itemSize.width,
         height: own.length * itemSize.height,
       }
       // The Home and End keys lead to the first and the last item.
       const isRendered = near.has(at) || at === 0 || at === length - 1
-      return { at, items: isRendered ? own : [], standIn: { width: `${width}px`, height: `${height}px` } }
+      return { at, first, items: isRendered ? own : [], standIn: { width: `${width}px`, height: `${height}px` } }
     })
   })
 
