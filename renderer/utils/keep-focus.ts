@@ -69,14 +69,21 @@ const withinReach = (references: WeakRef<Element>[]) =>
  * page: the window's menus lie beside it.
  */
 function nearestTo({ rows, ancestors }: Place): HTMLElement | undefined {
+  for (const reference of rows) {
+    const row = reference.deref()
+    if (isWithinReach(row)) return row
+  }
   const all = withinReach(ancestors)
   const page = all.findIndex((ancestor) => ancestor.matches(PAGE))
   // From outside the page the focus goes to it.
   const around = page < 0 ? all.map((each) => each.querySelector<HTMLElement>(PAGE) ?? each) : all.slice(0, page + 1)
-  // A page that has been left may still be there, hidden.
-  const headings = () => around.map((ancestor) => [...ancestor.querySelectorAll(HEADING)].find(isWithinReach))
-  const isHolder = (ancestor: Element) => ancestor.matches(`${PAGE}, ${LAYER}`)
-  return withinReach(rows)[0] ?? headings().find(isWithinReach) ?? around.find(isHolder)
+  // This runs again and again, so it ends at the nearest heading instead of going through the whole page.
+  for (const ancestor of around) {
+    // A page that has been left may still be there, hidden.
+    const heading = [...ancestor.querySelectorAll(HEADING)].find(isWithinReach)
+    if (heading) return heading
+  }
+  return around.find((ancestor) => ancestor.matches(`${PAGE}, ${LAYER}`))
 }
 
 function restore(): void {
