@@ -86,15 +86,27 @@ function strategyCurveList(candidate: TuningCandidate): unknown {
   )
 }
 
-function readStrategyPoint(point: PlainObject, market: string): (CurvePoint & { isEquity: boolean })[] {
-  const date = normaliseCurveTimestamp(firstPresent(point, TIME_KEYS), market)
+/** Reads each time once: all candidates have the same ones, and the market's clock is slow to format. */
+function timeReader(market: string): (time: unknown) => string | null {
+  const known = new Map<unknown, string | null>()
+  return (time) => {
+    if (!known.has(time)) known.set(time, normaliseCurveTimestamp(time, market))
+    return known.get(time)!
+  }
+}
+
+function readStrategyPoint(
+  point: PlainObject,
+  readTime: ReturnType<typeof timeReader>,
+): (CurvePoint & { isEquity: boolean })[] {
+  const date = readTime(firstPresent(point, TIME_KEYS))
   const valueKey = 'v' in point && point.t != null ? 'v' : EQUITY_KEYS.find((key) => key in point)
   return date && valueKey ? [{ date, value: toFiniteNumber(point[valueKey]), isEquity: valueKey !== 'v' }] : []
 }
 
 /** Equity figures become returns since the first of them. */
-function returnsOf(list: PlainObject[], market: string): CurvePoint[] {
-  const points = inTimeOrder(list.flatMap((point) => readStrategyPoint(point, market)))
+function returnsOf(list: PlainObject[], readTime: ReturnType<typeof timeReader>): CurvePoint[] {
+  const points = inTimeOrder(list.flatMap((point) => readStrategyPoint(point, readTime)))
   const base = points.find(({ isEquity, value }) => isEquity && value !== null)?.value ?? NaN
   return points.map(({ date, value, isEquity }) => ({
     date,
@@ -102,12 +114,13 @@ function returnsOf(list: PlainObject[], market: string): CurvePoint[] {
   }))
 }
 
-export const strategyCandidateCurves = (
+export function strategyCandidateCurves(
   views: readonly CandidateView[],
   market = 'stock',
   locale = 'zh-CN',
-): CandidateCurve[] =>
-  views
+): CandidateCurve[] {
+  const readTime = timeReader(market)
+  return views
     .filter(({ state }) => state === 'succeeded')
     .map(({ candidate, id, index, baseline }) => ({
       id,
@@ -115,6 +128,7 @@ export const strategyCandidateCurves = (
       baseline,
       label: numbered(index, baseline, locale),
       color: candidateColor({ ...candidate, id, candidate_index: index }),
-      points: readOnce(strategyCurveList(candidate), market, (list) => returnsOf(list, market)),
+      points: readOnce(strategyCurveList(candidate), market, (list) => returnsOf(list, readTime)),
     }))
     .filter(isDrawable)
+}
