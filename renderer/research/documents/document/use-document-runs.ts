@@ -1,7 +1,8 @@
 import { computed, onMounted, proxyRefs, ref, shallowRef, toRef, watch } from 'vue'
+import { isSameValue } from '@/renderer/research/foundation/charts/use-stable'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
-import { errorText, isActiveRunStatus, jsonEqual, runIdOf } from '@/renderer/research/results/records/readers'
+import { errorText, isActiveRunStatus, runIdOf } from '@/renderer/research/results/records/readers'
 import { runApiFor } from '@/renderer/research/runs/run/run-api'
 import { initialRunId, type DocumentProps } from './document-resource'
 import type { DocumentContent } from './use-document-content'
@@ -25,7 +26,7 @@ export function useDocumentRuns(props: DocumentProps, content: DocumentContent) 
       (runs) => {
         isLoaded.value = true
         selectedId.value ||= runIdOf(runs[0]) ?? ''
-        return jsonEqual(runs, list.value) ? list.value : runs
+        return isSameValue(runs, list.value) ? list.value : runs
       },
     )
   }
