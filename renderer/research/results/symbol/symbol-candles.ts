@@ -25,6 +25,8 @@ const YUNE_BACKTEST_TRADE_MARKERS = 'yuneBacktestTradeMarkers'
 
 const VOLUME_PANE = 'volume_pane'
 const BAR_SPACE = { min: 0.5, max: 32 }
+/** Two markers of a day, an opening and a closing trade, fit beyond the highest and the lowest price in view. */
+const MARKER_GAP = 46
 const AVERAGE_COLORS = ['#FF9600', '#935EBD', '#2196F3']
 /** With less width, the volume pane's figures would wrap and cover its bars. */
 const LEGEND_WIDTH = 520
@@ -139,6 +141,7 @@ export function createSymbolCandles(host: HTMLElement, settings: CandleSettings)
   addVolumePane(chart)
   chart.overrideYAxis({
     paneId: CANDLE_PANE,
+    gap: { top: MARKER_GAP, bottom: MARKER_GAP },
     createTicks: ({ defaultTicks }) => clearOfLastPrice(chart, defaultTicks),
   })
 
