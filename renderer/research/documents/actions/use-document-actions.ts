@@ -8,6 +8,7 @@ import { notePress } from '@/renderer/utils/note-press'
 import type { DocumentProps, HeldText } from '../document/document-resource'
 import type { DocumentContent } from '../document/use-document-content'
 import type { DocumentRuns } from '../document/use-document-runs'
+import type { DocumentViews } from '../document/use-document-views'
 import { useFactorBinding } from '../settings/use-factor-binding'
 import { useParameterForm } from '../settings/use-parameter-form'
 import { assetApiFor } from '../shared/asset-api'
@@ -26,7 +27,7 @@ export function useDocumentActions(
   props: DocumentProps,
   content: DocumentContent,
   runs: DocumentRuns,
-  switchView: (view: 'code' | 'analyses') => void,
+  views: DocumentViews,
 ) {
   const { kind, store } = content
   const { t } = useI18n()
@@ -127,7 +128,8 @@ export function useDocumentActions(
       )
       if (!state.isAlive) return
       runs.addStarted(run, selectedBefore)
-      if (!hasActed()) switchView('analyses')
+      // The host learns of the run also when the view stays.
+      views.switchTo(hasActed() ? views.current : 'analyses')
     })
   }
 
@@ -157,7 +159,7 @@ export function useDocumentActions(
     saveDocument: saving.save,
     onRestored(asset, isAwaited) {
       props.onDocumentChanged?.(asset)
-      if (isAwaited) switchView('code')
+      if (isAwaited) views.switchTo('code')
     },
   })
 

@@ -9,6 +9,7 @@ import { showLocale } from '@/renderer/research/foundation/i18n'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { countPresses } from '@/renderer/utils/note-press'
 import { failure, fakeAssetService } from '../testing/fake-assets'
 import type { DocumentProps } from './document-resource'
 import DocumentWorkspace from './DocumentWorkspace.vue'
@@ -205,6 +206,22 @@ test('whoever leaves before a run could start is told that it did not, or that i
   onTestFinished(() => showLocale('zh-CN'))
   refuse()
   await expect.poll(() => notices().at(-1)).toEqual(['动量: HTTP 503'])
+})
+
+test('the host learns of a run also when it starts after the user has gone on', async () => {
+  countPresses()
+  const onViewChange = vi.fn()
+  let answer = () => {}
+  const run = vi
+    .spyOn(strategiesApi, 'run')
+    .mockImplementation(() => new Promise((resolve) => (answer = () => resolve({ run_id: 'r2' }))))
+  const resource = { kind: 'strategy', id: 'a1', run_id: 'r1', view_tab: 'code' } as const
+  showStrategy({ market: 'etf' }, { resource, onViewChange })
+  await page.getByRole('button', { name: '运行回测' }).click()
+  await expect.poll(() => run.mock.calls.length).toBe(1)
+  await page.getByRole('button', { name: '编辑策略名称' }).click()
+  answer()
+  await expect.poll(() => onViewChange.mock.calls).toEqual([['code', 'r2']])
 })
 
 test('text typed while a tuning is applied becomes a conflict', async () => {

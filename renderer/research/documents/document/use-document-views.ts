@@ -3,6 +3,8 @@ import type { DocumentProps } from './document-resource'
 
 export type DocumentView = 'code' | 'versions' | 'analyses' | 'tuning'
 
+export type DocumentViews = ReturnType<typeof useDocumentViews>
+
 const VIEWS: DocumentView[] = ['code', 'versions', 'analyses', 'tuning']
 
 /** Which pane each side shows, and which of the two a narrow document shows. */
