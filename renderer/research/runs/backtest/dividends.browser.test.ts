@@ -22,6 +22,20 @@ test('a long list of dividends renders the rows in view, each under its own numb
   await expect.element(page.getByRole('row', { name: `分红记录 ${COUNT / 2}`, exact: true })).toHaveTextContent('250')
 })
 
+test('dividends that are selected from the first to the last can all be copied', async () => {
+  const rows = show(false)
+  await expect.element(rows.first()).toBeVisible()
+  getSelection()!.setBaseAndExtent(rows.first().element(), 0, rows.last().element(), 2)
+  await expect
+    .poll(
+      () =>
+        getSelection()!
+          .toString()
+          .match(/600000/g)?.length,
+    )
+    .toBe(COUNT)
+})
+
 test('the printed report holds every dividend', async () => {
   const rows = show(true)
   await expect.poll(() => rows.elements().length).toBe(COUNT)

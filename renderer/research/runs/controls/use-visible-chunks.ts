@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, shallowReactive, type ObjectDirective } from 'vue'
 
 const CHUNK_LENGTH = 40
@@ -17,7 +18,10 @@ interface Size {
 export function useVisibleChunks<Item>(items: () => readonly Item[], itemSize: Size, isPrinted = false) {
   const near = shallowReactive(new Set<number>())
   const sizes = new Map<number, Size>()
+  const elements = new Set<Element>()
   const placeOf = (element: Element) => Number((element as HTMLElement).dataset.chunk)
+  const isInUse = (chunk: Element) =>
+    chunk.contains(document.activeElement) || getSelection()?.containsNode(chunk, true) === true
 
   const observer = new IntersectionObserver(
     (entries) => {
@@ -26,7 +30,7 @@ export function useVisibleChunks<Item>(items: () => readonly Item[], itemSize: S
         // In a hidden tab nothing has a size, and the list keeps its place.
         const isHidden = boundingClientRect.width === 0
         if (isIntersecting) near.add(at)
-        else if (near.has(at) && !isHidden && !target.contains(document.activeElement)) {
+        else if (near.has(at) && !isHidden && !isInUse(target)) {
           sizes.set(at, boundingClientRect)
           near.delete(at)
         }
@@ -35,6 +39,15 @@ export function useVisibleChunks<Item>(items: () => readonly Item[], itemSize: S
     { scrollMargin: MARGIN } as IntersectionObserverInit,
   )
   onScopeDispose(() => observer.disconnect())
+
+  // Text that is selected from one item to another is copied whole, also where the user has scrolled past it.
+  useEventListener(document, 'selectionchange', () => {
+    const { anchorNode, focusNode } = getSelection() ?? {}
+    const ends = [anchorNode, focusNode].map((end) => [...elements].find((chunk) => end && chunk.contains(end)))
+    if (!ends[0] || !ends[1]) return
+    const [from, to] = ends.map((chunk) => placeOf(chunk!)).sort((a, b) => a - b)
+    for (let at = from + 1; at < to; at++) near.add(at)
+  })
 
   const chunks = computed(() => {
     const all = items()
@@ -57,9 +70,13 @@ export function useVisibleChunks<Item>(items: () => readonly Item[], itemSize: S
   const vChunk: ObjectDirective<HTMLElement, number> = {
     mounted(element, { value }) {
       element.dataset.chunk = String(value)
+      elements.add(element)
       observer.observe(element)
     },
-    unmounted: (element) => observer.unobserve(element),
+    unmounted(element) {
+      elements.delete(element)
+      observer.unobserve(element)
+    },
   }
   return { chunks, vChunk }
 }
