@@ -38,6 +38,11 @@ it.each([
   ['python', 'def f():\n    """Options:\n      a: first\n    """\n    return 1', '    ', 5],
   // A block that was pasted keeps its own.
   ['python', 'def f():\n  return 1\ndef g():\n    return 2\ndef h():\n  return 3', '    ', 4],
+  // One inside another ends where the line goes on with the outer one.
+  ['python', 'def f():\n    if a:\n      b = 1\n    return b', '    ', 4],
+  // These colons open no block.
+  ['python', 'class A:\n  def f(a):\n    b = 1\n# if a:\n    return b', '  ', 5],
+  ['python', 'def f(a):\n    b = a.apply(lambda c:\n                c + 1)\n    return b', '    ', 4],
   ['json', '{\n    "a": 1\n}', '    '],
   ['plaintext', '/**\n * A\n */\nrule\n\tcommand', '\t'],
   ['plaintext', 'a\nb', undefined],

@@ -6,29 +6,39 @@ export const isPython = (language: string): boolean => ['python', 'py', 'python3
 /** In a longer text, its beginning shows how it is indented. Every keystroke asks. */
 const MOST_LINES = 1000
 
-/** By how much the text indents its blocks: the last one that begins before or below the line, or else the next. */
+/** A line that opens a block, or the last one of several. In other lines a colon may belong to a lambda, dict or slice. */
+const OPENS_PYTHON_BLOCK =
+  /^\s*(?:(?:async|case|class|def|elif|else|except|finally|for|if|match|try|while|with)\b|[^([{#]*[)\]}]).*:\s*(?:#.*)?$/
+
+/**
+ * By how much the text indents its blocks: the one that the line is in or that begins below it, or else the last one
+ * before, or else the next.
+ */
 export function indentationAt(text: Text, lineNumber: number, language: string): string | undefined {
-  // Elsewhere Python's lines are aligned as one likes.
-  const opensBlock = isPython(language) ? /:\s*(?:#.*)?$/ : /^/
+  const opensBlock = isPython(language) ? OPENS_PYTHON_BLOCK : /^/
   // A single blank aligns the lines of a comment.
   const isUnit = isPython(language) ? /^(?: +|\t+)$/ : /^(?: {2,8}|\t)$/
-  const outer = ['']
+  const levels: { width: number; unit?: string }[] = [{ width: 0 }]
   let found: string | undefined
-  let mayBeIndented = false
+  let beginsBlock = false
   let isInString = false
   let number = 0
   for (const line of text.iterLines(1, Math.min(text.lines, MOST_LINES) + 1)) {
     number += 1
     if (found !== undefined && number > lineNumber + 1) return found
-    const indentation = /^\s*/.exec(line)![0]
-    const isText = isInString || indentation === line
-    if (line.split(/"""|'''/).length % 2 === 0) isInString = !isInString
+    const isText = isInString || !/\S/.test(line)
+    if (isPython(language) && line.split(/"""|'''/).length % 2 === 0) isInString = !isInString
     if (isText) continue
-    while (outer.length > 1 && outer.at(-1)!.length >= indentation.length) outer.pop()
-    const unit = indentation.slice(outer.at(-1)!.length)
-    if (mayBeIndented && isUnit.test(unit)) found = unit
-    outer.push(indentation)
-    mayBeIndented = opensBlock.test(line)
+    const indentation = /^[ \t]*/.exec(line)![0]
+    const width = indentation.length
+    while (levels.length > 1 && levels.at(-1)!.width >= (beginsBlock ? width : width + 1)) levels.pop()
+    const outer = levels.at(-1)!
+    if (width > outer.width) {
+      const unit = indentation.slice(outer.width)
+      levels.push({ width, unit: beginsBlock && isUnit.test(unit) ? unit : undefined })
+    }
+    if (number <= lineNumber || beginsBlock) found = levels.at(-1)!.unit ?? found
+    beginsBlock = opensBlock.test(line)
   }
   return found
 }
