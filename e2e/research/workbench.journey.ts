@@ -127,8 +127,11 @@ test('edits autosave; a draft survives the agent changing the file; leaving asks
   await button('用草稿覆盖').click()
   await conflict.waitFor({ state: 'detached' })
 
-  await control('workspace', { files: { [SCRIPT]: '\uFEFF# theirs\r\n# too' } })
+  // The check for changed files could otherwise show their text before the user types.
+  await client.setFaults('site', [failingWrite])
   await typeAtEnd(' again')
+  await control('workspace', { files: { [SCRIPT]: '\uFEFF# theirs\r\n# too' } })
+  await client.setFaults('site', [])
   await page.keyboard.press('Control+s')
   await button('放弃草稿').click()
   await expect.poll(() => editor().innerText()).toBe('# theirs\n# too')
