@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
 import { setLanguage } from '../page'
+import { closeDialog } from '../steps/controls'
 
 const API = '/velkoApi/yune/api'
 
@@ -161,7 +162,7 @@ test('the history pages, retries a delivery and never shows another task’s rec
   await expect.poll(() => records.count()).toBe(20)
 })
 
-test('overseas, a one-time task has no IM delivery and the editor stays open during its save', async () => {
+test('overseas, a one-time task has no IM delivery and its save goes on without the editor', async () => {
   const { page } = await startJourney({ route: '/schedules', edition: 'zwk' })
   await setLanguage(page, 'en')
   await button(page, 'New task').click()
@@ -182,8 +183,7 @@ test('overseas, a one-time task has no IM delivery and the editor stays open dur
   await page.route('**/api/schedules', (route) => released.then(() => route.continue()))
   await button(page, 'Create task').click()
   await button(page, 'Saving…').waitFor()
-  await button(page.getByRole('dialog'), 'Close').click()
-  expect(await page.getByRole('dialog').getAttribute('data-state')).toBe('open')
+  await closeDialog(page)
   release()
 
   const task = row(page, 'Midnight check')

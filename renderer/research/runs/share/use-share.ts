@@ -7,6 +7,8 @@ import { useDialogs } from '@/renderer/research/foundation/kit'
 import type { SharedBacktest, SharedFactorAnalysis } from '@/renderer/research/foundation/records/shares'
 import { saveDownload } from '@/renderer/research/foundation/save-download'
 import { shareUrl } from '@/renderer/research/foundation/urls/share-link'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
+import { toast } from '@/renderer/ui/overlays/toast'
 import type { RunKind } from '../run/run-api'
 import { SHARE_TEXTS } from './share-texts'
 
@@ -28,7 +30,13 @@ type Outcome = { copied?: 'link' | 'image' | 'download'; error?: string }
 
 const apiFor = (kind: RunKind) => (kind === 'factor' ? factorsApi : strategiesApi)
 
+/** The revocations under way, by run. */
+const revocations = new Map<string, Promise<unknown>>()
+
 async function createShare(kind: RunKind, runId: string, signal: AbortSignal): Promise<PreparedShare> {
+  // Otherwise the new link would soon be revoked, too.
+  await revocations.get(runId)?.catch(() => undefined)
+  signal.throwIfAborted()
   const [{ token, result }, { toDataURL }] = await Promise.all([
     apiFor(kind).createShare(runId, signal),
     import('qrcode'),
@@ -151,15 +159,32 @@ export function useShare(target: ShareTarget, renderImage: () => Promise<Blob>) 
       danger: true,
     })
     if (!isConfirmed || signal.aborted) return
-    await perform(
-      async () => {
-        await apiFor(target.kind).revokeShare(target.runId)
-        if (!signal.aborted) target.onOpenChange?.(false)
-        return {}
-      },
-      t('无法撤销分享链接，请重试。', '無法撤銷分享連結，請重試。', 'Could not revoke the share link. Try again.'),
+    const { kind, runId } = target
+    const login = loginSignal()
+    const failure = t(
+      '无法撤销分享链接，请重试。',
+      '無法撤銷分享連結，請重試。',
+      'Could not revoke the share link. Try again.',
     )
+    await perform(async () => {
+      const revocation = apiFor(kind)
+        .revokeShare(runId)
+        .finally(() => revocations.delete(runId))
+      revocations.set(runId, revocation)
+      try {
+        await revocation
+      } catch (error) {
+        // The dialog may be closed before the response.
+        if (signal.aborted && !login.aborted) toast.error(failure)
+        throw error
+      }
+      if (!signal.aborted) target.onOpenChange?.(false)
+      return {}
+    }, failure)
   }
 
-  return { share, phase, outcome, busy, prepare, copyLink, copyImage, downloadImage, revoke }
+  /** An image is drawn from the dialog, which must stay until then. */
+  const mayClose = () => !busy.value || revocations.has(target.runId)
+
+  return { mayClose, share, phase, outcome, busy, prepare, copyLink, copyImage, downloadImage, revoke }
 }

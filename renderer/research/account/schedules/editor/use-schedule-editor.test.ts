@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
 import { ApiError, UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
+import { endLogin } from '@/renderer/shell/auth/login-signal'
+import { toast } from '@/renderer/ui/overlays/toast'
 import type { ChannelTargets } from '../use-channel-targets'
 import type { PageActions } from '../use-page-actions'
 import { useScheduleEditor } from './use-schedule-editor'
@@ -38,4 +40,32 @@ test('a task whose creation was lost is not created for the user who has signed 
   })
   await editor.saveSchedule()
   expect(create.mock.calls.map(([{ title }]) => title)).toEqual(['first', 'first'])
+})
+
+test.each([
+  { next: 'the same user', title: 'first' },
+  { next: 'another user', title: '' },
+])('a save goes on without its dialog; if it fails, $next finds the form "$title"', async ({ next, title }) => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue()
+  const actions = {
+    clearNotices: vi.fn(),
+    perform: (_key: string, action: (isCurrent: () => boolean) => Promise<void>) => action(() => true),
+  }
+  const editor = createEditor(actions)
+  let fail!: (reason: Error) => void
+  vi.spyOn(schedulesApi, 'create').mockReturnValueOnce(new Promise((_, reject) => (fail = reject)))
+  editor.open()
+  editor.change({ title: 'first', prompt: 'p' })
+  const saved = editor.saveSchedule()
+  await editor.requestClose()
+  expect(editor.isOpen).toBe(false)
+  fail(new ApiError('lost', 0, undefined))
+  await saved
+  expect(told).toHaveBeenCalledExactlyOnceWith('first：操作未完成，请稍后重试。')
+  if (next === 'another user') endLogin()
+  const later = createEditor(actions)
+  later.open()
+  expect(later.form.title).toBe(title)
+  later.close()
+  vi.restoreAllMocks()
 })

@@ -1,18 +1,33 @@
-import { computed, reactive, ref, shallowRef, toRef, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, toRef, watch } from 'vue'
 import { schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
 import { isUncertain } from '@/renderer/research/foundation/errors/api-error'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { labelled, useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs } from '@/renderer/research/foundation/kit'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import type { Schedule, ScheduleInput } from '@/renderer/research/foundation/records/schedules'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
+import { toast } from '@/renderer/ui/overlays/toast'
 import type { ChannelTargets } from '../use-channel-targets'
 import type { PageActions } from '../use-page-actions'
 import { newScheduleForm, scheduleToForm, type ScheduleForm } from './schedule-form'
 import { isKnownKind, validateScheduleForm, type FormErrors, type FormField } from './validate-form'
 
 const PREVIEW_COUNT = 3
+
+interface LeftForm {
+  edited: Schedule | undefined
+  form: ScheduleForm
+  error: string
+  clientRequestId: string
+  unconfirmed: ScheduleInput | undefined
+  /** Aborted when its user signs out. */
+  login: AbortSignal
+}
+
+/** By task; a new one has no id. A save goes on when its dialog or page closes, and its form is kept here if it fails. */
+const leftForms = new Map<string | undefined, LeftForm>()
 
 export type ScheduleEditorState = ReturnType<typeof useScheduleEditor>
 
@@ -57,6 +72,10 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
   /** The state is reset here and not on closing, so that the dialog keeps its content while it fades out. */
   function open(schedule?: Schedule): void {
     if (!schedule && isCreating.value) return
+    if (isSaving.value) {
+      isOpen.value = true
+      return
+    }
     actions.clearNotices()
     if (schedule && !isKnownKind(schedule.kind)) {
       const message = t(
@@ -77,19 +96,33 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
     unconfirmed = undefined
     isListOutdated = false
     isOpen.value = true
+    takeLeftForm(schedule?.id)
+  }
+
+  function takeLeftForm(id: string | undefined): void {
+    const left = leftForms.get(id)
+    leftForms.delete(id)
+    if (!left || left.login.aborted) return
+    edited.value = left.edited
+    form.value = left.form
+    formError.value = left.error
+    clientRequestId = left.clientRequestId
+    unconfirmed = left.unconfirmed
   }
 
   function close(): void {
+    isOpen.value = false
+    // A save goes on without its dialog.
     if (isSaving.value) return
     preview.abort()
-    isOpen.value = false
     if (isListOutdated) void reloadList()
   }
+  onScopeDispose(() => (isOpen.value = false), true)
 
   /** A click beside the dialog or Escape must not drop a long prompt. */
   async function requestClose(): Promise<void> {
-    const isChanged = JSON.stringify(form.value) !== JSON.stringify(openedForm)
-    if (isSaving.value || isAsking) return
+    const isChanged = !isSaving.value && JSON.stringify(form.value) !== JSON.stringify(openedForm)
+    if (isAsking) return
     isAsking = true
     const mayClose =
       !isChanged ||
@@ -164,11 +197,19 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
       const body = isOpen.value && submittedBody()
       if (!body) return
       isSaving.value = true
+      const login = loginSignal()
       try {
         await send(body, isCurrent)
       } catch (error) {
         isListOutdated = true
-        if (isCurrent()) formError.value = resolveErrorMessage(error)
+        const message = resolveErrorMessage(error)
+        if (isOpen.value && isCurrent()) formError.value = message
+        else if (!login.aborted) {
+          const left = { edited: edited.value, form: form.value, error: message, clientRequestId, unconfirmed, login }
+          leftForms.set(edited.value?.id, left)
+          toast.error(labelled(body.title, message))
+          if (isCurrent()) void reloadList()
+        }
         return
       } finally {
         isSaving.value = false
