@@ -148,7 +148,10 @@ export function useWorkbench(props: WorkbenchProps) {
     tree,
     files,
     saves,
-    isOperating: (): boolean => !!work.operation.value?.busy,
+    isOperating(): boolean {
+      const { value: operation } = work.operation
+      return !!operation?.busy && operation.requests.length > 1
+    },
   })
   const { invalidateWorkspace } = sync
   const work = useStartedWork(props.userId, {

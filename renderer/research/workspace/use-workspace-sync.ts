@@ -20,7 +20,7 @@ export interface WorkspaceSyncOptions {
   tree: FileTree
   files: FileDocuments
   saves: FileSaves
-  /** The user's file operation runs, which reads the directories that it has changed itself. */
+  /** The user's operation on several files runs. It reads the directories that it has changed itself. */
   isOperating(): boolean
 }
 
