@@ -11,7 +11,7 @@ import type { CandidateView } from './strategy-candidates'
 const TIME_KEYS = ['ts', 't', 'date', 'datetime', 'trade_date', 'time']
 const EQUITY_KEYS = ['equity', 'total_value', 'value', 'net_value', 'balance']
 
-export interface CurvePoint {
+interface CurvePoint {
   /** Sorts as time. */
   date: string
   /** The return so far, as a ratio. */
