@@ -250,22 +250,29 @@ test('the curve is polled once a minute, the quick pollers rest while hidden, an
   expect(backend.requests).toEqual([])
 })
 
-test('a new performance cycle has its own curve, and no drawdown from the net asset value before it', async () => {
-  const curveAt = (nav: number) => ok([{ equity: 500, nav }])
-  const figuresAt = (netAssetValue: number) =>
-    ok({ accountMetrics: { equity: 500, positionProfit: 80, netAssetValue } })
-  backend.routes['/dashboard'] = () => figuresAt(2)
-  backend.routes['/equityCurve'] = () => curveAt(2)
-  const { mode, unit, dashboard, curve } = await openCockpit()
-  await later(55_000)
-  backend.routes['/dashboard'] = () => figuresAt(1)
-  backend.routes['/equityCurve'] = () => after(3000, curveAt(1))
-  void mode.changeTradeMode(unit(), 'signal_only')
-  // The next live point is due.
-  await later(7000)
-  expect(dashboard.value!.performance.maxDrawdown ?? 0).toBe(0)
-  expect(curve.curve.value?.points).toMatchObject([{ nav: 1 }, { nav: 1, realtime: true }])
-})
+test.each([
+  ['curve', 2, 3000, 0],
+  ['figures', 0.8, 0, 3000],
+])(
+  'a new performance cycle has no drawdown from the net asset value before it, also when its %s come late',
+  async (_late, navBefore, curveMs, figuresMs) => {
+    const curveAt = (nav: number) => ok([{ equity: 500, nav }])
+    const figuresAt = (netAssetValue: number) =>
+      ok({ accountMetrics: { equity: 500, positionProfit: 80, netAssetValue } })
+    backend.routes['/dashboard'] = () => figuresAt(navBefore)
+    backend.routes['/equityCurve'] = () => curveAt(navBefore)
+    const { mode, unit, dashboard, curve } = await openCockpit()
+    await later(55_000)
+    backend.routes['/dashboard'] = () => after(figuresMs, figuresAt(1))
+    backend.routes['/equityCurve'] = () => after(curveMs, curveAt(1))
+    backend.routes['/strategies/list'] = () => ok([{ id: 11, tradeMode: 'signal_only' }])
+    void mode.changeTradeMode(unit(), 'signal_only')
+    // The next live point is due.
+    await later(7000)
+    expect(dashboard.value!.performance.maxDrawdown ?? 0).toBe(0)
+    expect(curve.curve.value?.points).toMatchObject([{ nav: 1 }, { nav: 1, realtime: true }])
+  },
+)
 
 test('the historical drawdown of a unit never shrinks, whatever is read again', async () => {
   backend.routes['/dashboard'] = () =>

@@ -2,7 +2,7 @@ import { computed, shallowRef, watch } from 'vue'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { UnitPosition } from '@/renderer/trading/api/live-trading/activity-records'
-import type { AssetUnitDashboard, LiveTradingQuote } from '@/renderer/trading/api/live-trading/records'
+import type { AssetUnitDashboard, LiveTradingQuote, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { useFreshness } from '@/renderer/trading/shared/use-freshness'
@@ -18,6 +18,8 @@ const LOAD_FAILED = '加载实盘驾驶舱失败'
 /** The unit at one moment. */
 interface Snapshot {
   figures: AssetUnitDashboard
+  /** When the figures were requested: automatic orders begin a new net asset value. */
+  tradeMode?: UnitTradeMode
   /** The positions that the figures count, once they have been read. No other list may revalue the figures. */
   countedPositions?: readonly UnitPosition[]
 }
@@ -53,15 +55,16 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
   }
 
   async function readSnapshot(id: number, silent: boolean, attempts = 3): Promise<void> {
+    const tradeMode = units.selectedUnit.value?.tradeMode
     const figures = await readFigures(id, silent)
     if (!figures) return
-    const own: Snapshot = { figures }
+    const own: Snapshot = { figures, tradeMode }
     snapshot.value = own
     const countedPositions = await positions.loadAllPositions(false)
     // Newer figures may have come meanwhile.
     if (!countedPositions || snapshot.value !== own) return
     if (hasSameLots(figures, countedPositions)) {
-      snapshot.value = { figures, countedPositions }
+      snapshot.value = { ...own, countedPositions }
       return
     }
     // A trade came between the two reads.
@@ -100,17 +103,17 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
   /** Marks the figures to market, by the positions that they count. */
   function revalueFigures(quotes: LiveTradingQuote[]): void {
     if (!snapshot.value?.countedPositions) return
-    const { figures } = snapshot.value
+    const { figures, tradeMode } = snapshot.value
     const countedPositions = revaluePositions(snapshot.value.countedPositions, quotes)
     // A figure that was not read, taken as 0, would falsify the unit's equity.
     const { equity, positionProfit } = figures.accountMetrics
     if (equity === undefined || positionProfit === undefined) return
     if (countedPositions.some(({ positionPnl }) => positionPnl === undefined)) return
     const updatedAt = revaluationTime(quotes, figures.updatedAt)
-    const capital = units.selectedUnit.value?.allocatedCapital
-    const revalued = revalueDashboard(figures, countedPositions, updatedAt, capital)
-    snapshot.value = { figures: revalued, countedPositions }
-    curve.extend(revalued)
+    const unit = units.selectedUnit.value
+    const revalued = revalueDashboard(figures, countedPositions, updatedAt, unit?.allocatedCapital)
+    snapshot.value = { figures: revalued, tradeMode, countedPositions }
+    if (tradeMode === unit?.tradeMode) curve.extend(revalued)
   }
 
   async function applyRealtimeQuotes(): Promise<void> {
