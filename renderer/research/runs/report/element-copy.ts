@@ -12,8 +12,8 @@ const STYLES = `
   color font-family font-size font-style font-weight font-stretch font-kerning font-optical-sizing font-synthesis-weight
   font-feature-settings font-variation-settings font-variant-caps font-variant-east-asian font-variant-ligatures
   font-variant-numeric line-height letter-spacing word-spacing text-align text-align-last text-autospace text-decoration
-  text-indent text-overflow text-rendering text-shadow text-spacing-trim text-transform text-wrap-mode text-wrap-style
-  white-space-collapse word-break overflow-wrap hyphens line-break tab-size vertical-align direction writing-mode
+  text-indent text-overflow text-rendering text-shadow text-spacing-trim text-transform text-wrap-style
+  white-space word-break overflow-wrap hyphens line-break tab-size vertical-align direction writing-mode
   list-style fill stroke stroke-width stroke-linecap stroke-linejoin
   -webkit-box-orient -webkit-font-smoothing -webkit-line-clamp -webkit-locale -webkit-text-fill-color`
   .trim()
