@@ -101,6 +101,8 @@ const drop = (text: string) => async () => {
     })
   }
 }
+const dragWithin = () =>
+  userEvent.dragAndDrop(field, field, { sourcePosition: { x: 8, y: 10 }, targetPosition: { x: 120, y: 10 } })
 
 test.each([
   ['over the old text', '300', [press('{Control>}a{/Control}'), paste('¥5,000')], '5000'],
@@ -114,6 +116,8 @@ test.each([
   ['behind a sign', '', [press('-'), paste('2.5元')], '-2.5'],
   ['undone', '300', [press('{Control>}a{/Control}'), paste('¥5,000'), press('{Control>}z{/Control}')], '300'],
   ['dropped', '', [drop('¥5,000')], '5000'],
+  ['dropped on another number', '300', [drop('¥5,000')], '5000'],
+  ['digits dragged within it', '12345', [press('{Home}{Shift>}{ArrowRight}{ArrowRight}{/Shift}'), dragWithin], '12345'],
   ['by an input method', '', [insert('¥5,000')], '5000'],
   ['no number', '300', [press('{Control>}a{/Control}'), paste('50万')], '300', '50万'],
   ['a second point', '1.5', [press('{End}'), paste('2.5')], '1.5', '2.5'],

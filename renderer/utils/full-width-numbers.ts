@@ -72,13 +72,21 @@ function onBeforeInput(event: InputEvent): void {
   else type(text)
 }
 
-/** Refused before the text has left the place from which it is dragged. */
+/** A dropped number takes the place of the old one: at the pointer, the two would make a third. */
 function onDrop(event: DragEvent): void {
   const field = numberFieldOf(event)
   const text = event.dataTransfer?.getData('text/plain')
-  if (!text || field?.type !== 'number' || numberIn(text, field) !== undefined) return
+  if (!text || !field) return
   event.preventDefault()
-  tellRefused(text)
+  const number = field.type === 'number' ? numberIn(text, field) : toAscii(text)
+  if (number === undefined) return tellRefused(text)
+  field.select()
+  type(number)
+}
+
+/** A slip of the mouse must not move digits within a number, or out of it. */
+function onDragStart(event: DragEvent): void {
+  if (numberFieldOf(event)) event.preventDefault()
 }
 
 /** Where the running composition stands, what it has replaced, and by what. */
@@ -134,6 +142,7 @@ export function acceptFullWidthNumbers(onRefused: (text: string) => void): void 
   tellRefused = onRefused
   window.addEventListener('beforeinput', onBeforeInput, true)
   window.addEventListener('drop', onDrop, true)
+  window.addEventListener('dragstart', onDragStart, true)
   window.addEventListener('compositionstart', onCompositionStart, true)
   window.addEventListener('compositionupdate', onCompositionUpdate, true)
   window.addEventListener('input', onInput, true)
