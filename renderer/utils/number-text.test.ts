@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { pastedNumber } from './number-text'
 
 const MONEY = { unit: '', takesDecimalComma: false }
+const YUAN = { unit: '元', takesDecimalComma: false }
 const PERCENT = { unit: '%', takesDecimalComma: true }
 const RATE = { unit: '', takesDecimalComma: true }
 const TEN_THOUSANDS = { unit: '万元', takesDecimalComma: false }
@@ -9,9 +10,10 @@ const TEN_THOUSANDS = { unit: '万元', takesDecimalComma: false }
 test.each([
   ['500000', MONEY, '500000'],
   ['000', MONEY, '000'],
-  ['\u200e ¥ 1,234,567.80\u00a0元\r\n', MONEY, '1234567.80'],
+  ['\u202d ¥ 1,234,567.80\u202c\u00a0元\r\n', MONEY, '1234567.80'],
   ['￥５００，０００', MONEY, '500000'],
   ['-HK$2.00', MONEY, '-2.00'],
+  ['¥-2.00', YUAN, '-2.00'],
   ['$−500', MONEY, '-500'],
   ['–500', MONEY, '-500'],
   ['+120.00%', PERCENT, '120.00'],
@@ -40,6 +42,7 @@ test.each([
   ['2.5元', PERCENT],
   ['¥500000', TEN_THOUSANDS],
   ['500000元', TEN_THOUSANDS],
+  ['$500', YUAN],
   ['- 500', MONEY],
   ['--500', MONEY],
   ['(500)', MONEY],

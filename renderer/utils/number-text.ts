@@ -19,7 +19,10 @@ interface NumberFieldKind {
 
 /** The number as it would be typed, if the pasted text is exactly one. What can be read in two ways is refused. */
 export function pastedNumber(text: string, { unit, takesDecimalComma }: NumberFieldKind): string | undefined {
-  const trimmed = toAscii(text).replace(/^[\s\p{Cf}]+|[\s\p{Cf}]+$/gu, '')
+  // Direction marks and the like are invisible.
+  const trimmed = toAscii(text)
+    .replace(/\p{Cf}/gu, '')
+    .trim()
   const isMoney = unit === '' || unit === '元'
   const ending = [unit, isMoney ? '元' : ''].find((known) => known && trimmed.endsWith(known)) ?? ''
   const amount = trimmed.slice(0, trimmed.length - ending.length).trimEnd()
@@ -27,7 +30,8 @@ export function pastedNumber(text: string, { unit, takesDecimalComma }: NumberFi
   const parts = /^([-+−–]?)((?:HK|US)?\p{Sc}\s*)?([-+−–]?)([\d.,].*)$/su.exec(amount)
   if (!parts) return undefined
   const [, before, currency, behind, digits] = parts
-  if ((before && behind) || (currency && !isMoney)) return undefined
+  const isOther = currency && (unit === '元' ? !/^[¥￥]/.test(currency) : unit !== '')
+  if ((before && behind) || isOther) return undefined
   const sign = /[-−–]/.test(before + behind) ? '-' : ''
   const number = withoutCommas(digits, takesDecimalComma)
   return PLAIN_NUMBER.test(number) ? sign + number : undefined
