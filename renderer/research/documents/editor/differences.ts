@@ -3,6 +3,7 @@ import type { ChangeSpec, Text } from '@codemirror/state'
 
 /** Long texts that have little in common are compared roughly rather than slowly. */
 const LIMITS = { scanLimit: 2000, timeout: 50 }
+const LIMITS_FOR_LINES = { scanLimit: 5000, timeout: 50 }
 
 /** Lines that only one of two texts has. The line break behind them belongs to them, also where the text ends without. */
 export interface Difference {
@@ -37,7 +38,7 @@ export function differingLines(a: Text, b: Text): Difference[] {
       .join(''),
   )
   const everything = { fromA: 0, toA: textA.length, fromB: 0, toB: textB.length }
-  const differences = codes.size > MOST_CHARACTERS ? [everything] : diff(textA, textB, LIMITS)
+  const differences = codes.size > MOST_CHARACTERS ? [everything] : diff(textA, textB, LIMITS_FOR_LINES)
 
   const startOf = (text: Text, line: number) => (line < text.lines ? text.line(line + 1).from : text.length + 1)
   return differences.map(({ fromA, toA, fromB, toB }) => ({

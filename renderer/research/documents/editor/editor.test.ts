@@ -1,6 +1,6 @@
 import { history, redo, undo } from '@codemirror/commands'
 import { ChangeSet, EditorState, Text, type ChangeSpec, type Transaction } from '@codemirror/state'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { changesBetween, differingLines } from './differences'
 import { indentationAt } from './indentation'
 import { keepLineEnds, textWithLineEnds } from './line-ends'
@@ -63,8 +63,14 @@ it('turns any text into any other', () => {
   }
 })
 
-it('finds each replaced line of a long text', () => {
-  const lines = Array.from({ length: 60_000 }, (_, at) => `line ${at}`)
-  const replaced = lines.map((line, at) => (at % 6000 === 7 ? 'replaced' : line))
-  expect(differingLines(Text.of(lines), Text.of(replaced))).toHaveLength(10)
+it.each([
+  [60_000, 6000, 10],
+  [20_000, 40, 500],
+])('finds each replaced line of a text of %i lines', (length, distance, count) => {
+  // However slow this computer is.
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const lines = Array.from({ length }, (_, at) => `line ${at}`)
+  const replaced = lines.map((line, at) => (at % distance === 7 ? 'replaced' : line))
+  expect(differingLines(Text.of(lines), Text.of(replaced))).toHaveLength(count)
 })
