@@ -75,9 +75,10 @@ test('a finished upload is shown until its panel closes, one that ends later onc
 test.each(['pending', 'failed', undefined] as const)(
   'an upload that broke off is sent again on a press when the service calls it %s',
   async (status) => {
-    if (!status) vi.mocked(client.createUpload).mockRejectedValueOnce(new TypeError())
+    if (!status) vi.mocked(client.createUpload).mockResolvedValueOnce(null)
     const { uploads, finish } = await uploadOne()
     const row = uploads.rows.at(-1)!
+    expect(row.error).toBe(status ? undefined : '服务端正在确认文件保存状态。')
     if (status) {
       vi.mocked(client.fetchUpload).mockResolvedValue({ id: 'a.csv', status } as WorkspaceUpload)
       Object.assign(row, { status: 'uncertain' })

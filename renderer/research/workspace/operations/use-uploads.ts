@@ -6,6 +6,7 @@ import {
   fetchUpload,
   fetchUploadLimits,
   uploadFileContent,
+  WorkspaceUploadError,
 } from '@/renderer/research/foundation/endpoints/upload-client'
 import { copyFiles } from '@/renderer/research/foundation/file-copies'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
@@ -52,7 +53,7 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
       const known = await (upload_id
         ? fetchUpload(upload_id, signal)
         : createUpload({ request_id, name, size, media_type: file.type }, signal))
-      if (!known?.id) throw new Error('Upload without an id')
+      if (!known?.id) throw new WorkspaceUploadError('UPLOAD_RESPONSE_UNCERTAIN', { uncertain: true })
       if (!rows.includes(row)) return void (await deleteUpload(known.id))
       row.upload_id = known.id
       if (known.status !== 'pending' && known.status !== 'failed') return takeResult(row, known)
