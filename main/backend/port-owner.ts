@@ -31,13 +31,15 @@ export async function isPortHeldByOthers(host: Host, isHealthy: IsHealthy): Prom
 
 /**
  * Waits after a stop until this user's backend has left the port, so that it never passes for the next one. A backend
- * that serves through a process of another name may have escaped the stop, and is ended by its process id.
+ * that serves through a process of another name may have escaped the stop, and is ended by its process id. `wasReady` says
+ * that it served until the stop: then it is no other program, even if it no longer responds.
  */
-export async function releasePort(host: Host, isHealthy: IsHealthy): Promise<void> {
+export async function releasePort(host: Host, isHealthy: IsHealthy, wasReady: boolean): Promise<void> {
+  const hasServed = async () => wasReady || isHealthy()
   let engine: string[] = []
   for (let test = 1; test <= FORCE_TEST && (await isTaken(host)); test++) {
     // Any other program is left alone.
-    if (test === OWNER_TEST && (await isPortHeldByOthers(host, isHealthy))) return
+    if (test === OWNER_TEST && (await isPortHeldByOthers(host, hasServed))) return
     if (test === END_TEST || test === FORCE_TEST) {
       const own = (await findOwnListeners(host)) ?? []
       // A backend that was told to end may no longer respond. Another program may have its port by now.

@@ -110,12 +110,12 @@ export function createBackendService(
     launch = undefined
   }
 
-  async function stop(): Promise<void> {
+  async function stop(wasReady = false): Promise<void> {
     console.log('[后端停止] 正在停止 velko_trading...')
     await launchSettled()
     await endBackend()
     // In development the backend is a program that the client does not know.
-    if (!host.state.devMode) await releasePort(host, probeBackendHealth)
+    if (!host.state.devMode) await releasePort(host, probeBackendHealth, wasReady)
   }
 
   async function endBackend(): Promise<void> {

@@ -332,6 +332,7 @@ describe('stopping', () => {
   it.each<[string, SetUp, number, number, string[]]>([
     ['ends soon', { readyAfter: 0, run: ownListens }, 3, 3, []],
     ['serves on', { readyAfter: 0, run: ownListens }, 8, 8, ['kill -TERM 71']],
+    ['no longer responds', { readyAfter: 0, readyUntil: 100, run: ownListens }, 3, 3, []],
     [
       'hangs while it ends',
       { readyAfter: 0, readyUntil: 6000, run: ownListens },
@@ -350,7 +351,8 @@ describe('stopping', () => {
     ['runs in development', { readyAfter: 0, run: ownListens, env: { CORVANE_MODE: 'development' } }, Infinity, 0, []],
     ['is the backend of another user', { readyAfter: 0, run: () => ({ code: 1 }) }, Infinity, 1, []],
   ])('waits for the port when what listens there %s', async (_case, options, leavesAfter, seconds, ended) => {
-    const { backend, lines } = setUp(options)
+    const { backend, host, lines } = setUp(options)
+    host.state.backendReady = options.readyAfter === 0
     const leavesAt = Date.now() + leavesAfter * 1000
     port.isTaken = () => Date.now() < leavesAt
     expect(await timed(backend.stopBackendService())).toEqual([undefined, seconds])

@@ -50,10 +50,11 @@ export function createBackendSupervisor(
   async function stopBackendService(): Promise<void> {
     backgroundWait?.abort()
     backgroundWait = undefined
+    const wasReady = state.backendReady
     state.backendReady = false
     // Whoever has just confirmed that a strategy stops may quit at once.
     await atMost(clock, COMMANDS_END_MS, commandsEnd())
-    await service.stop()
+    await service.stop(wasReady)
     await backendPackage.replaced()
   }
 
@@ -140,6 +141,7 @@ export function createBackendSupervisor(
     // A backend that has restarted itself may need a while until it responds.
     if (!(await isBackendForeign(waits.waitForBackendReady)) || !isOpen()) return
     logStartup('本地服务端口已被其他程序占用，重新启动客户端')
+    state.backendReady = false
     // The next start tells the user, and opens once the port is free.
     shell.app.relaunch()
     shell.app.quit()
