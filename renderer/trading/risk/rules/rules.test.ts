@@ -117,6 +117,21 @@ test('when the newest global change is refused, the switch shows what an earlier
   })
 })
 
+test('the global dialog that is opened again shows the limit that is being saved, and its switch keeps it', async () => {
+  const { frequencyRules, quantity, save, toggle, open, close } = await openGlobalRules()
+  respond('/MAX_ORDER_QUANTITY', () => after(1000, ok(null)))
+  quantity.text = '12'
+  void save(quantity)
+  close()
+  await open()
+  void toggle(frequencyRules.value[1]!)
+  await later(2000)
+  expect(writes().map(([, body]) => body)).toMatchObject([
+    { ruleValue: 12, enabled: true },
+    { ruleValue: 12, enabled: false },
+  ])
+})
+
 test.each([
   ['before the change', 0, 300],
   ['after the change', 100, 100],

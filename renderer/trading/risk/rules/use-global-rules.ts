@@ -22,6 +22,9 @@ const LOAD_FAILED = '加载全局规则失败'
 /** Whether the backend has each rule enabled; the switches show what was pressed last. */
 const storedStates = new Map<string, boolean>()
 
+/** What was entered last, while it is being saved. A read that comes meanwhile is from before. */
+const entered = new Map<string, Pick<EditableRule, 'text' | 'enabled'>>()
+
 /** A change outlives its page: the dialog of the next one shows how it ends. */
 let latestDialog: { ruleOf: (ruleKey: string) => EditableRule | undefined; rereadIfLoading: () => void } | undefined
 
@@ -30,7 +33,10 @@ export function useGlobalRules() {
   const dialog = useDialogRead(async (_opened, signal) => {
     const { rules, builtInRules } = assertEnvelopeOk(await riskAlertsApi.listGlobalRules({ signal }), LOAD_FAILED).data!
     const frequencyRules = editableRules(rules, FREQUENCY_RULE_KEYS)
-    for (const { ruleKey, enabled } of frequencyRules) storedStates.set(ruleKey, enabled)
+    for (const rule of frequencyRules) {
+      storedStates.set(rule.ruleKey, rule.enabled)
+      Object.assign(rule, entered.get(rule.ruleKey))
+    }
     return reactive({ frequencyRules, builtInRules: builtInRulesOf([...builtInRules, ...rules]) })
   }, LOAD_FAILED)
   const isOpen = computed(() => dialog.subject.value !== undefined)
@@ -46,7 +52,7 @@ export function useGlobalRules() {
   async function save(rule: EditableRule): Promise<void> {
     // Escape or leaving the page takes the focus from a half-typed field, which the browser reports as a commit.
     if (!isOpen.value) return
-    const { ruleKey, enabled } = rule
+    const { ruleKey, text, enabled } = rule
     const value = storedValue(rule)
     if (value === undefined) {
       // Stored as 0, an empty field would block the orders of every account.
@@ -54,10 +60,13 @@ export function useGlobalRules() {
       Object.assign(rule, { text: shownValue(rule), enabled: storedStates.get(ruleKey) })
       return
     }
+    entered.set(ruleKey, { text, enabled })
     const shownRule = () => latestDialog?.ruleOf(ruleKey) ?? rule
     function noteStored(): void {
       storedStates.set(ruleKey, enabled)
       shownRule().ruleValue = value
+      // What is being read may be from before the change.
+      latestDialog?.rereadIfLoading()
     }
     await changeRule(`global rule ${ruleKey}`, {
       done: () => '全局规则已保存',
@@ -74,12 +83,11 @@ export function useGlobalRules() {
         return rules.some((each) => each.ruleKey === ruleKey && each.ruleValue === value && each.enabled === enabled)
       },
       async refresh(isDone) {
+        entered.delete(ruleKey)
         if (isDone) noteStored()
         const shown = shownRule()
         shown.enabled = storedStates.get(ruleKey)!
         if (isDone) shown.text = shownValue(shown)
-        // What is being read may be from before the change.
-        latestDialog?.rereadIfLoading()
       },
     })
   }
