@@ -79,7 +79,7 @@ export function useLibrarySelection(kind: ResearchAssetKind, props: LibraryProps
     return isAllowed
   }
 
-  function changeView(viewTab: string, runId?: string | null, tuningId?: string | null): void {
+  async function changeView(viewTab: string, runId?: string | null, tuningId?: string | null): Promise<void> {
     const before = current.value
     current.value = {
       id: before.id,
@@ -88,7 +88,8 @@ export function useLibrarySelection(kind: ResearchAssetKind, props: LibraryProps
       factorVersionId: viewTab === 'versions' ? before.factorVersionId : '',
       viewTab,
     }
-    syncLibraryUrl('replace')
+    // A run may start while the user is asked: the new address would take the place of the one that they go to.
+    if (!(await leaveQuestion)) syncLibraryUrl('replace')
   }
 
   watch(requested, async (target, _, onCleanup) => {
