@@ -49,6 +49,7 @@ test.each([
   const told = vi.spyOn(toast, 'error').mockReturnValue()
   const actions = {
     clearNotices: vi.fn(),
+    notify: vi.fn(),
     perform: (_key: string, action: (isCurrent: () => boolean) => Promise<void>) => action(() => true),
   }
   const editor = createEditor(actions)
@@ -58,7 +59,9 @@ test.each([
   editor.change({ title: 'first', prompt: 'p' })
   const saved = editor.saveSchedule()
   await editor.requestClose()
-  expect(editor.isOpen).toBe(false)
+  // Another task's form must not be the one that closes once this is saved.
+  editor.open()
+  expect({ isOpen: editor.isOpen, notices: actions.notify.mock.calls.length }).toEqual({ isOpen: false, notices: 1 })
   fail(new ApiError('lost', 0, undefined))
   await saved
   expect(told).toHaveBeenCalledExactlyOnceWith('first：操作未完成，请稍后重试。')

@@ -72,11 +72,15 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
   /** The state is reset here and not on closing, so that the dialog keeps its content while it fades out. */
   function open(schedule?: Schedule): void {
     if (!schedule && isCreating.value) return
-    if (isSaving.value) {
-      isOpen.value = true
-      return
-    }
     actions.clearNotices()
+    if (isSaving.value) {
+      const message = t(
+        '上一个任务仍在保存，请稍候再试。',
+        '上一個任務仍在儲存，請稍候再試。',
+        'The previous task is still being saved. Try again in a moment.',
+      )
+      return actions.notify('edit', { tone: 'info', message })
+    }
     if (schedule && !isKnownKind(schedule.kind)) {
       const message = t(
         '此任务的排程类型较新，当前版本无法编辑，请更新客户端。',
