@@ -63,7 +63,10 @@ test.each([
       busy: true,
     })
     expect(status.current.value?.text).toBe('正在删除…')
+    tree.selectOnly('b.py')
+    operations.setWorkspaceClipboard(true)
     await deleted
+    expect(operations.clipboard.value).toEqual({ paths: ['b.py'], cut: true })
     expect(api.tree.mock.calls.map(([path]) => path)).toEqual(['dir'])
     expect({ text: status.current.value?.text, left: operations.current.value }).toMatchObject({ text, left })
   },

@@ -170,6 +170,7 @@ export function useFileOperation({ work, tree, directories, status, openResult }
     const operation = current.value
     if (!operation || operation.busy) return
     const hasActed = notePress()
+    const clipboardBefore = clipboard.value
     Object.assign(operation, { busy: true, error: '', conflict: undefined })
     // The others have a field that shows that they run.
     const progress: Partial<Record<FileOperationKind, string>> = {
@@ -201,7 +202,8 @@ export function useFileOperation({ work, tree, directories, status, openResult }
 
     current.value = null
     if (!status.isShown()) return
-    if (clipboard.value?.cut) clipboard.value = null
+    // What was cut meanwhile still waits to be pasted.
+    if (clipboard.value?.cut && clipboard.value === clipboardBefore) clipboard.value = null
     status.show('文件操作已完成。', 'success')
     tree.search.retry()
     if (operation.kind !== 'create_file' && operation.kind !== 'rename') return
