@@ -67,8 +67,11 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
 
   /** Drops what is known of a directory that no longer exists. */
   function forgetDirectory(gone: string): void {
-    for (const path of Object.keys(directories.trees.value)) if (isSameOrInside(path, gone)) directories.forget(path)
-    layout.expanded_paths = layout.expanded_paths.filter((path) => !isSameOrInside(path, gone))
+    const isGone = (path: string) => isSameOrInside(path, gone)
+    Object.keys(directories.trees.value).filter(isGone).forEach(directories.forget)
+    // Every change of the layout is stored at once, and thousands of files may go together.
+    if (layout.expanded_paths.some(isGone))
+      layout.expanded_paths = layout.expanded_paths.filter((path) => !isGone(path))
   }
 
   /** The selection follows a relocated path, and loses a deleted one. */
@@ -77,7 +80,7 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
     const { selectedPaths, focusedPath, anchorPath } = selection.value
     const follow = (path: string | null) => (path === null ? null : (pathAfter(path, from, to) ?? null))
     selection.value = {
-      selectedPaths: selectedPaths.flatMap((path) => follow(path) ?? []),
+      selectedPaths: selectedPaths.map(follow).filter((path) => path !== null),
       focusedPath: follow(focusedPath),
       anchorPath: follow(anchorPath),
     }
