@@ -100,6 +100,18 @@ describe('the list', () => {
     expect(shown()).toBe('newest')
   })
 
+  test('keeps a conversation that begins here while the list is read again', async () => {
+    const { session } = await mountSession()
+    service.on('GET /sessions', { sessions: [sessionOf('a')], has_more: false })
+    await session.loadSessions()
+    const release = service.hold('GET /sessions')
+    const late = session.refreshSessions()
+    session.sessions = [sessionOf('begun'), ...session.sessions]
+    await release()
+    await late
+    expect(session.sessions.map(({ id }) => id)).toEqual(['begun', 'a'])
+  })
+
   test('a failure keeps the current list', async () => {
     const { session } = await mountSession()
     service.on('GET /sessions', new Refusal(500))

@@ -3,6 +3,7 @@ import { postHostMessage } from '@/renderer/research/foundation/embedding'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import type { ResearchSession, SessionListPage } from '@/renderer/research/foundation/records/sessions'
 import { readToken } from '@/renderer/research/foundation/requests/core'
+import { useLatest } from '@/renderer/utils/use-latest'
 import { useListState } from '@/renderer/utils/use-list-state'
 import type { ListReading } from './contract'
 import { errorText, withNewerActivity, type SessionCore } from './core'
@@ -15,11 +16,11 @@ export function createSessionList(core: SessionCore) {
   const listReads = useListState(undefined, errorText)
   const listReading = ref<ListReading>('first')
   core.onClear(listReads.clear)
-  let loads = 0
+  const latestRefresh = useLatest()
 
   async function loadSessions(more = false): Promise<void> {
     if (!readToken() || (more && !state.listHasMore)) return
-    loads++
+    latestRefresh.abort()
     const { listCursor, search } = state
     await listReads.load(
       (signal) => {
@@ -45,22 +46,15 @@ export function createSessionList(core: SessionCore) {
   async function refreshSessions(): Promise<void> {
     if (!readToken() || listReads.loading) return
     if (listReads.failure) return void listReads.retry()
-    const { search, sessions } = state
-    const loadsBefore = loads
-    try {
-      let page = await sessionsApi.sessions(null, search)
-      const rows = [...(page.pinned_sessions ?? []), ...page.sessions]
-      while (page.has_more && rows.length < sessions.length) {
-        page = await sessionsApi.sessions(page.next_cursor, search)
-        rows.push(...page.sessions)
-      }
-      if (loads !== loadsBefore || !core.isTokenCurrent) return
-      show({ ...page, pinned_sessions: [], sessions: rows }, [])
-      postSessionSummaries()
-    } catch {
-      // The list stays as it is until the next time.
-    }
+    const { search, sessions: before } = state
+    const read = await latestRefresh((signal) => readPages(search, before.length, signal)).catch(() => undefined)
+    if (!read || !core.isTokenCurrent) return
+    // A conversation may have begun here meanwhile.
+    const begun = state.sessions.filter(({ id }) => !before.some((session) => session.id === id))
+    show(read, begun)
+    postSessionSummaries()
   }
+
   watch(
     () => listReads.loading,
     (isLoading) => {
@@ -87,6 +81,17 @@ export function createSessionList(core: SessionCore) {
   }
 
   return { listReads, listReading, loadSessions, refreshSessions, updateSession, postSessionSummaries }
+}
+
+/** The first page, and those after it until there are this many rows. */
+async function readPages(search: string, count: number, signal: AbortSignal): Promise<SessionListPage> {
+  let page = await sessionsApi.sessions(null, search, signal)
+  const sessions = [...(page.pinned_sessions ?? []), ...page.sessions]
+  while (page.has_more && page.sessions.length > 0 && sessions.length < count) {
+    page = await sessionsApi.sessions(page.next_cursor, search, signal)
+    sessions.push(...page.sessions)
+  }
+  return { ...page, pinned_sessions: [], sessions }
 }
 
 /** Deduplicates sessions, keeping the first position and the latest data. */
