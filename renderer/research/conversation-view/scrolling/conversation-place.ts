@@ -6,7 +6,7 @@ import { UNMEASURED, type ListWindow } from './virtual-rows'
 export interface ConversationPlace {
   /** What the reader is looking at; null while the view follows the end of the conversation. */
   anchor: ScrollAnchor | null
-  /** When the reader last went to the end, or sent something and wanted to see it. */
+  /** When the reader last went to the end, opened the conversation, or sent something and wanted to see it. */
   followedAt: number
   /** The part of the list that was last in view. */
   window: ListWindow
@@ -19,7 +19,7 @@ export interface ConversationPlace {
 export const createConversationPlace = (): ConversationPlace =>
   shallowReactive({
     anchor: null,
-    followedAt: -Infinity,
+    followedAt: performance.now(),
     window: UNMEASURED,
     heights: new Map(),
     opened: shallowReactive(new Set<string>()),

@@ -141,6 +141,9 @@ test('a press elsewhere, such as the one that sends, is no scroll; nor is what w
     viewport().dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }))
     followEnd(place.value)
   })
+  viewport().dispatchEvent(new WheelEvent('wheel', { deltaY: 10 }))
+  place.value = createConversationPlace()
+  await answer(43, () => {})
 })
 
 test('the scroll position survives changes above it, and only a few rows are rendered', async () => {
