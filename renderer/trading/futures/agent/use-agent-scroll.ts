@@ -6,7 +6,9 @@ const NEAR_BOTTOM_PX = 24
 const NEAR_TOP_PX = 300
 const CARD_TOP_MARGIN_PX = 20
 /** On a scaled screen the offset is a fraction but the sizes are rounded, so that even the true end differs by 1.6. */
-const SAME_PX = 2
+const PULLED_PX = 2
+/** A reader's scroll begins slowly. */
+const MOVED_PX = 1
 /** Content may still grow in the frames after an update. */
 const SETTLING_FRAMES = 2
 
@@ -43,8 +45,9 @@ function useFollowing(columnRef: Column) {
       if (!column) return
       const { scrollTop } = column
       const end = Math.min(endOf(column), seenEnd)
-      // A smooth scroll begins with a few pixels. Content that shrinks moves the column up as well, but to its end.
-      if (scrollTop < lastTop && end - scrollTop > SAME_PX) shouldFollow.value = false
+      // Content that shrinks moves the column up as well, but to its end.
+      const slack = end < seenEnd ? PULLED_PX : MOVED_PX
+      if (scrollTop < lastTop && end - scrollTop > slack) shouldFollow.value = false
       else if (Math.min(end, goal) - scrollTop <= NEAR_BOTTOM_PX) shouldFollow.value = true
       lastTop = scrollTop
       isScrolling = true
