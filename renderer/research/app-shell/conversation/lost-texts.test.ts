@@ -61,6 +61,16 @@ test('an edit whose message was sent again elsewhere goes to the composer, or to
   }
 })
 
+test.each(['', ' user 1 '])('an edit that holds nothing new is not kept: "%s"', async (editText) => {
+  serve('1', turnOf(1))
+  const { session, page, read } = await openPage()
+  Object.assign(page, { editing: session.messages[0], editText })
+  await read()
+  serve('2', resentAs('their change'))
+  await read()
+  expect({ editing: page.editing, error: session.error }).toEqual({ editing: null, error: '' })
+})
+
 test('an edit that was sent although its response was lost is not kept', async () => {
   serve('1', turnOf(1))
   const { session, page, read } = await openPage()

@@ -28,7 +28,7 @@ export function keepLostTexts(
     endEdit()
     // The response to this edit may have been lost.
     const isSent = conversation.messages.some(({ content }) => content === text)
-    if (isSent || text === editableText(editing!).trim()) return
+    if (isSent || text === '' || text === editableText(editing!).trim()) return
     conversation.keepText(
       text,
       t(
