@@ -14,12 +14,12 @@ const link = (path: string) => serializeInlineReference({ kind: 'file', path, la
 const editor = page.getByRole('textbox')
 const chips = () => document.querySelectorAll('.inline-reference-chip').length
 
-let responses: Record<string, (query: string | null) => unknown>
+let responses: Record<string, (query: string | null, body: unknown) => unknown>
 beforeEach(() => {
   responses = {}
-  vi.stubGlobal('fetch', async (url: string) => {
+  vi.stubGlobal('fetch', async (url: string, request?: RequestInit) => {
     const { pathname, searchParams } = new URL(url, location.href)
-    const body = await responses[pathname.replace(/^.*\/api\//, '')]?.(searchParams.get('q'))
+    const body = await responses[pathname.replace(/^.*\/api\//, '')]?.(searchParams.get('q'), request?.body)
     return body instanceof Response ? body : Response.json(body ?? {})
   })
 })
@@ -105,8 +105,8 @@ test('cells of a spreadsheet are pasted as text, not as their picture; a copied 
 
 test('files go where the caret stood when they were chosen, in their order, while the user types on', async () => {
   const finish: Record<string, () => void> = {}
-  responses['workspace/uploads'] = () => {
-    const path = `${Object.keys(finish).length + 1}.csv`
+  responses['workspace/uploads'] = (_, body) => {
+    const { name: path } = JSON.parse(body as string)
     return new Promise((done) => {
       finish[path] = () => done({ id: path, status: 'ready', reference: { kind: 'file', path } })
     })
