@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { copyCells } from './copy-cells'
+import { copyCells, putCells } from './copy-cells'
 
 const ROWS = [
   ['IF2601', '3', '-7,200.00'],
@@ -32,4 +32,12 @@ test.each([
   ['a part of one cell', [0, 2, 1], [0, 2, 4], undefined],
 ])('copies %s', (_, from, to, text) => {
   expect(copied(from, to)).toBe(text)
+})
+
+test('a program for texts gets a table', () => {
+  const event = new ClipboardEvent('copy', { clipboardData: new DataTransfer() })
+  putCells(event, [['', '<b>'], ['-7,200.00']], 1, 0)
+  expect(event.clipboardData!.getData('text/html')).toBe(
+    '<table><tbody><tr><td></td><td>&lt;b&gt;</td></tr><tr><td>-7,200.00</td></tr></tbody></table>',
+  )
 })

@@ -14,8 +14,15 @@ export function putCells(event: ClipboardEvent, rows: readonly string[][], first
     if (rows.length === 1) return shown.slice(first)
     return row === 0 ? shown.fill('', 0, first) : shown
   })
+  const table = document.createElement('table')
+  for (const cells of lines) {
+    const row = table.insertRow()
+    for (const text of cells) row.insertCell().textContent = text
+  }
   event.preventDefault()
   event.clipboardData?.setData('text/plain', lines.map((cells) => cells.map(quoted).join('\t')).join('\n'))
+  // Text programs get a table, and a spreadsheet does not split "7,200" at its comma, as it may do with plain text.
+  event.clipboardData?.setData('text/html', table.outerHTML)
 }
 
 function holdsSelectedText(cell: Element, range: Range): boolean {
