@@ -4,8 +4,8 @@ export interface WordPart {
   rels?: { type: string; target: string }[] | null
 }
 
-/** What the renderer draws in no place, and what it draws in some. */
-const CANDIDATES = 'object, altChunk, chart, relIds, pic, imagedata, txbxContent'
+/** What the renderer draws in no place, and what it draws in some. Tracked deletions are not part of the text. */
+const CANDIDATES = ':is(object, altChunk, chart, relIds, textpath[string], pic, imagedata, txbxContent):not(del *)'
 /** Formats of pictures that no browser draws. */
 const FOREIGN_PICTURE = /\.(?:emf|wmf|tiff?)$/i
 
@@ -17,6 +17,7 @@ function isReplaced(element: Element): boolean {
 
 function isDrawn(element: Element): boolean {
   const parent = element.parentElement!
+  if (element.localName === 'textpath') return false
   if (element.localName === 'pic') return parent.localName === 'graphicData'
   if (element.localName === 'txbxContent' && !element.textContent.trim()) return true
   const shape = element.localName === 'txbxContent' ? parent.parentElement : parent

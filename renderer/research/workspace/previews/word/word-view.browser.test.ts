@@ -25,6 +25,8 @@ test.each([
   ['a chart', '<drawing><graphicData><chart/></graphicData></drawing>', true],
   ['an embedded formula', '<object><shape><imagedata/></shape></object>', true],
   ['the text of a rounded shape', ROUND, true],
+  ['a watermark', '<pict><shape><textpath string="DRAFT"/></shape></pict>', true],
+  ['a deleted formula', '<del><object/></del>', false],
   ['an empty shape', ROUND.replace('text<', '<'), false],
   ['the text of a plain shape', `<pict><shape>${SHAPE}</shape></pict>`, false],
   ['a picture', '<drawing><graphicData><pic/></graphicData></drawing>', false],
