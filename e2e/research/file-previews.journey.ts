@@ -118,10 +118,25 @@ test('find a workbook, scroll, sort and filter it; page a CSV file; set the sand
   await expect.poll(() => cell(140, 0).innerText()).toMatch(/\d/)
   await cell(140, 0).click({ modifiers: ['Shift'] })
   await page.keyboard.press('ControlOrMeta+c')
-  const copied = (await page.evaluate<string>('window.copied')).split('\n').map((line) => line.split('\t'))
+  const copiedCells = async () =>
+    (await page.evaluate<string>('window.copied')).split('\n').map((line) => line.split('\t'))
+  const copied = await copiedCells()
   expect(copied).toHaveLength(141)
   expect(copied[0]).toEqual(['', '代码', '名称', '方向', '数量', '价格'])
   expect(copied[140]).toEqual([await cell(140, 0).innerText()])
+
+  // From a row's number to below the grid, under which the rows scroll on.
+  await preview.locator('[row-index="135"] .sheet-row-number').hover()
+  await page.mouse.down()
+  await page.mouse.wheel(0, 1000)
+  await cell(150, 0).waitFor()
+  const footer = (await preview.locator('footer').boundingBox())!
+  await page.mouse.move(footer.x + 1, footer.y + 1)
+  await page.mouse.up()
+  await page.keyboard.press('ControlOrMeta+c')
+  const scrolled = await copiedCells()
+  expect(scrolled.length).toBeGreaterThan(15)
+  expect(new Set(scrolled.map((cells) => cells.length))).toEqual(new Set([6]))
 
   await preview.getByLabel('首行作表头').check()
   await see('共 240 行')

@@ -12,16 +12,7 @@ interface Place {
   column: string
 }
 
-function placeOf(target: EventTarget | null): Place | undefined {
-  const cell = (target as Element | null)?.closest('.ag-cell:not(.sheet-row-number)')
-  const row = cell?.closest('[row-index]')
-  if (!cell || !row) return undefined
-  return {
-    row: Number(row.getAttribute('row-index')),
-    rowId: row.getAttribute('row-id'),
-    column: cell.getAttribute('col-id')!,
-  }
-}
+const boxOf = (element: Element) => element.getBoundingClientRect()
 
 const canHold = (first: number, last: number) => last - first <= (BLOCKS_KEPT - 1) * ROWS_PER_PAGE
 
@@ -45,7 +36,6 @@ const tooMany = (t: Translate) =>
 export function copySheetCells(gridElement: HTMLElement, grid: GridApi<SheetRow>, t: Translate): void {
   let from: Place | undefined
   let to: Place | undefined
-  let isDragging = false
 
   /** In the order of the screen, which the user may have changed. */
   function columnIds(): string[] {
@@ -53,17 +43,41 @@ export function copySheetCells(gridElement: HTMLElement, grid: GridApi<SheetRow>
     return shown.filter((id) => id !== ROW_NUMBER)
   }
 
-  /** The selected cells run from the first to the last as one reads them. Nothing while there is only one. */
+  /** The cell under the pointer, or the nearest in view: a drag may leave the rows, which then scroll on. */
+  function placeNear({ clientX, clientY }: MouseEvent): Place | undefined {
+    const [header, view] = ['.ag-header', '.ag-grid-viewport'].map((part) => boxOf(gridElement.querySelector(part)!))
+    const y = Math.max(header.bottom, Math.min(clientY, view.bottom - 1))
+    const rows = [...gridElement.querySelectorAll('[row-index]')]
+    const row = rows.find((element) => y < boxOf(element).bottom) ?? rows.at(-1)
+    const cells = [...(row?.querySelectorAll('.ag-cell') ?? [])]
+    const cell = cells.find((element) => clientX < boxOf(element).right) ?? cells.at(-1)
+    if (!row || !cell) return undefined
+    return {
+      row: Number(row.getAttribute('row-index')),
+      rowId: row.getAttribute('row-id'),
+      column: cell.getAttribute('col-id')!,
+    }
+  }
+
+  /**
+   * The selected cells run from the first to the last as one reads them. Nothing while there is only one. The number of a
+   * row stands for all of its cells.
+   */
   function selectedEnds(): [first: Place, last: Place] | undefined {
     if (!from || !to) return undefined
     const columns = columnIds()
-    const [start, end] = [from, to].map(({ row, column }) => row * columns.length + columns.indexOf(column))
+    const [start, end] = [from, to].map(({ row, column }) => row * (columns.length + 1) + columns.indexOf(column))
     if (start === end) return undefined
-    return start < end ? [from, to] : [to, from]
+    const [first, last] = start < end ? [from, to] : [to, from]
+    return [
+      first.column === ROW_NUMBER ? { ...first, column: columns[0] } : first,
+      last.column === ROW_NUMBER ? { ...last, column: columns.at(-1)! } : last,
+    ]
   }
 
-  function release(): void {
-    isDragging = false
+  function release(event: MouseEvent): void {
+    if (grid.isDestroyed()) return
+    to = placeNear(event)
     const ends = selectedEnds()
     if (!ends) return
     // A press beside a cell's text selects the cell, too.
@@ -85,20 +99,19 @@ export function copySheetCells(gridElement: HTMLElement, grid: GridApi<SheetRow>
     return !!id && !!rowId && id !== rowId
   }
 
-  gridElement.addEventListener('mousedown', ({ target, button, shiftKey }) => {
+  gridElement.addEventListener('mousedown', (event) => {
+    const element = event.target as Element
     // The menu of a right click copies what is selected.
-    if (button !== 0 && getSelection()?.containsNode(target as Element, true)) return
-    to = placeOf(target)
-    if (!shiftKey) {
-      from = to
+    if (event.button !== 0 && getSelection()?.containsNode(element, true)) return
+    const isInRows = element.closest('.ag-grid-viewport') && !element.closest('.ag-header')
+    const place = isInRows ? placeNear(event) : undefined
+    if (!event.shiftKey || !place) {
+      from = place
+      to = place
       // Otherwise a drag that begins on selected cells would move their text instead of selecting others.
       getSelection()?.removeAllRanges()
     }
-    isDragging = true
-    document.addEventListener('mouseup', release, { once: true })
-  })
-  gridElement.addEventListener('mouseover', ({ target, buttons }) => {
-    if (isDragging && buttons === 1) to = placeOf(target) ?? to
+    if (place) document.addEventListener('mouseup', release, { once: true })
   })
 
   gridElement.addEventListener('copy', (event) => {
