@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { copyCells, putCells } from './copy-cells'
+import { copyCells, putCells, selectWholeCells } from './copy-cells'
 
 const ROWS = [
   ['IF2601', '3', '-7,200.00'],
@@ -7,8 +7,8 @@ const ROWS = [
   ['IC2601', '1', 'a "b"'],
 ]
 
-/** What a copy holds of the text from one character of a cell to another; undefined where the browser copies. */
-function copied([fromRow, fromCell, from]: number[], [toRow, toCell, to]: number[]): string | undefined {
+/** Selects the text from one character of a cell to another in a new table, and returns its cells. */
+function select([fromRow, fromCell, from]: number[], [toRow, toCell, to]: number[]): Element[][] {
   const table = document.createElement('div')
   table.innerHTML = '<div role="row"><i role="cell"></i><i role="cell"></i><i role="cell"></i></div>'.repeat(
     ROWS.length,
@@ -19,8 +19,13 @@ function copied([fromRow, fromCell, from]: number[], [toRow, toCell, to]: number
   document.body.replaceChildren(table)
 
   getSelection()!.setBaseAndExtent(cells[fromRow][fromCell].firstChild!, from, cells[toRow][toCell].firstChild!, to)
+  return cells
+}
+
+/** What a copy holds; undefined where the browser copies. */
+function copyFrom(cell: Element): string | undefined {
   const event = new ClipboardEvent('copy', { clipboardData: new DataTransfer(), bubbles: true, cancelable: true })
-  cells[fromRow][fromCell].dispatchEvent(event)
+  cell.dispatchEvent(event)
   return event.defaultPrevented ? event.clipboardData!.getData('text/plain') : undefined
 }
 
@@ -31,7 +36,14 @@ test.each([
   ['an amount and the start of the next cell', [0, 1, 0], [0, 2, 0], undefined],
   ['a part of one cell', [0, 2, 1], [0, 2, 4], undefined],
 ])('copies %s', (_, from, to, text) => {
-  expect(copied(from, to)).toBe(text)
+  expect(copyFrom(select(from, to)[from[0]][from[1]])).toBe(text)
+})
+
+test('keeps an amount selected that changes before it is copied', () => {
+  const cells = select([0, 1, 0], [0, 2, 4])
+  selectWholeCells(new MouseEvent('mouseup'))
+  cells[0][2].textContent = '-7,100.00'
+  expect(copyFrom(cells[0][1])).toBe('3\t-7,100.00')
 })
 
 test('a program for texts gets a table', () => {

@@ -51,3 +51,22 @@ export function copyCells(event: ClipboardEvent): void {
   const texts = rows.slice(firstRow, lastRow + 1).map((cells) => cells.map(({ textContent }) => textContent.trim()))
   putCells(event, texts, rows[firstRow].indexOf(first), rows[lastRow].indexOf(last))
 }
+
+/**
+ * The `mouseup` listener of a table whose texts change by themselves. It extends a selection of several cells to the whole
+ * of them: one that ended within a text would lose that cell with the next change.
+ */
+export function selectWholeCells({ detail }: MouseEvent): void {
+  const selection = getSelection()
+  // A triple click selects up to the start of the next cell.
+  if (!selection?.rangeCount || detail > 1) return
+  const range = selection.getRangeAt(0).cloneRange()
+  const [first, last] = [range.startContainer, range.endContainer].map((node) =>
+    (node instanceof Element ? node : node.parentElement)?.closest(CELL),
+  )
+  if (!first || !last || first === last) return
+  range.setStartBefore(first)
+  range.setEndAfter(last)
+  selection.removeAllRanges()
+  selection.addRange(range)
+}
