@@ -1,11 +1,16 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { loadImage } from './capture-checks'
 import { copyElement } from './element-copy'
 
 const WIDTH = 400
 const row = (cells: string) => `<tr style="height: 30px">${cells}</tr>`
+const frame = window.frameElement as HTMLElement
 
-afterEach(() => document.body.replaceChildren())
+afterEach(() => {
+  document.body.replaceChildren()
+  frame.style.zoom = ''
+  vi.unstubAllGlobals()
+})
 
 async function pixelsOf(copy: (slice: { top: number; height: number }) => string, height: number, step: number) {
   const canvas = Object.assign(document.createElement('canvas'), { width: WIDTH, height })
@@ -16,10 +21,12 @@ async function pixelsOf(copy: (slice: { top: number; height: number }) => string
   return context.getImageData(0, 0, WIDTH, height).data
 }
 
-it('draws the same picture in parts as at once, whatever lies outside a part', async () => {
-  const rows = Array.from({ length: 40 }, (_, at) => row(`<td>${at}</td><td>标的 ${'长'.repeat(at % 7)}</td>`))
+it.each([1, 1.5])('draws the same picture in parts as at once, on a screen at %s', async (zoom) => {
+  frame.style.zoom = String(zoom)
+  vi.stubGlobal('devicePixelRatio', zoom)
+  const rows = Array.from({ length: 40 }, (_, at) => row(`<td>${at}</td><td>标的 ${'长'.repeat(at % 40)}</td>`))
   document.body.innerHTML = `
-    <style>.marked::before { content: '★'; color: red }</style>
+    <style>.marked::before { content: '★'; color: red } td { border-bottom: 1px solid }</style>
     <div style="width: ${WIDTH}px; font: 13px/20px sans-serif">
       <pre>${Array.from({ length: 30 }, (_, at) => `<code style="display: block">line <b>${at}</b>\n</code>`).join('')}</pre>
       <p class="marked" style="display: flex; align-items: baseline">form feed \f and half a character \ud800<big>x</big></p>
@@ -37,4 +44,21 @@ it('draws the same picture in parts as at once, whatever lies outside a part', a
   const parts = await pixelsOf(copy, height, 170)
   expect(whole.filter((value) => value > 0).length).toBeGreaterThan(10_000)
   expect(whole.filter((value, at) => Math.abs(value - parts[at]) > 40).length).toBe(0)
+})
+
+it('wraps nothing that just fits on the screen', async () => {
+  frame.style.zoom = '1.5'
+  vi.stubGlobal('devicePixelRatio', 1.5)
+  const rows = Array.from({ length: 9 }, (_, at) => `<p><b>A</b><b>${'x'.repeat(at)} 300</b></p>`)
+  document.body.innerHTML = `
+    <style>p { display: flex; flex-wrap: wrap; width: max-content }</style>
+    <div style="width: ${WIDTH}px; font: 13px/20px sans-serif">${rows.join('')}</div>`
+  const root = document.querySelector('div')!
+  const height = root.offsetHeight
+  const copy = await copyElement(root, { width: WIDTH, height }, new Map(), async () => undefined)
+
+  const svg = decodeURIComponent(copy({ top: 0, height })).replace(/^[^,]*,/, '')
+  document.body.innerHTML = svg
+  const tops = [...document.querySelectorAll('b')].map((item) => Math.round(item.getBoundingClientRect().top))
+  expect(new Set(tops).size).toBe(rows.length)
 })

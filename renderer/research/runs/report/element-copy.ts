@@ -8,7 +8,7 @@ const STYLES = `
   flex flex-flow order gap columns align-content align-items align-self justify-content justify-items justify-self
   grid-template-columns grid-template-rows grid-template-areas grid-auto-flow grid-auto-columns grid-auto-rows grid-area
   overflow visibility opacity background box-shadow outline outline-offset filter mask clip-path mix-blend-mode
-  transform translate rotate scale object-fit object-position appearance
+  transform translate rotate scale object-fit object-position appearance forced-color-adjust
   color font-family font-size font-style font-weight font-stretch font-kerning font-optical-sizing font-synthesis-weight
   font-feature-settings font-variation-settings font-variant-caps font-variant-east-asian font-variant-ligatures
   font-variant-numeric line-height letter-spacing word-spacing text-align text-align-last text-autospace text-decoration
@@ -37,8 +37,11 @@ interface Copy {
 function styleText(styles: CSSStyleDeclaration, names: string[]): string {
   const valueOf = (name: string) => {
     const value = styles.getPropertyValue(name)
-    // A little smaller, so that no rounding wraps a line that just fits.
-    return name === 'font-size' ? `${Math.floor(parseFloat(value)) - 0.1}px` : value
+    // Slightly smaller, so that no rounding wraps a line that just fits. At a much smaller size, lines that wrap would fit.
+    if (name === 'font-size') return `${parseFloat(value) - 0.02}px`
+    // A length has six digits here, and whatever they lack is cut off when it is laid out again.
+    if (/^(?:width|height)$/.test(name) && value.endsWith('px')) return `${parseFloat(value) * 1.000006}px`
+    return value
   }
   return names.map((name) => `${name}:${valueOf(name)}`).join(';')
 }
@@ -55,6 +58,9 @@ export async function copyElement(
 ) {
   // Nothing is loaded or run in a document that is not shown.
   const page = document.implementation.createHTMLDocument()
+  // Laid out in the screen's own pixels. Otherwise a border of 0.67 px, as on a screen at 150 %, would become 1 px, and
+  // rows would grow and be cut where two slices meet.
+  const zoom = devicePixelRatio
   const rootTop = root.getBoundingClientRect().top
   const classes = new Map<string, string>()
 
@@ -135,11 +141,12 @@ export async function copyElement(
       transform: `translateY(${-slice.top}px)`,
       transformOrigin: 'top left',
       margin: '0',
+      zoom,
     })
     const style = page.createElement('style')
     style.textContent = [...rules].join('')
     const markup = [style, content].map((node) => new XMLSerializer().serializeToString(node)).join('')
-    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${slice.height}"><foreignObject width="100%" height="100%">${markup}</foreignObject></svg>`
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${slice.height}" viewBox="0 0 ${width * zoom} ${slice.height * zoom}"><foreignObject width="100%" height="100%">${markup}</foreignObject></svg>`
     return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg.replace(NOT_IN_XML, ''))}`
   }
 }
