@@ -139,7 +139,7 @@ test('equal lines of a comparison stand side by side, and every difference can b
   await expect.poll(() => right.scrollTop).toBe(left.scrollTop)
   await expect.poll(() => areLevel('line 118')).toBe(true)
   await content.last().click()
-  await userEvent.keyboard('{Control>}{Home}{/Control}mine{Enter}')
+  await userEvent.keyboard('{Control>}{Home}{/Control}mine{Enter}{ArrowUp}')
   await expect.poll(() => left.scrollTop < 20 && areLevel('line 3')).toBe(true)
   Object.assign(props, { original: undefined })
   await expect.poll(() => document.querySelector('.cm-blank')).toBeNull()
