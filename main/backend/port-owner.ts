@@ -3,11 +3,11 @@ import { isPortTaken } from './health'
 import { findBackends, idsFrom, isListed, runQuery, userFilter } from './process-state'
 
 const PORT_TEST_MS = 800
-/** At these tests after a stop the client finds out who holds the port: that may take the system seconds each time. */
-const OWNER_TEST = 2
-const END_TEST = 10
-const FORCE_TEST = 40
 const RELEASE_STEP_MS = 500
+/** How long the backend may keep its port: before the client asks who holds it, is told to end, and is forced to. */
+const BEFORE_QUERY_MS = 500
+const BEFORE_END_MS = 4000
+const BEFORE_FORCE_MS = 15_000
 
 type IsHealthy = () => Promise<boolean>
 
@@ -35,22 +35,37 @@ export async function isPortHeldByOthers(host: Host, isHealthy: IsHealthy): Prom
  * that it served until the stop: then it is no other program, even if it no longer responds.
  */
 export async function releasePort(host: Host, isHealthy: IsHealthy, wasReady: boolean): Promise<void> {
-  const hasServed = async () => wasReady || isHealthy()
-  let engine: string[] = []
-  for (let test = 1; test <= FORCE_TEST && (await isTaken(host)); test++) {
-    // Any other program is left alone.
-    if (test === OWNER_TEST && (await isPortHeldByOthers(host, hasServed))) return
-    if (test === END_TEST || test === FORCE_TEST) {
-      const own = (await findOwnListeners(host)) ?? []
-      // A backend that was told to end may no longer respond. Another program may have its port by now.
-      const hanging = own.filter((id) => engine.includes(id))
-      if (hanging.length === 0 && (own.length === 0 || !(await isHealthy()))) return
-      engine = hanging.length > 0 ? hanging : own
-      host.logStartup('本地服务停止后仍在运行，按进程号结束', engine.join(' '))
-      await endProcesses(host, engine, test === FORCE_TEST ? '-KILL' : '-TERM')
-    }
+  if (!(await staysTaken(host, BEFORE_QUERY_MS))) return
+  // Any other program is left alone.
+  if (await isPortHeldByOthers(host, async () => wasReady || isHealthy())) return
+
+  if (!(await staysTaken(host, BEFORE_END_MS))) return
+  const engine = await findEngine(host, isHealthy)
+  if (engine.length === 0) return
+  await endProcesses(host, engine, '-TERM')
+
+  if (!(await staysTaken(host, BEFORE_FORCE_MS))) return
+  const hanging = await findEngine(host, isHealthy, engine)
+  if (hanging.length === 0) return
+  await endProcesses(host, hanging, '-KILL')
+  await host.clock.sleep(RELEASE_STEP_MS)
+}
+
+/** Whether the port is still taken after this time; false as soon as it is free. */
+async function staysTaken(host: Host, limitMs: number): Promise<boolean> {
+  for (let waited = 0; await isTaken(host); waited += RELEASE_STEP_MS) {
+    if (waited === limitMs) return true
     await host.clock.sleep(RELEASE_STEP_MS)
   }
+  return false
+}
+
+/** The ids of this user's backend on the port. Once it was told to end it may no longer respond, but keeps its ids. */
+async function findEngine(host: Host, isHealthy: IsHealthy, toldToEnd: string[] = []): Promise<string[]> {
+  const own = (await findOwnListeners(host)) ?? []
+  const hanging = own.filter((id) => toldToEnd.includes(id))
+  if (hanging.length > 0) return hanging
+  return own.length > 0 && (await isHealthy()) ? own : []
 }
 
 /** The ids of this user's processes that listen on the port; undefined where the system does not say who listens. */
@@ -71,6 +86,7 @@ async function findOwnListeners(host: Host): Promise<string[] | undefined> {
 }
 
 async function endProcesses(host: Host, ids: string[], signal: string): Promise<void> {
+  host.logStartup('本地服务停止后仍在运行，按进程号结束', ids.join(' '))
   if (host.shell.platform !== 'win32') await runQuery(host, 'kill', [signal, ...ids])
   else await runQuery(host, 'taskkill', ['/F', ...ids.flatMap((id) => ['/PID', id]), '/T'])
 }
