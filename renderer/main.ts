@@ -6,11 +6,11 @@ import App from './shell/App.vue'
 import { router } from './shell/router'
 import { getUserId, reportTelemetrySession, restoreAuthTokenToLocalStorage } from '@/renderer/shell/auth/session'
 import { applySavedTheme } from './shell/theme'
-import { acceptFullWidthNumbers } from './utils/full-width-numbers'
 import { guardHistory } from './utils/guard-history'
 import { keepFocus } from './utils/keep-focus'
 import { makeListsOneStop } from './utils/list-stops'
 import { countPresses } from './utils/note-press'
+import { guardNumberFields } from './utils/number-fields'
 import { guardPresses } from './utils/press-guard'
 
 async function restoreLogin(): Promise<void> {
@@ -21,7 +21,7 @@ async function restoreLogin(): Promise<void> {
 async function bootstrapApp(): Promise<void> {
   countPresses()
   guardPresses()
-  acceptFullWidthNumbers((text) => {
+  guardNumberFields((text) => {
     void import('./research/foundation/refused-number').then(({ tellRefusedNumber }) => tellRefusedNumber(text))
   })
   guardHistory()

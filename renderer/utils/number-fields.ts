@@ -138,7 +138,7 @@ function onCompositionEnd(event: CompositionEvent): void {
 let tellRefused: (text: string) => void
 
 /** Call it before anything else listens at the window. */
-export function acceptFullWidthNumbers(onRefused: (text: string) => void): void {
+export function guardNumberFields(onRefused: (text: string) => void): void {
   tellRefused = onRefused
   window.addEventListener('beforeinput', onBeforeInput, true)
   window.addEventListener('drop', onDrop, true)
