@@ -3,6 +3,7 @@ import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { after, backend, later, noResponse, ok, openCockpit } from '../testing/fake-cockpit'
+import { canToggleRun, unitRunStateLabel } from '../units/run-state'
 import { cashTransferLimit, checkCashTransfer } from './cash-transfer'
 
 vi.mock('@/renderer/ui/overlays/toast', () => ({
@@ -17,6 +18,12 @@ vi.mock('@/renderer/shell/http', () => ({
   httpDelete: vi.fn(),
   isHttpRequestError: vi.fn(),
 }))
+
+/** One list for all tests: the client keeps it for a minute. */
+const WORKFLOWS = [
+  { id: 'w1', strategyVersionId: 'v9', name: '趋势' },
+  { id: 'w2', workflowType: 'Agent' },
+]
 
 describe('a start', () => {
   test.each([
@@ -48,6 +55,34 @@ describe('a start', () => {
       sent: [],
       toasts: [expect.stringContaining(text)],
     })
+  })
+
+  test.each([
+    ['mode', '/11/trade-mode', ok()],
+    ['mode', '/11/trade-mode', { code: 1 }],
+    ['strategy', '/assetUnits/1', ok()],
+  ])('does not overtake a pending change of the %s', async (kind, path, response) => {
+    backend.routes['/workflows/list'] = () => ok(WORKFLOWS)
+    backend.routes[path] = () => after(4000, response)
+    const { run, mode, strategySwitch, unit } = await openCockpit()
+    if (kind === 'mode') void mode.changeTradeMode(unit(), 'signal_only')
+    else {
+      await strategySwitch.openStrategySwitch(unit())
+      strategySwitch.pickStrategy('v9')
+      void strategySwitch.submitStrategySwitch()
+      strategySwitch.close()
+    }
+    run.toggleUnitRun(unit())
+    await later(3900)
+    expect({ label: unitRunStateLabel(unit()).action, canToggle: canToggleRun(unit()) }).toEqual({
+      label: '切换中…',
+      canToggle: false,
+    })
+    await later(200)
+    expect(backend.sent('/startTrade')).toEqual([])
+    run.toggleUnitRun(unit())
+    await later()
+    expect(backend.sent('/startTrade')).toHaveLength(1)
   })
 
   test.each(['9007199254740993', 'st-01'])('names the strategy %s as it was received', async (id) => {
@@ -256,11 +291,7 @@ test('a refused deletion shows its checks and keeps the question open', async ()
 
 test('a running unit switches only after a successful stop, and to a workflow by its own id', async () => {
   backend.units[0].runtimeStatus = 'RUNNING'
-  backend.routes['/workflows/list'] = () =>
-    ok([
-      { id: 'w1', strategyVersionId: 'v9', name: '趋势' },
-      { id: 'w2', workflowType: 'Agent' },
-    ])
+  backend.routes['/workflows/list'] = () => ok(WORKFLOWS)
   backend.routes['/stopTrade'] = () => ({ code: 1 })
   const { strategySwitch: dialog, unit } = await openCockpit()
   await dialog.openStrategySwitch(unit())

@@ -5,7 +5,7 @@ import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { isUnitBusy, isUnitRunning, type RunAction } from '../units/run-state'
+import { canToggleRun, isUnitBusy, isUnitRunning, type RunAction } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
 import type { CommandNeeds } from './use-unit-dialog'
 
@@ -59,7 +59,7 @@ export function useRunControl({ units, reload }: CommandNeeds) {
       toast.warning('当前资产单元未匹配到实盘策略 ID，无法执行启停')
       return false
     }
-    if (isBusy(unit)) return false
+    if (isBusy(unit) || (action === 'start' && !canToggleRun(unit))) return false
     if (action === 'start' && units.accountOf(unit)?.accountMode === 'DIRECT_CLI') {
       toast.info('该账号正在使用 AI 辅助交易，请先在账号管理中关闭 CLI，再启动资金单元。')
       return false

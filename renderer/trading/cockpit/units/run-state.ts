@@ -28,6 +28,15 @@ function isUnitStopping(unit: CockpitUnit): boolean {
 
 export const isUnitBusy = (unit: CockpitUnit) => isUnitStarting(unit) || isUnitStopping(unit)
 
+/**
+ * A start would overtake a pending change of the mode or strategy, and trade as the unit was before. It is refused, never
+ * queued: one that goes out later could follow an emergency stop. A stop never waits.
+ */
+const isStartHeldBack = (unit: CockpitUnit) =>
+  !offersStop(unit) && (['mode', 'switch'] as const).some((it) => isUnderWay(unitCommandKey(it, unit.assetUnitId)))
+
+export const canToggleRun = (unit: CockpitUnit) => !isUnitBusy(unit) && !isStartHeldBack(unit)
+
 const PREPARATION_LABELS: Record<string, string> = {
   failed: '数据准备失败',
   stale: '数据状态待确认',
@@ -53,7 +62,9 @@ export const offersStop = (unit: CockpitUnit): boolean => isUnitRunning(unit) ||
 export function unitRunStateLabel(unit: CockpitUnit, isOutdated = false): RunStateLabel {
   if (isUnitStopping(unit)) return { label: '停止中', tone: 'warn', action: '停止中…' }
   if (isUnitStarting(unit)) return { label: '启动中', tone: 'warn', action: '启动中…' }
-  if (!isUnitRunning(unit)) return { label: '已停止', tone: 'idle', action: '启动' }
+  if (!isUnitRunning(unit)) {
+    return { label: '已停止', tone: 'idle', action: isStartHeldBack(unit) ? '切换中…' : '启动' }
+  }
   const isPreparing = unit.preheating && unit.preheating.ready_for_trading !== true
   const tone = isPreparing ? 'prep' : 'ok'
   return { label: preparationLabel(unit.preheating), tone: isOutdated ? 'idle' : tone, action: '停止' }
