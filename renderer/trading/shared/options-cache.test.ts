@@ -16,7 +16,7 @@ test('concurrent callers share one workflow request, which is cached for a minut
   const workflows = [{ id: 1, name: '趋势', workflowType: 'Agent' }]
   expect(getCachedWorkflowList()).toBeNull()
   get.mockResolvedValue({ code: '0', data: workflows })
-  expect(await Promise.all([loadWorkflowList(), loadWorkflowList(true)])).toEqual([workflows, workflows])
+  expect(await Promise.all([loadWorkflowList(), loadWorkflowList()])).toEqual([workflows, workflows])
   vi.advanceTimersByTime(59_999)
   await loadWorkflowList()
   expect(get).toHaveBeenCalledTimes(1)

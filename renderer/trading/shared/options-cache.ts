@@ -56,9 +56,9 @@ export const firmofferOptionsCache = {
   /** Of any age; null before the first load. */
   getCachedFutureAccountOptions: () => accountOptions.items,
 
-  loadWorkflowList(force = false): Promise<Workflow[]> {
+  loadWorkflowList(): Promise<Workflow[]> {
     const list = workflowList()
-    return list.load(force).catch((error: unknown) => {
+    return list.load(false).catch((error: unknown) => {
       list.items = null
       throw error
     })

@@ -309,6 +309,18 @@ test('a running unit switches only after a successful stop, and to a workflow by
   ])
 })
 
+test('workflows are offered although the research versions cannot be read, which is told in their own list', async () => {
+  backend.routes['/workflows/list'] = () => ok([{ id: 'w1', name: '趋势' }])
+  backend.routes['/researchStrategyVersions'] = () => ({ code: 1, message: '投研服务拒绝访问' })
+  const { strategySwitch: dialog, unit } = await openCockpit()
+  await dialog.openStrategySwitch(unit())
+  expect(dialog.options.value).toMatchObject([{ name: '趋势' }])
+  dialog.chooseStrategyKind('dialogue')
+  await later()
+  expect(dialog.strategies.value.failure).toBe('投研服务拒绝访问')
+  expect(dialog.placeholder.value).toBe('策略加载失败')
+})
+
 test('a start or stop without an id, which would act on every strategy, is never sent', async () => {
   await expect(liveTradingApi.startStrategy(NaN, '7')).rejects.toThrow()
   await expect(liveTradingApi.stopStrategy(0, '7')).rejects.toThrow()

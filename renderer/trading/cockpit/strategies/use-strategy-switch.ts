@@ -1,19 +1,13 @@
 import { computed, readonly, ref, shallowReadonly, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
-import type { Fields } from '@/renderer/trading/api/fields'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
-import { firmofferOptionsCache } from '@/renderer/trading/shared/options-cache'
-import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { useLatest } from '@/renderer/utils/use-latest'
 import type { RunControl } from '../commands/use-run-control'
 import { useUnitDialog, type CommandNeeds } from '../commands/use-unit-dialog'
 import { isUnitRunning } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
-import { loadResearchVersions, VERSIONS_FAILED } from './research-versions'
 import {
   firstText,
-  offeredWorkflows,
   researchBinding,
   strategyKindOf,
   switchOption,
@@ -22,6 +16,7 @@ import {
   type OfferedKind,
   type StrategyOption,
 } from './strategy-options'
+import { useStrategyLists } from './use-strategy-lists'
 
 function switchBody(kind: OfferedKind, { record, name }: StrategyOption) {
   if (kind === 'dialogue') {
@@ -45,43 +40,21 @@ export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
   const stopFirst = shallowRef<CockpitUnit>()
   const kind = ref<OfferedKind>('workflow')
   const pickedKey = ref('')
-  const lists = shallowRef<Record<OfferedKind, Fields[]>>({ workflow: [], dialogue: [] })
-  const isLoading = ref(false)
-  const hasFailed = ref(false)
-  const latest = useLatest()
+  const { strategies, placeholder, load } = useStrategyLists(() => kind.value)
 
-  const options = computed(() => lists.value[kind.value].map(switchOption))
+  const options = computed(() => strategies.value.data.map(switchOption))
   const picked = computed(() => options.value.find(({ key }) => key === pickedKey.value))
-  const isBoundVersionMissing = computed(
-    () => kind.value === 'dialogue' && !!pickedKey.value && !isLoading.value && !hasFailed.value && !picked.value,
-  )
-
-  /** Without `workflows`, only the versions are read again. */
-  async function loadLists(fallback: string, workflows?: Promise<Fields[]>): Promise<void> {
-    isLoading.value = true
-    hasFailed.value = false
-    try {
-      const read = await latest((signal) =>
-        Promise.all([workflows ?? lists.value.workflow, loadResearchVersions(signal)]),
-      )
-      if (!read) return
-      lists.value = { workflow: offeredWorkflows(read[0]), dialogue: read[1] }
-    } catch (error) {
-      lists.value = { workflow: workflows ? [] : lists.value.workflow, dialogue: [] }
-      hasFailed.value = true
-      reportFailure(error, fallback)
-    }
-    isLoading.value = false
-  }
-
-  const reloadResearchVersions = () => loadLists(VERSIONS_FAILED)
+  const isBoundVersionMissing = computed(() => {
+    const { loading, failure } = strategies.value
+    return kind.value === 'dialogue' && !!pickedKey.value && !loading && !failure && !picked.value
+  })
 
   async function prepareStrategySwitch(unit: CockpitUnit): Promise<void> {
     const bound = strategyKindOf({ ...unit })
     kind.value = bound === 'dialogue' ? 'dialogue' : 'workflow'
     pickedKey.value = (bound === 'dialogue' ? unit.sourceVersionId : bound === 'workflow' && unit.workflowId) || ''
     dialog.open(unit)
-    await loadLists('加载策略失败', firmofferOptionsCache.loadWorkflowList())
+    await Promise.all([load('workflow'), load('dialogue')])
   }
 
   async function openStrategySwitch(unit: CockpitUnit): Promise<void> {
@@ -97,12 +70,11 @@ export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
     await prepareStrategySwitch(needs.units.current(unit))
   }
 
-  async function chooseStrategyKind(wanted: OfferedKind): Promise<void> {
+  function chooseStrategyKind(wanted: OfferedKind): void {
     if (wanted === kind.value) return
     kind.value = wanted
     pickedKey.value = ''
-    // A load under way brings the versions anyway, and the workflows with them.
-    if (wanted === 'dialogue' && !isLoading.value) await reloadResearchVersions()
+    if (!strategies.value.loading) void load()
   }
 
   async function submitStrategySwitch(): Promise<void> {
@@ -137,7 +109,8 @@ export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
     pickedKey: readonly(pickedKey),
     options,
     picked,
-    isLoading: readonly(isLoading),
+    strategies,
+    placeholder,
     isBoundVersionMissing,
     openStrategySwitch,
     confirmStopFirst,

@@ -2,9 +2,8 @@ import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
-import { numberOf, recordOf, type Fields } from '@/renderer/trading/api/fields'
+import { numberOf, recordOf } from '@/renderer/trading/api/fields'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
-import { firmofferOptionsCache } from '@/renderer/trading/shared/options-cache'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import type { AllocationOption } from '@/renderer/trading/api/real-account'
 import type { AssetUnit } from '@/renderer/trading/api/live-trading/records'
@@ -12,13 +11,9 @@ import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { useFormKey } from '@/renderer/trading/shared/commands/under-way'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { useListState } from '@/renderer/utils/use-list-state'
-import { loadResearchVersions, VERSIONS_FAILED } from '../strategies/research-versions'
-import { offeredWorkflows, wizardOption, type OfferedKind } from '../strategies/strategy-options'
+import { wizardOption, type OfferedKind } from '../strategies/strategy-options'
+import { useStrategyLists } from '../strategies/use-strategy-lists'
 import { createRequest, formProblem, inPlainWords, type WizardForm } from './wizard-rules'
-
-/** The form shows why its choices could not be read. */
-const useChoices = <Item>(fallback: string) =>
-  useListState<Item[]>([], (error) => describeRequestError(error, fallback))
 
 const ACCOUNTS_FAILED = '加载期货账号失败'
 
@@ -53,12 +48,8 @@ export function useWizard(needs: WizardNeeds) {
     () => `create unit ${form.value.account?.realAccountId} ${input.name.trim()}`,
   )
 
-  const accounts = useChoices<AllocationOption>(ACCOUNTS_FAILED)
-  const lists = {
-    workflow: useChoices<Fields>('加载工作流策略失败'),
-    dialogue: useChoices<Fields>(VERSIONS_FAILED),
-  }
-  const strategies = computed(() => lists[input.kind])
+  const accounts = useListState<AllocationOption[]>([], (error) => describeRequestError(error, ACCOUNTS_FAILED))
+  const { strategies, placeholder, load: loadStrategies } = useStrategyLists(() => input.kind)
   const options = computed(() => strategies.value.data.map(wizardOption))
 
   const loadAccounts = () =>
@@ -66,10 +57,6 @@ export function useWizard(needs: WizardNeeds) {
       () => accountOverviewApi.getAllocationOptions(),
       (response) => assertEnvelopeOk(response, ACCOUNTS_FAILED).data ?? [],
     )
-  function loadStrategies(force = false) {
-    if (input.kind === 'dialogue') return lists.dialogue.load(loadResearchVersions, (versions) => versions)
-    return lists.workflow.load(() => firmofferOptionsCache.loadWorkflowList(force), offeredWorkflows)
-  }
 
   const form = computed<WizardForm>(() => ({
     ...input,
@@ -98,7 +85,7 @@ export function useWizard(needs: WizardNeeds) {
 
   function retryStrategies(): void {
     problem.value = ''
-    void loadStrategies(true)
+    void strategies.value.retry()
   }
 
   async function submit(): Promise<void> {
@@ -145,6 +132,7 @@ export function useWizard(needs: WizardNeeds) {
     accounts,
     loadAccounts,
     strategies,
+    strategyPlaceholder: placeholder,
     options,
     problem,
     commandKey,
