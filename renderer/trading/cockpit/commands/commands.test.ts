@@ -113,7 +113,7 @@ describe('a start', () => {
   test.each([
     ['never comes', new Promise(() => undefined), []],
     // It may have started the unit again.
-    ['says yes', ok(), ['较早的策略启动请求刚刚完成，可能影响之后的操作，请核对当前状态']],
+    ['says yes', ok(), ['较早的策略启动请求刚刚完成，正在再次停止', '已提交停止请求，请等待策略停止']],
     ['says no', { code: 1 }, []],
   ])(
     'whose response %s does not keep the running unit from being stopped, and is over then',

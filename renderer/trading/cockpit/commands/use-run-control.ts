@@ -3,7 +3,7 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
-import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, type Command } from '@/renderer/trading/shared/commands/run-command'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { canToggleRun, isUnitBusy, isUnitRunning, type RunAction } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
@@ -16,10 +16,27 @@ export function useRunControl({ units, reload }: CommandNeeds) {
   /** Nothing after a failed read. */
   const readUnit = async (id: number) => ((await units.loadCockpit(true)) ? units.findUnit(id) : undefined)
 
+  const stopOf = ({ assetUnitId }: CockpitUnit, productStrategyId: StrategyId): Command => ({
+    key: listCommandKey('stop', productStrategyId),
+    ends: listCommandKey('start', productStrategyId),
+    subject: units.subjectOf(assetUnitId),
+    send: () => liveTradingApi.stopStrategy(productStrategyId, getUserId()),
+    done: () => '已提交停止请求，请等待策略停止',
+    failed: '策略停止失败',
+    async check() {
+      const unit = await readUnit(assetUnitId)
+      // A backend that has just restarted may start the unit again.
+      return unit !== undefined && !isUnitRunning(unit) && unit.runtimeStatus !== 'STARTING'
+    },
+    refresh: reload,
+  })
+
   /** An accepted start may still fail: only the unit's state confirms it. */
-  const start = ({ assetUnitId, runtimeError: earlierError }: CockpitUnit, productStrategyId: StrategyId) =>
-    runCommand({
+  function startOf(unit: CockpitUnit, productStrategyId: StrategyId): Command {
+    const { assetUnitId, runtimeError: earlierError } = unit
+    return {
       key: listCommandKey('start', productStrategyId),
+      stoppedBy: stopOf(unit, productStrategyId),
       subject: units.subjectOf(assetUnitId),
       send: () => liveTradingApi.startStrategy(productStrategyId, getUserId()),
       done: (message) => message || '策略已启动',
@@ -33,23 +50,8 @@ export function useRunControl({ units, reload }: CommandNeeds) {
       },
       late: { text: '启动状态确认超时，请稍后刷新查看' },
       refresh: reload,
-    })
-
-  const stop = ({ assetUnitId }: CockpitUnit, productStrategyId: StrategyId) =>
-    runCommand({
-      key: listCommandKey('stop', productStrategyId),
-      ends: listCommandKey('start', productStrategyId),
-      subject: units.subjectOf(assetUnitId),
-      send: () => liveTradingApi.stopStrategy(productStrategyId, getUserId()),
-      done: () => '已提交停止请求，请等待策略停止',
-      failed: '策略停止失败',
-      async check() {
-        const unit = await readUnit(assetUnitId)
-        // A backend that has just restarted may start the unit again.
-        return unit !== undefined && !isUnitRunning(unit) && unit.runtimeStatus !== 'STARTING'
-      },
-      refresh: reload,
-    })
+    }
+  }
 
   /** Resolves to true on success. */
   async function runStartStop(action: RunAction, held: CockpitUnit): Promise<boolean> {
@@ -64,7 +66,7 @@ export function useRunControl({ units, reload }: CommandNeeds) {
       toast.info('该账号正在使用 AI 辅助交易，请先在账号管理中关闭 CLI，再启动资金单元。')
       return false
     }
-    return (await (action === 'start' ? start : stop)(unit, productStrategyId)) === 'done'
+    return (await runCommand((action === 'start' ? startOf : stopOf)(unit, productStrategyId))) === 'done'
   }
 
   function requestStop(unit: CockpitUnit): void {

@@ -3,6 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { ALL, firmofferApi } from '@/renderer/trading/api/futures-api'
+import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { useStrategies } from './use-strategies'
 import { useStrategyRuns } from './use-strategy-runs'
 
@@ -126,6 +128,23 @@ test('a strategy that has left the list stays selected; an empty list selects no
   expect(page.selectedId.value).toBeNull()
   await page.load()
   expect(page.selectedId.value).toBe(1)
+})
+
+test('a strategy does not start while a change of it is being saved', async () => {
+  const { start } = useStrategyRuns(page)
+  const saving = runCommand({
+    key: listCommandKey('save', 2),
+    send: () => new Promise(() => undefined),
+    done: () => '',
+    failed: '',
+  })
+  for (const target of [2, ALL]) await start(target)
+  expect(startFirmoffer).not.toHaveBeenCalled()
+  await pass(40_000)
+  await saving
+  startFirmoffer.mockResolvedValueOnce({ code: 0 })
+  await start(2)
+  expect(startFirmoffer).toHaveBeenCalledOnce()
 })
 
 test('a changed workflow starts only after the user has agreed', async () => {

@@ -6,9 +6,10 @@ import { ALL, WORKFLOW_DRIFT_CODE, firmofferApi } from '@/renderer/trading/api/f
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { isStopWanted } from '@/renderer/trading/shared/commands/intents'
+import { isEndedBy, isStopWanted } from '@/renderer/trading/shared/commands/intents'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
-import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, type Command } from '@/renderer/trading/shared/commands/run-command'
+import { commandsUnderWay } from '@/renderer/trading/shared/commands/under-way'
 import { playDisconnectSound } from '../disconnect-sound'
 import { FirmofferStatus, isAtRest } from '../status'
 import type { useStrategies } from './use-strategies'
@@ -33,12 +34,29 @@ type Needs = Pick<ReturnType<typeof useStrategies>, 'reload' | 'subjectOf'>
 
 /** Starts and stops live strategies. */
 export function useStrategyRuns({ reload, subjectOf }: Needs) {
+  const stopOf = (productStrategyId: Target): Command => ({
+    key: listCommandKey('stop', productStrategyId),
+    // That of all stops the capital units' strategies, too.
+    ends: productStrategyId === ALL ? 'start' : listCommandKey('start', productStrategyId),
+    subject: subjectOf(productStrategyId),
+    send: () => firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() }),
+    done: (message) => message || '结束实盘成功!',
+    failed: '结束实盘失败!',
+    check: () => areAll(productStrategyId, isAtRest),
+    refresh: reload,
+  })
+
   async function start(productStrategyId: Target, confirmed: { confirmWorkflowDrift?: true } = {}): Promise<void> {
+    // The start would overtake the change, and trade as the strategy was before.
+    if ([...commandsUnderWay.keys()].some((key) => isEndedBy(key, listCommandKey('save', productStrategyId)))) {
+      return toast.info('实盘修改正在保存，请在保存后启动')
+    }
     const subject = subjectOf(productStrategyId)
     const key = listCommandKey('start', productStrategyId)
     let hasDrifted = false
     await runCommand({
       key,
+      stoppedBy: stopOf(productStrategyId),
       subject,
       send: () => firmofferApi.startFirmoffer({ productStrategyId, modifyUser: getUserId(), ...confirmed }),
       done: (message) => message || '启动实盘成功!',
@@ -62,17 +80,7 @@ export function useStrategyRuns({ reload, subjectOf }: Needs) {
 
   async function stop(productStrategyId: Target): Promise<void> {
     void playDisconnectSound('firmoffer')
-    await runCommand({
-      key: listCommandKey('stop', productStrategyId),
-      // That of all stops the capital units' strategies, too.
-      ends: productStrategyId === ALL ? 'start' : listCommandKey('start', productStrategyId),
-      subject: subjectOf(productStrategyId),
-      send: () => firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() }),
-      done: (message) => message || '结束实盘成功!',
-      failed: '结束实盘失败!',
-      check: () => areAll(productStrategyId, isAtRest),
-      refresh: reload,
-    })
+    await runCommand(stopOf(productStrategyId))
   }
 
   async function fillFactor(productStrategyId: StrategyId): Promise<void> {

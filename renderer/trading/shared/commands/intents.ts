@@ -42,11 +42,29 @@ interface Asked {
 /** Whether a stop concerns this command: it names the whole key, or the first words of several. */
 export const isEndedBy = (key: string, ends?: string) => ends !== undefined && `${key} `.startsWith(`${ends} `)
 
-/** Whether this start has been followed by a stop, which is then the user's last word. */
-export const isStopWanted = (key: string) => [...intents.values()].some(({ ends }) => isEndedBy(key, ends))
+/** What was last asked for, in its order: the keys of starts, and with true what stops end. */
+const lastWords = new Map<string, boolean>()
+
+function noteWord(word: string, isStop: boolean): void {
+  for (const earlier of lastWords.keys()) if (isEndedBy(earlier, word)) lastWords.delete(earlier)
+  lastWords.set(word, isStop)
+}
+
+/**
+ * Whether a stop has followed this start and is the user's last word on it, whatever else was started since. That on all
+ * of them says no more once one of them was started anew.
+ */
+export function isStopWanted(key: string): boolean {
+  let isWanted = false
+  for (const [word, isStop] of lastWords) {
+    if (isEndedBy(key, word) || (!isStop && isEndedBy(word, key))) isWanted = isStop
+  }
+  return isWanted
+}
 
 /** The intent behind a command: an earlier one when this only repeats it. */
 export function intentOf({ key, ends, payload, occasion }: Asked): Intent {
+  noteWord(ends ?? key, ends !== undefined)
   for (const [name, intent] of intents) {
     if (!isEndedBy(key, intent.ends)) continue
     // After this start, the next stop is another one, and a late response to the earlier one is news.

@@ -1,4 +1,4 @@
-type ListAction = 'start' | 'stop' | 'connect' | 'disconnect' | 'fill' | 'delete'
+type ListAction = 'start' | 'stop' | 'connect' | 'disconnect' | 'fill' | 'save' | 'delete'
 
 /**
  * Names a command on a listed account or live strategy. That on all of them begins the names of those on each. The cockpit

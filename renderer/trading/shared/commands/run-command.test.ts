@@ -318,6 +318,58 @@ describe('a stop', () => {
     expect(said).toEqual([LATE])
   })
 
+  describe('of everything', () => {
+    const AGAIN = 'warning: 沪铜：较早的改单请求刚刚完成，正在再次停止'
+    const stopAll = { key: 'emergency', ends: 'change', done: () => '' }
+    function stoppable(options: Partial<Command>) {
+      const start = onRecord(options)
+      const ownStop = vi.fn(async () => ok)
+      const stoppedBy = { ...stopAll, key: `stop ${start.key}`, ends: start.key, send: ownStop, failed: '停止失败' }
+      return { start: () => start.run({ stoppedBy }), ownStop }
+    }
+
+    test('is followed by the own stop of what the backend starts only later, also when something else is started', async () => {
+      const { send, answer } = held()
+      const { start, ownStop } = stoppable({ send })
+      start()
+      onRecord(stopAll).run()
+      await later()
+      onRecord().run({ done: () => '' })
+      await later(60_000)
+      answer(ok)
+      await later(60_000)
+      expect({ said, stops: ownStop.mock.calls.length }).toEqual({ said: [AGAIN], stops: 1 })
+    })
+
+    test('is followed by the own stop of what runs later, though its start was accepted before', async () => {
+      let isRunning = false
+      const { start, ownStop } = stoppable({ check: async () => isRunning, late: { text: '超时' } })
+      start()
+      await later()
+      onRecord(stopAll).run()
+      await later(20_000)
+      isRunning = true
+      await later(1000)
+      isRunning = false
+      await later(60_000)
+      expect({ said, stops: ownStop.mock.calls.length }).toEqual({ said: [AGAIN], stops: 1 })
+    })
+
+    test('does not concern what was started again since', async () => {
+      const { send, answer } = held()
+      let isRunning = false
+      const { start, ownStop } = stoppable({ send, check: async () => isRunning })
+      start()
+      onRecord(stopAll).run()
+      await later()
+      start()
+      isRunning = true
+      answer(ok)
+      await later(60_000)
+      expect(ownStop).not.toHaveBeenCalled()
+    })
+  })
+
   test('of everything is overtaken by any start', async () => {
     const { send, answer } = held()
     const everything = onRecord({ key: 'emergency', ends: 'change', send, check: async () => true })

@@ -6,7 +6,7 @@ import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { withName, withSubject, type Subject } from './subject'
 import { beginAttempt, commandsUnderWay, endStarts, isBusy, type Attempt, type Success } from './under-way'
-import { doubtsAbout, fulfil, intentOf, mayBeDone, noteAnswer, type Intent } from './intents'
+import { doubtsAbout, fulfil, intentOf, isStopWanted, mayBeDone, noteAnswer, type Intent } from './intents'
 
 const FOLLOW_UP_MS = 30_000
 const READ_GAP_MS = 1000
@@ -19,6 +19,8 @@ export interface Command {
    * it can be sent again after ten seconds or a lost response.
    */
   ends?: string
+  /** For a start: its own stop, which is sent once more if the start takes effect although the user has stopped it since. */
+  stoppedBy?: Command
   /** For a creation: what is sent. It is repeated only if `check` does not find the record of the earlier attempt. */
   creates?: object | false
   /** For an order and the like: until its outcome is known, the same payload is sent again with the same id. */
@@ -100,6 +102,7 @@ export async function runCommand(command: Command): Promise<Outcome> {
   const { creates, check } = command
   if (outcome === 'unknown' && creates && !doubtfulCreations.has(key)) doubtfulCreations.set(key, { creates, check })
   end(command, attempt, outcome)
+  if (outcome === 'over') void keepStopped(command)
   if (!attempt.answer) void tellLate(command, attempt, answer, outcome)
   return outcome
 }
@@ -122,7 +125,7 @@ function tellSuccess(command: Command, attempt: Attempt, { response, isOther }: 
   const { key, subject, done } = command
   const text = done(response && textOf(response.message))
   const say = response ? toast.success : toast.info
-  if (attempt.isStopped || isOther) warnOfLate(command)
+  if (isStopWanted(key) || isOther) tellOvertaken(command)
   else if (text) say(withSubject(subject, text))
   attempt.intent.isTold = true
   if (!response) fulfil(attempt.intent)
@@ -130,9 +133,30 @@ function tellSuccess(command: Command, attempt: Attempt, { response, isOther }: 
   endStarts(attempt)
 }
 
-function warnOfLate(command: Command): void {
-  const text = `较早的${nameOf(command)}请求刚刚完成，可能影响之后的操作，请核对当前状态`
-  toast.warning(withName(command.subject, text))
+/** For a success that comes when the user has gone on. */
+function tellOvertaken(command: Command): void {
+  if (!stopAgain(command)) warnOfLate(command, '可能影响之后的操作，请核对当前状态')
+  void keepStopped(command)
+}
+
+function warnOfLate(command: Command, consequence: string): void {
+  toast.warning(withName(command.subject, `较早的${nameOf(command)}请求刚刚完成，${consequence}`))
+}
+
+/** False for what is not to be stopped, or is being stopped already. */
+function stopAgain(command: Command): boolean {
+  const { key, stoppedBy } = command
+  if (!stoppedBy || !isStopWanted(key) || isBusy(stoppedBy.key)) return false
+  warnOfLate(command, '正在再次停止')
+  void runCommand(stoppedBy)
+  return true
+}
+
+/** The backend may go on with a start that it took before the stop: for half a minute, what runs is stopped once more. */
+async function keepStopped(command: Command): Promise<void> {
+  const { key, stoppedBy, check } = command
+  const isOver = () => !stoppedBy || !isStopWanted(key)
+  await until(async () => (await check?.(false)) === true && stopAgain(command), isOver)
 }
 
 /** Frees the record, after a success once the page is up to date. */
@@ -208,7 +232,7 @@ async function tellLate(command: Command, attempt: Attempt, answer: Answer, outc
     endStarts(attempt)
     doubtfulCreations.delete(key)
     if (intent.isTold) return
-    warnOfLate(command)
+    tellOvertaken(command)
     refresh?.(true).catch(console.error)
   } catch (error) {
     if (outcome !== 'unknown' || intent.isTold || mayBeDone(attempt.answer)) return

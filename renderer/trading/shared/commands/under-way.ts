@@ -19,8 +19,6 @@ export interface Attempt {
   settle: (success?: Success) => void
   /** For a stop: the starts that were sent before it, by their keys. */
   starts: [string, Attempt][]
-  /** For a start: a stop was sent after it, and may have been carried out before it. */
-  isStopped?: boolean
 }
 
 /** The window's commands by their keys. They belong to their records: a command outlives its dialog and its page. */
@@ -31,7 +29,6 @@ export function beginAttempt(key: string, intent: Intent) {
   let settle: Attempt['settle'] = () => {}
   const settled = new Promise<Success | undefined>((resolve) => (settle = resolve))
   const starts = [...commandsUnderWay].filter(([started]) => isEndedBy(started, intent.ends))
-  for (const [, start] of starts) start.isStopped = true
   const attempt: Attempt = shallowReactive({ intent, settle, starts, isLocked: true, isBusy: true, hasEnded: false })
   Object.assign(intent, { latest: attempt, unanswered: intent.unanswered + 1, isTold: false })
   commandsUnderWay.get(key)?.settle()
