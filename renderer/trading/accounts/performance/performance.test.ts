@@ -190,16 +190,45 @@ test('after the close, a change of period that fails keeps the curve of the last
   expect({ chosen: period.value, shown: overview.value?.equityCurve.period }).toEqual({ chosen: '1D', shown: '1D' })
 })
 
-test('a poll changes nothing when half of it is refused or the account has changed', async () => {
-  const { overview, charts, clear } = await open('overview')
-  respond('/chartAnalysis', () => refused())
+test('a poll that fails or hangs holds up no other, and its failure shows until it succeeds', async () => {
+  const { overview, charts, reads, clear } = await open('overview')
+  respond('/chartAnalysis', () => refused('忙'))
   await later(1000)
-  expect({ todayProfit: overview.value?.metrics.todayProfit, toasts }).toEqual({ todayProfit: 1, toasts: [] })
+  expect({ todayProfit: overview.value?.metrics.todayProfit, failure: reads.failure, toasts }).toEqual({
+    todayProfit: 5,
+    failure: '忙',
+    toasts: [],
+  })
+  respond('/chartAnalysis', () => after(5000, ok({ contributionPriceTime: 'late' })))
+  respond('/realtimeMetrics', () => ok({ metrics: { todayProfit: 6 } }))
+  await later(1000)
+  respond('/realtimeMetrics', () => ok({ metrics: { todayProfit: 7 } }))
+  await later(1000)
+  expect({ todayProfit: overview.value?.metrics.todayProfit, failure: reads.failure }).toEqual({
+    todayProfit: 7,
+    failure: '忙',
+  })
+  await later(4000)
+  expect({ priceTime: charts.value?.contributionPriceTime, failure: reads.failure }).toEqual({
+    priceTime: 'late',
+    failure: '',
+  })
   respond('/chartAnalysis', () => after(500, ok({})))
   await later(1000)
   clear()
   await later(500)
   expect({ overview: overview.value, charts: charts.value }).toEqual({ overview: undefined, charts: undefined })
+})
+
+test('an overview that could not be read is read again by itself', async () => {
+  const { load, reads } = await open('stages')
+  respond('/overview', () => refused())
+  await expect(load()).rejects.toThrow()
+  await later(2000)
+  expect(reads.failure).toBe('加载绩效失败')
+  respond('/overview', () => ok({}))
+  await later(1000)
+  expect(reads.failure).toBe('')
 })
 
 test('trades show as loading from a change of their search text until the next poll', async () => {

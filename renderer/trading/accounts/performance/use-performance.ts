@@ -1,17 +1,13 @@
 import { useEventListener } from '@vueuse/core'
 import { reactive, ref, watch, type Ref } from 'vue'
-import type { RequestOptions } from '@/renderer/shell/http'
-import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import type { CurvePeriod } from '@/renderer/trading/api/live-trading/records'
 import { performanceReviewApi as api } from '@/renderer/trading/api/performance/performance-review-api'
-import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
 import { CLOSED_GAP_MS, isTradingSession } from '@/renderer/trading/shared/trading-session'
 import { joinReads } from '@/renderer/utils/use-list-state'
 import { measureAge } from '@/renderer/utils/steady-now'
-import { useLatest } from '@/renderer/utils/use-latest'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { POLL_MS } from '../use-account-list'
 import { withFreshMetrics, withFreshUnits } from './merge-metrics'
@@ -29,17 +25,18 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
   const tradeKeyword = ref('')
   const unitList = reactive({ keyword: '', page: 1 })
 
-  const requestCharts = (options: RequestOptions) =>
-    api.getChartAnalysis(accountId.value!, undefined, 'CONTRACT', options)
-  const requestStages = (options: RequestOptions) => api.getStageSummary(accountId.value!, undefined, options)
-
   let curveAge: (() => number) | undefined
   const overview = useRecord((options) => {
     curveAge = measureAge()
     return api.getOverview(accountId.value!, options, period.value)
   }, '加载绩效失败')
-  const charts = useRecord(requestCharts, '加载图表失败')
-  const stages = useRecord(requestStages, '加载阶段失败')
+  /** What of the overview changes all the time. It is laid over the last one that was read whole. */
+  const metrics = useRecord((options) => api.getRealtimeMetrics(accountId.value!, options), '刷新绩效失败')
+  const charts = useRecord(
+    (options) => api.getChartAnalysis(accountId.value!, undefined, 'CONTRACT', options),
+    '加载图表失败',
+  )
+  const stages = useRecord((options) => api.getStageSummary(accountId.value!, undefined, options), '加载阶段失败')
   const trades = usePagedRecord((page, options) => {
     const keyword = tradeKeyword.value.trim() || undefined
     return api.getTradeReviews(accountId.value!, { keyword, status: 'ALL', page, pageSize: PAGE_SIZE }, options)
@@ -88,8 +85,8 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
   const reads = joinReads(
     () =>
       ({
-        overview: [overview.reads, charts.reads],
-        stages: [overview.reads],
+        overview: [overview.reads, metrics.reads, charts.reads],
+        stages: [overview.reads, metrics.reads],
         charts: [stages.reads, charts.reads],
         trades: [trades.reads],
       })[subTab.value],
@@ -103,39 +100,24 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     await reported(loadOverview(before, '切换绩效周期失败'), '切换绩效周期失败')
   }
 
-  const latestPoll = useLatest()
-
   /** While another period loads, the curve on the screen is left alone. */
   function isCurveDue(): boolean {
+    if (overview.reads.error) return !overview.reads.loading
     const isShown = subTab.value === 'overview' && overview.data.value?.equityCurve.period === period.value
     return isShown && (curveAge?.() ?? Infinity) >= CURVE_GAP_MS
   }
 
-  async function pollFigures(signal: AbortSignal): Promise<void> {
-    const polled = subTab.value
-    const options = { signal, ...POLL_LIMIT }
-    const isCurrent = () => !signal.aborted && isOpen() && subTab.value === polled
-    const requestMetrics = () => api.getRealtimeMetrics(accountId.value!, options)
-
-    if (polled === 'charts') {
-      const [analysis, summary] = await Promise.all([requestCharts(options), requestStages(options)])
-      if (!isCurrent()) return
-      charts.show(assertEnvelopeOk(analysis, '刷新贡献数据失败').data)
-      stages.show(assertEnvelopeOk(summary, '刷新阶段总结失败').data)
-    } else if (polled === 'stages') {
-      const fresh = assertEnvelopeOk(await requestMetrics(), '刷新资金单元绩效失败').data!
-      if (isCurrent() && overview.data.value) overview.show(withFreshUnits(overview.data.value, fresh))
-    } else {
-      const [metrics, analysis] = await Promise.all([requestMetrics(), requestCharts(options)])
-      if (signal.aborted) return
-      const fresh = assertEnvelopeOk(metrics, '刷新绩效失败').data!
-      charts.show(assertEnvelopeOk(analysis, '刷新贡献数据失败').data)
-      if (overview.data.value) overview.show(withFreshMetrics(overview.data.value, fresh))
+  async function pollMetrics(): Promise<void> {
+    const merge = subTab.value === 'stages' ? withFreshUnits : withFreshMetrics
+    if ((await metrics.poll()) && overview.data.value) {
+      overview.amend(merge(overview.data.value, metrics.data.value!))
     }
   }
 
   /** Between two sessions. The overview is read for every sub-tab: a change of sub-tab keeps it. */
   async function pollClosed(): Promise<void> {
+    // A failure at the end of the session would stay all night.
+    metrics.clear()
     const isDue = (closedAge?.() ?? Infinity) >= CLOSED_GAP_MS
     if (isDue) closedAge = measureAge()
     const records = {
@@ -147,29 +129,20 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     await Promise.all(records.filter(({ reads }) => isDue || reads.error).map(({ poll }) => poll()))
   }
 
-  const figuresPoller = usePoller(
-    async () => {
-      if (!isOpen() || subTab.value === 'trades') return
-      if (!isTradingSession(new Date())) return pollClosed()
-      if (isCurveDue()) void overview.poll()
-      // The next poll retries.
-      await latestPoll(pollFigures).catch(() => undefined)
-    },
-    POLL_MS,
-    { pauseWhileHidden: true },
-  )
-  const tradesPoller = usePoller(() => isOpen() && subTab.value === 'trades' && trades.poll(), POLL_MS, {
-    pauseWhileHidden: true,
-  })
-
-  function startPolling(): void {
-    figuresPoller.start()
-    tradesPoller.start()
-  }
+  /** Each read polls by itself: one that hangs or fails holds up no other. */
+  const pollOn = (views: PerformanceView[], poll: () => unknown, isNow = () => isTradingSession(new Date())) =>
+    usePoller(() => isOpen() && views.includes(subTab.value) && isNow() && poll(), POLL_MS, { pauseWhileHidden: true })
+  const pollers = [
+    pollOn(['overview', 'stages'], pollMetrics),
+    pollOn(['overview', 'charts'], charts.poll),
+    pollOn(['charts'], stages.poll),
+    pollOn(['overview', 'stages'], () => isCurveDue() && overview.poll()),
+    pollOn(['overview', 'stages', 'charts'], pollClosed, () => !isTradingSession(new Date())),
+    pollOn(['trades'], trades.poll, () => true),
+  ]
 
   function clear(): void {
-    latestPoll.abort()
-    for (const record of [overview, charts, stages, trades]) record.clear()
+    for (const record of [overview, metrics, charts, stages, trades]) record.clear()
   }
 
   return {
@@ -185,7 +158,7 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     load,
     loadView,
     changePerformancePeriod,
-    startPolling,
+    startPolling: () => pollers.forEach((poller) => poller.start()),
     clear,
   }
 }

@@ -7,7 +7,6 @@ import {
 } from '@/renderer/trading/api/live-strategy/agent-chat-api'
 import { describeRequestError } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { useLatest } from '@/renderer/utils/use-latest'
 import { useListState } from '@/renderer/utils/use-list-state'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { chatsToMessages, shiftTurns, withNewChats } from './stored-chats'
@@ -29,7 +28,6 @@ export function useChatHistory(
 ) {
   /** How many chats have been read; they themselves are in `messages`. */
   const reads = useListState(0, (error) => describeRequestError(error, '加载对话记录失败'))
-  const latest = useLatest()
   let loadedChats: StrategyChat[] = []
   /** Whether the latest exchanges have ever been read. */
   let isLoaded = false
@@ -90,27 +88,21 @@ export function useChatHistory(
     }
   }
 
-  async function append(chats: StrategyChat[]) {
+  function append(newer: StrategyChat[]): number {
+    // The next poll brings them.
+    if (isSending.value) return reads.data
+    isLoaded = true
+    const chats = without(loadedChats, newer)
+    if (!chats.length) return reads.data
     const wasFollowing = scroll.shouldFollowChatBottom.value
     setMessages(withNewChats(messages.value, loadedChats.length, chats))
     loadedChats = [...loadedChats, ...chats]
-    await nextTick()
-    if (wasFollowing) scroll.scrollToBottom(true)
+    if (wasFollowing) void nextTick(() => scroll.scrollToBottom(true))
+    return loadedChats.length
   }
 
   async function refreshLatest() {
-    if (reads.loading || isSending.value) return
-    try {
-      const newer = await latest(readNewer)
-      if (!newer || isSending.value) return
-      const chats = without(loadedChats, newer)
-      if (chats.length > 0) await append(chats)
-      // These are the chats that the first read, which failed, was to bring.
-      if (!isLoaded) reads.show(loadedChats.length)
-      isLoaded = true
-    } catch (error) {
-      console.error('refresh latest firmoffer chats failed:', error)
-    }
+    if (!reads.loading && !isSending.value) await reads.refresh(readNewer, append)
   }
 
   void loadPage(1)

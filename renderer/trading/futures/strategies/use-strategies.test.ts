@@ -101,6 +101,15 @@ test('a log that cannot be read is not shown as empty', async () => {
   expect(log.reads).toMatchObject({ loading: false, failure: '' })
 })
 
+test('a log whose newest lines cannot be read says so until they come', async () => {
+  const { log } = page
+  readLog.mockRejectedValueOnce(new Error('服务异常'))
+  await pass(5000)
+  expect({ failure: log.reads.failure, count: shownIds().length }).toEqual({ failure: '服务异常', count: 20 })
+  await pass(5000)
+  expect(log.reads.failure).toBe('')
+})
+
 test('a search shows only its results, even with a poll in flight', async () => {
   let respondTail = (_response: object) => {}
   readLog.mockImplementationOnce(() => new Promise((resolve) => (respondTail = resolve as never)))

@@ -1,7 +1,6 @@
 import { ref, shallowRef, toRef, type Ref } from 'vue'
 import type { RequestOptions } from '@/renderer/shell/http'
-import { useLatest } from '@/renderer/utils/use-latest'
-import { useListState } from '@/renderer/utils/use-list-state'
+import { joinReads, useListState } from '@/renderer/utils/use-list-state'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { firmofferApi, type FirmofferLogQuery } from '@/renderer/trading/api/futures-api'
 import type { LogLine, StrategyId } from '@/renderer/trading/api/futures-records'
@@ -30,13 +29,15 @@ async function requestLines(query: FirmofferLogQuery, options: RequestOptions): 
 
 /** The log of the selected live strategy, newest first, growing at both ends. */
 export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
-  const reads = useListState<LogLine[]>([], (error) => describeRequestError(error, FAILURE))
+  const reasonOf = (error: unknown) => describeRequestError(error, FAILURE)
+  const reads = useListState<LogLine[]>([], reasonOf)
+  /** The newest lines are read apart: they must not make an older page stale that comes slowly. */
+  const tail = useListState<void>(undefined, reasonOf)
   const filter = shallowRef<LogFilter>({})
   /** Toggled to make the views reset their filter controls. */
   const shouldResetFilter = ref(false)
   /** The list is scrolled away from its newest lines. */
   const isReadingOlder = ref(false)
-  const latestTail = useLatest()
   let hasMore = true
 
   const activeFilter = () => Object.fromEntries(Object.entries(filter.value).filter(([, value]) => value))
@@ -61,9 +62,10 @@ export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
     const productStrategyId = strategyId.value
     if (productStrategyId === null || Object.keys(activeFilter()).length > 0) return
     const query = { productStrategyId, count: LOG_TAIL_COUNT }
-    // A failure is retried by the next poll.
-    const newest = await latestTail((signal) => requestLines(query, { signal, ...POLL_LIMIT })).catch(() => undefined)
-    if (!newest) return
+    await tail.refresh((signal) => requestLines(query, { signal, ...POLL_LIMIT }), addNewest)
+  }
+
+  function addNewest(newest: LogLine[]): void {
     const shown = reads.data
     if (shown.length === 0) hasMore = newest.length === LOG_TAIL_COUNT
     const largest = Math.max(0, ...shown.map(({ id }) => Number(id)))
@@ -84,13 +86,13 @@ export function useStrategyLog(strategyId: Readonly<Ref<StrategyId | null>>) {
   /** Requests in flight for the previous strategy or filter become stale. */
   function empty() {
     reads.clear()
-    latestTail.abort()
+    tail.clear()
     hasMore = true
   }
 
   return {
     lines: toRef(reads, 'data'),
-    reads,
+    reads: joinReads(() => [reads, tail], reads.retry),
     shouldResetFilter,
     isReadingOlder,
     /** Call when the selected strategy changes. */

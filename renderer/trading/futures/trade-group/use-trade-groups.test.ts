@@ -83,8 +83,20 @@ test('after a lost response the user learns whose group is gone, not that it was
   expect(shown()).toBe('b')
 })
 
+test('groups that could not be read, or were refused, are not taken for none', async () => {
+  read.mockResolvedValueOnce({ code: 1, data: [] }).mockRejectedValueOnce(new Error('Network Error'))
+  for (const _time of [1, 2]) {
+    await poll()
+    expect({ shown: shown(), failure: trades.reads.failure }).toEqual({
+      shown: 'a',
+      failure: expect.stringContaining('可能有交易正在等待您确认'),
+    })
+  }
+  await poll()
+  expect(trades.reads.failure).toBe('')
+})
+
 test('an expired group is removed at once, even when the backend does not respond', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => undefined)
   read.mockRejectedValue(new Error('Network Error'))
   void trades.expire()
   expect(shown()).toBe('b')

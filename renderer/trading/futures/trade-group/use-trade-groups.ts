@@ -1,10 +1,12 @@
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
-import { isEnvelope } from '@/renderer/shell/envelope'
-import { useLatest } from '@/renderer/utils/use-latest'
+import type { RequestOptions } from '@/renderer/shell/http'
+import { useListState } from '@/renderer/utils/use-list-state'
 import { usePoller } from '@/renderer/utils/use-poller'
+import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { TradeGroup } from '@/renderer/trading/api/futures-records'
+import { REPORT_OK_CODES } from '@/renderer/trading/api/live-strategy/account-report-api'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { isBusy, isLocked, unlock } from '@/renderer/trading/shared/commands/under-way'
@@ -20,16 +22,16 @@ const isClosed = ({ tradeGroupId, confirmExpiresAt }: TradeGroup) =>
 
 /** The trade groups awaiting confirmation, one of them on screen. `onDecided` runs after each accepted decision. */
 export function useTradeGroups(onDecided: () => unknown) {
-  const awaiting = shallowRef<TradeGroup[]>([])
+  const reads = useListState<TradeGroup[]>([], () => '未能读取待确认的交易组，可能有交易正在等待您确认')
   const keyOf = ({ tradeGroupId }: TradeGroup) => `decide trade group ${tradeGroupId}`
   /** A decided group may be left before the response, and goes by itself when that takes long. */
-  const groups = computed(() => awaiting.value.filter((group) => !isBusy(keyOf(group)) || isLocked(keyOf(group))))
+  const isOffered = (group: TradeGroup) => !isBusy(keyOf(group)) || isLocked(keyOf(group))
+  const groups = computed(() => reads.data.filter(isOffered))
   const position = ref(0)
   const index = computed(() => Math.min(position.value, groups.value.length - 1))
   const current = computed((): TradeGroup | undefined => groups.value[index.value])
   const lastAction = ref<'confirm' | 'reject'>('confirm')
   const submitAction = computed(() => (current.value && isBusy(keyOf(current.value)) ? lastAction.value : ''))
-  const latest = useLatest()
 
   const highlightToken = ref(0)
   watch(
@@ -37,30 +39,28 @@ export function useTradeGroups(onDecided: () => unknown) {
     () => (highlightToken.value += 1),
   )
 
-  async function load({ isPoll = false } = {}) {
-    try {
-      const listed = await (isPoll ? latest.refresh : latest)(async (signal) => {
-        const response = await firmofferApi.listAwaitingTradeGroups({ signal, ...(isPoll && POLL_LIMIT) })
-        // This endpoint has no success code: only its data counts.
-        if (!isEnvelope(response)) throw new Error('The response is not an envelope')
-        return response.data ?? []
-      })
-      if (!listed) return
-      const shown = current.value?.tradeGroupId
-      awaiting.value = listed.filter((group) => !isClosed(group))
-      position.value = Math.max(
-        0,
-        groups.value.findIndex(({ tradeGroupId }) => tradeGroupId === shown),
-      )
-    } catch (error) {
-      // No toast every three seconds: the page's lists already report an unreachable backend.
-      console.error('fetchAwaitingTradeGroups failed', error)
-    }
+  async function readGroups(options: RequestOptions): Promise<TradeGroup[]> {
+    const response = await firmofferApi.listAwaitingTradeGroups(options)
+    // Whatever the code, a list that comes counts. A refusal brings none, which must not look like nothing to confirm.
+    return response.data?.length ? response.data : (assertEnvelopeOk(response, '', REPORT_OK_CODES).data ?? [])
   }
+
+  /** Keeps the group on the screen while it waits. */
+  function merge(listed: TradeGroup[]): TradeGroup[] {
+    const open = listed.filter((group) => !isClosed(group))
+    const shown = current.value?.tradeGroupId
+    position.value = Math.max(
+      0,
+      open.filter(isOffered).findIndex(({ tradeGroupId }) => tradeGroupId === shown),
+    )
+    return open
+  }
+
+  const load = () => reads.load((signal) => readGroups({ signal }), merge)
 
   /** Removes a decided or expired group at once, then reloads. */
   async function drop(group: TradeGroup) {
-    awaiting.value = awaiting.value.filter(({ tradeGroupId }) => tradeGroupId !== group.tradeGroupId)
+    reads.amend(reads.data.filter(({ tradeGroupId }) => tradeGroupId !== group.tradeGroupId))
     await load()
   }
 
@@ -88,21 +88,25 @@ export function useTradeGroups(onDecided: () => unknown) {
       },
       failed: action === 'confirm' ? '交易组确认失败' : '交易组拒绝失败',
       async check() {
-        const { data } = await firmofferApi.listAwaitingTradeGroups(POLL_LIMIT)
-        return data !== undefined && !data.some(({ tradeGroupId }) => tradeGroupId === group.tradeGroupId)
+        const listed = await readGroups(POLL_LIMIT)
+        return !listed.some(({ tradeGroupId }) => tradeGroupId === group.tradeGroupId)
       },
     })
-    if (outcome !== 'done') return load()
-    onDecided()
-    await drop(group)
+    if (outcome === 'done') {
+      onDecided()
+      await drop(group)
+    } else {
+      await load()
+    }
   }
 
   void load()
   usePoller(async () => {
-    if (!submitAction.value) await load({ isPoll: true })
+    if (!submitAction.value) await reads.refresh((signal) => readGroups({ signal, ...POLL_LIMIT }), merge)
   }, TRADE_GROUP_POLL_INTERVAL_MS).start()
 
   return {
+    reads,
     groups,
     index,
     current,

@@ -37,6 +37,7 @@ export function useRecord<Data>(
     /** Never rejects: the next poll retries. */
     poll: async () => (await reads.refresh(read(refusal, POLL_LIMIT), show)) === 'loaded',
     show: reads.show,
+    amend: reads.amend,
     abort: reads.abort,
     clear: reads.clear,
   }
