@@ -1,8 +1,9 @@
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { isBusy, isUnderWay } from '@/renderer/trading/shared/commands/under-way'
+import { measureAge } from '@/renderer/utils/steady-now'
 
 export type ConnectionAction = 'connect' | 'disconnect'
-export const ACCOUNT_ACTIONS = ['connect', 'disconnect', 'delete', 'mode of'] as const
+const ACCOUNT_ACTIONS = ['connect', 'disconnect', 'delete', 'mode of'] as const
 export type AccountAction = (typeof ACCOUNT_ACTIONS)[number]
 
 /** Names a command on an account. */
@@ -24,6 +25,25 @@ export function runs(account: RealAccount, action: AccountAction): boolean {
   const key = accountCommandKey(action, account.realAccountId)
   if (action === 'connect') return isBusy(key) && !isConnected(account)
   return action === 'disconnect' && !isConnected(account) ? isUnderWay(key) : isBusy(key)
+}
+
+/** How long a connection is waited for. */
+export const CONNECTION_LIMIT_MS = 90_000
+/** How long each account has been connecting. The window remembers it, whatever page is shown. */
+const connectingFor = new Map<number, () => number>()
+
+/** Call with each account that was read. */
+export function noteConnecting(account: RealAccount): void {
+  const { realAccountId } = account
+  if (!isConnecting(account) && !runs(account, 'connect')) connectingFor.delete(realAccountId)
+  else if (!connectingFor.has(realAccountId)) connectingFor.set(realAccountId, measureAge())
+}
+
+/** Whether the account's controls wait. A connection that hangs does not keep them: its server's address may be wrong. */
+export function hasCommand(account: RealAccount): boolean {
+  if (ACCOUNT_ACTIONS.some((action) => runs(account, action))) return true
+  const age = connectingFor.get(account.realAccountId)?.() ?? 0
+  return isConnecting(account) && age < CONNECTION_LIMIT_MS
 }
 
 export const modeLabel = (isCli: boolean) => (isCli ? '实盘客户端 CLI' : '资金单元')

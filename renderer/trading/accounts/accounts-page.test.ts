@@ -3,7 +3,7 @@ import { effectScope, type EffectScope } from 'vue'
 import { httpGet, httpPost, httpPut } from '@/renderer/shell/http'
 import { commandsUnderWay, isBusy } from '@/renderer/trading/shared/commands/under-way'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { runs } from './account-state'
+import { hasCommand, runs } from './account-state'
 import { useAccessMode } from './use-access-mode'
 import { useAccountsPage } from './use-accounts-page'
 import { useConnectionActions } from './use-connection-actions'
@@ -171,6 +171,21 @@ describe('connecting', () => {
       toasts: ['账号已断开'],
       runs: false,
     })
+  })
+
+  test("an account that connects for ever is given free after the connection's time-out", async () => {
+    listed = [{ id: 1, connectionStatus: 'CONNECTING' }]
+    page.startPolling()
+    await page.refresh()
+    await later(89_000)
+    expect(hasCommand(page.accounts.value[0])).toBe(true)
+    await later(2000)
+    expect(hasCommand(page.accounts.value[0])).toBe(false)
+    listed = [{ id: 1 }]
+    await later(1000)
+    listed = [{ id: 1, connectionStatus: 'CONNECTING' }]
+    await later(1000)
+    expect(hasCommand(page.accounts.value[0])).toBe(true)
   })
 
   test('a request that is not accepted is not waited for', async () => {

@@ -6,6 +6,7 @@ import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { useFreshness } from '@/renderer/trading/shared/use-freshness'
+import { noteConnecting } from './account-state'
 
 export const POLL_MS = 1000
 const LOAD_FAILED = '加载账号失败'
@@ -30,6 +31,7 @@ export function useAccountList(onSelectionMoved: () => void) {
 
   /** Selects the first account when the selected one is gone. */
   function keepSelection(listed: RealAccount[]): RealAccount[] {
+    listed.forEach(noteConnecting)
     if (!listed.some(isSelected)) selectedAccountId.value = listed[0]?.realAccountId ?? null
     return listed
   }

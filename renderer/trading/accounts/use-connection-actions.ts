@@ -3,7 +3,13 @@ import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { codeOf } from '@/renderer/trading/api/envelope'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
-import { accountCommandKey, isConnected, isConnecting, type ConnectionAction } from './account-state'
+import {
+  accountCommandKey,
+  CONNECTION_LIMIT_MS,
+  isConnected,
+  isConnecting,
+  type ConnectionAction,
+} from './account-state'
 import type { AccountsPage } from './use-accounts-page'
 
 async function requestConnection(realAccountId: number) {
@@ -44,7 +50,7 @@ export function useConnectionActions({ selectedAccountId, ...page }: AccountsPag
         // Without a response, this may be the failure of an earlier attempt.
         return isAccepted && present.connectionStatus === 'FAILED' && (present.connectionError || '账号连接失败')
       },
-      late: { text: '账号连接超时，请稍后重试', afterMs: 90_000 },
+      late: { text: '账号连接超时，请稍后重试', afterMs: CONNECTION_LIMIT_MS },
       refresh: (isDone) => refresh(account.realAccountId, isDone),
     })
 
