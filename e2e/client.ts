@@ -7,6 +7,7 @@ import { promisify } from 'node:util'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { BACKEND_HEALTH_PATH, type ServiceName } from '@/common/ports'
 import type { OpenWindow } from '@/main/desktop/chromium'
+import { useRealFocus } from '@/main/desktop/chromium/real-focus'
 import type { Fault } from '@/simulator/faults'
 import { runClient } from '@/tools/run-client.js'
 import { collectProblems, waitForApp } from './page'
@@ -188,9 +189,14 @@ export class JourneyClient {
   }
 
   private async watch(page: Page): Promise<Page> {
-    if (!this.watched.has(page)) {
-      this.watched.add(page)
+    if (this.watched.has(page)) return page
+    this.watched.add(page)
+    try {
       await collectProblems(page, this.problems)
+      await useRealFocus(await page.context().newCDPSession(page))
+    } catch (error) {
+      // The splash may close at any moment.
+      if (!page.isClosed()) throw error
     }
     return page
   }

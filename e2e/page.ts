@@ -1,4 +1,5 @@
 import type { ConsoleMessage, Page } from 'playwright-core'
+import { setWindowState } from '@/main/desktop/chromium/window-page'
 import { STORAGE_KEYS } from '@/common/storage-keys'
 
 /**
@@ -15,6 +16,16 @@ const VIEWPORTS = {
 
 export function setViewport(page: Page, size: keyof typeof VIEWPORTS): Promise<void> {
   return page.setViewportSize(VIEWPORTS[size])
+}
+
+/** The user turns to another program's window, or back to this one. */
+export async function setWindowFocus(page: Page, hasFocus: boolean): Promise<void> {
+  const session = await page.context().newCDPSession(page)
+  // A press has given a minimised window the focus back without restoring it.
+  await setWindowState(session, 'normal')
+  if (!hasFocus) await setWindowState(session, 'minimized')
+  await session.detach()
+  await page.waitForFunction(`document.hasFocus() === ${hasFocus}`)
 }
 
 /** Sets the theme of both sides and reloads the page. */
@@ -50,11 +61,6 @@ export async function collectProblems(page: Page, problems: Set<string>): Promis
     if (message.type() === 'error' && /Content.Security.Policy/i.test(message.text())) problems.add(message.text())
   }
   page.on('pageerror', onError).on('console', onMessage)
-  try {
-    for (const error of await page.pageErrors()) onError(error)
-    for (const message of await page.consoleMessages()) onMessage(message)
-  } catch (error) {
-    // The splash may close at any moment.
-    if (!page.isClosed()) throw error
-  }
+  for (const error of await page.pageErrors()) onError(error)
+  for (const message of await page.consoleMessages()) onMessage(message)
 }

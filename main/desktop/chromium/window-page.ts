@@ -4,6 +4,7 @@ import type { Browser } from './browser'
 import { askBeforeClosing } from './native-close'
 import { CALL_BINDING, pageScript, REPORT_BINDING, type BridgeFacts, type FrameReport } from './page-facts'
 import { watchPage, type PageWatcher } from './page-watch'
+import { useRealFocus } from './real-focus'
 
 export interface PageEnvironment {
   openBrowser(): Promise<Browser>
@@ -48,7 +49,8 @@ export async function openWindowPage(
     installFrame(environment, page, owner),
     options.bridge && installBridge(environment, page, owner),
     !environment.headless && askBeforeClosing(page, session, owner.mayClose),
-    !environment.headless && setWindowState(session, 'minimized'),
+    setWindowState(session, 'minimized'),
+    useRealFocus(session),
   ])
   return { page, session, targetId }
 }

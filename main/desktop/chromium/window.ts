@@ -221,9 +221,7 @@ export class ChromiumWindow implements DesktopWindow {
     this.environment.onChange()
   }
 
-  /** Headless windows have no place on a screen that could show or hide them. */
   private place(): void {
-    if (this.environment.headless) return
     const isHidden = !this.visible || this.state === 'minimized'
     const size = this.isMaximized() ? 'maximized' : 'normal'
     this.act(({ session }) => setWindowState(session, isHidden ? 'minimized' : size))
