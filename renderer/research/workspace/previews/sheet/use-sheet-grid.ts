@@ -82,6 +82,8 @@ export function useSheetGrid(
       if (!element) return
       totalRows.value = props.preview.total_rows ?? 0
       const built = createSheetGrid(element, headers(), { getRows: (params) => void getRows(params) }, t)
+      // Until its first rows arrive the grid would have a single one, and lose the user's scrolling.
+      built.setRowCount(totalRows.value, true)
       grid = built
       copySheetCells(element.firstElementChild as HTMLElement, built, t)
       onCleanup(() => {
