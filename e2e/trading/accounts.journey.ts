@@ -74,7 +74,9 @@ test('an account is deleted through its warnings', async () => {
   // The pager stays under the pointer.
   expect(await next.boundingBox()).toEqual(place)
   await press('删除', card('AI 交易账户'))
-  await dialog().getByText(/^该账号仍有 \d+ 个合约持仓/).waitFor()
+  await dialog()
+    .getByText(/^该账号仍有 \d+ 个合约持仓/)
+    .waitFor()
   await dialog().getByText('删除账号不会平仓，确认继续？').waitFor()
   await press('确认删除', dialog())
   await page.getByText('期货账号已删除').waitFor()
