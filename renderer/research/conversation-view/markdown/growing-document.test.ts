@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createGrowingDocument, type MarkdownNode } from './growing-document'
-import { parser } from './parser'
+import { answerParser, fileParser } from './parser'
 
 const shapeOf = ({ token, children }: MarkdownNode): unknown => [
   ...[token.type, token.content, token.hidden, token.attrs],
@@ -33,7 +33,9 @@ x = 1
 
     代码
 
-见[定义][d]与脚注[^1]。
+见[定义][d]与脚注[^1]，价格[注]。
+
+[注]: 以上均为结算价
 
 中间
 
@@ -43,19 +45,19 @@ x = 1
 [^1]: 注释
 `
 
-test.each(['\n', '\r\n'])(
-  'a text that grows by the character parses like the same text given whole (%j)',
-  (lineEnd) => {
-    const text = TEXT.replaceAll('\n', lineEnd)
-    const parse = createGrowingDocument()
-    const prefixes = Array.from(text, (_, at) => text.slice(0, at + 1))
-    for (const content of [...prefixes, '另一段文字']) {
-      expect(parse(content).sections.flat().map(shapeOf), content).toEqual(
-        createGrowingDocument()(content).sections.flat().map(shapeOf),
-      )
-    }
-  },
-)
+test.each([
+  ['\n', answerParser],
+  ['\r\n', fileParser],
+])('a text that grows by the character parses like the same text given whole (%j)', (lineEnd, parser) => {
+  const text = TEXT.replaceAll('\n', lineEnd)
+  const parse = createGrowingDocument(parser)
+  const prefixes = Array.from(text, (_, at) => text.slice(0, at + 1))
+  for (const content of [...prefixes, '另一段文字']) {
+    expect(parse(content).sections.flat().map(shapeOf), content).toEqual(
+      createGrowingDocument(parser)(content).sections.flat().map(shapeOf),
+    )
+  }
+})
 
 test('finished blocks and sections keep their identity', () => {
   const parse = createGrowingDocument()
@@ -70,6 +72,6 @@ test.each([
   ['inline', '^[甲]'.repeat(600)],
   ['defined', Array.from({ length: 600 }, (_, at) => `[^${at}]\n\n[^${at}]: 甲\n\n`).join('')],
 ])('of too many %s footnotes, which would freeze the window, the last stay text', (_kind, text) => {
-  const notes = parser.parse(text, {}).filter(({ type }) => type === 'footnote_open')
+  const notes = answerParser.parse(text, {}).filter(({ type }) => type === 'footnote_open')
   expect(notes).toHaveLength(500)
 })

@@ -1,5 +1,5 @@
 import type { Env, Token } from 'markdown-it'
-import { parser } from './parser'
+import { answerParser } from './parser'
 
 /** A token with what stands between it and its closing token. */
 export interface MarkdownNode {
@@ -37,7 +37,7 @@ export interface ParsedText {
 }
 
 /** Parses a text that usually grows at its end, and then parses only the blocks that can still change. */
-export function createGrowingDocument() {
+export function createGrowingDocument(parser = answerParser) {
   let settledText = ''
   let settled: MarkdownNode[] = []
   let sections: MarkdownSection[] = []

@@ -38,6 +38,29 @@ test('bold beside Chinese text; automatic links only for web and mail addresses;
   await expect.poll(() => container.querySelector('.hljs-string')?.textContent, { timeout: 20_000 }).toBe('"<b>"')
 })
 
+test('notes stay to be read, and each source has a link that ends with its address', async () => {
+  const content = `收盘价[注]上涨[1][2]，见https://a.com查询
+
+[注]: 以上价格均为结算价
+[1]: https://b.com/1
+[2]: ./a/report.md`
+  const { container } = await render(MarkdownContent, { props: { content } })
+  expect(container.textContent).toBe('收盘价[注]上涨12，见https://a.com查询[注]: 以上价格均为结算价')
+  expect(Array.from(container.querySelectorAll('a'), (link) => link.getAttribute('href'))).toEqual([
+    'https://b.com/1',
+    './a/report.md',
+    'https://a.com',
+  ])
+})
+
+test('chips are copied as words of their line', async () => {
+  const content = `前[报告](./a/report.md)中[回测](yune://strategy-backtest/${ID})与[a.py](./a.py "yune-ref:file")及[上交所](https://www.sse.com.cn)后`
+  const props = { content, externalLinkTags: true, onOpenFile() {}, onOpenAssetReference() {} }
+  const { container } = await render(MarkdownContent, { props })
+  getSelection()!.selectAllChildren(container)
+  expect(String(getSelection())).toBe('前report.md中回测-01234567与a.py及上交所后')
+})
+
 test('without handlers no link can navigate the page', async () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
   const targets = [

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { createGrowingDocument } from './growing-document'
+import { answerParser } from './parser'
 
 /** Up to this length, an open part is redrawn with every addition. */
 const SHORT_CHARACTERS = 1000
@@ -10,8 +11,8 @@ const LONGEST_PAUSE_MS = 2000
  * The sections of a text that may be streaming. One huge block, or a text with link or footnote definitions, has to be
  * redrawn whole; its additions are then gathered for a time in proportion to its length, which keeps the cost level.
  */
-export function useGrowingDocument(content: () => string) {
-  const parse = createGrowingDocument()
+export function useGrowingDocument(content: () => string, parser = answerParser) {
+  const parse = createGrowingDocument(parser)
   const shown = shallowRef(content())
   const parsed = computed(() => parse(shown.value))
   let pause: ReturnType<typeof setTimeout> | undefined

@@ -12,7 +12,7 @@ import { assetLinkLabel, assetLinkOf, normalizeAssetLink, parseAssetLink } from 
 import { classifyLinkTarget, SCHEME, WEB_URL, withoutQuery, WORKSPACE_ROOT_PREFIX } from '../links/link-target'
 import { isWebImage, publicHttpUrl } from '../links/public-url'
 import { findWebsiteSource } from '../links/site-chip'
-import { isAutomaticLink, parser } from '../parser'
+import { answerParser, isAutomaticLink } from '../parser'
 import type { MarkdownSettings } from './context'
 import ExternalLinkTag from './ExternalLinkTag.vue'
 import MarkdownWorkspaceImage from './MarkdownWorkspaceImage.vue'
@@ -67,14 +67,12 @@ export function renderLink(
 
 const BUTTON = { class: 'markdown-workspace-link', type: 'button' }
 
-const linkName = (name?: string) => h('span', { class: 'markdown-workspace-link-name' }, name)
-
 function assetButton(asset: AssetReference, text: string, settings: MarkdownSettings): VNode {
   const link = assetLinkOf(asset)
   const onClick = () => settings.onOpenAssetReference?.(asset)
   return h('button', { ...BUTTON, title: link, 'data-widget': link, onClick }, [
     h(asset.kind.startsWith('factor') ? Sigma : Layers, { width: '1em', height: '1em', 'aria-hidden': 'true' }),
-    linkName(assetLinkLabel(asset, text, settings.assetTitles?.get(link), t)),
+    assetLinkLabel(asset, text, settings.assetTitles?.get(link), t),
   ])
 }
 
@@ -83,7 +81,7 @@ function fileButton(path: string, settings: MarkdownSettings): VNode {
   const trigger = () => [
     h('button', { ...BUTTON, 'aria-label': `打开文件 ${path}`, 'data-widget': path, onClick }, [
       h(FileTypeIcon, { kind: 'file', path }),
-      linkName(path.split('/').at(-1)),
+      path.split('/').at(-1),
     ]),
   ]
   return h(Tooltip, { content: path }, { trigger })
@@ -98,7 +96,7 @@ function isWorkspaceImage(src: string, sourcePath: string | undefined): boolean 
 export function renderImage(token: Token, { onOpenFile, sourcePath }: MarkdownSettings, linked: boolean): VNode {
   const src = attribute(token, 'src') ?? ''
   const title = attribute(token, 'title')
-  const alt = parser.renderer.renderInlineAsText(token.children ?? [], parser.options, undefined)
+  const alt = answerParser.renderer.renderInlineAsText(token.children ?? [], answerParser.options, undefined)
   if (!onOpenFile || !isWorkspaceImage(src, sourcePath)) {
     // The content security policy allows few "http:" URLs.
     const address = /^data:/i.test(src) ? '' : src

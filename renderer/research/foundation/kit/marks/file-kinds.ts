@@ -23,7 +23,7 @@ const KIND_OF_EXTENSION = new Map(
 )
 
 /** Code points of the file icon font. */
-export const FILE_GLYPHS: Record<Exclude<FileKind, 'factor' | 'strategy'>, string> = {
+export const FILE_GLYPHS: Partial<Record<FileKind, string>> = {
   python: '\uE07B',
   javascript: '\uE051',
   typescript: '\uE099',

@@ -1,6 +1,6 @@
-import MarkdownIt from 'markdown-it'
 import { escapeHtml } from '@/common/html'
 import { highlightCode } from '@/renderer/utils/libraries/highlighter'
+import { createMarkdownParser } from '@/renderer/utils/markdown-parser'
 
 const LANGUAGE_ALIASES = new Map([
   ['py', 'python'],
@@ -21,7 +21,7 @@ function renderCode(code: string, fenceWord: string): string {
 
 /** Agent text is untrusted: it never becomes a link or an image. */
 export function createMarkdownRenderer({ html = false, linkify = false } = {}) {
-  const renderer = new MarkdownIt({
+  const renderer = createMarkdownParser({
     html,
     linkify,
     breaks: true,

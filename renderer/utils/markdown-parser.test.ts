@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { createMarkdownParser } from './markdown-parser'
+
+const parser = createMarkdownParser({ breaks: true })
+
+test.each([
+  '3500*10*12%',
+  '(5200-5100)*10*(1-3%)',
+  '(平仓价-开仓价)*合约乘数*手数',
+  '买入*ST中天与*ST海航',
+  '*ST中天*',
+  '3~~5%，回落到2~~3%',
+  '1%~~2%，回落到0%~~1%',
+  '2 *3*4',
+])('%s keeps its signs', (text) => {
+  expect(parser.renderInline(text)).toBe(text)
+})
+
+test.each([
+  ['*注：*数据', '<em>注：</em>数据'],
+  ['(*p*值，*R*²)', '(<em>p</em>值，<em>R</em>²)'],
+  ['**重点：**3*4*5', '<strong>重点：</strong>3*4*5'],
+  ['**买入*ST中天**', '<strong>买入*ST中天</strong>'],
+  ['原价~~100~~90', '原价<s>100</s>90'],
+])('%s is still marked up', (text, html) => {
+  expect(parser.renderInline(text)).toBe(html)
+})
+
+const tagsOf = (text: string) => parser.parse(text, {}).flatMap(({ tag, nesting }) => (nesting > 0 ? tag : []))
+
+test.each([
+  ['- >70：超买\n- > 30：中性', 'ul li p li p'],
+  ['RSI\n\n>=70：超买', 'p p'],
+  ['- > 引用', 'ul li blockquote p'],
+  ['- RSI\n  >70', 'ul li p blockquote p'],
+  ['>2024年\n>1. 甲', 'blockquote p ol li p'],
+  ['重点\n-', 'p'],
+])('the blocks of %j are %s', (text, tags) => {
+  expect(tagsOf(text).join(' ')).toBe(tags)
+})
