@@ -3,13 +3,20 @@ import { isSafeCount, isRecord } from '@/renderer/utils/values'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../references/reference-lists'
 import { filledText, oneOf, textOf } from '../runs/values'
 
+/** Where a message is written: in a session, or in the draft of a new conversation. */
+export interface ComposerPlace {
+  userId: string
+  sessionId: string | null
+  draftId: string | null
+}
+
 /** The content of a conversation's composer. */
 export interface ComposerDraft {
   /** Includes inline reference links. */
   draft: string
   workspace_references: readonly WorkspaceReference[]
   asset_references: readonly AssetReference[]
-  workspace_uploads?: readonly UploadDraft[]
+  workspace_uploads: readonly UploadDraft[]
   snapshots: readonly MessageSnapshot[]
 }
 
@@ -67,16 +74,21 @@ export interface UploadDraft {
 
 const UPLOAD_STATUSES = ['preparing', 'uploading', 'saving', 'failed', 'uncertain', 'reselect', 'ready'] as const
 
-const EMPTY_DRAFT: ComposerDraft = { draft: '', workspace_references: [], asset_references: [], snapshots: [] }
+export const EMPTY_DRAFT: ComposerDraft = {
+  draft: '',
+  workspace_references: [],
+  asset_references: [],
+  workspace_uploads: [],
+  snapshots: [],
+}
 
 export function normalizeComposerDraft(value: unknown): ComposerDraft {
   if (!isRecord(value)) return EMPTY_DRAFT
-  const uploads = listOf(value.workspace_uploads, normalizeUpload)
   return {
     draft: textOf(value.draft) ?? '',
     workspace_references: normalizeWorkspaceReferences(value.workspace_references),
     asset_references: normalizeAssetReferences(value.asset_references),
-    ...(uploads.length > 0 && { workspace_uploads: uploads }),
+    workspace_uploads: listOf(value.workspace_uploads, normalizeUpload),
     snapshots: listOf(value.snapshots, normalizeMessageSnapshot),
   }
 }

@@ -1,112 +1,137 @@
-import { normalizeComposerDraft, type ComposerDraft, type MessageSnapshot } from './composer-draft'
+import { shallowReactive } from 'vue'
+import { unsavedTextsCameLate } from '@/renderer/research/foundation/unsaved-texts'
+import {
+  EMPTY_DRAFT,
+  normalizeComposerDraft,
+  type ComposerDraft,
+  type ComposerPlace,
+  type MessageSnapshot,
+} from './composer-draft'
 import { keepUnsentMessage, readUnsentMessages } from './unsent-messages'
 import { windowStore } from './window-store'
 import { sentence } from '../sentences'
 
-/** Stores each user's composer content by session, or by draft id for a new conversation. */
-
 const PREFIX = 'yune-next.composer.v1:'
 
-type Id = string | null | undefined
+const userPrefix = (userId: string) => `${PREFIX}${encodeURIComponent(userId)}:`
 
-function keyOf(userId: Id, ...parts: string[]): string | undefined {
-  return userId ? PREFIX + [encodeURIComponent(userId), ...parts].join(':') : undefined
+const draftPrefix = (userId: string) => `${userPrefix(userId)}__draft__:`
+
+function keyOf({ userId, sessionId, draftId }: ComposerPlace): string {
+  if (draftId) return draftPrefix(userId) + encodeURIComponent(draftId)
+  return userPrefix(userId) + encodeURIComponent(sessionId ?? '__new__')
 }
 
-function draftKey(userId: Id, sessionId: Id, draftId: Id): string | undefined {
-  if (draftId) return keyOf(userId, '__draft__', encodeURIComponent(draftId))
-  return keyOf(userId, sessionId ? encodeURIComponent(sessionId) : '__new__')
+const linkKey = (userId: string, draftId: string) =>
+  `${userPrefix(userId)}__draft-link__:${encodeURIComponent(draftId)}`
+
+/** The content of each composer that this page has used. What shows it follows every change. */
+const records = new Map<string, ComposerDraft>()
+
+/** Without a user it is empty. */
+export function composerAt(place: ComposerPlace | null): Readonly<ComposerDraft> {
+  return place ? recordOf(keyOf(place)) : EMPTY_DRAFT
 }
 
-const linkKey = (userId: Id, draftId: string) => keyOf(userId, '__draft-link__', encodeURIComponent(draftId))
-
-/** Messages that this window is sending. They outlive the page that sent them, but not a reload. */
-const underway = new Set<string>()
-
-const isOutgoing = (status: MessageSnapshot['status']) => status === 'waiting' || status === 'sending'
-
-/** Keeps a message from counting as interrupted until the returned function is called. */
-export function beginSending(requestId: string): () => void {
-  underway.add(requestId)
-  return () => underway.delete(requestId)
-}
-
-export function readComposerDraft(userId: Id, sessionId: Id, draftId?: Id): ComposerDraft {
-  const key = draftKey(userId, sessionId, draftId)
-  const record = normalizeComposerDraft(key && windowStore.readJson(key))
-  const isInterrupted = ({ status, request_id }: MessageSnapshot) => isOutgoing(status) && !underway.has(request_id)
-  if (!key || !record.snapshots.some(isInterrupted)) return record
-  // The window was reloaded, so the outcome is unknown. What has waited since never goes out by itself.
-  const snapshots = record.snapshots.map((snapshot): MessageSnapshot => {
-    if (!isInterrupted(snapshot)) return snapshot
-    return snapshot.status === 'waiting'
-      ? { ...snapshot, status: 'failed', error: sentence('notSent') }
-      : { ...snapshot, status: 'uncertain', error: sentence('reopened') }
-  })
-  const reopened = { ...record, snapshots }
-  windowStore.writeJson(key, reopened)
-  return reopened
-}
-
-export function writeComposerDraft(userId: Id, sessionId: Id, record: Partial<ComposerDraft>, draftId?: Id): void {
-  const key = draftKey(userId, sessionId, draftId)
-  if (!userId || !key) return
-  const normalized = normalizeComposerDraft(record)
-  windowStore.writeJson(key, normalized)
-  keepUnsentMessage(userId, sessionId ?? null, draftId ?? null, normalized)
-}
-
-/**
- * Brings back what an earlier window left unsent. What this window has stored is newer, unless that could not be read
- * before: then an empty composer says nothing.
- */
-export async function restoreKeptMessages(userId: string, isLate = false): Promise<void> {
-  for (const { sessionId, draftId, record } of await readUnsentMessages(userId)) {
-    const key = draftKey(userId, sessionId, draftId)
-    const isFree = () => isLate && isEmptyDraft(readComposerDraft(userId, sessionId, draftId))
-    if (key && (windowStore.read(key) === undefined || isFree())) {
-      windowStore.writeJson(key, normalizeComposerDraft(record))
-    }
-  }
-}
-
-const isEmptyDraft = ({ draft, snapshots, workspace_uploads }: ComposerDraft): boolean =>
-  draft.trim() === '' && snapshots.length === 0 && !workspace_uploads
-
-export function updateComposerDraft(
-  userId: Id,
-  sessionId: Id,
-  change: (record: ComposerDraft) => ComposerDraft,
-  draftId?: Id,
-): ComposerDraft {
-  const record = normalizeComposerDraft(change(readComposerDraft(userId, sessionId, draftId)))
-  writeComposerDraft(userId, sessionId, record, draftId)
+function recordOf(key: string): ComposerDraft {
+  const held = records.get(key)
+  if (held) return held
+  const record = shallowReactive(fromEarlierPage(windowStore.readJson(key)))
+  records.set(key, record)
   return record
 }
 
+/** Every change goes through here, and so has a copy that survives a reload. Without a user it does nothing. */
+export function changeComposer(
+  place: ComposerPlace | null,
+  change: (content: Readonly<ComposerDraft>) => Partial<ComposerDraft>,
+): void {
+  if (!place) return
+  const key = keyOf(place)
+  const record = recordOf(key)
+  const content = { ...record, ...change(record) }
+  Object.assign(record, content)
+  windowStore.writeJson(key, content)
+  keepUnsentMessage(place, content)
+}
+
+/** Does nothing once the composer no longer holds this message. */
+export function changeMessage(
+  place: ComposerPlace,
+  { request_id }: MessageSnapshot,
+  change: Partial<MessageSnapshot>,
+): void {
+  changeComposer(place, ({ snapshots }) => ({
+    snapshots: snapshots.map((held) => (held.request_id === request_id ? { ...held, ...change } : held)),
+  }))
+}
+
+/** The outcome of what that page was sending is unknown. What waited there never goes out by itself. */
+function fromEarlierPage(stored: unknown): ComposerDraft {
+  const record = normalizeComposerDraft(stored)
+  const snapshots = record.snapshots.map((snapshot): MessageSnapshot => {
+    if (snapshot.status === 'waiting') return { ...snapshot, status: 'failed', error: sentence('notSent') }
+    if (snapshot.status === 'sending') return { ...snapshot, status: 'uncertain', error: sentence('reopened') }
+    return snapshot
+  })
+  return { ...record, snapshots }
+}
+
+/** Brings back what an earlier window left unsent, also if that can only be read later. */
+export async function restoreUnsentMessages(userId: string): Promise<void> {
+  await restoreKeptMessages(userId, false)
+  void restoreLateMessages(userId)
+}
+
+async function restoreLateMessages(userId: string): Promise<void> {
+  if (await unsavedTextsCameLate()) await restoreKeptMessages(userId, true)
+}
+
+/** What this window has stored is newer, unless the rest could not be read before: then an empty composer says nothing. */
+async function restoreKeptMessages(userId: string, isLate: boolean): Promise<void> {
+  for (const { sessionId, draftId, record } of await readUnsentMessages(userId)) {
+    const place = { userId, sessionId, draftId }
+    const isNew = windowStore.read(keyOf(place)) === undefined
+    if (isNew || (isLate && isEmpty(composerAt(place)))) changeComposer(place, () => fromEarlierPage(record))
+  }
+}
+
+const isEmpty = ({ draft, snapshots, workspace_uploads }: ComposerDraft): boolean =>
+  draft.trim() === '' && snapshots.length === 0 && workspace_uploads.length === 0
+
 /** The new conversations whose text, files or first message are still unsent. */
 export function unsentDrafts(userId: string): string[] {
-  const prefix = keyOf(userId, '__draft__', '')!
+  const prefix = draftPrefix(userId)
   return windowStore
     .keys(prefix)
     .map((key) => decodeURIComponent(key.slice(prefix.length)))
     .filter((draftId) => {
-      const { draft, workspace_uploads, snapshots } = readComposerDraft(userId, null, draftId)
-      return draft.trim() !== '' || workspace_uploads || snapshots.some(({ status }) => !isOutgoing(status))
+      const content = composerAt({ userId, sessionId: null, draftId })
+      const snapshots = content.snapshots.filter(({ status }) => status !== 'waiting' && status !== 'sending')
+      return !isEmpty({ ...content, snapshots })
     })
 }
 
 /** The session that a draft's first message created. */
-export function readDraftLink(userId: Id, draftId: string): string | undefined {
-  const key = linkKey(userId, draftId)
-  return (key && windowStore.read(key)) || undefined
+export const readDraftLink = (userId: string, draftId: string): string | undefined =>
+  windowStore.read(linkKey(userId, draftId)) || undefined
+
+/** A draft may have become a session since. */
+export function placeNow(place: ComposerPlace): ComposerPlace {
+  const { userId, draftId } = place
+  const sessionId = draftId && readDraftLink(userId, draftId)
+  return sessionId ? { userId, sessionId, draftId: null } : place
 }
 
-/** The draft's first message has created this session. Returns what else it held, which goes on there. */
-export function linkDraftToSession(userId: Id, draftId: string, sessionId: string): ComposerDraft {
-  const draft = readComposerDraft(userId, null, draftId)
-  writeComposerDraft(userId, null, {}, draftId)
-  const key = linkKey(userId, draftId)
-  if (key) windowStore.write(key, sessionId)
-  return draft
+/** The draft's first message has created this session, where all else that it held goes on. No text is lost. */
+export function linkDraftToSession(userId: string, draftId: string, sessionId: string): void {
+  const place = { userId, sessionId: null, draftId }
+  const added = composerAt(place)
+  changeComposer({ userId, sessionId, draftId: null }, ({ draft, snapshots, workspace_uploads }) => ({
+    draft: [draft, added.draft].filter((text) => text.trim() !== '').join('\n\n'),
+    snapshots: [...snapshots, ...added.snapshots],
+    workspace_uploads: [...workspace_uploads, ...added.workspace_uploads],
+  }))
+  changeComposer(place, () => EMPTY_DRAFT)
+  windowStore.write(linkKey(userId, draftId), sessionId)
 }

@@ -1,6 +1,6 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { storageOver } from '@/renderer/research/foundation/testing/helpers'
-import type { MessageSnapshot } from './composer-draft'
+import type { ComposerDraft, ComposerPlace, MessageSnapshot } from './composer-draft'
 
 let stored: Map<string, string>
 let store: typeof import('./composer-store')
@@ -28,20 +28,23 @@ const snapshot = (request_id: string, status: MessageSnapshot['status'] = 'sendi
   status,
   created_at: '2025-03-01T01:00:00.000Z',
 })
+const inSession = (sessionId: string, userId = 'u') => ({ userId, sessionId, draftId: null })
+const inDraft = (draftId: string) => ({ userId: 'u', sessionId: null, draftId })
+const write = (place: ComposerPlace, content: Partial<ComposerDraft>) => store.changeComposer(place, () => content)
 const config = (model_id: string) => ({ model_id, workspace_references: [], asset_references: [] })
 
 test('a message interrupted by a reload becomes uncertain and keeps its request id', async () => {
-  store.writeComposerDraft('u:1', 's', { draft: 'next', snapshots: [snapshot('a'), snapshot('b', 'failed')] })
+  write(inSession('s', 'u:1'), { draft: 'next', snapshots: [snapshot('a'), snapshot('b', 'failed')] })
   expect([...stored.keys()]).toEqual(['yune-next.composer.v1:u%3A1:s'])
   await reload()
-  const read = store.readComposerDraft('u:1', 's')
+  const read = store.composerAt(inSession('s', 'u:1'))
   expect(read).toMatchObject({
     draft: 'next',
     snapshots: [{ request_id: 'a', status: 'uncertain' }, { status: 'failed' }],
   })
   await reload()
-  expect(store.readComposerDraft('u:1', 's')).toEqual(read)
-  expect(store.readComposerDraft('u', '1:s').draft).toBe('')
+  expect(store.composerAt(inSession('s', 'u:1'))).toEqual(read)
+  expect(store.composerAt(inSession('1:s')).draft).toBe('')
 })
 
 test('stored entries are validated one by one', () => {
@@ -50,17 +53,17 @@ test('stored entries are validated one by one', () => {
   stored.set('yune-next.composer.v1:u:s', JSON.stringify(record))
   stored.set('yune-next.composer.v1:u:t', '{"draft":')
   const { media_kind: _, ...kept } = { ...upload, progress: 100 }
-  expect(store.readComposerDraft('u', 's')).toMatchObject({ draft: '', workspace_uploads: [kept], snapshots: [] })
-  expect(store.readComposerDraft('u', 't').draft).toBe('')
+  expect(store.composerAt(inSession('s'))).toMatchObject({ draft: '', workspace_uploads: [kept], snapshots: [] })
+  expect(store.composerAt(inSession('t')).draft).toBe('')
 })
 
 test('a draft hands its content over to the session that its first message created', async () => {
-  store.writeComposerDraft('u', null, { draft: 'typed since', snapshots: [snapshot('start', 'failed')] }, 'd')
-  const content = store.linkDraftToSession('u', 'd', 's')
-  expect(content).toMatchObject({ draft: 'typed since', snapshots: [{ request_id: 'start' }] })
+  write(inDraft('d'), { draft: 'typed since', snapshots: [snapshot('start', 'failed')] })
+  store.linkDraftToSession('u', 'd', 's')
   await reload()
+  expect(store.composerAt(inSession('s'))).toMatchObject({ draft: 'typed since', snapshots: [{ request_id: 'start' }] })
   expect(store.readDraftLink('u', 'd')).toBe('s')
-  expect(store.readComposerDraft('u', null, 'd')).toMatchObject({ draft: '', snapshots: [] })
+  expect(store.composerAt(inDraft('d'))).toMatchObject({ draft: '', snapshots: [] })
 })
 
 test('resending the same text reuses the request until the service responds', async () => {
@@ -83,26 +86,29 @@ test('resending the same text reuses the request until the service responds', as
 test('an unsent message comes back in the next window, which knows nothing else', async () => {
   vi.stubGlobal('window', new EventTarget())
   vi.stubGlobal('localStorage', storageOver(new Map([['userid', '1']])))
-  store.writeComposerDraft('u', 's', { draft: 'typed', snapshots: [snapshot('a')] })
-  store.writeComposerDraft('u', 't', { draft: 'sent' })
-  store.writeComposerDraft('u', 't', { draft: '' })
-  store.writeComposerDraft('u', null, { draft: 'new' }, 'd')
-  store.writeComposerDraft('u', null, { draft: '' }, 'delivered meanwhile')
-  const { windowStore } = await import('./window-store')
-  windowStore.removeAll('yune-next.')
+  write(inSession('s'), { draft: 'typed', snapshots: [snapshot('a')] })
+  write(inSession('t'), { draft: 'sent' })
+  write(inSession('t'), { draft: '' })
+  write(inDraft('d'), { draft: 'new' })
+  write(inDraft('delivered meanwhile'), { draft: '' })
+  const texts = await import('@/renderer/research/foundation/unsaved-texts')
+  vi.doMock('@/renderer/research/foundation/unsaved-texts', () => texts)
+  onTestFinished(() => void vi.doUnmock('@/renderer/research/foundation/unsaved-texts'))
+  stored.clear()
+  await reload()
 
-  await store.restoreKeptMessages('another user')
+  await store.restoreUnsentMessages('another user')
   expect(stored.size).toBe(0)
-  await store.restoreKeptMessages('u')
-  expect(store.readComposerDraft('u', 's')).toMatchObject({ draft: 'typed', snapshots: [{ status: 'uncertain' }] })
+  await store.restoreUnsentMessages('u')
+  expect(store.composerAt(inSession('s'))).toMatchObject({ draft: 'typed', snapshots: [{ status: 'uncertain' }] })
   expect([...stored.keys()]).toHaveLength(2)
   expect(store.unsentDrafts('u')).toEqual(['d'])
 })
 
 test('without storage, drafts are kept in memory', () => {
   vi.stubGlobal('sessionStorage', undefined)
-  store.writeComposerDraft('u', 's', { draft: 'kept' })
-  expect(store.readComposerDraft('u', 's').draft).toBe('kept')
+  write(inSession('s'), { draft: 'kept' })
+  expect(store.composerAt(inSession('s')).draft).toBe('kept')
   store.linkDraftToSession('u', 'd', 's')
   expect(store.readDraftLink('u', 'd')).toBe('s')
 })

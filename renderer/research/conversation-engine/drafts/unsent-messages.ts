@@ -1,6 +1,6 @@
 import { isRecord } from '@/renderer/utils/values'
 import { dropUnsavedText, keepUnsavedText, readUnsavedTexts } from '@/renderer/research/foundation/unsaved-texts'
-import type { ComposerDraft } from './composer-draft'
+import type { ComposerDraft, ComposerPlace } from './composer-draft'
 
 // Session storage ends with the window, which an expired login closes. This copy comes back in the next one.
 
@@ -14,14 +14,9 @@ interface UnsentMessage {
   record: object
 }
 
-export function keepUnsentMessage(
-  userId: string,
-  sessionId: string | null,
-  draftId: string | null,
-  record: ComposerDraft,
-): void {
+export function keepUnsentMessage({ userId, sessionId, draftId }: ComposerPlace, record: ComposerDraft): void {
   const place = placeOf(userId, draftId ?? sessionId ?? 'new')
-  const { draft, snapshots, workspace_uploads = [] } = record
+  const { draft, snapshots, workspace_uploads } = record
   const isUnsent = snapshots.some(({ status }) => status !== 'accepted')
   if (draft.trim() !== '' || isUnsent || workspace_uploads.length > 0) {
     keepUnsavedText(place, { sessionId, draftId, record } satisfies UnsentMessage)

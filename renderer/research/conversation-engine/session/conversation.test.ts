@@ -559,7 +559,7 @@ test('what the last window left unsent also comes back where a conversation open
   onTestFinished(() => void vi.doUnmock('@/renderer/research/foundation/unsaved-texts'))
   serve('a')
   const { session } = await mountSession()
-  const { restoreUnsentMessages } = await import('./messages/composer')
+  const { restoreUnsentMessages } = await import('../drafts/composer-store')
   await restoreUnsentMessages('u1')
   await session.open('a')
   kept = new Map([['message:u1:a', message]])

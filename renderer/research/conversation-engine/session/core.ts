@@ -4,6 +4,7 @@ import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resol
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
 import { notePress } from '@/renderer/utils/note-press'
+import type { ComposerPlace } from '../drafts/composer-draft'
 import type { ConversationPage } from './contract'
 import { createState, deriveState, type DerivedState, type SessionState } from './state'
 import { TurnHistoryWindow } from './history/turn-window'
@@ -11,7 +12,7 @@ import { sentence } from '../sentences'
 
 /** State and lifecycle of one controller, shared by its modules. */
 export class SessionCore {
-  readonly state: SessionState = createState()
+  readonly state: SessionState = createState(() => this.composerPlace)
   readonly derived: DerivedState = deriveState(this.state)
   readonly turnWindow = new TurnHistoryWindow(100)
   /** Counts the local changes of the inputs, so that an earlier refresh does not overwrite them. */
@@ -35,6 +36,13 @@ export class SessionCore {
   get userId(): string | null {
     const id = this.page.user.value?.id
     return id === undefined || id === null || id === '' ? null : String(id)
+  }
+
+  /** Null until the user is known. */
+  get composerPlace(): ComposerPlace | null {
+    const { userId } = this
+    const { composerSessionId: sessionId, draftId } = this.state
+    return userId === null ? null : { userId, sessionId, draftId: sessionId === null ? draftId : null }
   }
 
   /** Registers a callback that clears per-conversation state. */

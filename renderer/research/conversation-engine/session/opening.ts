@@ -8,7 +8,7 @@ import { errorText, withNewerActivity, type SessionCore } from './core'
 import { loadSessionPage, queueBeside } from './history/loading'
 import { endedTurnsOf } from './history/reload-rules'
 import type { TurnPages } from './history/turn-pages'
-import { linkedSession, showStoredDraft, storeComposer } from './messages/composer'
+import { beginComposer, linkedSession } from './messages/composer'
 import { acceptedMessages, dropReadBack } from './messages/read-back'
 import type { ReadAcknowledgement } from './read-acknowledgement'
 import type { Refreshing } from './refreshing'
@@ -31,7 +31,6 @@ export function createOpening(
   const { state } = core
 
   function leave(sessionId: string | null): void {
-    storeComposer(core)
     core.reset()
     core.turnWindow.clear()
     Object.assign(state, emptyConversation(), { composerSessionId: sessionId, loading: sessionId !== null })
@@ -40,7 +39,7 @@ export function createOpening(
   async function open(sessionId: string): Promise<void> {
     leave(sessionId)
     const isCurrent = core.capture()
-    showStoredDraft(core)
+    beginComposer(core)
     const accepted = acceptedMessages(state)
     const findListed = () => state.sessions.find(({ id }) => id === sessionId)
     try {
@@ -91,14 +90,14 @@ export function createOpening(
 
   async function newSession(wantedDraftId?: string): Promise<void> {
     // The draft may have become the session that is open.
-    const begun = wantedDraftId && readDraftLink(core.userId, wantedDraftId)
+    const begun = core.userId && wantedDraftId && readDraftLink(core.userId, wantedDraftId)
     if (begun && begun === state.composerSessionId) return core.page.navigate(begun)
     const draftId = wantedDraftId ?? unsentDraft() ?? randomUuid()
     leave(null)
-    Object.assign(state, { draftId, draft: '', snapshots: [], uploadDrafts: [] })
+    state.draftId = draftId
     // The draft has become a session: open it and update the route.
     if (linkedSession(core)) return restoreDraft()
-    showStoredDraft(core)
+    beginComposer(core)
     sessionList.postSessionSummaries()
     core.page.navigate(null, draftId)
     prewarm()
@@ -107,7 +106,7 @@ export function createOpening(
   async function restoreDraft(): Promise<void> {
     const linked = linkedSession(core)
     if (!linked) {
-      showStoredDraft(core)
+      beginComposer(core)
       return
     }
     core.page.navigate(linked)

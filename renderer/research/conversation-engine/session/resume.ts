@@ -1,6 +1,5 @@
 import type { ConversationResumeState } from './contract'
 import type { SessionCore } from './core'
-import { storeComposer } from './messages/composer'
 import type { Opening } from './opening'
 import type { Refreshing } from './refreshing'
 import type { SessionCopies } from './session-copies'
@@ -19,7 +18,6 @@ export function createResume(
 
   function captureResume(): ConversationResumeState | null {
     if (!core.userId || state.loading || !core.isTokenCurrent) return null
-    storeComposer(core)
     return {
       ownerId: core.userId,
       sessions: state.sessions,
@@ -78,7 +76,6 @@ export function createResume(
   }
 
   function clear(): void {
-    storeComposer(core)
     core.reset()
     core.forgetAccount()
     Object.assign(state, emptyState())

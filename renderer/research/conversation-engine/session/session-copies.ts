@@ -1,7 +1,7 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { runErrorMessage } from '@/renderer/research/foundation/messages/lookups'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
-import { updateComposerDraft } from '../drafts/composer-store'
+import { changeComposer } from '../drafts/composer-store'
 import type { ConversationRunEvent } from '../runs/event'
 import { filledText } from '../runs/values'
 import { sentence } from '../sentences'
@@ -9,8 +9,6 @@ import type { BusyActions } from './busy-actions'
 import type { SessionOperationKind, SessionOperationProgress } from './contract'
 import type { CopyStreams, EndedCopy } from './copy-streams'
 import { errorText, isRefused, type SessionCore } from './core'
-import { composerPlace } from './messages/composer'
-import { changeComposer } from './messages/composer-changes'
 import type { Opening } from './opening'
 import type { Refreshing } from './refreshing'
 import type { SessionList } from './session-list'
@@ -54,7 +52,7 @@ export function createSessionCopies(
       return undefined
     }
     const isAwaited = core.captureWaiting()
-    const place = composerPlace(core)
+    const { composerPlace: place } = core
     const { draft: typed } = state
     const key = JSON.stringify([userId, sourceSessionId, kind, turnId ?? ''])
     const request_id = requestIds.get(key) ?? randomUuid()
@@ -82,8 +80,8 @@ export function createSessionCopies(
       try {
         lastRequest = request()
         const accepted = await lastRequest
-        if (draft !== undefined && place) {
-          updateComposerDraft(userId, accepted.targetSessionId, (record) => ({ ...record, draft }))
+        if (draft !== undefined) {
+          changeComposer({ userId, sessionId: accepted.targetSessionId, draftId: null }, () => ({ draft }))
           // Unless it was edited meanwhile, only the command is gone.
           changeComposer(place, (content) => (content.draft === typed ? { draft } : {}))
         }

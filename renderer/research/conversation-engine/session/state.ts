@@ -1,7 +1,8 @@
 import { computed, reactive, shallowReactive } from 'vue'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ModelInfo, UserConfig } from '@/renderer/research/foundation/records/user'
-import type { MessageSnapshot, UploadDraft } from '../drafts/composer-draft'
+import type { ComposerPlace, MessageSnapshot, UploadDraft } from '../drafts/composer-draft'
+import { changeComposer, composerAt } from '../drafts/composer-store'
 import type {
   ConversationMessage,
   ConversationTurn,
@@ -22,7 +23,7 @@ import { isOpenInput } from './input-rules'
 import { isQueued } from './messages/read-back'
 
 /** The controller's state. Values are immutable, so that every change is observed. */
-export interface SessionState {
+export interface SessionState extends ComposerView {
   sessions: readonly ResearchSession[]
   listCursor: string | null
   listHasMore: boolean
@@ -46,9 +47,6 @@ export interface SessionState {
 
   models: readonly ModelInfo[]
   config: UserConfig
-  draft: string
-  snapshots: readonly MessageSnapshot[]
-  uploadDrafts: readonly UploadDraft[]
 
   loading: boolean
   loadingOlder: boolean
@@ -61,6 +59,13 @@ export interface SessionState {
   connectionFailure: { runId: string; message: string } | null
   contextWorking: boolean
   operationProgress: SessionOperationProgress | null
+}
+
+/** What the composer holds. Another conversation brings its own. */
+interface ComposerView {
+  draft: string
+  snapshots: readonly MessageSnapshot[]
+  uploadDrafts: readonly UploadDraft[]
 }
 
 /** Per-conversation state. */
@@ -83,7 +88,7 @@ export const emptyConversation = () =>
     error: '',
   }) satisfies Partial<SessionState>
 
-export const emptyState = (): SessionState => ({
+export const emptyState = (): Omit<SessionState, keyof ComposerView> => ({
   ...emptyConversation(),
   sessions: [],
   listCursor: null,
@@ -94,9 +99,6 @@ export const emptyState = (): SessionState => ({
   composerId: '',
   models: [],
   config: { model_id: '' },
-  draft: '',
-  snapshots: [],
-  uploadDrafts: [],
   loading: false,
   stopRequest: null,
   connectionFailure: null,
@@ -104,7 +106,28 @@ export const emptyState = (): SessionState => ({
   operationProgress: null,
 })
 
-export const createState = (): SessionState => shallowReactive(emptyState())
+export const createState = (place: () => ComposerPlace | null): SessionState =>
+  shallowReactive({
+    ...emptyState(),
+    get draft() {
+      return composerAt(place()).draft
+    },
+    set draft(draft) {
+      changeComposer(place(), () => ({ draft }))
+    },
+    get snapshots() {
+      return composerAt(place()).snapshots
+    },
+    set snapshots(snapshots) {
+      changeComposer(place(), () => ({ snapshots }))
+    },
+    get uploadDrafts() {
+      return composerAt(place()).workspace_uploads
+    },
+    set uploadDrafts(uploads) {
+      changeComposer(place(), () => ({ workspace_uploads: uploads }))
+    },
+  })
 
 const BLOCKING_CONTEXTS = ['recovering', 'recovery_required', 'unavailable']
 

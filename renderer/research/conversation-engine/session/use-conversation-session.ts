@@ -8,8 +8,7 @@ import { createFeedback } from './feedback'
 import { createPaging } from './history/paging'
 import { createProcessLoading } from './history/process-loading'
 import { createTurnPages } from './history/turn-pages'
-import { keepComposerStored, storeComposer } from './messages/composer'
-import { persistUploads } from './messages/composer-changes'
+import { persistUploads } from './messages/composer'
 import { createModelConfig } from './messages/model-config'
 import { createQueue } from './messages/queue'
 import { createRepair } from './messages/repair'
@@ -32,7 +31,6 @@ import { createUserInputs } from './user-inputs'
  */
 export function useConversationSession(page: ConversationPage): ConversationSession {
   const core = new SessionCore(page)
-  keepComposerStored(core)
 
   // Showing a conversation and keeping it up to date.
   const sessionList = createSessionList(core)
@@ -61,7 +59,6 @@ export function useConversationSession(page: ConversationPage): ConversationSess
 
   const leaveWindow = acknowledgement.watchWindow()
   onScopeDispose(() => {
-    storeComposer(core)
     leaveScreen()
     core.dispose()
     copyStreams.closeCopyStreams()

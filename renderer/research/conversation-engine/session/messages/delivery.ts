@@ -1,8 +1,8 @@
 import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
-import type { MessageSnapshot } from '../../drafts/composer-draft'
-import { linkDraftToSession } from '../../drafts/composer-store'
+import type { ComposerPlace, MessageSnapshot } from '../../drafts/composer-draft'
+import { changeMessage, linkDraftToSession } from '../../drafts/composer-store'
 import type { ResearchSession, Submission } from '@/renderer/research/foundation/records/sessions'
 import type { Runs } from '../../runs/logical-turns'
 import { normalizeRun } from '../../runs/normalize-run'
@@ -11,8 +11,7 @@ import { holdBusy, showChange } from '../busy-actions'
 import { errorText, isRefused } from '../core'
 import { conversationOnScreen, conversationShowing, type ShownConversation } from '../on-screen'
 import type { SessionState } from '../state'
-import { idOf, showStoredContent, storeComposer, type ComposerPlace } from './composer'
-import { changeComposer, changeSnapshots, withChange, withDraft } from './composer-changes'
+import { idOf } from './composer'
 import { dropReadBack, sentAfter } from './read-back'
 import { joinLines } from './turns'
 import { tellUnsent } from './unsent-notice'
@@ -36,20 +35,19 @@ export async function deliver(
 ): Promise<Arrival | undefined> {
   const core = conversationShowing(idOf(place))?.core
   const snapshot = outgoing(written, mayHaveArrived, core?.derived.sessionUnavailable ? undefined : core?.state)
-  changeSnapshots(place, (snapshots) => withChange(snapshots, snapshot, snapshot))
+  changeMessage(place, snapshot, snapshot)
   const release = holdBusy(idOf(place), 'send')
   const login = loginSignal()
   try {
     const arrival = place.sessionId
       ? { sessionId: place.sessionId, submission: await send(place.sessionId, snapshot), snapshot }
       : await start(place, snapshot, isNew)
-    const accepted = { status: 'accepted', run_id: arrival.submission?.run_id } as const
     const here = { ...place, sessionId: arrival.sessionId, draftId: null }
-    changeSnapshots(here, (snapshots) => withChange(snapshots, snapshot, accepted))
+    changeMessage(here, snapshot, { status: 'accepted', run_id: arrival.submission?.run_id })
     return arrival
   } catch (error) {
     const status = isRefused(error) && !mayHaveArrived ? 'failed' : 'uncertain'
-    changeSnapshots(place, (snapshots) => withChange(snapshots, snapshot, { status, error: errorText(error) }))
+    changeMessage(place, snapshot, { status, error: errorText(error) })
     tellUnsent(place, snapshot.text, errorText(error), login)
     // The service may have taken it all the same.
     if (place.sessionId) void conversationShowing(place.sessionId)?.refreshing.refresh(true, false)
@@ -102,14 +100,11 @@ async function start({ userId, draftId }: ComposerPlace, snapshot: MessageSnapsh
   const { text, request_id, delivery_mode, ...options } = snapshot
   const { session, submission } = await sessionsApi.start(text, request_id, options, delivery_mode)
   const core = conversationShowing(draftId!)?.core
-  if (core) storeComposer(core)
-  const draft = linkDraftToSession(userId, draftId!, session.id)
+  linkDraftToSession(userId, draftId!, session.id)
   joinLines(draftId!, session.id)
-  changeComposer({ userId, sessionId: session.id, draftId: null }, (content) => withDraft(content, draft))
   if (core) {
     const shown = isNew ? { session } : { session: null, loading: true }
     Object.assign(core.state, { ...shown, composerSessionId: session.id })
-    showStoredContent(core)
     core.page.navigate(session.id)
   }
   listSession(userId, session)

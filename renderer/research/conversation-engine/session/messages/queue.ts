@@ -2,15 +2,14 @@ import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-a
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
 import { errorCodeOf } from '@/renderer/research/foundation/errors/resolve'
-import type { MessageSnapshot } from '../../drafts/composer-draft'
+import type { ComposerPlace, MessageSnapshot } from '../../drafts/composer-draft'
+import { changeComposer, composerAt } from '../../drafts/composer-store'
 import type { QueuedMessage } from '@/renderer/research/foundation/records/sessions'
 import { appendReferences } from '../../references/message-references'
 import type { BusyActions } from '../busy-actions'
 import { conversationShowing } from '../on-screen'
 import { isRunning, type SessionState } from '../state'
 import type { SessionCore } from '../core'
-import { composerPlace, type ComposerPlace } from './composer'
-import { changeComposer, changeSnapshots, type ComposerContent } from './composer-changes'
 import { newMessage } from './message-rules'
 import type { ModelConfig } from './model-config'
 import { sentAfter } from './read-back'
@@ -63,9 +62,9 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
   async function editQueued(message: QueuedMessage): Promise<boolean> {
     const unsent = waiting(message.id)
     if (unsent) return restoreSnapshot(unsent)
-    const place = composerPlace(core)
+    const { composerPlace: place } = core
     const isWaiting = message.status === 'pending' || message.status === 'rejected'
-    if (!state.session || !place || core.derived.busyAction || !isFree(state) || !isWaiting) return false
+    if (!state.session || !place || core.derived.busyAction || !isFree(place) || !isWaiting) return false
     const isCurrent = core.captureSession()
     const copy = copyOf(message, state)
     let isRestored = false
@@ -79,7 +78,7 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
         const snapshots = withoutCopy(content.snapshots, message.id)
         // A read has shown before the response that it is removed, and the user has dealt with it.
         if (snapshots.length === content.snapshots.length) return {}
-        isRestored = isFree(content)
+        isRestored = isFree(place)
         return isRestored
           ? { draft: fullText(copy), snapshots }
           : { snapshots: [...snapshots, { ...copy, status: 'failed' }] }
@@ -96,19 +95,19 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
       dismissSnapshot(unsent)
       return true
     }
-    const place = composerPlace(core)
+    const { composerPlace: place } = core
     const isRemoved = await changeQueue(
       (sessionId) => removeQueued(sessionId, messageId),
       () => !queued(messageId),
     )
     // It may have been taken back before, without a response.
-    if (isRemoved && place) forgetCopy(place, messageId)
+    if (isRemoved) changeComposer(place, ({ snapshots }) => ({ snapshots: withoutCopy(snapshots, messageId) }))
     return isRemoved
   }
 
   async function restoreSnapshot(snapshot: MessageSnapshot): Promise<boolean> {
     const isUnknown = snapshot.queue_id !== undefined && snapshot.status === 'uncertain'
-    if (!isFree(state) || snapshot.status === 'sending' || isUnknown) return false
+    if (!isFree(core.composerPlace) || snapshot.status === 'sending' || isUnknown) return false
     state.draft = fullText(snapshot)
     dismissSnapshot(snapshot)
     await restoreConfig(snapshot)
@@ -116,7 +115,7 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
   }
 
   function keepText(text: string, reason: string): void {
-    if (isFree(state)) {
+    if (isFree(core.composerPlace)) {
       state.draft = text
       state.error = reason
       return
@@ -157,8 +156,11 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
   }
 }
 
-const isFree = ({ draft, uploadDrafts }: ComposerContent) =>
-  draft.trim() === '' && uploadDrafts.every(({ status }) => status === 'ready')
+/** Nothing is being written there. */
+function isFree(place: ComposerPlace | null): boolean {
+  const { draft, workspace_uploads } = composerAt(place)
+  return draft.trim() === '' && workspace_uploads.every(({ status }) => status === 'ready')
+}
 
 const fullText = ({ text, workspace_references, asset_references }: MessageSnapshot) =>
   appendReferences(text, workspace_references, asset_references)
@@ -172,9 +174,6 @@ async function removeQueued(sessionId: string, messageId: string): Promise<void>
 
 const withoutCopy = (snapshots: readonly MessageSnapshot[], messageId: string) =>
   snapshots.filter(({ queue_id }) => queue_id !== messageId)
-
-const forgetCopy = (place: ComposerPlace, messageId: string): void =>
-  changeSnapshots(place, (snapshots) => withoutCopy(snapshots, messageId))
 
 /** Whether the message has been taken back or has begun is unknown until the service says so, or has been read. */
 function copyOf(message: QueuedMessage, state: SessionState): MessageSnapshot {

@@ -1,15 +1,14 @@
 import { until } from '@vueuse/core'
 import type { DeliveryMode } from '@/renderer/research/foundation/records/sessions'
 import { readToken } from '@/renderer/research/foundation/requests/core'
-import type { MessageSnapshot, SentAfter } from '../../drafts/composer-draft'
-import { beginSending } from '../../drafts/composer-store'
+import type { ComposerPlace, MessageSnapshot, SentAfter } from '../../drafts/composer-draft'
+import { changeComposer, changeMessage, composerAt, placeNow } from '../../drafts/composer-store'
 import { sentence } from '../../sentences'
 import type { SubmitOptions } from '../contract'
 import type { SessionCore } from '../core'
 import { conversationShowing } from '../on-screen'
 import { forgetFailures } from '../state'
-import { composerPlace, idOf, leaveUnsentMessage, placeNow, type ComposerPlace } from './composer'
-import { changeComposer, changeSnapshots, findSnapshot, withChange } from './composer-changes'
+import { idOf, leaveUnsentMessage } from './composer'
 import { deliver, showArrival, type Arrival } from './delivery'
 import { newMessage, refusalOf, waitsForFirst } from './message-rules'
 import type { ModelConfig } from './model-config'
@@ -18,6 +17,10 @@ import { inTurn, isLineFree } from './turns'
 import { tellUnsent } from './unsent-notice'
 
 const CHECK_MS = 200
+
+/** Undefined once the conversation holds it, or the user has taken it back. */
+const findSnapshot = (place: ComposerPlace, { request_id }: MessageSnapshot) =>
+  composerAt(placeNow(place)).snapshots.find((held) => held.request_id === request_id)
 
 export type Sending = ReturnType<typeof createSending>
 
@@ -36,7 +39,7 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     }
     if (options.canSubmit?.() === false || !isComposerReady(options) || isHeldBack(mode)) return
     const snapshot = again ? checked(again) : written(mode, options)
-    const place = composerPlace(core)
+    const { composerPlace: place } = core
     if (!snapshot || !place) return
     forgetFailures(state)
     const delivery = {
@@ -44,37 +47,32 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
       mayHaveArrived: again?.status === 'uncertain',
       throwsUnauthorized: options.researchRepair,
     }
-    const release = beginSending(snapshot.request_id)
     let delivered: Promise<Arrival | undefined> | undefined
-    try {
-      const turn = inTurn(idOf(place), async (isNext) => {
-        let sent_after: SentAfter | undefined
-        if (snapshot.status === 'waiting') {
-          const reason = isNext ? await reasonToStay(place) : sentence('notSent')
-          const here = placeNow(place)
-          const isLeft = !reason && here.sessionId && !conversationShowing(here.sessionId)
-          if (isLeft) sent_after = await readSentAfter(snapshot.text, here.sessionId!)
-          // The user has taken it back.
-          if (findSnapshot(here, snapshot)?.status !== 'waiting') return isNext
-          if (reason) {
-            changeSnapshots(here, (held) => withChange(held, snapshot, { status: 'failed', error: reason }))
-            tellUnsent(here, snapshot.text, reason)
-            return false
-          }
+    const turn = inTurn(idOf(place), async (isNext) => {
+      let sent_after: SentAfter | undefined
+      if (snapshot.status === 'waiting') {
+        const reason = isNext ? await reasonToStay(place) : sentence('notSent')
+        const here = placeNow(place)
+        const isLeft = !reason && here.sessionId && !conversationShowing(here.sessionId)
+        if (isLeft) sent_after = await readSentAfter(snapshot.text, here.sessionId!)
+        // The user has taken it back.
+        if (findSnapshot(place, snapshot)?.status !== 'waiting') return isNext
+        if (reason) {
+          changeMessage(here, snapshot, { status: 'failed', error: reason })
+          tellUnsent(here, snapshot.text, reason)
+          return false
         }
-        delivered = deliver(placeNow(place), { sent_after, ...snapshot }, delivery)
-        // The next one does not wait for the response to a message that the conversation holds already.
-        const isHeld = until(() => findSnapshot(placeNow(place), snapshot) === undefined).toBe(true, { flush: 'pre' })
-        return Promise.race([isHeld, delivered.then((arrival) => arrival !== undefined)])
-      })
-      // Not before the message is known to be on its way: what is read of the conversation takes account of it.
-      if (!options.researchRepair) core.page.showEnd()
-      await turn
-      const arrival = await delivered
-      if (arrival) await showArrival(arrival)
-    } finally {
-      release()
-    }
+      }
+      delivered = deliver(placeNow(place), { sent_after, ...snapshot }, delivery)
+      // The next one does not wait for the response to a message that the conversation holds already.
+      const isHeld = until(() => findSnapshot(place, snapshot) === undefined).toBe(true, { flush: 'pre' })
+      return Promise.race([isHeld, delivered.then((arrival) => arrival !== undefined)])
+    })
+    // Not before the message is known to be on its way: what is read of the conversation takes account of it.
+    if (!options.researchRepair) core.page.showEnd()
+    await turn
+    const arrival = await delivered
+    if (arrival) await showArrival(arrival)
   }
 
   function isComposerReady({ researchRepair }: SubmitOptions): boolean {
@@ -117,7 +115,7 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
       status: mustWait ? 'waiting' : 'sending',
     }
     if (isFirst) core.page.beginNewSession()
-    changeComposer(composerPlace(core)!, ({ draft, snapshots }) => ({
+    changeComposer(core.composerPlace, ({ draft, snapshots }) => ({
       draft: options.preserveDraft ? draft : '',
       snapshots: [...snapshots, snapshot],
     }))

@@ -3,7 +3,8 @@ import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { parseInlineReferences } from '../../references/message-references'
 import { conversationShowing, wayTo } from '../on-screen'
-import { idOf, type ComposerPlace } from './composer'
+import type { ComposerPlace } from '../../drafts/composer-draft'
+import { idOf } from './composer'
 
 const NAME_LENGTH = 30
 
