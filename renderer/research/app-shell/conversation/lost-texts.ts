@@ -1,9 +1,14 @@
 import { watch } from 'vue'
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
-import { takeLostAnswers } from '@/renderer/research/conversation-view/questions/use-user-input-form'
+import { takeLostAnswers } from '@/renderer/research/conversation-view/questions/unsent-answers'
 import { useI18n } from '@/renderer/research/foundation/i18n'
+import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
 import { editableText } from './page-rules'
-import type { MessageEdit } from './use-conversation-page'
+
+export interface MessageEdit {
+  editing: ConversationMessage | null
+  editText: string
+}
 
 /** Keeps what was being written where somebody has gone on elsewhere, such as on another computer. */
 export function keepLostTexts(

@@ -8,7 +8,7 @@ import type { ConversationSession } from '@/renderer/research/conversation-engin
 import { createConversationPlace, followEnd } from '@/renderer/research/conversation-view/scrolling/conversation-place'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { notePress } from '@/renderer/utils/note-press'
-import { keepLostTexts } from './lost-texts'
+import { keepLostTexts, type MessageEdit } from './lost-texts'
 import { createInputFailures } from './rows/input-failures'
 import { useOutgoing } from './use-outgoing'
 import { canEditMessage, editableText, findResendMessage, isAtRest, isEditableInContext, lastTurn } from './page-rules'
@@ -16,11 +16,6 @@ import { canEditMessage, editableText, findResendMessage, isAtRest, isEditableIn
 export interface ConversationPageOptions {
   conversation: ConversationSession
   userId(): string | number | undefined
-}
-
-export interface MessageEdit {
-  editing: ConversationMessage | null
-  editText: string
 }
 
 const NO_EDIT: MessageEdit = { editing: null, editText: '' }

@@ -128,8 +128,8 @@ export function useDocumentActions(
       )
       if (!state.isAlive) return
       runs.addStarted(run, selectedBefore)
-      // The host learns of the run also when the view stays.
-      views.switchTo(hasActed() ? views.current : 'analyses')
+      if (hasActed()) views.tellHost()
+      else views.switchTo('analyses')
     })
   }
 

@@ -24,11 +24,16 @@ export function useDocumentViews(props: DocumentProps, selectedRunId: () => stri
     else results.value = view
   }
 
+  /** Says which view and run are shown, so that the host can open them again. */
+  function tellHost(): void {
+    const view = props.kind === 'strategy' && current.value === 'versions' ? 'history' : current.value
+    props.onViewChange?.(view, selectedRunId() || null)
+  }
+
   function switchTo(tab: string): void {
-    const view = resolve(tab)
-    show(view)
-    props.onViewChange?.(props.kind === 'strategy' && view === 'versions' ? 'history' : view, selectedRunId() || null)
-    if (view === 'versions') onShowVersions()
+    show(resolve(tab))
+    tellHost()
+    if (current.value === 'versions') onShowVersions()
   }
 
   watch(
@@ -48,5 +53,5 @@ export function useDocumentViews(props: DocumentProps, selectedRunId: () => stri
     },
   )
 
-  return proxyRefs({ current, settings, results, switchTo })
+  return proxyRefs({ current, settings, results, switchTo, tellHost })
 }

@@ -122,7 +122,7 @@ async function pictureCharts(element: HTMLElement, signal?: AbortSignal): Promis
 }
 
 /** Resolves once fonts, images and charts are there, and throws rather than let a report go out with a blank chart. */
-export async function waitUntilCapturable(element: HTMLElement, signal?: AbortSignal): Promise<ChartPictures> {
+export async function pictureLoadedCharts(element: HTMLElement, signal?: AbortSignal): Promise<ChartPictures> {
   await cancellable(element.ownerDocument.fonts.ready, signal)
   await cancellable(decodeImages(element), signal)
   await waitForCharts(element, signal)

@@ -7,7 +7,7 @@ import {
   releaseCanvas,
   showsSomething,
   throwIfCancelled,
-  waitUntilCapturable,
+  pictureLoadedCharts,
   type ChartPictures,
 } from './capture-checks'
 import { copyElement } from './element-copy'
@@ -135,7 +135,7 @@ export async function exportElementToPdf(
 ): Promise<void> {
   if (!element?.ownerDocument.defaultView || !element.isConnected) throw new Error('分析内容已关闭，无法导出 PDF。')
   throwIfCancelled(signal)
-  const charts = await waitUntilCapturable(element, signal)
+  const charts = await pictureLoadedCharts(element, signal)
   try {
     const file = await renderPdf(element, measure(element), charts, signal)
     await saveDownload(file, pdfFileName(title), { document: element.ownerDocument, signal })
