@@ -63,6 +63,8 @@ export interface RunningProcess {
 export interface ProcessRunner {
   /** Starts a program without a shell; `pid` is undefined when it could not be started. */
   start(command: string, args: readonly string[], options?: ProcessOptions): RunningProcess
+  /** Also of another user's process. */
+  isRunning(id: string): boolean
 }
 
 type WindowSlot =
@@ -92,6 +94,13 @@ export interface ClientState extends Partial<Record<WindowSlot, DesktopWindow>> 
   loginWindowRoute: string
   /** The last wait for the backend ended "ready". */
   backendReady: boolean
+  /**
+   * The processes of this user that were last found listening on the backend's port. Undefined while it is not known whose
+   * program listens there; empty where the system does not say.
+   */
+  backendListeners?: readonly string[]
+  /** For how long nothing has listened on the backend's port. */
+  secondsWithoutBackend: number
   /** The pages' commands to which the backend has not responded yet. */
   readonly commandsUnderWay: Set<Promise<unknown>>
   pendingUpdate?: OfferedVersion
@@ -114,6 +123,7 @@ export function createHost(dependencies: HostDependencies): Host {
       isUpdateFailed: shell.app.args.includes('--update-failed'),
       uninstallOnlyMode: shell.app.args.includes('--uninstall'),
       loadingWindows: new Set(),
+      secondsWithoutBackend: 0,
       commandsUnderWay: new Set(),
       loginWindowRoute: 'check-update',
       backendReady: false,

@@ -125,7 +125,7 @@ describe('start', () => {
   })
 
   test.each(['darwin', 'win32'] as const)('%s never opens with the backend of another user', async (platform) => {
-    const { shell, backend, main, setOtherUser, wait } = await signedIn({ platform })
+    const { shell, main, setOtherUser, wait } = await signedIn({ platform })
     setOtherUser(true)
     void shell.call(main, 'logout')
     await wait(5000)
@@ -137,23 +137,23 @@ describe('start', () => {
     await wait(1000)
     expect(shell.visible()).toEqual(['login'])
 
-    shell.everyWindow.splice(0)
-    backend.readyAt = Infinity
-    setOtherUser(true)
+    client = fakeClient({ platform })
+    client.setOtherUser(true)
     void client.start()
-    await wait(60_000)
-    expect(shell.visible()).toEqual(['splash'])
+    await client.wait(60_000)
+    expect(client.shell.visible()).toEqual(['splash'])
   })
 
   test.each([
-    ['has ended', 500],
-    ['has not started yet', Infinity],
-  ])('never goes on with the backend of another user when its own %s', async (_case, backendStartMs) => {
+    ['has ended', 500, 5000],
+    ['has lost its port at once', 500, 0],
+    ['has not started yet', Infinity, 5000],
+  ])('never goes on with the backend of another user when its own %s', async (_case, backendStartMs, freeMs) => {
     const { shell, backend, setOtherUser, wait } = started({ platform: 'darwin', backendStartMs })
     await wait(35_000)
     expect(shell.visible()).toEqual(['login'])
     backend.readyAt = Infinity
-    await wait(5000)
+    await wait(freeMs)
     expect(shell.app.relaunched).toBeFalsy()
     setOtherUser(true)
     await wait(5000)

@@ -1,4 +1,5 @@
 import { createBackendPackage } from './backend/install/package'
+import { isPortOpen } from './backend/port-access'
 import { createBackendSupervisor } from './backend/supervisor'
 import { agentMessageHandlers } from './bridge/agent-messages'
 import { applicationHandlers } from './bridge/application'
@@ -82,6 +83,8 @@ export async function startClient(dependencies: HostDependencies, terminal?: Dev
     ...liveCliHandlers(host),
   })
 
+  const backendUrl = `http://127.0.0.1:${host.settings.ports.backend}/`
+  shell.limitRequests?.((url) => !url.startsWith(backendUrl) || isPortOpen(host))
   stopInOrder(host, startupController, splash, backend)
   terminal?.onRoute((route) => openTypedRoute(host, route))
   shell.app.on('second-instance', () => showFirstLiveWindow(host))

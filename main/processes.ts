@@ -11,6 +11,13 @@ export const systemProcesses: ProcessRunner = {
       return { pid: undefined, ended: withoutCrash(Promise.reject(error)) }
     }
   },
+  isRunning(id) {
+    try {
+      return process.kill(Number(id), 0)
+    } catch (error) {
+      return (error as NodeJS.ErrnoException).code === 'EPERM'
+    }
+  },
 }
 
 function outputTarget({ outputFile, collectOutput }: ProcessOptions) {

@@ -18,15 +18,23 @@ const isTaken = (host: Host) => isPortTaken(host, host.settings.ports.backend, P
  * users of a computer share its ports. So what responds is the own backend if its process is this user's, whatever the
  * name. Where the system does not say who listens, it is enough that a backend of this user runs.
  */
-export async function isPortHeldByOthers(host: Host, isHealthy: IsHealthy): Promise<boolean> {
+export async function isPortHeldByOthers(
+  host: Host,
+  isHealthy: IsHealthy,
+  /** Called as soon as this user's processes on the port are known; with none where the system does not say who listens. */
+  noteOwn: (ids: string[]) => void = () => undefined,
+): Promise<boolean> {
   if (!(await isTaken(host))) return false
   const own = await findOwnListeners(host)
   if (own?.length === 0) return true
+  if (own) noteOwn(own)
   if (own && (await isHealthy())) return false
   // Until it responds, only its name tells a starting backend from the user's other programs.
   const backends = await findBackends(host)
-  if (!backends) return false
-  return own ? !own.some((id) => backends.includes(id)) : backends.length === 0
+  if (own) return backends !== undefined && !own.some((id) => backends.includes(id))
+  if (backends?.length === 0) return true
+  noteOwn([])
+  return false
 }
 
 /**

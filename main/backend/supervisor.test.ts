@@ -10,6 +10,7 @@ import { createHost, type Host, type ProcessEnd } from '../host'
 import type { WaitingScreen } from './contract'
 import { type ProcessResult, fakeProcesses } from './testing/fake-processes'
 import { createBackendPackage } from './install/package'
+import { isPortOpen, portOpens } from './port-access'
 import { createBackendSupervisor } from './supervisor'
 
 const port = vi.hoisted(() => ({ isTaken: (): boolean => false }))
@@ -202,6 +203,52 @@ it.each([
   expect(Boolean(shell.app.relaunched)).toBe(relaunched)
 })
 
+describe('the port is closed to the client', () => {
+  let listener: string
+  const opened = async (options?: SetUp) => {
+    listener = '71'
+    port.isTaken = () => listener !== ''
+    const run = (line: string) => (line.startsWith('lsof') ? { output: listener } : {})
+    const client = setUp({ run, ...options })
+    client.host.processes.isRunning = (id) => id === listener
+    client.host.state.backendReady = true
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(isPortOpen(client.host)).toBe(true)
+    return client
+  }
+
+  it('from the end of its backend until the next one listens, and a command waits for that', async () => {
+    const { host, lines } = await opened({ readyAfter: 20_000 })
+    listener = ''
+    expect(isPortOpen(host)).toBe(false)
+    const command = timed(portOpens(host))
+    setTimeout(() => (listener = '72'), 5000)
+    // It does not respond yet.
+    expect(await command).toEqual([true, 6])
+    await vi.advanceTimersByTimeAsync(20_000)
+    expect(lines.filter((line) => line.startsWith('lsof'))).toHaveLength(2)
+
+    listener = ''
+    await vi.advanceTimersByTimeAsync(15_000)
+    expect(await timed(portOpens(host))).toEqual([false, 0])
+  })
+
+  it('from its own stop, though the old backend still listens', async () => {
+    const { backend, host } = await opened()
+    const stopped = backend.stopBackendService()
+    for (let second = 0; second < 4; second++) {
+      await vi.advanceTimersByTimeAsync(1000)
+      expect(isPortOpen(host)).toBe(false)
+    }
+    listener = ''
+    await vi.advanceTimersByTimeAsync(1000)
+    await stopped
+    listener = '72'
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(isPortOpen(host)).toBe(true)
+  })
+})
+
 it('the background wait runs once, catches up when the backend responds and ends with a stop', async () => {
   const { backend, host, checkVersionLate } = setUp({ platform: 'darwin', readyAfter: 95_000 })
   backend.waitForBackendInBackground()
@@ -352,7 +399,7 @@ describe('stopping', () => {
     ['is the backend of another user', { readyAfter: 0, run: () => ({ code: 1 }) }, Infinity, 1, []],
   ])('waits for the port when what listens there %s', async (_case, options, leavesAfter, seconds, ended) => {
     const { backend, host, lines } = setUp(options)
-    host.state.backendReady = options.readyAfter === 0
+    Object.assign(host.state, { backendReady: options.readyAfter === 0, isQuitting: true })
     const leavesAt = Date.now() + leavesAfter * 1000
     port.isTaken = () => Date.now() < leavesAt
     expect(await timed(backend.stopBackendService())).toEqual([undefined, seconds])

@@ -2,6 +2,7 @@ import { atMost } from '../clock'
 import type { Host } from '../host'
 import type { BackendPackage, BackendSupervisor, StartMode, WaitingScreen, WaitOutcome } from './contract'
 import { createHealthProbe, isPortTaken } from './health'
+import { isPortOpen } from './port-access'
 import { isPortHeldByOthers } from './port-owner'
 import { checkBackendProcess } from './process-state'
 import { createBackendService } from './service'
@@ -37,7 +38,8 @@ export function createBackendSupervisor(
   const service = createBackendService(host, backendPackage, probeBackendHealth)
   const waits = createBackendWaits(host, probeBackendHealth, waitingScreen)
   let backgroundWait: AbortController | undefined
-  let wasPortFree = false
+  let stops = 0
+  let isAsking = false
 
   async function commandsEnd(): Promise<void> {
     while (state.commandsUnderWay.size > 0) {
@@ -54,13 +56,28 @@ export function createBackendSupervisor(
     state.backendReady = false
     // Whoever has just confirmed that a strategy stops may quit at once.
     await atMost(clock, COMMANDS_END_MS, commandsEnd())
-    await service.stop(wasReady)
-    await backendPackage.replaced()
+    stops++
+    state.backendListeners = undefined
+    state.secondsWithoutBackend = 0
+    try {
+      await service.stop(wasReady)
+      await backendPackage.replaced()
+    } finally {
+      stops--
+    }
+  }
+
+  function noteListeners(ids: string[]): void {
+    isAsking = false
+    // A backend may leave its port to others before it has ended.
+    if (stops > 0) return
+    state.backendListeners = ids
+    state.secondsWithoutBackend = 0
   }
 
   /** In development the backend is a program that the client does not know. */
   const isBackendForeign = async (isHealthy: () => Promise<boolean>) =>
-    !state.devMode && (await isPortHeldByOthers(host, isHealthy))
+    !state.devMode && (await isPortHeldByOthers(host, isHealthy, noteListeners))
   const hasResponded = async () => true
 
   async function waitForBackendReady(limitMs?: number, stepMs?: number, signal?: AbortSignal): Promise<boolean> {
@@ -131,15 +148,30 @@ export function createBackendSupervisor(
 
   const isBackendPortTaken = (timeoutMs = PORT_TEST_MS) => isPortTaken(host, host.settings.ports.backend, timeoutMs)
 
-  /** Once this backend has ended, that of another user may take the port, and the open pages would go on with it. */
+  /**
+   * Finds out who listens as soon as that has changed, so that no request has to. Once this backend has ended, that of
+   * another user may take the port, and the open pages would go on with it.
+   */
   async function watchPort(): Promise<void> {
-    const isOpen = () => (state.backendReady || backgroundWait !== undefined) && !state.isQuitting
-    if (!isOpen()) return
-    const wasFree = wasPortFree
-    wasPortFree = !(await isBackendPortTaken())
-    if (!wasFree || wasPortFree) return
-    // A backend that has restarted itself may need a while until it responds.
-    if (!(await isBackendForeign(waits.waitForBackendReady)) || !isOpen()) return
+    const isKnown = () => isPortOpen(host) && Boolean(state.backendListeners?.length)
+    const isClientOpen = () => (state.backendReady || backgroundWait !== undefined) && !state.isQuitting
+    if (state.devMode || state.isQuitting || stops > 0 || isAsking || isKnown()) return
+    const isTaken = await isBackendPortTaken()
+    if (isKnown()) return
+    if (!isTaken) {
+      state.backendListeners = undefined
+      if (isClientOpen()) state.secondsWithoutBackend++
+      return
+    }
+    state.secondsWithoutBackend = 0
+    if (isPortOpen(host)) return
+    isAsking = true
+    try {
+      // A backend that has restarted itself may need a while until it responds.
+      if (!(await isBackendForeign(waits.waitForBackendReady)) || !isClientOpen()) return
+    } finally {
+      isAsking = false
+    }
     logStartup('本地服务端口已被其他程序占用，重新启动客户端')
     state.backendReady = false
     // The next start tells the user, and opens once the port is free.

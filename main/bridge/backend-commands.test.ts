@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { BackendCommand } from '@/common/bridge'
 import { settingsFrom } from '@/common/settings'
 import type { DesktopWindow } from '../desktop/shell'
-import type { ClientState } from '../host'
+import { fakeHost } from '../testing/fake-host'
 import { backendCommandHandlers } from './backend-commands'
 
 const seen: string[] = []
@@ -20,11 +20,11 @@ const server = createServer((request, response) => {
 let origin = ''
 let send: (command: Partial<BackendCommand>) => Promise<unknown>
 
-const state = { commandsUnderWay: new Set() } as Partial<ClientState> as ClientState
-
 function sendTo(port: number) {
   const settings = settingsFrom({ CORVANE_BACKEND_PORT: String(port) })
-  const handler = backendCommandHandlers({ settings, state })['send-backend-command']!
+  const { host } = fakeHost({}, { settings })
+  Object.assign(host.state, { backendListeners: [], secondsWithoutBackend: 60 })
+  const handler = backendCommandHandlers(host)['send-backend-command']!
   return async (command: Partial<BackendCommand>) =>
     handler({} as DesktopWindow, { method: 'POST', url: `http://127.0.0.1:${port}/buy`, headers: {}, ...command })
 }
@@ -33,11 +33,11 @@ beforeAll(async () => {
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
   const { port } = server.address() as AddressInfo
   origin = `http://127.0.0.1:${port}`
-  send = sendTo(port)
 })
 afterAll(() => server.close())
 beforeEach(() => {
   seen.length = 0
+  send = sendTo(Number(new URL(origin).port))
   respond = (response) => response.writeHead(201, { 'X-Name': 'backend' }).end('已受理')
 })
 

@@ -7,6 +7,7 @@ import type {
   LiveCliReconcileRequest,
   LiveCliReconciliationList,
 } from '@/common/live-cli'
+import { portOpens } from '../backend/port-access'
 import type { Host } from '../host'
 import { underWay } from './backend-commands'
 import type { BridgeHandlers } from './handlers'
@@ -15,14 +16,21 @@ import { buildCliPageUrl, checkReconcileRequest } from './live-cli-requests'
 
 const READ_LIMIT_MS = 8000
 const RECONCILE_LIMIT_MS = 15_000
+const UNREACHABLE = '无法连接本地交易服务，请确认实盘客户端已启动'
 const UNCONFIRMED = '核验服务响应未确认，请刷新核验列表；重试会沿用原请求编号'
 /** Identifies the requests to the backend as those of a person using the account pages. */
 const ACTOR = { accept: 'application/json', 'X-Velko-Actor': 'HUMAN', 'X-Velko-Actor-Id': 'DESKTOP_ACCOUNT_VIEW' }
 
 /** Reads and reconciliations of accounts that are traded through the CLI. */
-export function liveCliHandlers({ shell, settings, state }: Host) {
+export function liveCliHandlers(host: Host) {
+  const { shell, settings, state } = host
   const origin = `http://127.0.0.1:${settings.ports.backend}`
   const resources = shell.app.resourcesPath
+
+  async function ensurePortOpens(): Promise<void> {
+    if (!(await portOpens(host, READ_LIMIT_MS))) throw new Error(UNREACHABLE)
+  }
+
   return {
     'live-cli:guide': () =>
       buildLiveCliGuide({
@@ -32,8 +40,12 @@ export function liveCliHandlers({ shell, settings, state }: Host) {
         siteOrigin: settings.siteOrigin,
         cliPackage: settings.liveCliPackage,
       }),
-    'live-cli:read': (_caller, query) => readLiveCliPage(query, origin),
-    'live-cli:reconcile': (_caller, request) => underWay(state, reconcileLiveCliOrders(request, origin)),
+    'live-cli:read': (_caller, query) => ensurePortOpens().then(() => readLiveCliPage(query, origin)),
+    'live-cli:reconcile': (_caller, request) =>
+      underWay(
+        state,
+        ensurePortOpens().then(() => reconcileLiveCliOrders(request, origin)),
+      ),
   } satisfies BridgeHandlers
 }
 
@@ -41,7 +53,7 @@ export async function readLiveCliPage(query: LiveCliQuery, origin: string): Prom
   const url = buildCliPageUrl(query, origin)
   const response = await requestJson(url, { headers: ACTOR }, READ_LIMIT_MS).catch((error) => {
     const late = error instanceof Error && error.name === 'TimeoutError'
-    throw new Error(late ? '本地服务响应超时，请稍后刷新' : '无法连接本地交易服务，请确认实盘客户端已启动')
+    throw new Error(late ? '本地服务响应超时，请稍后刷新' : UNREACHABLE)
   })
   if (!response.body) throw new Error('本地服务返回格式异常，请稍后刷新')
   return dataOf<LiveCliPage>(response, query.realAccountId, 'CLI 账户数据暂不可用')

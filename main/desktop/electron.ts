@@ -57,6 +57,7 @@ export function createElectronShell(options: ElectronOptions): DesktopShell {
 
   const windowOf = (page: WebContents) => [...open].find((window) => window.owns(page))
   let relaunching = false
+  let mayRequest: (url: string) => boolean = () => true
 
   const desktopApp: DesktopApp = {
     // An unpackaged client is started as "electron <folder> …".
@@ -81,7 +82,7 @@ export function createElectronShell(options: ElectronOptions): DesktopShell {
     },
     async whenReady() {
       await app.whenReady()
-      openServicesToPages(session.defaultSession, settings)
+      openServicesToPages(session.defaultSession, settings, (url) => mayRequest(url))
       limitPermissions(session.defaultSession)
       limitPageFiles(session.defaultSession, dirname(page), runSettings && saveSettings(runSettings))
     },
@@ -142,6 +143,9 @@ export function createElectronShell(options: ElectronOptions): DesktopShell {
         }
         if (handler({ window: windowOf(page), url, name: item.getFilename(), read })) event.preventDefault()
       })
+    },
+    limitRequests(decide) {
+      mayRequest = decide
     },
     // A stand-in for Electron may have no displays.
     ...(screen && { displays }),

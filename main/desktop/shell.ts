@@ -43,6 +43,9 @@ export interface DesktopShell {
    */
   handleDownloads?(handler: (download: PageDownload) => boolean): void
 
+  /** Asked before each request of a page to a configured service; false cancels it. Exists only where that is possible. */
+  limitRequests?(mayRequest: (url: string) => boolean): void
+
   /** Exists only where windows are on the system's own displays. */
   readonly displays?: Displays
 

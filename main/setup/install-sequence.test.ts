@@ -8,7 +8,7 @@ import { installBackend, installClient } from './install-sequence'
 
 function setUp(end: () => Promise<Partial<ProcessEnd>> = async () => ({ code: 0 })) {
   const start = vi.fn(() => ({ pid: 7, ended: end() as Promise<ProcessEnd> }))
-  const { host, shell } = fakeHost({}, { processes: { start } })
+  const { host, shell } = fakeHost({}, { processes: { start, isRunning: () => true } })
   const installer = join(shell.app.path('temp'), 'installer.exe')
   writeFile(installer)
   const reports: ProgressReport[] = []

@@ -8,7 +8,7 @@ import { startSetup } from './setup'
 
 async function opened(options: FakeShellOptions = {}) {
   const start = vi.fn((_command: string, _args: readonly string[]) => ({ pid: 7, ended: new Promise<never>(() => {}) }))
-  const { host, shell } = fakeHost({ platform: 'win32', ...options }, { processes: { start } })
+  const { host, shell } = fakeHost({ platform: 'win32', ...options }, { processes: { start, isRunning: () => true } })
   const home = shell.app.path('home')
   const env = { LOCALAPPDATA: join(home, '../Local'), CORVANE_CORE_FOLDER: join(home, 'core') }
   writeFile(join(env.CORVANE_CORE_FOLDER, 'Corvane-core-setup.exe'))

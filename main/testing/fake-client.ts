@@ -33,6 +33,7 @@ export function fakeClient({ env = {}, installed = true, backendStartMs = 500, .
   let otherRuns = false
   port.isTaken = () => otherRuns || Date.now() >= backend.readyAt
   const processes: ProcessRunner = {
+    isRunning: () => backend.readyAt < Infinity,
     start(command, args) {
       const line = [command, ...args].join(' ')
       if (/taskkill|stop\.sh|pkill/.test(line)) {

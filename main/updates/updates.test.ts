@@ -63,6 +63,7 @@ beforeEach(() => {
     clock: systemClock,
     processes: fakeProcesses().runner,
   })
+  host.state.backendListeners = []
   main = shell.createWindow({ width: 1, height: 1, frame: 'overlay', bridge: true })
   main.show()
   host.state.mainWindow = main

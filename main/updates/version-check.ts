@@ -1,4 +1,5 @@
 import { computeUpdatePlan, type UpdatePlan, type VersionRecord, type VersionUpdateState } from '@/common/updates'
+import { portOpens } from '../backend/port-access'
 import { getFromBackend } from '../backend/request'
 import type { Host } from '../host'
 import type { VersionOffer } from './contract'
@@ -13,6 +14,8 @@ export async function fetchLocalVersionRecord(
   signal?: AbortSignal,
   timeoutMs = RECORD_LIMIT_MS,
 ): Promise<VersionRecord | null> {
+  // Another user's program would offer a "release" of its own.
+  if (!(await portOpens(host, timeoutMs))) return null
   const envelope = await getFromBackend(host, '/api/v1/version/latest', timeoutMs, signal)
   const usable = envelope && [0, 200, '0', '200'].includes(envelope.code)
   const data = usable ? envelope.data : null

@@ -9,6 +9,7 @@ export function fakeProcesses(resultOf: (line: string) => ProcessResult | undefi
   const lines: string[] = []
   const options: (ProcessOptions | undefined)[] = []
   const runner: ProcessRunner = {
+    isRunning: () => true,
     start(command, args, given) {
       if (command === '/bin/rm') return systemProcesses.start(command, args, given)
       const line = [command, ...args].join(' ')

@@ -8,11 +8,16 @@ type Headers = Record<string, string[]>
  * Pages come from files, so every service is cross-origin. Responses of the configured services get CORS
  * headers; web security stays on.
  */
-export function openServicesToPages({ webRequest }: Session, settings: ClientSettings): void {
+export function openServicesToPages(
+  { webRequest }: Session,
+  settings: ClientSettings,
+  mayRequest: (url: string) => boolean,
+): void {
   const filter = { urls: serviceOrigins(settings).map((origin) => `${origin}/*`) }
   const pendingRequests = new Map<number, { origin?: string; headers?: string }>()
 
-  webRequest.onBeforeSendHeaders(filter, ({ id, requestHeaders }, proceed) => {
+  webRequest.onBeforeSendHeaders(filter, ({ id, url, requestHeaders }, proceed) => {
+    if (!mayRequest(url)) return proceed({ cancel: true })
     const header = (name: string) =>
       Object.entries(requestHeaders).find(([candidate]) => candidate.toLowerCase() === name)?.[1]
     pendingRequests.set(id, { origin: header('origin'), headers: header('access-control-request-headers') })

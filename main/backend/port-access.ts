@@ -1,0 +1,39 @@
+import { atMost } from '../clock'
+import type { Host } from '../host'
+
+const STEP_MS = 100
+const OPENING_MS = 30_000
+/** A backend that has been away for longer has not just restarted. */
+const RESTART_SECONDS = 10
+
+/**
+ * Whether what listens on the backend's port is known to be this user's. Otherwise nobody may send anything there: once the
+ * backend has ended, a waiting program of another user has its port at once. Asked before every request, so no query of the
+ * system is made here.
+ */
+export function isPortOpen({ state, processes }: Host): boolean {
+  const { backendListeners: ids = [] } = state
+  if (ids.length > 0 && !ids.some(processes.isRunning)) state.backendListeners = undefined
+  return state.devMode || state.backendListeners !== undefined
+}
+
+const openings = new WeakMap<Host, Promise<boolean>>()
+
+/**
+ * For what must not fail because the backend has just restarted. False if it does not come back. All wait for the same
+ * opening: what was pressed first is sent first.
+ */
+export async function portOpens(host: Host, limitMs = OPENING_MS): Promise<boolean> {
+  const opening = openings.get(host) ?? waitForOpening(host).finally(() => openings.delete(host))
+  openings.set(host, opening)
+  return (await atMost(host.clock, limitMs, opening)) ?? false
+}
+
+async function waitForOpening(host: Host): Promise<boolean> {
+  const { state, clock } = host
+  for (let waited = 0; !isPortOpen(host); waited += STEP_MS) {
+    if (waited >= OPENING_MS || state.isQuitting || state.secondsWithoutBackend > RESTART_SECONDS) return false
+    await clock.sleep(STEP_MS)
+  }
+  return true
+}
