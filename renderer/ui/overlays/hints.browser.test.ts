@@ -5,6 +5,7 @@ import { h, nextTick, ref } from 'vue'
 import AppTooltip from './AppTooltip.vue'
 import { toast } from './toast'
 import { toasts } from './toast-store'
+import { setWindowFocus } from '@/renderer/utils/testing/window-focus'
 
 test('a tooltip opens on focus and hover, and closes when its trigger is left', async () => {
   render(() =>
@@ -59,5 +60,21 @@ test('a repeated text extends its toast, and clicks pass through to the button b
   vi.advanceTimersByTime(2000)
   expect([...toasts.keys()]).toEqual(['断开失败'])
   vi.advanceTimersByTime(1000)
+  expect(toasts.size).toBe(0)
+})
+
+test('an error waits for a user who is at another program, a success does not', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  toast.error('平仓失败')
+  vi.advanceTimersByTime(2000)
+  await setWindowFocus(false)
+  toast.success('已保存')
+  vi.advanceTimersByTime(60_000)
+  expect([...toasts.keys()]).toEqual(['平仓失败'])
+  await setWindowFocus(true)
+  vi.advanceTimersByTime(2900)
+  expect(toasts.size).toBe(1)
+  vi.advanceTimersByTime(100)
   expect(toasts.size).toBe(0)
 })

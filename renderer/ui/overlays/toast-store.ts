@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { isUserHere, onUserReturn } from '@/renderer/utils/user-presence'
 
 export type ToastType = 'success' | 'error' | 'warning' | 'info'
 
@@ -17,7 +18,8 @@ export interface ToastAction {
 interface Toast {
   type: ToastType
   action?: ToastAction
-  timer: ReturnType<typeof setTimeout>
+  durationMs: number
+  timer?: ReturnType<typeof setTimeout>
 }
 
 /** Keyed by text: repeating a text extends its toast instead of stacking a second one. */
@@ -32,6 +34,22 @@ export function removeToast(text: string): void {
 export function addToast(type: ToastType, text: string, action?: ToastAction): void {
   clearTimeout(toasts.get(text)?.timer)
   const least = action ? LEAST_WITH_ACTION_MS : LEAST_MS
-  const duration = least + Math.max(0, text.length - GLANCE) * READING_MS
-  toasts.set(text, { type, action, timer: setTimeout(() => toasts.delete(text), duration) })
+  const toast: Toast = { type, action, durationMs: least + Math.max(0, text.length - GLANCE) * READING_MS }
+  toasts.set(text, toast)
+  startTime(text, toast)
 }
+
+/** What has gone wrong waits for a user who is at another program, and can then be read in full. */
+const waitsForUser = ({ type }: Toast) => type === 'error' || type === 'warning'
+
+function startTime(text: string, toast: Toast): void {
+  clearTimeout(toast.timer)
+  toast.timer = setTimeout(() => {
+    if (waitsForUser(toast) && !isUserHere()) startTime(text, toast)
+    else toasts.delete(text)
+  }, toast.durationMs)
+}
+
+onUserReturn(() => {
+  for (const [text, toast] of toasts) if (waitsForUser(toast)) startTime(text, toast)
+})

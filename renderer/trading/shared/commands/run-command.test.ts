@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { addToast, toasts, type ToastType } from '@/renderer/ui/overlays/toast-store'
 import { runCommand, type Command } from './run-command'
 import { commandsUnderWay, isBusy, isLocked, isUnderWay } from './under-way'
 
@@ -30,8 +31,12 @@ const said: string[] = []
 beforeEach(() => {
   vi.useFakeTimers()
   said.length = 0
+  toasts.clear()
   for (const [kind, show] of Object.entries(toast)) {
-    vi.mocked(show).mockImplementation((text) => void said.push(`${kind}: ${text}`))
+    vi.mocked(show).mockImplementation((text) => {
+      said.push(`${kind}: ${text}`)
+      addToast(kind as ToastType, text)
+    })
   }
 })
 afterEach(() => {
@@ -153,6 +158,16 @@ test('a success is told before the page is read again, and keeps the record busy
   })
   await later(30_000)
   expect(isBusy(key)).toBe(false)
+})
+
+test('an outcome takes away the earlier warnings about its command, which would wait for an absent user', async () => {
+  const { run } = onRecord()
+  run({ send: async () => refused })
+  await later()
+  run({ send: lost, check: async () => true })
+  await later()
+  expect(said.slice(0, 2)).toEqual(['error: 柜台繁忙', CHECKED])
+  expect([...toasts.keys()]).toEqual(['状态已改变'])
 })
 
 test("a system clock that is set back doesn't prolong the wait", async () => {

@@ -4,6 +4,7 @@ import { assertEnvelopeOk, describeRequestError, refusalCodeOf } from '@/rendere
 import { textOf } from '@/renderer/trading/api/fields'
 import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { removeToast } from '@/renderer/ui/overlays/toast-store'
 import { withName, withSubject, type Subject } from './subject'
 import { beginAttempt, commandsUnderWay, endStarts, isBusy, type Attempt, type Success } from './under-way'
 import { doubtsAbout, fulfil, intentOf, isStopWanted, mayBeDone, noteAnswer, type Intent } from './intents'
@@ -66,6 +67,16 @@ type Answer = Promise<Success | undefined>
 /** The first attempts at creations that may have been carried out. */
 const doubtfulCreations = new Map<string, Pick<Command, 'creates' | 'check'>>()
 
+/** The last warning or error about each command. It waits for the user, so the next attempt or outcome takes it away. */
+const warnings = new Map<string, string>()
+
+function warn(key: string, text: string, show = toast.warning): void {
+  warnings.set(key, text)
+  show(text)
+}
+
+const dropWarning = (key: string) => removeToast(warnings.get(key) ?? '')
+
 const nameOf = ({ failed }: Pick<Command, 'failed'>) => failed.replace(/失败.*$/, '')
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
@@ -74,7 +85,8 @@ const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, 
  * what it has done in the end is told as well.
  */
 export async function runCommand(command: Command): Promise<Outcome> {
-  const { key, subject, failed, describe = describeRequestError, report = (text) => toast.error(text) } = command
+  const { key, subject, failed, describe = describeRequestError } = command
+  const { report = (text) => warn(key, text, toast.error) } = command
   if (isBusy(key)) return 'over'
   const intent = intentOf(command)
   const doubts = doubtsAbout(intent)
@@ -83,19 +95,22 @@ export async function runCommand(command: Command): Promise<Outcome> {
     doubts.forEach(fulfil)
     return runCommand(command)
   }
+  dropWarning(key)
   const { attempt, settled } = beginAttempt(key, intent)
   const answer = answerTo(command, attempt)
   let outcome: Outcome = 'over'
   try {
     const success = await Promise.race([successOf(command, attempt, answer), settled])
+    dropWarning(key)
     if (typeof success === 'string') {
       outcome = 'unknown'
-      toast.warning(withSubject(subject, success))
+      warn(key, withSubject(subject, success))
     } else if (success) {
       outcome = 'done'
       tellSuccess(command, attempt, success)
     }
   } catch (error) {
+    dropWarning(key)
     outcome = isHttpRequestError(error) && error.outcome === 'broke' ? 'unknown' : 'failed'
     report(withSubject(subject, describe(error, failed)), refusalCodeOf(error))
   }
@@ -139,15 +154,15 @@ function tellOvertaken(command: Command): void {
   void keepStopped(command)
 }
 
-function warnOfLate(command: Command, consequence: string): void {
-  toast.warning(withName(command.subject, `较早的${nameOf(command)}请求刚刚完成，${consequence}`))
+function warnOfLate(command: Command, consequence: string, key = command.key): void {
+  warn(key, withName(command.subject, `较早的${nameOf(command)}请求刚刚完成，${consequence}`))
 }
 
 /** False for what is not to be stopped, or is being stopped already. */
 function stopAgain(command: Command): boolean {
   const { key, stoppedBy } = command
   if (!stoppedBy || !isStopWanted(key) || isBusy(stoppedBy.key)) return false
-  warnOfLate(command, '正在再次停止')
+  warnOfLate(command, '正在再次停止', stoppedBy.key)
   void runCommand(stoppedBy)
   return true
 }
@@ -194,7 +209,7 @@ async function answerTo(command: Command, attempt: Attempt): Answer {
 
 /** Waits for the response and for the state that shows the effect; resolves to a warning when neither tells of success. */
 async function successOf(command: Command, attempt: Attempt, answer: Answer) {
-  const { ends, check = async () => false, late, subject } = command
+  const { key, ends, check = async () => false, late, subject } = command
   const name = nameOf(command)
   let success = await Promise.race([answer, wait(LOCK_MS)])
   if (attempt.hasEnded) return undefined
@@ -204,7 +219,7 @@ async function successOf(command: Command, attempt: Attempt, answer: Answer) {
     const isLost = mayBeDone(attempt.answer)
     const unknown = `${name}结果未知，可能已经生效，请核对后再操作`
     if (isLost && !command.check) return unknown
-    if (isLost) toast.warning(withSubject(subject, `${name}结果未知，正在核对实际状态`))
+    if (isLost) warn(key, withSubject(subject, `${name}结果未知，正在核对实际状态`))
     else toast.info(withSubject(subject, '请求仍在处理，收到结果后会通知您'))
     const isOver = () => attempt.hasEnded || attempt.answer === 'accepted'
     const shown = until(() => check(false), isOver).then((is) => (is ? {} : undefined))
@@ -236,7 +251,7 @@ async function tellLate(command: Command, attempt: Attempt, answer: Answer, outc
     refresh?.(true).catch(console.error)
   } catch (error) {
     if (outcome !== 'unknown' || intent.isTold || mayBeDone(attempt.answer)) return
-    toast.warning(withName(subject, `较早的${nameOf(command)}请求未成功：${describe(error, failed)}`))
+    warn(key, withName(subject, `较早的${nameOf(command)}请求未成功：${describe(error, failed)}`))
   }
 }
 
