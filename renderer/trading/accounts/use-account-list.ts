@@ -5,7 +5,7 @@ import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { useFreshness } from '@/renderer/trading/shared/use-freshness'
+import { freshnessWarning, useFreshness } from '@/renderer/trading/shared/use-freshness'
 import { noteConnecting } from './account-state'
 
 export const POLL_MS = 1000
@@ -18,7 +18,8 @@ export function useAccountList(onSelectionMoved: () => void) {
   const selectedAccountId = ref<number | null>(null)
   const selectedAccount = computed(() => accounts.value.find(isSelected))
 
-  const { readAt, warning, track } = useFreshness()
+  const freshness = useFreshness('数据', POLL_MS)
+  const { readAt, track } = freshness
 
   function isSelected({ realAccountId }: RealAccount): boolean {
     return realAccountId === selectedAccountId.value
@@ -70,7 +71,7 @@ export function useAccountList(onSelectionMoved: () => void) {
     selectedAccountId,
     selectedAccount,
     readAt,
-    warning,
+    warning: computed(() => freshnessWarning([freshness])),
     loadAccounts,
     startPolling: () => poller.start(),
   }

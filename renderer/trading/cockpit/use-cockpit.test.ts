@@ -90,22 +90,57 @@ test('a close leaves equity and profit whole: until the figures count it, they k
   expect(figures()).toEqual(whole)
 })
 
-test('the page says since when its figures stand still, also when only one read fails', async () => {
-  const { warning } = await openCockpit()
-  for (const path of ['/assetUnits', '/dashboard', '/quotes']) {
-    const working = backend.routes[path]
-    backend.routes[path] = noResponse
-    await later(15_000)
-    expect(warning.value, path).toMatch(/^数据未能更新，当前显示 \d\d:\d0:\d\d 的数据，正在重试$/)
-    backend.routes[path] = working
-    await later(10_000)
-    expect(warning.value, path).toBe('')
-  }
-  backend.routes['/quotes'] = noResponse
-  await later(10_000)
+test.each([
+  ['/assetUnits', '资金单元'],
+  ['/dashboard', '单元指标'],
+  ['/positions', '持仓'],
+  ['/quotes', '行情'],
+])('when only the read of %s fails, the page names what stands still, and since when', async (path, name) => {
+  const { warning, units } = await openCockpit()
+  await later(1000)
+  const working = backend.routes[path]
+  backend.routes[path] = noResponse
+  await later(25_000)
+  expect(warning.value).toMatch(new RegExp(`^${name}未能更新，当前显示 \\d\\d:00:\\d\\d 的数据，正在重试$`))
+  expect(units.isOutdated.value).toBe(path === '/assetUnits')
   vi.setSystemTime(new Date('2026-01-06T10:00:00+08:00'))
   await later(1000)
   expect(warning.value).toContain('当前显示 2026-01-05 ')
+  backend.routes[path] = working
+  await later(10_000)
+  expect(warning.value).toBe('')
+})
+
+test('responses that always take six seconds give no warning', async () => {
+  const { warning } = await openCockpit()
+  const warnings = new Set<string>()
+  for (const path of ['/dashboard', '/positions']) {
+    const respond = backend.routes[path]
+    backend.routes[path] = (fields) => after(6000, respond(fields))
+  }
+  for (let second = 0; second < 60; second++) {
+    await later(1000)
+    warnings.add(warning.value)
+  }
+  expect([...warnings]).toEqual([''])
+})
+
+test('each answer of a slow backend moves the positions, but none that is older than those shown', async () => {
+  const { positions } = await openCockpit()
+  const symbols = () => positions.rows.value.map(({ symbol }) => symbol).join()
+  backend.routes['/positions'] = () => after(300, ok([COPPER]))
+  void positions.loadPositions()
+  await later(100)
+  backend.routes['/positions'] = () => after(100, ok([]))
+  void positions.loadPositions()
+  backend.routes['/positions'] = () => after(500, ok([COPPER, COPPER]))
+  void positions.loadPositions()
+  await later(100)
+  expect(symbols()).toBe('')
+  await later(100)
+  expect(symbols()).toBe('')
+  await later(300)
+  expect(symbols()).toBe('CU,CU')
 })
 
 test.each([
@@ -130,6 +165,24 @@ test('quotes older than the curve put no live point before its last one', async 
   const { curve } = await openCockpit()
   await later(1000)
   expect(curve.curve.value?.points[1]).toMatchObject({ realtime: true, snapshotTime: '2026-01-05T09:59:00' })
+})
+
+test('a curve that cannot be read says so rather than to be empty, and comes with the next poll', async () => {
+  const working = backend.routes['/equityCurve']
+  backend.routes['/equityCurve'] = () => ({ code: 1, message: '忙' })
+  const { curve } = await openCockpit()
+  const shown = () => ({ period: curve.curve.value?.period, failure: curve.reads.value?.failure })
+  expect(shown()).toEqual({ period: undefined, failure: '忙' })
+  backend.routes['/equityCurve'] = working
+  await later(10_000)
+  expect(shown()).toEqual({ period: '1D', failure: undefined })
+
+  backend.routes['/equityCurve'] = noResponse
+  await curve.changeCurvePeriod('1M')
+  expect(shown()).toEqual({ period: undefined, failure: expect.stringContaining('加载周期曲线失败') })
+  backend.routes['/equityCurve'] = working
+  await later(10_000)
+  expect(shown()).toEqual({ period: '1M', failure: undefined })
 })
 
 test("a newly selected unit shows none of the last one's figures, not even late ones", async () => {

@@ -1,5 +1,6 @@
 import { computed, nextTick, onScopeDispose, ref, watch, type Ref } from 'vue'
 import type { CockpitEntry } from '@/renderer/trading/shared/cockpit-entry'
+import { freshnessWarning } from '@/renderer/trading/shared/use-freshness'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { notePress } from '@/renderer/utils/note-press'
 import { usePoller } from '@/renderer/utils/use-poller'
@@ -10,10 +11,8 @@ import { useDashboard } from './overview/use-dashboard'
 import { useDifferences } from './positions/use-differences'
 import { useManualClose } from './positions/use-manual-close'
 import { usePositions } from './positions/use-positions'
+import { REFRESH_MS, RELOAD_MS } from './poll-times'
 import { useUnits } from './units/use-units'
-
-const REFRESH_MS = 1000
-const RELOAD_MS = 10_000
 
 /** Wires the cockpit's data together: what loads when, and what a change of selection resets. */
 export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
@@ -25,8 +24,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   const curve = useCurve(units)
   const figures = useDashboard(units, positions, curve)
   const { dashboard, loadDashboard, applyRealtimeQuotes } = figures
-  /** Says since when the page's figures stand still; empty while they are live. */
-  const warning = computed(() => units.warning.value || figures.warning.value)
+  const warning = computed(() => freshnessWarning([...units.freshness, ...figures.freshness, curve.freshness]))
   /** The selected unit shows the money of the figures below it: that of the list is of another moment. */
   const cards = computed(() =>
     units.accountUnits.value.map((unit) => {
@@ -150,6 +148,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
     activity,
     curve,
     dashboard,
+    areFiguresOutdated: computed(() => figures.freshness.some(({ isSilent }) => isSilent())),
     contributionSide,
     differences,
     manualClose,

@@ -3,46 +3,75 @@ import { formatDateTime } from '@/renderer/ui/format'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { steadyNow } from '@/renderer/utils/steady-now'
 
-/** A polled read that has not succeeded for this long leaves its figures out of date. */
-const SILENCE_MS = 4000
+/** How much later than the next poll a response may come. */
+const GRACE_MS = 4000
+/** More names than these would push the time out of the line. */
+const MOST_NAMES = 2
 
-/** Watches a polled read, so that figures which are no longer refreshed are not taken for live ones. */
-export function useFreshness() {
+export type Freshness = ReturnType<typeof useFreshness>
+
+/** Watches a read that is polled, so that data which is no longer refreshed is not taken for live. */
+export function useFreshness(name: string, pollMs: number) {
   /** Undefined before the first success. */
   const readAt = ref<Date>()
-  const warning = ref('')
+  /** For how long no read has succeeded; it goes on counting, as a warning names the day once that is over. */
+  const silenceMs = ref(0)
   let waitingSince: number | undefined
+  let inFlight = 0
+  let hasFailed = false
 
-  /** With the day, once that is over. */
-  function warningText(): string {
-    if (!readAt.value) return '数据未能加载，正在重试'
-    const [day, time] = formatDateTime(readAt.value).split(' ')
-    const isToday = formatDateTime(new Date()).startsWith(day!)
-    return `数据未能更新，当前显示 ${isToday ? time : `${day} ${time}`} 的数据，正在重试`
-  }
+  usePoller(() => {
+    silenceMs.value = waitingSince === undefined ? 0 : steadyNow() - waitingSince
+  }, 1000).start()
 
-  const watchdog = usePoller(() => {
-    const isSilent = waitingSince !== undefined && steadyNow() - waitingSince >= SILENCE_MS
-    warning.value = isSilent ? warningText() : ''
-  }, 1000)
-  watchdog.start()
-
-  function clear(): void {
+  function endWait(): void {
     waitingSince = undefined
-    readAt.value = undefined
-    warning.value = ''
+    hasFailed = false
+    silenceMs.value = 0
   }
 
-  /** Resolves like the read. An undefined result, which a stale read has, is no success. */
+  /** Resolves like the read. An undefined result is that of a stale read, which may never be repeated. */
   async function track<Result>(read: Promise<Result>): Promise<Result> {
     waitingSince ??= steadyNow()
-    const result = await read
-    if (result !== undefined) {
-      clear()
-      readAt.value = new Date()
+    inFlight++
+    try {
+      const result = await read
+      if (result !== undefined) {
+        endWait()
+        readAt.value = new Date()
+      }
+      return result
+    } catch (error) {
+      hasFailed = true
+      throw error
+    } finally {
+      inFlight--
+      if (!inFlight && !hasFailed) endWait()
     }
-    return result
   }
 
-  return { readAt, warning, track, clear }
+  return {
+    name,
+    readAt,
+    isSilent: () => silenceMs.value >= pollMs + GRACE_MS,
+    track,
+    /** For other data, such as that of another unit. */
+    clear(): void {
+      endWait()
+      readAt.value = undefined
+    },
+  }
+}
+
+/** Says which data stands still, and since when; empty while all of it is refreshed. */
+export function freshnessWarning(reads: readonly Freshness[]): string {
+  const silent = reads.filter(({ isSilent }) => isSilent())
+  if (!silent.length) return ''
+  const names = silent.length > MOST_NAMES ? '数据' : silent.map(({ name }) => name).join('、')
+  const times = silent.flatMap(({ readAt }) => readAt.value?.getTime() ?? [])
+  if (!times.length) return `${names}未能加载，正在重试`
+  const oldest = new Date(Math.min(...times))
+  const [day, time] = formatDateTime(oldest).split(' ')
+  const isToday = formatDateTime(new Date()).startsWith(day!)
+  return `${names}未能更新，当前显示 ${isToday ? time : `${day} ${time}`} 的数据，正在重试`
 }

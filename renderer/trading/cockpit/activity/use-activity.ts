@@ -64,7 +64,7 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     if (kind !== 'positions' && kind !== 'comparison') return readRecords(id, kind, signal)
     const withComparison = kind === 'comparison'
     if (withComparison) positions.clearLines()
-    if (!(await positions.loadPositions(false, withComparison))) throw new Error('加载持仓失败')
+    await positions.loadPositions(false, withComparison)
     return undefined
   }
 

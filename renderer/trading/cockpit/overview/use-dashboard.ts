@@ -9,6 +9,7 @@ import { useFreshness } from '@/renderer/trading/shared/use-freshness'
 import { useLatest } from '@/renderer/utils/use-latest'
 import { hasSameLots, lotsOf } from '../positions/lots'
 import type { Positions } from '../positions/use-positions'
+import { REFRESH_MS, RELOAD_MS } from '../poll-times'
 import type { Units } from '../units/use-units'
 import { quotedSymbols, revaluationTime, revalueDashboard, revaluePositions, withDrawdown } from './mark-to-market'
 import type { Curve } from './use-curve'
@@ -30,8 +31,8 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
   const snapshot = shallowRef<Snapshot>()
   const loads = useLatest()
   const quoteReads = useLatest()
-  const figuresFreshness = useFreshness()
-  const quotesFreshness = useFreshness()
+  const figuresFreshness = useFreshness('单元指标', RELOAD_MS)
+  const quotesFreshness = useFreshness('行情', REFRESH_MS)
 
   watch(
     selectedUnitId,
@@ -54,16 +55,19 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
     return figuresFreshness.track(loads.refresh(read))
   }
 
-  async function readSnapshot(id: number, silent: boolean, attempts = 3): Promise<void> {
+  async function showFigures(id: number, silent: boolean): Promise<Snapshot | undefined> {
     const tradeMode = units.selectedUnit.value?.tradeMode
     const figures = await readFigures(id, silent)
-    if (!figures) return
-    const own: Snapshot = { figures, tradeMode }
-    snapshot.value = own
-    const countedPositions = await positions.loadAllPositions(false)
+    if (figures) snapshot.value = { figures, tradeMode }
+    return figures && snapshot.value
+  }
+
+  async function readSnapshot(id: number, silent: boolean, attempts = 3): Promise<void> {
+    // Neither waits for the other, which may hang or fail.
+    const [own, countedPositions] = await Promise.all([showFigures(id, silent), positions.loadAllPositions(false)])
     // Newer figures may have come meanwhile.
-    if (!countedPositions || snapshot.value !== own) return
-    if (hasSameLots(figures, countedPositions)) {
+    if (!own || !countedPositions || snapshot.value !== own) return
+    if (hasSameLots(own.figures, countedPositions)) {
       snapshot.value = { ...own, countedPositions }
       return
     }
@@ -87,9 +91,10 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
   }
 
   // A trade shows in the positions first. Until the figures count it, they keep to the positions from before it.
-  watch(positions.all, (read) => {
+  const heldLots = computed(() => positions.all.value && lotsOf(positions.all.value))
+  watch(heldLots, (held) => {
     const counted = snapshot.value?.countedPositions
-    if (read && counted && lotsOf(read) !== lotsOf(counted)) void loadDashboard(true)
+    if (held !== undefined && counted && held !== lotsOf(counted)) void loadDashboard(true)
   })
 
   /** Resolves to nothing when the read is stale or has failed; the next tick tries again. */
@@ -128,7 +133,7 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
 
   return {
     dashboard: computed(() => snapshot.value && withDrawdown(snapshot.value.figures, curve.drawdown.value)),
-    warning: computed(() => figuresFreshness.warning.value || quotesFreshness.warning.value),
+    freshness: [figuresFreshness, positions.freshness, quotesFreshness],
     loadDashboard,
     applyRealtimeQuotes,
   }

@@ -1,6 +1,7 @@
 import { onScopeDispose, readonly, ref, shallowReadonly, shallowRef, watch, type Ref } from 'vue'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
-import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
+import type { RequestOptions } from '@/renderer/shell/http'
+import { liveTradingApi, type PositionsQuery } from '@/renderer/trading/api/live-trading-api'
 import type {
   ActivityFilters,
   PositionComparison,
@@ -10,8 +11,10 @@ import type {
 import type { LiveTradingQuote } from '@/renderer/trading/api/live-trading/records'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
+import { useFreshness } from '@/renderer/trading/shared/use-freshness'
 import type { ActivityView } from '../activity/use-activity-view'
 import { revaluePositions } from '../overview/mark-to-market'
+import { RELOAD_MS } from '../poll-times'
 import { comparisonLineKey } from './comparison-rules'
 
 export const POSITIONS_PAGE_SIZE = 10
@@ -35,9 +38,15 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
   /** The total as it was last read, so that the tabs keep their places while another comparison is read. */
   const comparisonCount = ref<number>()
 
-  // Each half of a response goes stale on its own: a poll for the positions must not drop a comparison in flight.
-  let positionsGeneration = 0
-  let comparisonGeneration = 0
+  const freshness = useFreshness('持仓', RELOAD_MS)
+  /**
+   * The reads are numbered as they are asked for. Positions show unless later ones are shown already, so that a slow backend
+   * still moves them. A comparison shows only if it is the latest: an older one would offer again what was just sent.
+   */
+  let latestRead = 0
+  let latestComparison = 0
+  let shownRows = 0
+  let shownAll = 0
   let unitReads = new AbortController()
 
   watch(
@@ -45,6 +54,7 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     () => {
       unitReads.abort()
       unitReads = new AbortController()
+      freshness.clear()
       rows.value = []
       all.value = undefined
       clearComparison()
@@ -61,7 +71,9 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
   }
 
   function showAll(positions: readonly UnitPosition[]): void {
-    positionsGeneration++
+    latestRead++
+    shownRows = latestRead
+    shownAll = latestRead
     isNarrowed = false
     all.value = positions
     rows.value = positions
@@ -87,42 +99,45 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     view.turnTo('comparison', Math.min(pageCount, Math.max(1, paging.page ?? view.pages.comparison)))
   }
 
-  /** Resolves to the positions read; to nothing when it was refused or the unit has changed. A failed request rejects. */
+  /** Resolves to nothing when the unit has changed. */
+  async function read(id: number, query?: PositionsQuery, limit?: RequestOptions) {
+    const { signal } = unitReads
+    try {
+      const response = await liveTradingApi.getPositions(id, query, { signal, ...limit })
+      return signal.aborted ? undefined : assertEnvelopeOk(response, LOAD_FAILED).data!
+    } catch (error) {
+      if (signal.aborted) return undefined
+      throw error
+    }
+  }
+
+  function showEvery(positions: readonly UnitPosition[], asked: number): void {
+    if (asked < shownAll) return
+    shownAll = asked
+    all.value = positions
+  }
+
+  /** Resolves to the positions read; to nothing when the unit has changed. */
   async function loadPositions(silent = false, withComparison = view.kind.value === 'comparison') {
     const id = unitId.value
-    const { signal } = unitReads
-    if (id === null || signal.aborted) return undefined
-    positionsGeneration++
-    if (withComparison) comparisonGeneration++
-    const ownPositions = positionsGeneration
-    const ownComparison = comparisonGeneration
+    if (id === null || unitReads.signal.aborted) return undefined
+    const asked = ++latestRead
+    if (withComparison) latestComparison = asked
     const filters = { ...view.activityFilters(), ...(withComparison && view.locationFilters()) }
     const paging = { page: view.pages.comparison, pageSize: POSITIONS_PAGE_SIZE }
     const query = { ...filters, includeComparisonHistory: withComparison, ...paging }
-    const limit = silent && !withComparison && POLL_LIMIT
+    const data = await freshness.track(read(id, query, silent && !withComparison ? POLL_LIMIT : undefined))
+    if (!data) return undefined
 
-    const response = await liveTradingApi.getPositions(id, query, { signal, ...limit }).catch((error: unknown) => {
-      if (!signal.aborted) throw error
-    })
-    if (signal.aborted || response === undefined) return undefined
-    let data: UnitPositionsView
-    try {
-      data = assertEnvelopeOk(response, LOAD_FAILED).data!
-    } catch (error) {
-      if (!silent) reportFailure(error, LOAD_FAILED)
-      return undefined
-    }
-
-    if (ownPositions === positionsGeneration) {
+    if (!hasFilter(filters)) showEvery(data.directionItems, asked)
+    if (asked >= shownRows) {
+      shownRows = asked
       rows.value = data.directionItems
       isNarrowed = hasFilter(filters)
-      if (!isNarrowed) all.value = data.directionItems
       readCount.value++
       if (filters.keyword !== view.activityFilters().keyword) widen()
     }
-    if (data.comparisonHistoryLoaded && ownComparison === comparisonGeneration) {
-      showComparison(data, !!filters.nettingHistoryId)
-    }
+    if (data.comparisonHistoryLoaded && asked === latestComparison) showComparison(data, !!filters.nettingHistoryId)
     return data.directionItems
   }
 
@@ -134,21 +149,16 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
   /** Reads all positions, whatever the rows are filtered by, and refreshes the rows. */
   async function loadAllPositions(withComparison?: boolean): Promise<readonly UnitPosition[] | undefined> {
     const id = unitId.value
-    const { signal } = unitReads
     const rowsRead = loadPositions(true, withComparison)
-    const ownPositions = positionsGeneration
+    const asked = latestRead
     if (id === null || !hasFilter(view.activityFilters())) return rowsRead
-    const [response] = await Promise.all([
-      liveTradingApi.getPositions(id, undefined, { signal, ...POLL_LIMIT }),
-      rowsRead,
-    ])
-    if (signal.aborted) return undefined
-    const { directionItems } = assertEnvelopeOk(response, LOAD_FAILED).data!
-    if (ownPositions === positionsGeneration) all.value = directionItems
-    return directionItems
+    const [data] = await Promise.all([freshness.track(read(id, undefined, POLL_LIMIT)), rowsRead])
+    if (data) showEvery(data.directionItems, asked)
+    return data?.directionItems
   }
 
   return {
+    freshness,
     rows: shallowReadonly(rows),
     all: shallowReadonly(all),
     readCount: shallowReadonly(readCount),

@@ -11,6 +11,7 @@ import { useSubject } from '@/renderer/trading/shared/commands/subject'
 import { useFreshness } from '@/renderer/trading/shared/use-freshness'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { useLatest } from '@/renderer/utils/use-latest'
+import { REFRESH_MS } from '../poll-times'
 import {
   accountKey,
   belongsTo,
@@ -53,7 +54,8 @@ export function useUnits() {
   const current = (unit: CockpitUnit) => findUnit(unit.assetUnitId) ?? unit
   const selectedUnit = computed(() => findUnit(selectedUnitId.value))
 
-  const { warning, track } = useFreshness()
+  const listFreshness = useFreshness('资金单元', REFRESH_MS)
+  const { track } = listFreshness
   const loads = useLatest()
   const refreshes = useLatest()
   // The full load and the quick refresh both list the units; the one requested last wins.
@@ -186,7 +188,9 @@ export function useUnits() {
     isLoading: readonly(isLoading),
     isLoaded: readonly(isLoaded),
     failure: readonly(failure),
-    warning,
+    freshness: [listFreshness],
+    /** The list stands still, and with it the units' states. */
+    isOutdated: computed(listFreshness.isSilent),
     findUnit,
     current,
     subjectOf,
