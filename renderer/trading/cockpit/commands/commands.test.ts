@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { notePress } from '@/renderer/utils/note-press'
 import { after, backend, later, noResponse, ok, openCockpit } from '../testing/fake-cockpit'
 import { canToggleRun, unitRunStateLabel } from '../units/run-state'
 import { cashTransferLimit, checkCashTransfer } from './cash-transfer'
@@ -10,6 +11,7 @@ vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
 }))
 vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
+vi.mock('@/renderer/utils/note-press', () => ({ notePress: vi.fn(() => () => false) }))
 vi.mock('@/renderer/shell/http', () => ({
   httpClient: vi.fn(),
   httpGet: vi.fn(),
@@ -45,15 +47,16 @@ describe('a start', () => {
   })
 
   test.each([
-    ['/strategies/list', { code: 1 }, '未匹配到实盘策略 ID'],
+    ['/strategies/list', ok([]), '未匹配到实盘策略 ID'],
+    ['/strategies/list', { code: 1 }, '实盘策略列表读取失败，策略未启动'],
     ['/overview', ok([{ id: 1, accountCode: 'A', accountMode: 'direct_cli' }]), '关闭 CLI'],
   ])('is not sent when %s forbids it', async (path, body, text) => {
     backend.routes[path] = () => body
     const { run, unit } = await openCockpit()
     await run.runStartStop('start', unit())
-    expect({ sent: backend.sent('/startTrade'), toasts: backend.toasts }).toEqual({
+    expect({ sent: backend.sent('/startTrade'), last: backend.toasts.at(-1) }).toEqual({
       sent: [],
-      toasts: [expect.stringContaining(text)],
+      last: expect.stringContaining(text),
     })
   })
 
@@ -186,6 +189,47 @@ test('a stop whose response was lost is not called done while the backend starts
   backend.units[0].runtimeStatus = 'STARTING'
   await later(3000)
   expect(backend.toasts).toEqual(['策略停止结果未知，正在核对实际状态'])
+})
+
+describe('while the strategies cannot be read', () => {
+  const hangs = () => new Promise(() => undefined)
+
+  test('the units are shown without their modes, and what ran before can be stopped', async () => {
+    await openCockpit()
+    backend.units[0].runtimeStatus = 'RUNNING'
+    backend.routes['/strategies/list'] = hangs
+    const { run, unit } = await openCockpit()
+    expect(unit()).toMatchObject({ assetUnitId: 1, tradeMode: undefined })
+    run.toggleUnitRun(unit())
+    await run.confirmStop()
+    expect(backend.sent('/stopTrade')).toMatchObject([{ productStrategyId: 11 }])
+  })
+
+  test.each([
+    ['start', false, 1],
+    ['start', true, 0],
+    ['stop', true, 1],
+  ] as const)(
+    'a %s reads them again; when the user has moved on (%s), it is sent %i times',
+    async (action, hasMovedOn, times) => {
+      backend.units[0].strategyUnitId = 21
+      backend.routes['/strategies/list'] = hangs
+      const { run, unit } = await openCockpit()
+      backend.routes['/strategies/list'] = () => after(100, ok([{ id: 21 }]))
+      vi.mocked(notePress).mockReturnValueOnce(() => hasMovedOn)
+      void run.runStartStop(action, unit())
+      await later(100)
+      expect(backend.sent(`/${action}Trade`)).toHaveLength(times)
+    },
+  )
+
+  test('signals-only reads them again', async () => {
+    backend.routes['/strategies/list'] = hangs
+    const { mode, unit } = await openCockpit()
+    backend.routes['/strategies/list'] = () => ok([{ id: 11 }])
+    await mode.changeTradeMode(unit(), 'signal_only')
+    expect(backend.sent('/11/trade-mode')).toHaveLength(1)
+  })
 })
 
 test('signals-only applies at once, even when the reload fails; automatic orders ask first', async () => {

@@ -7,7 +7,12 @@ import { runCommand, type Command } from '@/renderer/trading/shared/commands/run
 import { toast } from '@/renderer/ui/overlays/toast'
 import { canToggleRun, isUnitBusy, isUnitRunning, type RunAction } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
+import { findStrategy } from './find-strategy'
 import type { CommandNeeds } from './use-unit-dialog'
+
+const unmatched = '当前资产单元未匹配到实盘策略 ID，无法执行启停'
+const START_TEXTS = { unmatched, unsent: '策略未启动，请重试' }
+const STOP_TEXTS = { unmatched, unsent: '停止未发出。请重试，或到“风控管理”一键急停' }
 
 /** Starts and stops the units' strategies. */
 export function useRunControl({ units, reload }: CommandNeeds) {
@@ -55,18 +60,17 @@ export function useRunControl({ units, reload }: CommandNeeds) {
 
   /** Resolves to true on success. */
   async function runStartStop(action: RunAction, held: CockpitUnit): Promise<boolean> {
-    const unit = units.current(held)
-    const { productStrategyId } = unit
-    if (!productStrategyId) {
-      toast.warning('当前资产单元未匹配到实盘策略 ID，无法执行启停')
-      return false
-    }
+    const isStop = action === 'stop'
+    let unit: CockpitUnit | undefined = units.current(held)
+    const isKnown = unit.productStrategyId && (isStop || unit.tradeMode)
+    if (!isKnown) unit = await findStrategy(units, unit, isStop ? STOP_TEXTS : START_TEXTS, isStop)
+    if (!unit?.productStrategyId) return false
     if (isBusy(unit) || (action === 'start' && !canToggleRun(unit))) return false
     if (action === 'start' && units.accountOf(unit)?.accountMode === 'DIRECT_CLI') {
       toast.info('该账号正在使用 AI 辅助交易，请先在账号管理中关闭 CLI，再启动资金单元。')
       return false
     }
-    return (await runCommand((action === 'start' ? startOf : stopOf)(unit, productStrategyId))) === 'done'
+    return (await runCommand((action === 'start' ? startOf : stopOf)(unit, unit.productStrategyId))) === 'done'
   }
 
   function requestStop(unit: CockpitUnit): void {

@@ -6,9 +6,10 @@ import type { CashAdjustmentType, UnitTradeMode } from '@/renderer/trading/api/l
 import { toast } from '@/renderer/ui/overlays/toast'
 import type { CockpitUnit } from '../units/unit-join'
 import { CASH_WORDS, checkCashTransfer } from './cash-transfer'
+import { findStrategy } from './find-strategy'
 import { useUnitDialog, type CommandNeeds } from './use-unit-dialog'
 
-const NO_STRATEGY = '当前资产单元未匹配到实盘策略 ID'
+const MODE_TEXTS = { unmatched: '当前资产单元未匹配到实盘策略 ID', unsent: '下单方式未切换，请重试' }
 
 export function useTradeMode(needs: CommandNeeds) {
   const { units, reload } = needs
@@ -16,7 +17,7 @@ export function useTradeMode(needs: CommandNeeds) {
 
   async function applyTradeMode(unit: CockpitUnit, mode: UnitTradeMode): Promise<void> {
     const { productStrategyId } = unit
-    if (!productStrategyId) return toast.warning(NO_STRATEGY)
+    if (!productStrategyId) return toast.warning(MODE_TEXTS.unmatched)
     const send = async () => {
       const response = await liveTradingApi.setTradeMode(productStrategyId, mode, getUserId())
       if (codeOf(response) === 0) units.showTradeMode(productStrategyId, mode)
@@ -33,9 +34,11 @@ export function useTradeMode(needs: CommandNeeds) {
   }
 
   /** Only the switch to automatic orders asks first. */
-  async function changeTradeMode(unit: CockpitUnit, mode: UnitTradeMode): Promise<void> {
-    if (mode === unit.tradeMode) return
-    if (mode === 'auto_approved' && unit.productStrategyId) dialog.open(unit)
+  async function changeTradeMode(shown: CockpitUnit, mode: UnitTradeMode): Promise<void> {
+    const isKnown = shown.productStrategyId && shown.tradeMode
+    const unit = isKnown ? shown : await findStrategy(units, shown, MODE_TEXTS, mode === 'signal_only')
+    if (!unit || mode === unit.tradeMode) return
+    if (mode === 'auto_approved') dialog.open(unit)
     else await applyTradeMode(unit, mode)
   }
 

@@ -107,7 +107,14 @@ export function useCurve({ selectedUnitId: unitId, selectedUnit }: Units) {
     expire()
     drawdown.value = 0
   }
-  watch([unitId, () => selectedUnit.value?.tradeMode], forgetDrawdown, { flush: 'sync' })
+  watch(
+    [unitId, () => selectedUnit.value?.tradeMode],
+    ([id, mode], [earlierId, earlierMode]) => {
+      // A mode that was not known before is no other one.
+      if (id !== earlierId || (mode && earlierMode)) forgetDrawdown()
+    },
+    { flush: 'sync' },
+  )
 
   /** Adds the live point when it is due. */
   function extend(dashboard: AssetUnitDashboard): void {

@@ -19,7 +19,7 @@ const LOAD_FAILED = '加载实盘驾驶舱失败'
 /** The unit at one moment. */
 interface Snapshot {
   figures: AssetUnitDashboard
-  /** When the figures were requested: automatic orders begin a new net asset value. */
+  /** When the figures were requested, if known by then: automatic orders begin a new net asset value. */
   tradeMode?: UnitTradeMode
   /** The positions that the figures count, once they have been read. No other list may revalue the figures. */
   countedPositions?: readonly UnitPosition[]
@@ -118,7 +118,7 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
     const unit = units.selectedUnit.value
     const revalued = revalueDashboard(figures, countedPositions, updatedAt, unit?.allocatedCapital)
     snapshot.value = { figures: revalued, tradeMode, countedPositions }
-    if (tradeMode === unit?.tradeMode) curve.extend(revalued)
+    if (!tradeMode || tradeMode === unit?.tradeMode) curve.extend(revalued)
   }
 
   async function applyRealtimeQuotes(): Promise<void> {

@@ -19,7 +19,8 @@ export interface CockpitAccountOption {
 export interface CockpitUnit extends AssetUnit {
   /** The id by which the strategy is started, stopped and switched between modes. */
   productStrategyId: StrategyId | null
-  tradeMode: UnitTradeMode
+  /** Undefined until this page has read the strategies: what was known before is only enough to stop the unit. */
+  tradeMode?: UnitTradeMode
 }
 
 export type BoundStrategy = Omit<ProductStrategy, 'tradeMode'> & { tradeMode?: string }
@@ -48,13 +49,14 @@ export const toAccountOptions = (accounts: readonly RealAccount[]): CockpitAccou
 export const belongsTo = (unit: AssetUnit, account: CockpitAccountOption) =>
   unit.realAccountId === account.realAccountId || unit.accountCode === account.code
 
-export function joinUnit(unit: AssetUnit, strategies: readonly BoundStrategy[]): CockpitUnit {
+export function joinUnit(unit: AssetUnit, strategies: readonly BoundStrategy[], areCurrent: boolean): CockpitUnit {
   const strategy = strategies.find(
     ({ id, workflowLiveTradingId }) =>
       (unit.workflowLiveTradingId && workflowLiveTradingId === unit.workflowLiveTradingId) ||
       String(id) === unit.strategyUnitId,
   )
   const mode = strategy?.tradeMode || unit.tradeMode
+  const knownMode = mode === 'signal_only' || mode === 'confirm_required' ? mode : 'auto_approved'
   return {
     ...unit,
     workflowId: unit.workflowId || textOf(strategy?.strategyId),
@@ -62,6 +64,6 @@ export function joinUnit(unit: AssetUnit, strategies: readonly BoundStrategy[]):
     workflowType: unit.workflowType || strategy?.workflowType,
     productStrategyId: strategy?.id ?? null,
     strategyStatus: textOf(strategy?.status) || unit.strategyStatus,
-    tradeMode: mode === 'signal_only' || mode === 'confirm_required' ? mode : 'auto_approved',
+    tradeMode: areCurrent ? knownMode : undefined,
   }
 }

@@ -1,6 +1,5 @@
 import { computed, onScopeDispose, readonly, ref, shallowReadonly, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
-import type { RequestOptions } from '@/renderer/shell/http'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
@@ -24,18 +23,14 @@ import {
 
 const LOAD_FAILED = '加载期货账号或资金单元失败'
 
-/** Undefined when the read failed. */
-const readStrategies = (options: RequestOptions): Promise<BoundStrategy[] | undefined> =>
-  liveTradingApi
-    .listStrategies(getUserId(), options)
-    .then((response) => assertEnvelopeOk(response, LOAD_FAILED).data)
-    .catch(() => undefined)
+/** They outlast the page, so that what runs can be stopped while they cannot be read again. */
+const strategies = shallowRef<BoundStrategy[]>([])
 
 /** The futures accounts, their capital units, and which of each is selected. */
 export function useUnits() {
   const accounts = shallowRef<CockpitAccountOption[]>([])
   const records = shallowRef<AssetUnit[]>([])
-  const strategies = shallowRef<BoundStrategy[]>([])
+  const areStrategiesRead = ref(false)
   const selectedAccountKey = ref('')
   const selectedUnitId = ref<number | null>(null)
   const isLoading = ref(false)
@@ -43,7 +38,7 @@ export function useUnits() {
   const failure = ref('')
 
   // Derived, so that a refreshed unit's own mode never hides that of its strategy.
-  const units = computed(() => records.value.map((unit) => joinUnit(unit, strategies.value)))
+  const units = computed(() => records.value.map((unit) => joinUnit(unit, strategies.value, areStrategiesRead.value)))
   const selectedAccount = computed(() => accounts.value.find(({ value }) => value === selectedAccountKey.value))
   const accountUnits = computed(() => {
     const account = selectedAccount.value
@@ -57,6 +52,7 @@ export function useUnits() {
   const listFreshness = useFreshness('资金单元', REFRESH_MS)
   const { track } = listFreshness
   const loads = useLatest()
+  const strategyReads = useLatest()
   const refreshes = useLatest()
   // The full load and the quick refresh both list the units; the one requested last wins.
   let requestedList = 0
@@ -113,30 +109,53 @@ export function useUnits() {
     selectedUnitId.value = accountUnits.value[0]?.assetUnitId ?? null
   }
 
+  /** False when it failed. The last known strategies stay then. */
+  async function loadStrategies(run = strategyReads.refresh): Promise<boolean> {
+    const read = async (signal: AbortSignal) =>
+      assertEnvelopeOk(await liveTradingApi.listStrategies(getUserId(), { signal, ...POLL_LIMIT }), LOAD_FAILED)
+    try {
+      const response = await run(read)
+      if (!response) return areStrategiesRead.value
+      strategies.value = response.data ?? []
+      areStrategiesRead.value = true
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  let search: Promise<boolean> | undefined
+  /** For a press: gives up an earlier read that hangs, as the browser would hold this one back. Later presses share it. */
+  function searchStrategies(): Promise<boolean> {
+    if (!search) {
+      search = loadStrategies(strategyReads)
+      void search.then(() => (search = undefined))
+    }
+    return search
+  }
+
   /** Resolves to false when it failed or was stale: what is listed may be older than the call. */
   async function loadCockpit(silent = false): Promise<boolean> {
     if (!silent) isLoading.value = true
     const list = ++requestedList
+    // The units don't wait for their strategies.
+    void loadStrategies()
     try {
       const loaded = await track(
         loads.refresh(async (signal) => {
           const options = { signal, ...(silent && POLL_LIMIT) }
-          const [unitResponse, bound, accountResponse] = await Promise.all([
+          const [unitResponse, accountResponse] = await Promise.all([
             liveTradingApi.listAssetUnits(options),
-            readStrategies(options),
             accountOverviewApi.getOverview(options),
           ])
           return {
             units: assertEnvelopeOk(unitResponse, LOAD_FAILED).data ?? [],
             accounts: assertEnvelopeOk(accountResponse, '加载期货账号失败').data ?? [],
-            bound,
           }
         }),
       )
       if (!loaded) return false
       accounts.value = toAccountOptions(loaded.accounts)
-      // The last known strategies stay: without them a trading unit could not be stopped, and would show another mode.
-      if (loaded.bound) strategies.value = loaded.bound
       showList(list, loaded.units)
       repairSelection()
       isLoaded.value = true
@@ -170,8 +189,8 @@ export function useUnits() {
   }
 
   function showTradeMode(productStrategyId: StrategyId, tradeMode: UnitTradeMode): void {
-    // A load in flight still carries the old mode.
-    loads.abort()
+    // A read in flight still carries the old mode.
+    strategyReads.abort()
     strategies.value = strategies.value.map((strategy) =>
       strategy.id === productStrategyId ? { ...strategy, tradeMode } : strategy,
     )
@@ -199,6 +218,7 @@ export function useUnits() {
     selectAccount,
     revealUnit,
     loadCockpit,
+    searchStrategies,
     refreshUnitList,
     showTradeMode,
   }
