@@ -150,6 +150,8 @@ export interface BridgeChannels {
 /** Every event channel from the main process to the pages, with its payload. */
 export interface BridgeEvents {
   'window-display-state-change': WindowDisplayState
+  /** Right before: a page can't tell whether its window was hidden. */
+  'window-shown': undefined
   'cleanup-before-close': undefined
   'request-close-action': undefined
   'download-progress': ProgressReport
@@ -230,6 +232,7 @@ export interface DesktopApi {
   cancelUninstall: Call<'cancel-uninstall'>
 
   onWindowDisplayStateChange: Subscribe<'window-display-state-change'>
+  onWindowShown: Subscribe<'window-shown'>
   onBeforeWindowClose(listener: () => void): void
   removeBeforeWindowCloseListener(listener: () => void): void
   onRequestCloseAction: Subscribe<'request-close-action'>

@@ -10,7 +10,7 @@ import type { OpenWindow } from '@/main/desktop/chromium'
 import { useRealFocus } from '@/main/desktop/chromium/real-focus'
 import type { Fault } from '@/simulator/faults'
 import { runClient } from '@/tools/run-client.js'
-import { collectProblems, waitForApp } from './page'
+import { clickLikePeople, collectProblems, waitForApp } from './page'
 import { backendRoot } from './prepared-home'
 
 interface ClientSetup {
@@ -191,6 +191,7 @@ export class JourneyClient {
   private async watch(page: Page): Promise<Page> {
     if (this.watched.has(page)) return page
     this.watched.add(page)
+    clickLikePeople(page)
     try {
       await collectProblems(page, this.problems)
       await useRealFocus(await page.context().newCDPSession(page))

@@ -1,4 +1,4 @@
-import type { ConsoleMessage, Page } from 'playwright-core'
+import type { ConsoleMessage, Locator, Page } from 'playwright-core'
 import { setWindowState } from '@/main/desktop/chromium/window-page'
 import { STORAGE_KEYS } from '@/common/storage-keys'
 
@@ -52,6 +52,32 @@ export async function composerText(page: Page): Promise<string> {
 
 export function waitForApp(page: Page): Promise<void> {
   return page.locator('#app > *').first().waitFor({ state: 'attached' })
+}
+
+/**
+ * Lets every click wait like a person who looks first: the page drops one on a control that has just come under the
+ * pointer (`renderer/utils/settled-controls.ts`).
+ */
+export function clickLikePeople(page: Page): void {
+  const locators = Object.getPrototypeOf(page.locator('html')) as Pick<Locator, 'click' | 'dblclick'>
+  if (changed.has(locators)) return
+  changed.add(locators)
+  for (const action of ['click', 'dblclick'] as const) {
+    const press = locators[action]
+    locators[action] = async function (this: Locator, options) {
+      await this.evaluate(untilSettled, undefined, options)
+      await press.call(this, options)
+    }
+  }
+}
+
+const changed = new WeakSet<object>()
+
+/** Counted in the page's own time, which stands still with the page on a busy machine. */
+async function untilSettled(control: { closest(selector: string): unknown }): Promise<void> {
+  for (let rest = 7; rest > 0 && control.closest('[data-means]'); rest--) {
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
 }
 
 /** Collects uncaught errors and content security policy violations, also those from before this call. */

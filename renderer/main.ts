@@ -12,6 +12,7 @@ import { makeListsOneStop } from './utils/list-stops'
 import { countPresses } from './utils/note-press'
 import { guardNumberFields } from './utils/number-fields'
 import { guardPresses } from './utils/press-guard'
+import { forgetPlaces, watchControls } from './utils/settled-controls'
 
 async function restoreLogin(): Promise<void> {
   if (await restoreAuthTokenToLocalStorage()) void reportTelemetrySession()
@@ -21,6 +22,8 @@ async function restoreLogin(): Promise<void> {
 async function bootstrapApp(): Promise<void> {
   countPresses()
   guardPresses()
+  watchControls()
+  globalThis.desktopApi?.onWindowShown(forgetPlaces)
   guardNumberFields((text) => {
     void import('./research/foundation/refused-number').then(({ tellRefusedNumber }) => tellRefusedNumber(text))
   })

@@ -100,6 +100,7 @@ export function createDesktopApi(
     cancelUninstall: call('cancel-uninstall'),
 
     onWindowDisplayStateChange: subscribe('window-display-state-change'),
+    onWindowShown: subscribe('window-shown'),
     onBeforeWindowClose(listener) {
       closeListeners.set(
         listener,

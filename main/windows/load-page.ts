@@ -1,6 +1,7 @@
 import type { DesktopWindow } from '../desktop/shell'
 import type { Host } from '../host'
 import { atMost } from '../clock'
+import { showWindow } from './page-window'
 import { pageUrl } from './urls'
 
 /** Windows can lose "ready-to-show" for a hidden window with a title-bar overlay. */
@@ -34,6 +35,6 @@ export async function loadAndShow(
     window.destroy()
   }
   if (window.isDestroyed()) return false
-  if (mayShow()) window.show()
+  if (mayShow()) showWindow(window)
   return true
 }

@@ -57,6 +57,11 @@ export function isMainWindowInTray({ state: { mainWindow } }: Host): boolean {
 export function bringToFront(window: DesktopWindow): void {
   windowsInTray.delete(window)
   if (window.isMinimized()) window.restore()
-  window.show()
+  showWindow(window)
   window.focus()
+}
+
+export function showWindow(window: DesktopWindow): void {
+  if (!window.isVisible()) window.send('window-shown', undefined)
+  window.show()
 }

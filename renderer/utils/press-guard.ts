@@ -1,6 +1,9 @@
+import { isSettled, meaningAt } from './settled-controls'
+
 /**
  * Makes a double click one click and a held key one press, on the whole page. Their repeats hit whatever has moved under
  * the pointer or taken the focus meanwhile: the next row's delete button, or the confirmation that the first press opened.
+ * For the same reason a press on a marked control counts only once that has settled (`settled-controls.ts`).
  * A press whose control moves away before the pointer is up still reaches that control.
  *
  * Only `click` events are dropped. Text selection, charts, editors, trees and dividers rely on the other mouse events.
@@ -41,9 +44,13 @@ const isControl = (target: EventTarget | null) =>
 
 /** The control that the pointer went down on, and where both were. */
 let aim: { control: WeakRef<HTMLElement>; top: number; left: number; x: number; y: number } | undefined
+/** What the pointer went down on means; null when something else had lain there just before. */
+let meant: string | null | undefined
 
-function onPointerDown({ target, clientX: x, clientY: y }: PointerEvent): void {
+function onPointerDown(event: PointerEvent): void {
+  const { target, clientX: x, clientY: y } = event
   pointerPresses += 1
+  meant = isSettled(event) ? meaningAt(target) : null
   const control = closest(target, CONTROL)
   aim = undefined
   if (!(control instanceof HTMLElement) || closest(target, TEXT_FIELD)) return
@@ -73,6 +80,8 @@ function onClick(event: MouseEvent): void {
   if (detail > 1 && isSameSeries && !(pressed.rapid && rapid)) return drop(event)
   // Later clicks of a series are judged by the one that came through, so a rapid control never excuses another one.
   if (detail > 0 && isControl(reached)) pressed = { at: pointerPresses, detail, rapid }
+  const means = meaningAt(reached)
+  if (detail > 0 && (meant === null || (means !== undefined && means !== meant))) return drop(event)
   if (!missed) return
   drop(event)
   missed.click()
@@ -96,9 +105,13 @@ function takesRepeats(key: string, target: EventTarget | null): boolean {
   return closest(target, TEXT_FIELD) !== null && !(target instanceof HTMLInputElement)
 }
 
+/** The press that only woke the window, which macOS keeps to itself, begins no double click. */
+const endSeries = () => (pressed = { at: NaN, detail: 0, rapid: false })
+
 /** Call it before anything else listens at the window. */
 export function guardPresses(): void {
   window.addEventListener('pointerdown', onPointerDown, true)
   window.addEventListener('click', onClick, true)
+  window.addEventListener('blur', endSeries)
   window.addEventListener('keydown', onKeyDown, true)
 }

@@ -141,7 +141,7 @@ describe('a manual close', () => {
   })
 
   test.each([
-    ['warns after 30 reads', 1, ['平仓仍在处理中，持仓明细将继续按页面刷新周期更新']],
+    ['warns after 30 reads', 1, ['NI：平仓仍在处理中，持仓明细将继续按页面刷新周期更新']],
     ['ends silently when another unit is selected', 2, []],
   ])('that stays open %s', async (_case, selected, warnings) => {
     const { selectUnit } = await closeNickel()
@@ -216,8 +216,8 @@ describe('a manual close', () => {
     expect(left.manualClose.closing.value).toBeUndefined()
     await later(31_000)
     expect(backend.toasts).toEqual([
-      '平仓提交结果未知，正在核对实际状态',
-      '平仓提交结果未知，可能已经生效，请核对后再操作',
+      'NI：平仓提交结果未知，正在核对实际状态',
+      'NI：平仓提交结果未知，可能已经生效，请核对后再操作',
     ])
     left.leave()
     const { manualClose, positions } = await openCockpit()
@@ -250,7 +250,7 @@ describe('a manual close', () => {
     }
     expect(confirmDialog).toHaveBeenCalledTimes(2)
     expect(backend.sent('/close')).toHaveLength(1)
-    expect(backend.toasts.at(-1)).toBe('持仓已变化，请重新平仓')
+    expect(backend.toasts.at(-1)).toBe('NI：持仓已变化，请重新平仓')
   })
 
   test('frees its paused contract in the open list once it is flat', async () => {

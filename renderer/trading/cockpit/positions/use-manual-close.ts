@@ -55,9 +55,6 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
     const read = dialog.content.value && (positions.all.value ?? dialog.content.value)
     return { ...asked, held: read && findHeld(read, positionKey(asked.listed)) }
   })
-  /** The close that a message without a name speaks of. */
-  let lastSubmitted: UnitPosition | undefined
-
   const closeKey = (assetUnitId: number | null, position: UnitPosition) =>
     rowCommandKey('close', assetUnitId, positionKey(position))
   const resumeKey = (assetUnitId: number | null, contract: PausedContract) =>
@@ -86,12 +83,9 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
     const { symbol, exchange, positionSide, quantity = 0, targetVersion } = position
     const body = { operator: getUserId(), symbol, exchange, positionSide, quantity, afterClose, targetVersion }
     dialog.close()
-    lastSubmitted = position
     const isSelected = () => assetUnitId === unitId.value
-    const subject = {
-      ...units.subjectOf(assetUnitId, symbol),
-      isShown: () => !closing.value && lastSubmitted === position && isSelected(),
-    }
+    // Always named: of two refusals of the same words, only one would be shown.
+    const subject = { ...units.subjectOf(assetUnitId, symbol), isShown: () => false }
     const isClosed = async () => (await isFlat(assetUnitId, positionKey(position))) === true
     await runCommand({
       key: closeKey(assetUnitId, position),

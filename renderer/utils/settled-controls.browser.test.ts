@@ -1,0 +1,84 @@
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { cdp } from 'vitest/browser'
+import { forgetPlaces, watchControls } from './settled-controls'
+
+const input = cdp() as unknown as { send: (method: string, parameters: object) => Promise<void> }
+const SETTLED_MS = 700
+const list = document.createElement('div')
+let presses: string[] = []
+
+beforeAll(watchControls)
+beforeEach(async () => {
+  presses = []
+  list.innerHTML =
+    '<style>#rows { height: 80px; overflow: auto } #rows > * { display: block; height: 40px; width: 200px }</style>' +
+    `<div id="rows">${['1/start', '2', '3', '4'].map(row).join('')}</div>`
+  document.body.prepend(list)
+  rows().addEventListener('click', ({ target }) => presses.push((target as HTMLElement).dataset.means!))
+  await pause(SETTLED_MS)
+})
+afterEach(() => list.remove())
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+const row = (means: string) => `<button data-means="${means}">${means}</button>`
+const rows = () => list.querySelector<HTMLElement>('#rows')!
+const first = () => rows().firstElementChild as HTMLElement
+
+async function pointer(type: 'mousePressed' | 'mouseReleased' | 'mouseWheel', more: object): Promise<void> {
+  const frame = frameElement!.getBoundingClientRect()
+  const { x, y } = rows().getBoundingClientRect()
+  await input.send('Input.dispatchMouseEvent', { type, x: frame.x + x + 20, y: frame.y + y + 20, ...more })
+}
+
+async function press(clickCount = 1, whileDown?: () => void): Promise<void> {
+  await pointer('mousePressed', { button: 'left', clickCount })
+  whileDown?.()
+  await pointer('mouseReleased', { button: 'left', clickCount })
+}
+
+function cover(): HTMLElement {
+  const mask = document.createElement('div')
+  mask.className = 'dialog-mask'
+  mask.style.cssText = 'position: fixed; inset: 0'
+  document.body.append(mask)
+  return mask
+}
+
+test.each<[string, () => unknown, string[]]>([
+  ['another record has moved there', () => first().remove(), []],
+  ['it now does something else', () => (first().dataset.means = '1/delete'), []],
+  ['a stop has taken the place of its start', () => (first().dataset.means = '1/'), ['1/']],
+  ['it was drawn anew with another text', () => (first().outerHTML = row('1/start').replace('>1', '>停')), ['1/start']],
+  ['it has moved a little', () => (first().style.marginTop = '10px'), ['1/start']],
+  ['the window has just opened', forgetPlaces, []],
+])('a press right after a change: %s', async (_what, change, pressed) => {
+  change()
+  await press()
+  expect(presses).toEqual(pressed)
+})
+
+test('a press that began too early is dropped with its second click, and counts a moment later', async () => {
+  first().remove()
+  await press()
+  await pause(SETTLED_MS)
+  await press(2)
+  expect(presses).toEqual([])
+  await press()
+  expect(presses).toEqual(['2'])
+})
+
+test('a press reaches no control that changes while the pointer is down, or that a dialog has just uncovered', async () => {
+  await press(1, () => (first().dataset.means = '1/delete'))
+  const mask = cover()
+  await pause(SETTLED_MS)
+  mask.remove()
+  await press()
+  expect(presses).toEqual([])
+})
+
+test('a press right after the user has scrolled counts', async () => {
+  await pointer('mouseWheel', { deltaX: 0, deltaY: 40 })
+  await expect.poll(() => rows().scrollTop).toBe(40)
+  await press()
+  expect(presses).toEqual(['2'])
+})
