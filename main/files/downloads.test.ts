@@ -30,7 +30,11 @@ test.each([
   ['..', 'download'],
   ['   ', 'download'],
   [undefined, 'download'],
-  ['a'.repeat(300), 'a'.repeat(180)],
+  [`${'a'.repeat(300)}.exe.docx`, `${'a'.repeat(139)}…${'a'.repeat(31)}.exe.docx`],
+  ['结算单\u202excod.exe', '结算单xcod.exe'],
+  ['می\u200cخواهم 👩\u200d💻.txt', 'می\u200cخواهم 👩\u200d💻.txt'],
+  ['研报.URL', '研报.URL.download'],
+  ['研报.url\u200f. ', '研报.url.download'],
 ])('the name %j becomes %j', (name, safe) => expect(sanitizeDownloadName(name)).toBe(safe))
 
 test('two saves of one name keep both files', async () => {

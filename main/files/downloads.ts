@@ -2,19 +2,29 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { mkdir, open, rm } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { SavedFile } from '@/common/bridge'
+import { withoutDirectionMarks } from '@/common/direction-marks'
 import type { DesktopShell, PageDownload } from '../desktop/shell'
 
 const LONGEST_NAME = 180
+const KEPT_ENDING = 40
 const RESERVED_ON_WINDOWS = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i
 
-/** A file name that every system accepts. */
+/** Windows may load their icons from another computer, and sign in there, as soon as their folder is shown. */
+const SHORTCUT = /\.(library-ms|lnk|scf|searchconnector-ms|url|website)$/i
+
+/** A file name that every system accepts, and that shows what the file is. */
 export function sanitizeDownloadName(value: unknown): string {
   if (typeof value !== 'string') return 'download'
-  const name = withoutForbidden(value.replaceAll('\\', '/').split('/').at(-1) ?? '')
-    .replace(/[. ]+$/, '')
-    .slice(0, LONGEST_NAME)
+  const name = withoutForbidden(value.replaceAll('\\', '/').split('/').at(-1) ?? '').replace(/[. ]+$/, '')
   if (!name) return 'download'
-  return RESERVED_ON_WINDOWS.test(name) ? `_${name}` : name
+  const safe = shortened(name) + (SHORTCUT.test(name) ? '.download' : '')
+  return RESERVED_ON_WINDOWS.test(safe) ? `_${safe}` : safe
+}
+
+/** The ending stays: a program must not lose the one that makes it a document, nor the other way round. */
+function shortened(name: string): string {
+  if (name.length <= LONGEST_NAME) return name
+  return `${name.slice(0, LONGEST_NAME - KEPT_ENDING - 1)}…${name.slice(-KEPT_ENDING)}`
 }
 
 /** Saves under a name that no file holds yet; two saves of one name at the same moment both keep their file. */
@@ -127,7 +137,7 @@ function numbered(name: string, taken: number): string {
 }
 
 function withoutForbidden(name: string): string {
-  return name.replace(/[<>:/\\|?*"\u0000-\u001f\u007f]/g, '-')
+  return withoutDirectionMarks(name).replace(/[<>:/\\|?*"\u0000-\u001f\u007f]/g, '-')
 }
 
 function isBytes(content: unknown): content is ArrayBuffer | ArrayBufferView {

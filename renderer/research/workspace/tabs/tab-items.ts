@@ -1,3 +1,4 @@
+import { withoutDirectionMarks } from '@/common/direction-marks'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { assetKey } from '@/renderer/research/foundation/resource-rules'
 import { isEdited } from '../files/file-document'
@@ -42,7 +43,11 @@ export function tabItems({ layout, tabs, files, unsaved, toolPreviews }: Workben
       unread: tabs.unread.has(key),
     }
   })
-  return [...previews, ...resources]
+  return [...previews, ...resources].map((item) => ({
+    ...item,
+    title: withoutDirectionMarks(item.title),
+    path: item.path && withoutDirectionMarks(item.path),
+  }))
 }
 
 /** How many characters of the title fit the room of eight Chinese ones. A Latin character takes half as much. */

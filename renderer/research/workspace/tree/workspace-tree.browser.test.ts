@@ -20,7 +20,7 @@ async function show(props: { selected?: string[]; inlineEditor?: InlineEditorSta
   }
   const trees = {
     '': page('', [directory('src'), directory('hidden'), directory('constructor'), file('a.md'), file('b.md')]),
-    src: page('src', [file('src/main.py')], { has_more: true }),
+    src: page('src', [file('src/main.py'), file('src/结算单\u202excod.exe')], { has_more: true }),
     hidden: page('hidden', [file('hidden/.env')]),
   }
   const state = { trees, expanded: ['src', 'hidden', 'constructor'], loading: ['constructor'], errors: { src: '失败' } }
@@ -35,7 +35,8 @@ test('each directory shows its own state, and nested rows reach the host', async
       .getByRole('group')
       .elements()
       .map((group) => group.textContent.replace(/[^\w.…\p{Script=Han}]/gu, '')),
-  ).toEqual(['失败重试main.py加载更多', '目录为空', '正在加载…'])
+  ).toEqual(['失败重试main.py结算单xcod.exe加载更多', '目录为空', '正在加载…'])
+  await expect.element(row('src/结算单xcod.exe')).toHaveTextContent('结算单xcod.exe')
   await screen.getByRole('button', { name: '重试' }).click()
   await screen.getByRole('button', { name: 'hidden' }).click()
   await screen.getByRole('button', { name: '加载更多' }).click()
