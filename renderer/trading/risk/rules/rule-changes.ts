@@ -28,7 +28,8 @@ const noResponse = () => new Promise<never>(() => {})
 /**
  * Changes a rule. No control waits for the response: leaving a field saves it, and a press on the switch beside it is
  * simply the rule's next change. The backend must end with the newest one: it is sent once the one before it has ended, in
- * place of those that still wait, and tells the outcome of them all.
+ * place of those that still wait, and tells the outcome of them all. It must go out at once then: a quit waits for a command
+ * that begins within 100 ms of the last one's end, and stops the backend (`commandsEnd` in the main process).
  */
 export function changeRule(name: string, change: RuleChange): Promise<Outcome> {
   const rule = rules.get(name) ?? { key: '' }

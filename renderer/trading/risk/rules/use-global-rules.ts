@@ -19,55 +19,54 @@ export type GlobalRules = ReturnType<typeof useGlobalRules>
 
 const LOAD_FAILED = '加载全局规则失败'
 
-/** Whether the backend has each rule enabled; the switches show what was pressed last. */
-const storedStates = new Map<string, boolean>()
+interface Row extends EditableRule {
+  /** Whether the backend has the rule enabled; the switch shows what was pressed last. */
+  isInForce: boolean
+  /** What was entered last is under way. A read that comes meanwhile is from before. */
+  isSaving: boolean
+  /** A change was carried out after the latest read began, which is from before. */
+  hasChanged: boolean
+}
 
-/** What was entered last, while it is being saved. A read that comes meanwhile is from before. */
-const entered = new Map<string, Pick<EditableRule, 'text' | 'enabled'>>()
+/** A change outlives its dialog and its page: the next ones show the same rows. */
+const rows = new Map<string, Row>()
 
-/** A change outlives its page: the dialog of the next one shows how it ends. */
-let latestDialog: { ruleOf: (ruleKey: string) => EditableRule | undefined; rereadIfLoading: () => void } | undefined
+function showRead(read: EditableRule): Row {
+  const { ruleKey, enabled: isInForce } = read
+  const row = rows.get(ruleKey) ?? reactive({ ...read, isInForce, isSaving: false, hasChanged: false })
+  rows.set(ruleKey, row)
+  const entered = row.isSaving && { text: row.text, enabled: row.enabled }
+  if (!row.hasChanged) Object.assign(row, read, { isInForce })
+  return Object.assign(row, entered || { text: shownValue(row), enabled: row.isInForce })
+}
 
 /** The dialog of the rules that hold for all accounts. */
 export function useGlobalRules() {
   const dialog = useDialogRead(async (_opened, signal) => {
+    for (const row of rows.values()) row.hasChanged = false
     const { rules, builtInRules } = assertEnvelopeOk(await riskAlertsApi.listGlobalRules({ signal }), LOAD_FAILED).data!
-    const frequencyRules = editableRules(rules, FREQUENCY_RULE_KEYS)
-    for (const rule of frequencyRules) {
-      storedStates.set(rule.ruleKey, rule.enabled)
-      Object.assign(rule, entered.get(rule.ruleKey))
+    return {
+      frequencyRules: editableRules(rules, FREQUENCY_RULE_KEYS).map(showRead),
+      builtInRules: builtInRulesOf([...builtInRules, ...rules]),
     }
-    return reactive({ frequencyRules, builtInRules: builtInRulesOf([...builtInRules, ...rules]) })
   }, LOAD_FAILED)
   const isOpen = computed(() => dialog.subject.value !== undefined)
   const frequencyRules = computed(() => dialog.content.value?.frequencyRules ?? [])
   const builtInRules = computed(() => dialog.content.value?.builtInRules ?? [])
-  const open = () => dialog.open({})
 
-  latestDialog = {
-    ruleOf: (key) => frequencyRules.value.find(({ ruleKey }) => ruleKey === key),
-    rereadIfLoading: () => void (dialog.reads.loading && open()),
-  }
-
-  async function save(rule: EditableRule): Promise<void> {
+  async function save(rule: Row): Promise<void> {
     // Escape or leaving the page takes the focus from a half-typed field, which the browser reports as a commit.
     if (!isOpen.value) return
-    const { ruleKey, text, enabled } = rule
+    const { ruleKey, enabled } = rule
     const value = storedValue(rule)
     if (value === undefined) {
       // Stored as 0, an empty field would block the orders of every account.
       toast.warning('请输入有效数值')
-      Object.assign(rule, { text: shownValue(rule), enabled: storedStates.get(ruleKey) })
+      Object.assign(rule, { text: shownValue(rule), enabled: rule.isInForce })
       return
     }
-    entered.set(ruleKey, { text, enabled })
-    const shownRule = () => latestDialog?.ruleOf(ruleKey) ?? rule
-    function noteStored(): void {
-      storedStates.set(ruleKey, enabled)
-      shownRule().ruleValue = value
-      // What is being read may be from before the change.
-      latestDialog?.rereadIfLoading()
-    }
+    rule.isSaving = true
+    const noteChange = () => Object.assign(rule, { ruleValue: value, isInForce: enabled, hasChanged: true })
     await changeRule(`global rule ${ruleKey}`, {
       done: () => '全局规则已保存',
       failed: '保存全局规则失败',
@@ -75,7 +74,7 @@ export function useGlobalRules() {
       async send() {
         const response = await riskAlertsApi.updateGlobalRule(ruleKey, value, enabled, getUserId())
         // Also when a newer change waits: that one may fail.
-        if (codeOf(response) === 0) noteStored()
+        if (codeOf(response) === 0) noteChange()
         return response
       },
       async check() {
@@ -83,20 +82,18 @@ export function useGlobalRules() {
         return rules.some((each) => each.ruleKey === ruleKey && each.ruleValue === value && each.enabled === enabled)
       },
       async refresh(isDone) {
-        entered.delete(ruleKey)
-        if (isDone) noteStored()
-        const shown = shownRule()
-        shown.enabled = storedStates.get(ruleKey)!
-        if (isDone) shown.text = shownValue(shown)
+        if (isDone) noteChange()
+        Object.assign(rule, { isSaving: false, enabled: rule.isInForce })
+        if (isDone) rule.text = shownValue(rule)
       },
     })
   }
 
-  async function toggle(rule: EditableRule): Promise<void> {
+  async function toggle(rule: Row): Promise<void> {
     rule.enabled = !rule.enabled
     await save(rule)
   }
 
   const { reads, close } = dialog
-  return { isOpen, frequencyRules, builtInRules, reads, open, close, save, toggle }
+  return { isOpen, frequencyRules, builtInRules, reads, open: () => dialog.open({}), close, save, toggle }
 }
