@@ -15,7 +15,7 @@ const LOAD_FAILED = '加载记录失败'
 
 type RecordRows = ActivityRows & { pausedContracts: PausedContract }
 type RecordKind = keyof RecordRows
-type RecordPage = { kind: RecordKind; rows: object[]; total: number; pageCount: number }
+type RecordPage = { kind: RecordKind; keyword: string; rows: object[]; total: number; pageCount: number }
 
 export const pageSizeOf = (kind: RecordKind) => (kind === 'logs' ? 20 : 10)
 
@@ -44,9 +44,10 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     const options = { signal, ...limit }
     const page = view.pages.records
     const size = pageSizeOf(kind)
+    const keyword = view.keyword.value
     const response =
       kind === 'pausedContracts'
-        ? await liveTradingApi.getPausedContracts(id, page, size, view.keyword.value, options)
+        ? await liveTradingApi.getPausedContracts(id, page, size, keyword, options)
         : await liveTradingApi.getActivity(id, kind, page, size, recordFilters(), options)
     signal.throwIfAborted()
     const { items, total, totalPages } = assertEnvelopeOk(response, LOAD_FAILED).data!
@@ -56,7 +57,7 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
       view.turnTo('records', Math.max(1, pageCount))
       return readRecords(id, kind, signal, limit)
     }
-    return { kind, rows: items, total, pageCount }
+    return { kind, keyword, rows: items, total, pageCount }
   }
 
   /** The positions are kept apart, because they are also polled: a read of them leaves the records as they are. */
@@ -87,14 +88,24 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     return outcome !== 'failed'
   }
 
-  /** Follows what the strategy does. A later page and a search, which may be half typed, stay as they are. */
+  /**
+   * The rows of most lists have commands, or are read like a text: they must not move. Orders, trades and signals follow what
+   * the strategy does, but not on a later page or in a search. A paused contract that is being closed can be resumed only
+   * afterwards, so its list is read again as it is.
+   */
+  function isFollowed(kind: ActivityKind): kind is RecordKind {
+    if (kind === 'pausedContracts') {
+      const isClosing = pageOf(kind).rows.some(({ manualCloseInProgress }) => manualCloseInProgress === true)
+      return isClosing && reads.data?.keyword === view.keyword.value
+    }
+    if (kind !== 'orders' && kind !== 'trades' && kind !== 'signals') return false
+    return view.pages.records === 1 && !Object.values(recordFilters()).some(Boolean)
+  }
+
   async function pollRecords(): Promise<void> {
     const id = unitId.value
     const kind = view.kind.value
-    if (id === null || view.tab.value !== 'trading' || view.pages.records > 1) return
-    // The rows of the other lists have commands, or are read like a text: they must not move.
-    if (kind !== 'orders' && kind !== 'trades' && kind !== 'signals') return
-    if (Object.values(recordFilters()).some(Boolean)) return
+    if (id === null || view.tab.value !== 'trading' || !isFollowed(kind)) return
     await reads.refresh(
       (signal) => readRecords(id, kind, signal, POLL_LIMIT),
       (page) => page,

@@ -152,6 +152,29 @@ describe('a manual close', () => {
     expect(backend.toasts.slice(1)).toEqual(warnings)
   })
 
+  test.each([
+    ['is free again and says what remains', true, 6000, 'NI：平仓未全部成交，剩余 2 手，原因请查看委托明细'],
+    ['stays busy if it was never seen in progress', false, 28_000, 'NI：平仓任务已受理，持仓状态将持续刷新'],
+  ])('that the exchange fills in part %s', async (_case, wasInProgress, busyMs, lastToast) => {
+    const { manualClose, positions } = await closeNickel()
+    const left = { ...NICKEL, quantity: 2, targetVersion: 'v8' }
+    backend.routes['/positions'] = () => ok([{ ...left, manualCloseInProgress: wasInProgress }])
+    await later(3000)
+    expect(manualClose.isClosing(positions.rows.value[0])).toBe(true)
+    backend.routes['/positions'] = () => ok([left])
+    await later(busyMs - 3000)
+    expect(backend.toasts.at(-1)).toBe(lastToast)
+    expect(manualClose.isClosing(positions.rows.value[0])).toBe(!wasInProgress)
+    await later(5000)
+
+    await manualClose.openClose(positions.rows.value[0])
+    void manualClose.submitClose('PAUSE')
+    await later()
+    const [first, second] = backend.sent('/close')
+    expect(second).toMatchObject({ quantity: 2 })
+    expect(second.requestId).not.toBe(first.requestId)
+  })
+
   test('names and closes what the strategy holds by the time it is confirmed', async () => {
     const { manualClose, positions } = await openCockpit()
     await manualClose.openClose(positions.rows.value[0])
@@ -263,6 +286,23 @@ describe('a manual close', () => {
     await later(1000)
     expect(activity.pageOf('pausedContracts').rows).toEqual([{ manualCloseInProgress: false }])
   })
+})
+
+test('a paused contract is followed while it is being closed, and only then', async () => {
+  const { chooseTab, chooseKind, activity } = await openCockpit()
+  const paused = (manualCloseInProgress: boolean) => {
+    backend.routes['/pausedContracts'] = () => ok([{ manualCloseInProgress }])
+  }
+  paused(true)
+  chooseTab('trading')
+  chooseKind('pausedContracts')
+  await later(10_000)
+  paused(false)
+  await later(10_000)
+  expect(activity.pageOf('pausedContracts').rows).toEqual([{ manualCloseInProgress: false }])
+  backend.requests = []
+  await later(20_000)
+  expect(backend.sent('/pausedContracts')).toEqual([])
 })
 
 test('a resume that got no response keeps its id for that pause only', async () => {

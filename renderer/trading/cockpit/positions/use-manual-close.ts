@@ -10,6 +10,7 @@ import { withSubject } from '@/renderer/trading/shared/commands/subject'
 import { isBusy } from '@/renderer/trading/shared/commands/under-way'
 import { useDialogRead } from '@/renderer/trading/shared/records/use-dialog-read'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { formatLots } from '../formats'
 import type { Units } from '../units/use-units'
 import { positionKey, rowCommandKey } from './comparison-rules'
 import type { Positions } from './use-positions'
@@ -18,6 +19,8 @@ const findHeld = (positions: readonly UnitPosition[], key: string) =>
   positions.find((position) => positionKey(position) === key && (position.quantity ?? 0) > 0)
 
 const REFRESH_FAILED = '刷新最新持仓失败'
+/** One read may come between two orders of the same close. */
+const IDLE_READS = 2
 
 interface Asked {
   assetUnitId: number
@@ -67,14 +70,31 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
     if (assetUnitId !== null && !isBusy(closeKey(assetUnitId, listed))) await dialog.open({ assetUnitId, listed })
   }
 
-  /** Undefined after a failed read. */
-  async function isFlat(assetUnitId: number, key: string): Promise<boolean | undefined> {
-    if (assetUnitId === unitId.value) {
-      const read = await positions.loadAllPositions()
-      return read && !findHeld(read, key)
-    }
+  /** Undefined once it is flat. */
+  async function readHeld(assetUnitId: number, key: string): Promise<UnitPosition | undefined> {
+    const read = assetUnitId === unitId.value && (await positions.loadAllPositions())
+    if (read) return findHeld(read, key)
     const response = await liveTradingApi.getPositions(assetUnitId, undefined, POLL_LIMIT)
-    return !findHeld(assertEnvelopeOk(response, '').data!.directionItems, key)
+    return findHeld(assertEnvelopeOk(response, '').data!.directionItems, key)
+  }
+
+  /**
+   * Follows an accepted close, and resolves to a warning unless the position is flat. The exchange may still reject it, or fill
+   * a part. Only a close that was seen in progress is known to be over: a slow backend may still place another one.
+   */
+  async function followClose(readRest: () => Promise<UnitPosition | undefined>, isLeft: () => boolean) {
+    let rest: UnitPosition | undefined
+    let wasInProgress = false
+    let idleReads = 0
+    const isOver = await until(async () => {
+      rest = await readRest()
+      const isInProgress = rest?.manualCloseInProgress === true
+      wasInProgress ||= isInProgress
+      idleReads = isInProgress ? 0 : idleReads + 1
+      return !rest || (wasInProgress && idleReads >= IDLE_READS)
+    }, isLeft)
+    if (!isOver) return '平仓仍在处理中，持仓明细将继续按页面刷新周期更新'
+    return rest && `平仓未全部成交，剩余 ${formatLots(rest.quantity)}，原因请查看委托明细`
   }
 
   async function submitClose(afterClose: AfterCloseAction): Promise<void> {
@@ -86,7 +106,7 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
     const isSelected = () => assetUnitId === unitId.value
     // Always named: of two refusals of the same words, only one would be shown.
     const subject = { ...units.subjectOf(assetUnitId, symbol), isShown: () => false }
-    const isClosed = async () => (await isFlat(assetUnitId, positionKey(position))) === true
+    const readRest = () => readHeld(assetUnitId, positionKey(position))
     await runCommand({
       key: closeKey(assetUnitId, position),
       // A position that was opened again needs a new id: the backend would take the old one for a retry and not close it.
@@ -102,13 +122,11 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
       done: (message) => (message === undefined ? '该方向已平仓' : '平仓任务已受理，持仓状态将持续刷新'),
       failed: '平仓提交失败',
       describe: joinCheckMessages,
-      check: isClosed,
+      check: async () => !(await readRest()),
       async refresh(isDone) {
         if (!isDone) return positions.reloadPositions()
-        const isFollowed = await until(isClosed, () => !isSelected())
-        if (!isFollowed && isSelected()) {
-          toast.warning(withSubject(subject, '平仓仍在处理中，持仓明细将继续按页面刷新周期更新'))
-        }
+        const warning = await followClose(readRest, () => !isSelected())
+        if (warning && isSelected()) toast.warning(withSubject(subject, warning))
         await onFlat()
       },
     })
