@@ -113,11 +113,11 @@ export const liveTradingApi = {
   /** Posts to an endpoint that a comparison line names. */
   submitSupplement: (path: string, body: Fields) => httpPost(path, body),
 
-  startStrategy: async (productStrategyId: StrategyId, userId: string) =>
+  startStrategy: async (productStrategyId: StrategyId, userId: string, confirmWorkflowDrift = false) =>
     httpPost('/api/v1/strategies/startTrade', {
       modifyUser: userId,
       productStrategyId: requireStrategy(productStrategyId),
-      confirmWorkflowDrift: false,
+      confirmWorkflowDrift,
     }),
 
   stopStrategy: async (productStrategyId: StrategyId, userId: string) =>

@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import { notePress } from '@/renderer/utils/note-press'
 import { after, backend, later, noResponse, ok, openCockpit } from '../testing/fake-cockpit'
 import { canToggleRun, unitRunStateLabel } from '../units/run-state'
@@ -10,6 +11,7 @@ import { cashTransferLimit, checkCashTransfer } from './cash-transfer'
 vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
 }))
+vi.mock('@/renderer/ui/overlays/confirm', () => ({ confirmDialog: vi.fn() }))
 vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
 vi.mock('@/renderer/utils/note-press', () => ({ notePress: vi.fn(() => () => false) }))
 vi.mock('@/renderer/shell/http', () => ({
@@ -53,7 +55,8 @@ describe('a start', () => {
   ])('is not sent when %s forbids it', async (path, body, text) => {
     backend.routes[path] = () => body
     const { run, unit } = await openCockpit()
-    await run.runStartStop('start', unit())
+    run.toggleUnitRun(unit())
+    await later()
     expect({ sent: backend.sent('/startTrade'), last: backend.toasts.at(-1) }).toEqual({
       sent: [],
       last: expect.stringContaining(text),
@@ -87,6 +90,19 @@ describe('a start', () => {
     await later()
     expect(backend.sent('/startTrade')).toHaveLength(1)
   })
+
+  test.each([false, true])(
+    'asks about a workflow that was edited since, and is sent again only on: %s',
+    async (isSure) => {
+      backend.routes['/startTrade'] = ({ confirmWorkflowDrift }) => (confirmWorkflowDrift ? ok() : { code: 4102 })
+      vi.mocked(confirmDialog).mockResolvedValueOnce(isSure)
+      const { run, unit } = await openCockpit()
+      run.toggleUnitRun(unit())
+      await later()
+      const answers = backend.sent('/startTrade').map(({ confirmWorkflowDrift }) => confirmWorkflowDrift)
+      expect({ answers, toasts: backend.toasts }).toEqual({ answers: isSure ? [false, true] : [false], toasts: [] })
+    },
+  )
 
   test.each(['9007199254740993', 'st-01'])('names the strategy %s as it was received', async (id) => {
     backend.routes['/strategies/list'] = () => ok([{ id }])
@@ -217,7 +233,8 @@ describe('while the strategies cannot be read', () => {
       const { run, unit } = await openCockpit()
       backend.routes['/strategies/list'] = () => after(100, ok([{ id: 21 }]))
       vi.mocked(notePress).mockReturnValueOnce(() => hasMovedOn)
-      void run.runStartStop(action, unit())
+      if (action === 'stop') void run.stop(unit())
+      else run.toggleUnitRun(unit())
       await later(100)
       expect(backend.sent(`/${action}Trade`)).toHaveLength(times)
     },

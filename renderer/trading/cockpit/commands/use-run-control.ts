@@ -3,9 +3,10 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
-import { runCommand, type Command } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, type Command, type Outcome } from '@/renderer/trading/shared/commands/run-command'
+import { runStart } from '@/renderer/trading/shared/commands/run-start'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { canToggleRun, isUnitBusy, isUnitRunning, type RunAction } from '../units/run-state'
+import { canToggleRun, isUnitBusy, isUnitRunning } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
 import { findStrategy } from './find-strategy'
 import type { CommandNeeds } from './use-unit-dialog'
@@ -37,13 +38,13 @@ export function useRunControl({ units, reload }: CommandNeeds) {
   })
 
   /** An accepted start may still fail: only the unit's state confirms it. */
-  function startOf(unit: CockpitUnit, productStrategyId: StrategyId): Command {
+  function startOf(unit: CockpitUnit, productStrategyId: StrategyId, isDriftAccepted: boolean): Command {
     const { assetUnitId, runtimeError: earlierError } = unit
     return {
       key: listCommandKey('start', productStrategyId),
       stoppedBy: stopOf(unit, productStrategyId),
       subject: units.subjectOf(assetUnitId),
-      send: () => liveTradingApi.startStrategy(productStrategyId, getUserId()),
+      send: () => liveTradingApi.startStrategy(productStrategyId, getUserId(), isDriftAccepted),
       done: (message) => message || '策略已启动',
       failed: '策略启动失败',
       async check(isAccepted) {
@@ -58,19 +59,24 @@ export function useRunControl({ units, reload }: CommandNeeds) {
     }
   }
 
-  /** Resolves to true on success. */
-  async function runStartStop(action: RunAction, held: CockpitUnit): Promise<boolean> {
-    const isStop = action === 'stop'
-    let unit: CockpitUnit | undefined = units.current(held)
-    const isKnown = unit.productStrategyId && (isStop || unit.tradeMode)
-    if (!isKnown) unit = await findStrategy(units, unit, isStop ? STOP_TEXTS : START_TEXTS, isStop)
-    if (!unit?.productStrategyId) return false
-    if (isBusy(unit) || (action === 'start' && !canToggleRun(unit))) return false
-    if (action === 'start' && units.accountOf(unit)?.accountMode === 'DIRECT_CLI') {
+  async function start(held: CockpitUnit, isDriftAccepted = false): Promise<Outcome> {
+    const listed = units.current(held)
+    const isKnown = listed.productStrategyId && listed.tradeMode
+    const unit = isKnown ? listed : await findStrategy(units, listed, START_TEXTS, false)
+    if (!unit?.productStrategyId || isUnitRunning(unit) || !canToggleRun(unit)) return 'over'
+    if (units.accountOf(unit)?.accountMode === 'DIRECT_CLI') {
       toast.info('该账号正在使用 AI 辅助交易，请先在账号管理中关闭 CLI，再启动资金单元。')
-      return false
+      return 'over'
     }
-    return (await runCommand((action === 'start' ? startOf : stopOf)(unit, unit.productStrategyId))) === 'done'
+    return runStart(startOf(unit, unit.productStrategyId, isDriftAccepted), () => start(unit, true))
+  }
+
+  /** Resolves to true on success. What was known of its strategy before is enough to stop a unit. */
+  async function stop(held: CockpitUnit): Promise<boolean> {
+    const listed = units.current(held)
+    const unit = listed.productStrategyId ? listed : await findStrategy(units, listed, STOP_TEXTS, true)
+    if (!unit?.productStrategyId || isBusy(unit)) return false
+    return (await runCommand(stopOf(unit, unit.productStrategyId))) === 'done'
   }
 
   function requestStop(unit: CockpitUnit): void {
@@ -80,14 +86,14 @@ export function useRunControl({ units, reload }: CommandNeeds) {
   return {
     stopQuestion: shallowReadonly(stopQuestion),
     isBusy,
-    runStartStop,
+    stop,
     toggleUnitRun(unit: CockpitUnit): void {
       if (isUnitRunning(units.current(unit))) requestStop(unit)
-      else void runStartStop('start', unit)
+      else void start(unit)
     },
     async confirmStop(): Promise<void> {
       const asked = stopQuestion.value
-      if (asked && (await runStartStop('stop', asked)) && stopQuestion.value === asked) stopQuestion.value = undefined
+      if (asked && (await stop(asked)) && stopQuestion.value === asked) stopQuestion.value = undefined
     },
     cancelStop: () => (stopQuestion.value = undefined),
   }

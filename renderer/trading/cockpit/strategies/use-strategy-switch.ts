@@ -65,7 +65,7 @@ export function useStrategySwitch(needs: CommandNeeds, run: RunControl) {
 
   async function confirmStopFirst(): Promise<void> {
     const unit = stopFirst.value
-    if (!unit || !(await run.runStartStop('stop', unit)) || stopFirst.value !== unit) return
+    if (!unit || !(await run.stop(unit)) || stopFirst.value !== unit) return
     stopFirst.value = undefined
     await prepareStrategySwitch(needs.units.current(unit))
   }

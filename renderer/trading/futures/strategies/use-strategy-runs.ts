@@ -1,28 +1,19 @@
 import { getUserId } from '@/renderer/shell/auth/session'
-import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { allDialogsClosed } from '@/renderer/ui/overlays/use-open-dialog'
-import { ALL, WORKFLOW_DRIFT_CODE, firmofferApi } from '@/renderer/trading/api/futures-api'
+import { ALL, firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { isEndedBy, isStopWanted } from '@/renderer/trading/shared/commands/intents'
+import { isEndedBy } from '@/renderer/trading/shared/commands/intents'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
-import { runCommand, type Command } from '@/renderer/trading/shared/commands/run-command'
+import { runCommand, type Command, type Outcome } from '@/renderer/trading/shared/commands/run-command'
+import { runStart } from '@/renderer/trading/shared/commands/run-start'
 import { commandsUnderWay } from '@/renderer/trading/shared/commands/under-way'
 import { playDisconnectSound } from '../disconnect-sound'
 import { FirmofferStatus, isAtRest } from '../status'
 import type { useStrategies } from './use-strategies'
 
 type Target = StrategyId | typeof ALL
-
-const DRIFT_QUESTION = {
-  title: '工作流内容已更新',
-  message: '检测到该实盘绑定的工作流内容已发生改变。确认后将以最新的工作流内容启动实盘，是否立即启动？',
-  confirmText: '立即启动',
-  cancelText: '暂不启动',
-  late: true,
-}
 
 async function areAll(target: Target, isWanted: (status: number | null) => boolean): Promise<boolean> {
   const { data = [] } = assertEnvelopeOk(await firmofferApi.getFirmofferList(getUserId(), POLL_LIMIT), '')
@@ -46,36 +37,23 @@ export function useStrategyRuns({ reload, subjectOf }: Needs) {
     refresh: reload,
   })
 
-  async function start(productStrategyId: Target, confirmed: { confirmWorkflowDrift?: true } = {}): Promise<void> {
+  async function start(productStrategyId: Target, confirmed: { confirmWorkflowDrift?: true } = {}): Promise<Outcome> {
     // The start would overtake the change, and trade as the strategy was before.
     if ([...commandsUnderWay.keys()].some((key) => isEndedBy(key, listCommandKey('save', productStrategyId)))) {
-      return toast.info('实盘修改正在保存，请在保存后启动')
+      toast.info('实盘修改正在保存，请在保存后启动')
+      return 'over'
     }
-    const subject = subjectOf(productStrategyId)
-    const key = listCommandKey('start', productStrategyId)
-    let hasDrifted = false
-    await runCommand({
-      key,
+    const command: Command = {
+      key: listCommandKey('start', productStrategyId),
       stoppedBy: stopOf(productStrategyId),
-      subject,
+      subject: subjectOf(productStrategyId),
       send: () => firmofferApi.startFirmoffer({ productStrategyId, modifyUser: getUserId(), ...confirmed }),
       done: (message) => message || '启动实盘成功!',
       failed: '启动实盘失败!',
       check: () => areAll(productStrategyId, (status) => status === FirmofferStatus.RUNNING),
       refresh: reload,
-      report(text, code) {
-        hasDrifted = code === WORKFLOW_DRIFT_CODE
-        if (!hasDrifted) toast.error(text)
-      },
-    })
-    if (!hasDrifted) return
-    await allDialogsClosed()
-    // The dialog that was open may have been that of the emergency stop.
-    if (isStopWanted(key)) return
-    // By the time it is asked, another strategy may be on the screen.
-    const message = [subject.name, DRIFT_QUESTION.message].filter(Boolean).join('：')
-    const isSure = await confirmDialog({ ...DRIFT_QUESTION, message })
-    if (isSure) await start(productStrategyId, { confirmWorkflowDrift: true })
+    }
+    return runStart(command, () => start(productStrategyId, { confirmWorkflowDrift: true }))
   }
 
   async function stop(productStrategyId: Target): Promise<void> {
