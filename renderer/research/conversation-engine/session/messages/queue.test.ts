@@ -131,6 +131,39 @@ test('a stop lasts until its run has ended', async () => {
   expect(session.stopping).toBe(false)
 })
 
+async function endRun(): Promise<void> {
+  serveConversation(service, 'a')
+  await service.send('r2', { type: 'cancelled', seq: 1 })
+}
+
+test.each([
+  ['has ended', 'a', endRun],
+  ['ends too late', 'a', () => settle(10_000)],
+  ['ends in a conversation that was left', 'b', () => settle(10_000)],
+])('what is written after a stop goes out once the run %s, and what waited before stays', async (_, place, end) => {
+  const ABORT = 'POST /sessions/a/abort'
+  serveConversation(service, 'a', { last_seq: 0 })
+  const { session } = await mountReady('a')
+  service.on(SEND, {}).on(ABORT, undefined as never)
+  const [respond, abort] = [service.hold(SEND), service.hold(ABORT)]
+  const say = async (text: string) => {
+    session.draft = text
+    void session.submit()
+    await settle()
+  }
+  for (const text of ['one', 'two']) await say(text)
+  void session.stop()
+  await say('three')
+  await respond()
+  expect(unsent(session)).toEqual(['two failed', 'three waiting'])
+  await abort()
+  await session.open(place)
+  expect(service.count(SEND)).toBe(1)
+  await end()
+  const sent = service.requests.filter(({ path }) => path.endsWith('/messages')).map(({ body }) => body.text)
+  expect(sent).toEqual(['one', 'three'])
+})
+
 test('a stop reaches the agent while the response to its question is slow', async () => {
   const { session } = await mountReady('a')
   service.on(SEND, {}).on('POST /sessions/a/abort', undefined as never)

@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
@@ -10,13 +11,26 @@ import type { BusyActions } from '../busy-actions'
 import { conversationShowing } from '../on-screen'
 import { isRunning, type SessionState } from '../state'
 import type { SessionCore } from '../core'
+import { sentence } from '../../sentences'
 import { newMessage } from './message-rules'
 import type { ModelConfig } from './model-config'
 import { sentAfter } from './read-back'
+import { holdLine } from './turns'
+
+const RUN_END_LIMIT_MS = 10_000
 
 /** The run has ended by itself, or by a stop whose response was lost. */
 function ifNothingRuns(error: unknown): void {
   if (!(error instanceof ApiError) || errorCodeOf(error.payload) !== 'session_no_active_run') throw error
+}
+
+/** The run that was stopped has ended. In a conversation that was left nobody sees it, so there the whole time passes. */
+function atRest(sessionId: string): Promise<unknown> {
+  const isAtRest = () => {
+    const core = conversationShowing(sessionId)?.core
+    return Boolean(core?.state.session) && !core?.derived.busy
+  }
+  return until(isAtRest).toBe(true, { timeout: RUN_END_LIMIT_MS, flush: 'pre' })
 }
 
 /** Queued messages, and unsent ones awaiting the user's decision. */
@@ -33,10 +47,21 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     const isCurrent = core.capture()
     const request = { runId: null }
     state.stopRequest = request
-    const abort = () => sessionsApi.abort(session.id).catch(ifNothingRuns)
+    // What waits here would start another run.
+    state.snapshots = state.snapshots.map((snapshot) =>
+      snapshot.status === 'waiting' ? { ...snapshot, status: 'failed', error: sentence('notSent') } : snapshot,
+    )
+    const aborted = sessionsApi.abort(session.id).catch(ifNothingRuns)
+    holdLine(
+      session.id,
+      aborted.then(
+        () => atRest(session.id),
+        () => {},
+      ),
+    )
     const runId = session.active_run_id
     const isDone = () => state.session?.active_run_id !== runId || !isRunning(state.runs.get(runId ?? ''))
-    const isAccepted = await busyActions.runBusyAction('stop', abort, { isUrgent: true, isDone })
+    const isAccepted = await busyActions.runBusyAction('stop', () => aborted, { isUrgent: true, isDone })
     if (isCurrent() && state.stopRequest === request) {
       // The stopping state now lasts until that run has ended.
       state.stopRequest = isAccepted && runId ? { runId } : null

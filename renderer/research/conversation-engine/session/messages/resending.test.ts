@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { mountSession, openWindow, Refusal, settle, type Service } from '../testing/helpers'
-import { mountReady, serveConversation } from '../testing/messages'
+import { mountReady, SEND, serveConversation, unsent } from '../testing/messages'
 
 const user = vi.hoisted(() => ({ acts: 0 }))
 vi.mock(import('@/renderer/utils/note-press'), () => ({
@@ -81,6 +81,35 @@ describe('sending an earlier message again', () => {
     await release()
     expect({ isDone: await editing, open: session.session?.id, log }).toEqual({ isDone: true, open: 'a', log: [] })
     expect(info).toHaveBeenCalledWith('修改后的消息在新会话中继续。', expect.objectContaining({ label: '打开会话' }))
+  })
+
+  test.each([
+    ['carried out', { run_id: 'r2' }, ['next'], []],
+    ['refused', new Refusal(409), [], ['next failed']],
+  ])('waits for a stop, and what is written next for its response: %s', async (_, answer, sent, left) => {
+    const { session } = await mountReady('a')
+    service
+      .on('POST /sessions/a/abort', undefined as never)
+      .on(RESEND, answer)
+      .on(SEND, {})
+    const abort = service.hold('POST /sessions/a/abort')
+    const release = service.hold(RESEND)
+    void session.stop()
+    void session.edit(message, 'new')
+    await settle()
+    expect({ resent: service.count(RESEND), busyAction: session.busyAction }).toEqual({
+      resent: 0,
+      busyAction: 'resend',
+    })
+    await abort()
+    session.draft = 'next'
+    void session.submit()
+    await settle()
+    expect({ resent: service.count(RESEND), sent: service.count(SEND) }).toEqual({ resent: 1, sent: 0 })
+    await release()
+    await settle()
+    const texts = service.requests.filter(({ path }) => path.endsWith('/messages')).map(({ body }) => body.text)
+    expect({ texts, left: unsent(session) }).toEqual({ texts: sent, left })
   })
 
   test('can continue in another session', async () => {

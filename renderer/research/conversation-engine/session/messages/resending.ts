@@ -1,4 +1,5 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { readToken } from '@/renderer/research/foundation/requests/core'
 import {
   clearMessageIntent,
   markIntentRefused,
@@ -9,11 +10,12 @@ import {
 import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
 import { collectReferences } from '../../references/message-references'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../../references/reference-lists'
-import type { BusyActions } from '../busy-actions'
+import { holdBusy, type BusyActions } from '../busy-actions'
 import { isRefused, type SessionCore } from '../core'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { conversationOnScreen, conversationShowing, wayTo, type ShownConversation } from '../on-screen'
 import type { ModelConfig } from './model-config'
+import { inTurn } from './turns'
 import { sentence } from '../../sentences'
 
 export function createResending(core: SessionCore, busyActions: BusyActions, modelConfig: ModelConfig) {
@@ -23,40 +25,42 @@ export function createResending(core: SessionCore, busyActions: BusyActions, mod
     const { session } = state
     const { userId } = core
     const text = newText.trim()
-    if (!session || !userId || text === '' || core.derived.busyAction) return false
+    const isSending = core.derived.busyAction === 'resend' || core.derived.busyAction === 'retry'
+    if (!session || !userId || text === '' || isSending) return false
     core.page.showEnd()
     const isCurrent = core.captureSession()
     const isAwaited = core.captureWaiting()
-    const isSaved = await modelConfig.configSaved()
-    if (!isCurrent() || core.derived.busyAction) return false
-    if (!isSaved) {
-      state.error = sentence('modelNotSaved')
-      return false
-    }
-
+    const token = readToken()
     const mode = isRetry ? 'retry' : 'resend'
-    const intent = messageIntentFor(userId, session.id, mode, message.id, text, configOf(message, text, isRetry))
+    const ownConfig = configOf(message, text, isRetry)
     let target: string | undefined
-    const isDone = await busyActions.runBusyAction(
-      mode,
-      async () => {
-        const { messageId, requestId, config } = intent
-        const result = await sessionsApi[mode](session.id, messageId, text, requestId, config).catch(
-          (error: unknown) => {
-            if (isRefused(error)) markIntentRefused(userId, intent)
-            throw error
-          },
-        )
-        clearMessageIntent(userId, intent)
-        const shown = conversationShowing(session.id)
-        target = result?.target_session_id
-        if (target && target !== session.id) {
-          if (shown && isAwaited()) await openTarget(shown, target)
-          else tellContinuation(target)
-        } else if (shown?.core.state.session && result?.run_id) shown.runStreams.openRunStream(result.run_id)
-      },
-      { isDone: () => state.session?.path_revision !== session.path_revision },
-    )
+
+    const send = async () => {
+      if (!(await modelConfig.configSaved())) throw new Error(sentence('modelNotSaved'))
+      if (readToken() !== token) return false
+      const intent = messageIntentFor(userId, session.id, mode, message.id, text, ownConfig)
+      const { messageId, requestId, config } = intent
+      const result = await sessionsApi[mode](session.id, messageId, text, requestId, config).catch((error: unknown) => {
+        if (isRefused(error)) markIntentRefused(userId, intent)
+        throw error
+      })
+      clearMessageIntent(userId, intent)
+      const shown = conversationShowing(session.id)
+      target = result?.target_session_id
+      if (target && target !== session.id) {
+        if (shown && isAwaited()) await openTarget(shown, target)
+        else tellContinuation(target)
+        return false
+      }
+      if (shown?.core.state.session && result?.run_id) shown.runStreams.openRunStream(result.run_id)
+      return true
+    }
+    const release = holdBusy(session.id, mode)
+    const isDone = await busyActions.runBusyAction(mode, () => inTurn(session.id, send), {
+      isUrgent: true,
+      isDone: () => state.session?.path_revision !== session.path_revision,
+    })
+    release()
     return isDone && (isCurrent() || (target !== undefined && state.session?.id === target))
   }
 

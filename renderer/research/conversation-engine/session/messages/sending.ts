@@ -58,7 +58,7 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
         // The user has taken it back.
         if (findSnapshot(place, snapshot)?.status !== 'waiting') return isNext
         if (reason) {
-          changeMessage(here, snapshot, { status: 'failed', error: reason })
+          changeMessage(here, snapshot, again ?? { status: 'failed', error: reason })
           tellUnsent(here, snapshot.text, reason)
           return false
         }
@@ -86,12 +86,18 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
 
   /** A message that is sent again. */
   function checked(again: MessageSnapshot): MessageSnapshot | undefined {
-    if (again.queue_id || !isLineFree(core.conversationId)) return undefined
+    const { composerPlace: place } = core
+    if (!place || again.queue_id || findSnapshot(place, again)?.status !== again.status) return undefined
     if (state.composerSessionId === null && waitsForFirst(again, state.snapshots)) return undefined
     const { delivery_mode, target_run_id: target } = again
-    if (delivery_mode !== 'steer' || (target && target === state.session?.active_run_id)) return again
-    state.error = sentence('steerTargetGone')
-    return undefined
+    if (delivery_mode === 'steer' && (!target || target !== state.session?.active_run_id)) {
+      state.error = sentence('steerTargetGone')
+      return undefined
+    }
+    if (isLineFree(core.conversationId)) return again
+    const waiting: MessageSnapshot = { ...again, status: 'waiting', error: undefined }
+    changeMessage(place, again, waiting)
+    return waiting
   }
 
   function written(mode: DeliveryMode, options: SubmitOptions): MessageSnapshot | undefined {
