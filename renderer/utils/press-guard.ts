@@ -9,6 +9,8 @@ import { isSettled, meaningAt } from './settled-controls'
  * Only `click` events are dropped. Text selection, charts, editors, trees and dividers rely on the other mouse events.
  */
 
+import { hasPressWokenWindow } from './user-presence'
+
 /** Put on what people rightly press fast, such as pagers and number steppers: each of its presses counts. */
 const RAPID = '[data-rapid]'
 
@@ -74,6 +76,8 @@ function onClick(event: MouseEvent): void {
   const { detail, target } = event
   const missed = detail > 0 ? missedControl(event) : undefined
   aim = undefined
+  // A press on the dimmed page that only brought the window to the front closes no dialog.
+  if (hasPressWokenWindow() && target instanceof Element && target.matches(BACKDROP)) return drop(event)
   const reached = missed ?? target
   const rapid = closest(reached, RAPID) !== null
   const isSameSeries = detail > pressed.detail && pointerPresses - pressed.at === detail - pressed.detail

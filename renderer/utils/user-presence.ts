@@ -1,26 +1,73 @@
 /**
- * Whether the user is at this window or at another program's. After a window was minimised, the browser may deny its focus
- * until the next press, which therefore counts as well; a frame within the page has the focus without an event.
+ * Whether the user is at this window or at another program's, and what belongs to the way back. The browser may deny the
+ * focus to a window that was minimised until the next press, so a press or a key counts as well.
  */
 
-let isActive = globalThis.document === undefined || document.hasFocus()
-const returns = new Set<() => void>()
+/** A press that comes this soon after the window's focus has brought it. */
+const WAKING_MS = 100
 
-export const isUserHere = (): boolean => isActive || document.hasFocus()
+let isHere = globalThis.document === undefined || document.hasFocus()
+let returnedAt = -Infinity
+let isRefocusing = false
+let isWakingPress = false
+/** What begins anew when the user comes back. */
+const waiting = new Set<() => void>()
 
-/** Runs whenever the user comes back to the window. */
-export function onUserReturn(run: () => void): void {
-  returns.add(run)
+/**
+ * True while the field that had the focus gets it back with the window. What opens on focus stays closed then: it would
+ * take the press that brought the window to the front.
+ */
+export const isFocusRestored = (): boolean => isRefocusing
+
+/** Whether the last press brought the window to the front. */
+export const hasPressWokenWindow = (): boolean => isWakingPress
+
+/**
+ * For the time that a user needs to see something: like a timeout, but it ends only while the user is at the window, and
+ * begins anew on the way back. Returns what cancels it.
+ */
+export function afterSeen(ms: number, run: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  function cancel(): void {
+    clearTimeout(timer)
+    waiting.delete(begin)
+  }
+  function end(): void {
+    if (!isHere) return
+    cancel()
+    run()
+  }
+  function begin(): void {
+    clearTimeout(timer)
+    timer = setTimeout(end, ms)
+  }
+  waiting.add(begin)
+  begin()
+  return cancel
 }
 
 function noteReturn(): void {
-  if (isActive) return
-  isActive = true
-  for (const run of returns) run()
+  if (isHere) return
+  isHere = true
+  for (const begin of waiting) begin()
+}
+
+function onWindowFocus({ timeStamp }: FocusEvent): void {
+  returnedAt = timeStamp
+  isRefocusing = true
+  setTimeout(() => (isRefocusing = false))
+  noteReturn()
+}
+
+function onPointerDown({ timeStamp }: PointerEvent): void {
+  isWakingPress = timeStamp - returnedAt < WAKING_MS
+  isRefocusing = false
+  noteReturn()
 }
 
 if (globalThis.document) {
-  window.addEventListener('blur', () => (isActive = false))
-  window.addEventListener('focus', noteReturn)
-  for (const press of ['pointerdown', 'keydown']) window.addEventListener(press, noteReturn, true)
+  window.addEventListener('blur', () => (isHere = false))
+  window.addEventListener('focus', onWindowFocus)
+  window.addEventListener('pointerdown', onPointerDown, true)
+  window.addEventListener('keydown', noteReturn, true)
 }

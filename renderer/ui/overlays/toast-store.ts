@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { isUserHere, onUserReturn } from '@/renderer/utils/user-presence'
+import { afterSeen } from '@/renderer/utils/user-presence'
 
 export type ToastType = 'success' | 'error' | 'warning' | 'info'
 
@@ -18,8 +18,8 @@ export interface ToastAction {
 interface Toast {
   type: ToastType
   action?: ToastAction
-  durationMs: number
-  timer?: ReturnType<typeof setTimeout>
+  /** Ends its time. */
+  cancel(): void
 }
 
 /** Keyed by text: repeating a text extends its toast instead of stacking a second one. */
@@ -27,29 +27,20 @@ export const toasts = shallowReactive(new Map<string, Toast>())
 
 /** Before its time is over. */
 export function removeToast(text: string): void {
-  clearTimeout(toasts.get(text)?.timer)
+  toasts.get(text)?.cancel()
   toasts.delete(text)
 }
 
 export function addToast(type: ToastType, text: string, action?: ToastAction): void {
-  clearTimeout(toasts.get(text)?.timer)
+  toasts.get(text)?.cancel()
   const least = action ? LEAST_WITH_ACTION_MS : LEAST_MS
-  const toast: Toast = { type, action, durationMs: least + Math.max(0, text.length - GLANCE) * READING_MS }
-  toasts.set(text, toast)
-  startTime(text, toast)
+  const duration = least + Math.max(0, text.length - GLANCE) * READING_MS
+  // What has gone wrong waits for a user who is at another program.
+  const after = type === 'error' || type === 'warning' ? afterSeen : afterTime
+  toasts.set(text, { type, action, cancel: after(duration, () => toasts.delete(text)) })
 }
 
-/** What has gone wrong waits for a user who is at another program, and can then be read in full. */
-const waitsForUser = ({ type }: Toast) => type === 'error' || type === 'warning'
-
-function startTime(text: string, toast: Toast): void {
-  clearTimeout(toast.timer)
-  toast.timer = setTimeout(() => {
-    if (waitsForUser(toast) && !isUserHere()) startTime(text, toast)
-    else toasts.delete(text)
-  }, toast.durationMs)
+function afterTime(ms: number, run: () => void): () => void {
+  const timer = setTimeout(run, ms)
+  return () => clearTimeout(timer)
 }
-
-onUserReturn(() => {
-  for (const [text, toast] of toasts) if (waitsForUser(toast)) startTime(text, toast)
-})

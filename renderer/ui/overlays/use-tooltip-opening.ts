@@ -1,5 +1,6 @@
 import { onScopeDispose, onUpdated, shallowRef, watch } from 'vue'
 import { pointerArrival } from '@/renderer/utils/pointer-arrival'
+import { isFocusRestored } from '@/renderer/utils/user-presence'
 
 const POPUP = '[data-ui="tooltip-popup"]'
 
@@ -49,7 +50,8 @@ export function useTooltipOpening({
       if (anchor.value && !document.querySelector(POPUP)) close()
     },
     onFocusin(event: FocusEvent) {
-      if ((event.target as Element).matches(':focus-visible') && !anchor.value) openSoon(event)
+      if (isFocusRestored() || anchor.value) return
+      if ((event.target as Element).matches(':focus-visible')) openSoon(event)
     },
     onFocusout: close,
     onPointerdownCapture(event: PointerEvent) {

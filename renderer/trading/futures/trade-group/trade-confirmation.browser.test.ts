@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-vue'
+import { setWindowFocus } from '@/renderer/utils/testing/window-focus'
 import TradeConfirmationDialog from './TradeConfirmationDialog.vue'
 
 const START = Date.parse('2026-01-05T06:00:00Z')
@@ -58,6 +59,21 @@ test('a group that appears by itself is locked for half a second', async () => {
   button('›').click()
   await pass(0)
   expect(button('确认并继续').disabled).toBe(false)
+})
+
+test('a group that took the place of another behind the window is locked until the user has come back to it', async () => {
+  const { dialog, pass, onConfirm } = open(group(1, null))
+  await pass(500)
+  await setWindowFocus(false)
+  await dialog.rerender({ tradeGroup: group(2, null) })
+  await pass(60_000)
+  await setWindowFocus(true)
+  button('确认并继续').click()
+  expect(onConfirm).not.toHaveBeenCalled()
+  expect(document.querySelector('.highlighted')).not.toBeNull()
+  await pass(500)
+  button('确认并继续').click()
+  expect(onConfirm).toHaveBeenCalledTimes(1)
 })
 
 test('only an expired group can be closed without a decision', async () => {

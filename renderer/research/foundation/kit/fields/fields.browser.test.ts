@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, reactive, ref } from 'vue'
 import { DateInput, Dialog, Input, NumberInput, Select } from '..'
+import { setWindowFocus } from '@/renderer/utils/testing/window-focus'
 import { renderInResearch } from '../testing/helpers'
 import SearchableSelect from './SearchableSelect.vue'
 
@@ -68,6 +69,30 @@ test('the arrow keys go round in a list with a search, and a press beside the di
   expect(isOpen.value).toBe(true)
   await pressBeside()
   expect(isOpen.value).toBe(false)
+})
+
+test('a list that was closed stays closed when its field gets the focus back with the window', async () => {
+  const options = [{ value: 'v1', label: 'V1' }]
+  renderInResearch(
+    () => () =>
+      h(SearchableSelect, {
+        'aria-label': '版本',
+        value: '',
+        options,
+        query: '',
+        onQueryChange() {},
+        onValueChange() {},
+      }),
+  )
+  const field = page.getByRole('combobox', { name: '版本' })
+  await field.click()
+  await page.getByRole('option', { name: 'V1' }).click()
+  await setWindowFocus(false)
+  await setWindowFocus(true)
+  await expect.element(field).toHaveFocus()
+  await expect.element(field).toHaveAttribute('aria-expanded', 'false')
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.element(field).toHaveAttribute('aria-expanded', 'true')
 })
 
 test('Enter in a searched list chooses neither "none" by itself nor from the results of an earlier text', async () => {

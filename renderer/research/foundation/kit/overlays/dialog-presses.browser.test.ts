@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, ref, type VNode } from 'vue'
 import DialogLayout from '@/renderer/ui/overlays/DialogLayout.vue'
+import { setWindowFocus } from '@/renderer/utils/testing/window-focus'
 import { Dialog } from '..'
 import { renderInResearch } from '../testing/helpers'
 
@@ -43,6 +44,22 @@ describe.each(DIALOGS)('the %s dialog', (_side, renderDialog) => {
     expect(open.value).toBe(true)
     await button('确认').dblClick()
     expect(onConfirm).toHaveBeenCalledTimes(1)
+  })
+
+  test('stays open when a press on the dimmed page only brings the window to the front', async () => {
+    const { open } = setUp()
+    open.value = true
+    await expect.element(button('确认')).toBeVisible()
+    const pressBeside = () =>
+      userEvent.click(document.querySelector('.dialog-mask, [data-ui="dialog-backdrop"]')!, {
+        position: { x: 5, y: 5 },
+      })
+    await setWindowFocus(false)
+    await pressBeside()
+    expect(open.value).toBe(true)
+    await new Promise((resolve) => setTimeout(resolve, 150))
+    await pressBeside()
+    expect(open.value).toBe(false)
   })
 
   test('stays open after a double click on the table row that opens it', async () => {
