@@ -38,6 +38,7 @@ test('the frame leads through every entry, and signing out brings the login back
   const login = await client.window('login')
   await expect.poll(() => client.routes()).toEqual(['login'])
   expect(await login.evaluate('({ ...localStorage })')).toMatchObject({ 'app-theme': 'light' })
+  expect(await login.getByText('登录已失效').count()).toBe(0)
   expect(backendStarts()).toBe(2)
 
   await client.restart()
@@ -63,6 +64,7 @@ test('an invalid login signs out once when the backend finds it, and not at all 
   await expect.poll(() => client.routes()).toEqual(['login'])
   expect(await login.evaluate('localStorage.token')).toBeUndefined()
   expect(backendStarts()).toBe(2)
+  await login.getByRole('alert').getByText('登录已失效，交易服务已重启').waitFor()
 })
 
 test("the mouse's back button steps back, but takes no dialog away", async () => {

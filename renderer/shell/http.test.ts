@@ -129,11 +129,11 @@ test('a download gets the whole response', async () => {
   })
 })
 
-test('a 401 of any server signs out: saved login, local storage, logout', async () => {
+test('a 401 of any server signs out: saved login, local storage, logout; the login page can tell', async () => {
   const failure = http.httpGet('/velkoApi/status/401')
   await expect(failure).rejects.toMatchObject({ response: { status: 401, data: { message: 'site' } } })
   expect(page.events).toEqual(['forget saved login', 'clear storage', 'logout'])
-  expect(page.storage.size).toBe(0)
+  expect([...page.storage.keys()]).toEqual(['refused-login'])
 })
 
 test.each([

@@ -46,6 +46,13 @@ export const signalIdsOf = (legs: readonly PendingSignalLeg[]) => [
   ...new Set(legs.map(({ signalId }) => signalId ?? 0).filter(Boolean)),
 ]
 
+/** Names signals in a message, such as "CU2603 买 1 手". */
+export function signalsText(legs: readonly PendingSignalLeg[], signalIds: readonly number[]): string {
+  const leg = legs.find(({ signalId = 0 }) => signalIds.includes(signalId))
+  const first = leg ? `${leg.symbol || '—'} ${sideText(leg.direction)} ${formatLots(leg.quantity)}` : ''
+  return signalIds.length > 1 ? `${first} 等 ${signalIds.length} 个信号` : first
+}
+
 const isAligned = ({ difference }: PendingSignalLeg) => difference !== undefined && Math.abs(difference) < LOT_TOLERANCE
 
 function differenceText(leg: PendingSignalLeg): string {

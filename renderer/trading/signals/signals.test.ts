@@ -27,6 +27,8 @@ async function openMonitor(units = [{ assetUnitId: 1 }, { assetUnitId: 2 }]) {
   return monitor
 }
 
+const COPPER = { symbol: 'CU2605', direction: 'BUY', quantity: 2 }
+
 test('each figure shows its own field', () => {
   const summary = {
     todaySignalCount: 1001,
@@ -110,7 +112,7 @@ test('nothing can be confirmed from another tab, nor before the pending signals 
 })
 
 test('a batch names each signal once, is sent once, and is not offered again when the reload fails', async () => {
-  respond('/pending', () => ok([{ signalId: 8 }, { signalId: '8' }, { signalId: 0 }, { signalId: 3 }]))
+  respond('/pending', () => ok([{ signalId: 8, ...COPPER }, { signalId: '8' }, { signalId: 0 }, { signalId: 3 }]))
   const monitor = await openMonitor()
   respond('/pending', () => refused())
   await Promise.all([monitor.confirmBatch(), monitor.confirmBatch(), monitor.confirmOne(8)])
@@ -119,7 +121,7 @@ test('a batch names each signal once, is sent once, and is not offered again whe
     ['/api/v1/signalMonitor/batchConfirm', { signalIds: [8, 3], operator: '7', note: '批量确认待执行信号' }],
   ])
   expect({ toasts, batchIds: monitor.batchIds.value }).toEqual({
-    toasts: ['success: 批量确认完成', 'error: 加载待执行信号失败'],
+    toasts: ['success: CU2605 买 2 手 等 2 个信号：批量确认完成', 'error: 加载待执行信号失败'],
     batchIds: [],
   })
 })
@@ -199,14 +201,14 @@ test('a monitor item without a response is sent once, and keeps no other one fro
 })
 
 test('a confirmation without a response is never called done, also when its signal has moved to another page', async () => {
-  respond('/pending', () => ok([{ signalId: 8 }]))
+  respond('/pending', () => ok([{ signalId: 8, ...COPPER }]))
   const monitor = await openMonitor()
   respond('/pending', ({ page }) => ok({ items: [{ signalId: page === 2 ? 8 : 9 }], totalPages: 2 }))
   respond('/confirm', noResponse)
   void monitor.confirmOne(8)
   await later(5000)
-  expect(toasts).toEqual(['warning: 确认信号结果未知，正在核对实际状态'])
+  expect(toasts).toEqual(['warning: CU2605 买 2 手：确认结果未知，正在核对实际状态'])
   respond('/pending', () => ok([{ signalId: 9 }]))
   await later(1000)
-  expect(toasts.slice(1)).toEqual(['info: 信号已不在待执行列表，请在委托中核对'])
+  expect(toasts.slice(1)).toEqual(['info: CU2605 买 2 手：信号已不在待执行列表，请在委托中核对'])
 })

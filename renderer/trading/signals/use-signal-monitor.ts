@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref, shallowReactive, watch } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
-import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
+import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { signalMonitorApi as api } from '@/renderer/trading/api/signals/signal-monitor-api'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
@@ -12,7 +12,7 @@ import { reported } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { joinReads } from '@/renderer/utils/use-list-state'
 import { usePoller } from '@/renderer/utils/use-poller'
-import { signalIdsOf, type SignalTab } from './signal-texts'
+import { signalIdsOf, signalsText, type SignalTab } from './signal-texts'
 
 const POLL_MS = 10_000
 const PAGE_SIZE = 50
@@ -105,7 +105,7 @@ export function useSignalMonitor() {
 
   async function confirm(
     signalIds: number[],
-    command: Pick<Command, 'send' | 'failed' | 'refused'>,
+    command: Pick<Command, 'send' | 'failed'>,
     done: string,
   ): Promise<void> {
     if (!signalIds.length || signalIds.some(isConfirming)) return
@@ -115,7 +115,12 @@ export function useSignalMonitor() {
     await runCommand({
       ...command,
       key,
-      subject: subjectOf(assetUnitId),
+      // Several may be answered within a second.
+      subject: { name: signalsText(lists.pending.rows.value, signalIds), isShown: () => false },
+      describe(error, failed) {
+        const reason = describeRequestError(error, failed)
+        return reason.includes(failed) ? reason : `${failed}，${reason}`
+      },
       // Without a response they may as well have expired.
       done: (message) => (message === undefined ? '信号已不在待执行列表，请在委托中核对' : message || done),
       check: async () => !(await areWaiting(assetUnitId, signalIds)),
@@ -138,7 +143,7 @@ export function useSignalMonitor() {
   function confirmOne(signalId: number) {
     const body = { operator: getUserId(), note: '信号监控页面人工确认' }
     const send = () => api.confirmSignal(signalId, body)
-    return confirm([signalId], { send, failed: '确认信号失败', refused: '确认失败' }, '信号已确认')
+    return confirm([signalId], { send, failed: '确认失败' }, '信号已确认')
   }
 
   function confirmBatch() {
