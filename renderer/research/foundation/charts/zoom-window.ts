@@ -53,3 +53,10 @@ export const zoomEntries = (option: PlainObject | undefined): PlainObject[] =>
 
 export const windowOfEntry = (entry: PlainObject | undefined): ZoomWindow | undefined =>
   typeof entry?.start === 'number' && typeof entry.end === 'number' ? [entry.start, entry.end] : undefined
+
+/** How far a 3D chart's camera is, and how near it can come. */
+export function cameraOf(option: PlainObject | undefined): { distance: number; minDistance: number } {
+  const [grid] = [option?.grid3D].flat()
+  const { distance, minDistance } = isRecord(grid) && isRecord(grid.viewControl) ? grid.viewControl : {}
+  return { distance: Number(distance), minDistance: Number(minDistance) }
+}

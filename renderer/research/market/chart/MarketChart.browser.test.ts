@@ -2,14 +2,15 @@ import { getSupportedOverlays } from 'klinecharts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, shallowReactive } from 'vue'
-import { initCandleChart } from '@/renderer/research/foundation/charts/candle-chart'
+import { crosshairOf, initCandleChart } from '@/renderer/research/foundation/charts/candle-chart'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import { domesticMarketApi } from '../api/market-api'
 import type { MarketBar } from '../api/records'
 import { DAY, MINUTE } from '../feeds/market-time'
 import { at, bar, wavyBars } from '../testing/fixtures'
 import { DRAWING_TOOLS } from '../toolbar/drawing-tools'
-import type { MarketChartProps } from './chart-inputs'
+import type { ChartInputs, MarketChartProps } from './chart-inputs'
+import { formatBarTime } from './chart-legend'
 import { MAIN_INDICATOR_OPTIONS, SUB_INDICATOR_OPTIONS } from './indicators/indicator-options'
 import MarketChart from './MarketChart.vue'
 import MarketChartBoundary from './MarketChartBoundary.vue'
@@ -59,6 +60,41 @@ test('history is paged in and older bars are corrected without moving the view',
   await frames()
   expect({ volume: chart.getDataList()[500].volume, watchedX: watchedX() }).toEqual({ volume: 1, watchedX: place })
   expect(klines).toHaveBeenCalledTimes(2)
+})
+
+test('the reading stays with the bar under a resting pointer when bars are read again, and follows the bars that move', async () => {
+  const { chart, props } = await showChart({ period: 'intraday', bars: wavyBars(120, at('09:30'), MINUTE) })
+  await userEvent.hover(page.elementLocator(chart.getDom()!), { position: { x: 300, y: 100 } })
+  const label = () => document.querySelector('.crosshair-time')?.textContent.trim()
+  const pointed = () => crosshairOf(chart).kLineData!.timestamp
+  const first = { time: pointed(), label: label() }
+  expect(first.time).toBeLessThan(props.bars.at(-1)!.timestamp)
+
+  props.bars = props.bars.map((old, index) => (index === 5 ? { ...old, volume: 1 } : old))
+  await frames()
+  expect({ time: pointed(), label: label() }).toEqual(first)
+
+  chart.scrollByDistance(-200)
+  await frames()
+  expect(pointed()).toBeGreaterThan(first.time)
+  expect(label()).toBe(formatBarTime(pointed(), props as ChartInputs))
+})
+
+test('the wheel scrolls to the indicators that do not fit, and passes a chart that shows everything', async () => {
+  const { chart, props } = await showChart({ subIndicators: ['VOL'] })
+  const isLeftToPage = (y: number, deltaY: number) => {
+    const { left, top } = chart.getDom()!.getBoundingClientRect()
+    const [clientX, clientY] = [left + 200, top + y]
+    const turn = new WheelEvent('wheel', { bubbles: true, cancelable: true, deltaY, clientX, clientY })
+    return document.elementFromPoint(clientX, clientY)!.dispatchEvent(turn)
+  }
+  expect(isLeftToPage(500, 100)).toBe(false)
+  props.subIndicators = SUB_INDICATOR_OPTIONS
+  await frames()
+  expect(isLeftToPage(500, 100)).toBe(true)
+  expect(isLeftToPage(50, 100)).toBe(false)
+  for (let turns = 0; turns < 40; turns++) isLeftToPage(50, 100)
+  expect(isLeftToPage(50, 100)).toBe(true)
 })
 
 test('after ticks every indicator equals its calculation over all bars', async () => {

@@ -31,6 +31,13 @@ export function layoutIndicatorPanes(chart: Chart, host: HTMLElement): void {
   chart.resize()
 }
 
+/** Whether the pointer is at the indicators while these need more height than there is. There the wheel scrolls. */
+export function isBelowCandles(chart: Chart, host: HTMLElement, { clientY }: WheelEvent): boolean {
+  const { top, height } = host.getBoundingClientRect()
+  const candleHeight = chart.getSize(CANDLE_PANE)?.height ?? 0
+  return height > (host.parentElement?.clientHeight ?? height) && clientY - top > candleHeight
+}
+
 /** Legends would cover most of a small chart, so they show only while the pointer is there. */
 export function fitLegends(chart: Chart, { clientWidth, clientHeight }: HTMLElement): void {
   const { width, height } = MIN_SIZE_WITH_LEGENDS

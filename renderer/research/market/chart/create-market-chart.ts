@@ -1,20 +1,22 @@
 import { useMutationObserver, useResizeObserver } from '@vueuse/core'
-import type { Chart, Crosshair, KLineData, NeighborData, Point } from 'klinecharts'
+import type { Chart, KLineData, NeighborData } from 'klinecharts'
 import { onScopeDispose, shallowRef, watch } from 'vue'
 import {
   candleChartLocale,
   disposeCandleChart,
   initCandleChart,
+  isAtZoomLimit,
   registerChartTextsZhTw,
+  watchCrosshair,
 } from '@/renderer/research/foundation/charts/candle-chart'
-import { CANDLE_PANE, clearOfLastPrice } from '@/renderer/research/foundation/charts/price-labels'
+import { CANDLE_PANE, clearOfLastPrice, wholeTimeLabels } from '@/renderer/research/foundation/charts/price-labels'
 import { isPositive, sortedBars } from '../bars/bar-lists'
 import { isMinutePeriod } from '../bars/overseas-bars'
 import { formatCompact, instrumentTimeZone } from '../formats'
 import { createChartCommands } from './chart-commands'
 import { chartPeriodOf, pricePrecisionOf, type ChartAction, type ChartInputs } from './chart-inputs'
 import { candleLegend, formatBarTime } from './chart-legend'
-import { fitLegends, fitWholeDay, layoutIndicatorPanes, placeVolumeSwitch } from './chart-panes'
+import { fitLegends, fitWholeDay, isBelowCandles, layoutIndicatorPanes, placeVolumeSwitch } from './chart-panes'
 import { applyChartTheme, colorDayChange, themeRootOf } from './chart-theme'
 import { applyChartIndicators } from './indicators/apply-indicators'
 import { registerMarketIndicators } from './indicators/templates'
@@ -29,8 +31,9 @@ export interface MarketChartEvents extends Omit<ChartBarEvents, 'onRefill'> {
 /** Room above a pane's values, as a share of their range, so that its legend stays readable. */
 const LEGEND_GAP = 0.4
 const LEGEND_SPACING = { marginLeft: 8, marginRight: 2, marginTop: 3, marginBottom: 3 }
-const HALF_TIME_LABEL_WIDTH = 30
 const VOLUME_SWITCH_ROOM = { 'zh-CN': 120, 'zh-TW': 120, en: 140 }
+
+const barSpaceOf = ({ period }: ChartInputs) => ({ min: period === 'intraday' ? 0.1 : 2, max: 40 })
 
 function initChart(host: HTMLElement, inputs: ChartInputs): Chart | null {
   const { market, instrument, period } = inputs
@@ -45,7 +48,7 @@ function initChart(host: HTMLElement, inputs: ChartInputs): Chart | null {
       formatBigNumber: (value) => (Number.isFinite(Number(value)) ? formatCompact(Number(value)) : String(value)),
     },
     layout: {
-      barSpaceLimit: { min: isIntraday ? 0.1 : 2, max: 40 },
+      barSpaceLimit: barSpaceOf(inputs),
       pane: { minHeight: 110 },
       yAxis: { position: 'right', gap: { top: LEGEND_GAP } },
     },
@@ -88,22 +91,17 @@ function initChart(host: HTMLElement, inputs: ChartInputs): Chart | null {
   })
   const isInMinutes = !isIntraday && isMinutePeriod(period)
   chart.overrideXAxis({
-    createTicks({ defaultTicks, bounding }) {
-      // A label at either end would be cut off.
-      const whole = defaultTicks.filter(({ coord }) => Math.min(coord, bounding.width - coord) >= HALF_TIME_LABEL_WIDTH)
-      return isInMinutes ? labelDays(whole, timezone) : whole
-    },
+    createTicks: (axis) => (isInMinutes ? labelDays(wholeTimeLabels(axis), timezone) : wholeTimeLabels(axis)),
   })
   return chart
 }
 
 function useCrosshairLabel(chart: Chart, inputs: ChartInputs) {
   const label = shallowRef<{ x: number; text: string }>()
-  chart.subscribeAction('onCrosshairChange', (crosshair) => {
-    const { x } = (crosshair ?? {}) as Crosshair
-    const timestamp = x === undefined ? undefined : (chart.convertFromPixel([{ x }]) as Point[])[0]?.timestamp
+  watchCrosshair(chart, ({ x, kLineData }) => {
     const left = chart.getSize(CANDLE_PANE, 'main')?.left ?? 0
-    label.value = timestamp === undefined ? undefined : { x: left + x!, text: formatBarTime(timestamp, inputs) }
+    const isShown = x !== undefined && kLineData
+    label.value = isShown ? { x: left + x, text: formatBarTime(kLineData.timestamp, inputs) } : undefined
   })
   return label
 }
@@ -168,6 +166,11 @@ export function createMarketChart(host: HTMLElement, inputs: ChartInputs, events
     crosshairLabel: useCrosshairLabel(chart, inputs),
     markZoomed(): void {
       hasUserZoomed = true
+    },
+    /** What the chart does not zoom with is left to the page. */
+    turnWheel(event: WheelEvent): void {
+      if (isBelowCandles(chart, host, event) || isAtZoomLimit(chart, event, barSpaceOf(inputs))) event.stopPropagation()
+      else hasUserZoomed = true
     },
     zoom(factor: number): void {
       hasUserZoomed = true

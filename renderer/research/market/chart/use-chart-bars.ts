@@ -1,5 +1,6 @@
 import type { Chart, Coordinate, DataLoaderGetBarsParams, KLineData } from 'klinecharts'
 import { onScopeDispose, ref, watch } from 'vue'
+import { crosshairOf } from '@/renderer/research/foundation/charts/candle-chart'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { marketApiFor } from '../api/market-api'
@@ -18,16 +19,18 @@ export interface ChartBarEvents {
   onRefill(): void
 }
 
-/** Returns a function that puts the bar at the right end of the view back where it is now. */
+/** Returns a function that puts the bar at the right end of the view back where it is now, and the crosshair, too. */
 function rememberView(chart: Chart): () => void {
   const bars = chart.getDataList()
   const index = Math.max(0, Math.min(bars.length, Math.floor(chart.getVisibleRange().to)) - 1)
   const xOf = (dataIndex: number) => (chart.convertToPixel({ dataIndex }) as Coordinate).x
+  const { x: pointedX, y: pointedY, paneId } = crosshairOf(chart)
   const [x, timestamp, followsNewest] = [xOf(index), bars[index]?.timestamp, index === bars.length - 1]
   return () => {
     const next = chart.getDataList()
     const nextIndex = followsNewest ? next.length - 1 : next.findIndex((bar) => bar.timestamp === timestamp)
     if (nextIndex >= 0) chart.scrollByDistance(x - xOf(nextIndex))
+    if (paneId) chart.executeAction('onCrosshairChange', { x: pointedX, y: pointedY, paneId })
   }
 }
 

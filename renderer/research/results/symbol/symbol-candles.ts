@@ -1,7 +1,6 @@
 import {
   registerOverlay,
   type Chart,
-  type Crosshair,
   type DeepPartial,
   type IndicatorCreateTooltipDataSourceCallback,
   type IndicatorTooltipData,
@@ -11,9 +10,11 @@ import {
   candleChartLocale,
   disposeCandleChart,
   initCandleChart,
+  isAtZoomLimit,
   registerChartTextsZhTw,
+  watchCrosshair,
 } from '@/renderer/research/foundation/charts/candle-chart'
-import { CANDLE_PANE, clearOfLastPrice } from '@/renderer/research/foundation/charts/price-labels'
+import { CANDLE_PANE, clearOfLastPrice, wholeTimeLabels } from '@/renderer/research/foundation/charts/price-labels'
 import type { ChartPreferences } from '@/renderer/research/foundation/charts/preferences'
 import type { ResearchLocale } from '@/renderer/research/foundation/i18n'
 import type { SymbolBar, TradeMarker } from '@/renderer/research/foundation/records/backtest-results'
@@ -144,6 +145,7 @@ export function createSymbolCandles(host: HTMLElement, settings: CandleSettings)
     gap: { top: MARKER_GAP, bottom: MARKER_GAP },
     createTicks: ({ defaultTicks }) => clearOfLastPrice(chart, defaultTicks),
   })
+  chart.overrideXAxis({ createTicks: wholeTimeLabels })
 
   const hideTooltip = () => onHoverMarker(undefined)
   chart.subscribeAction('onScroll', hideTooltip)
@@ -151,14 +153,13 @@ export function createSymbolCandles(host: HTMLElement, settings: CandleSettings)
     hideTooltip()
     settings.onZoom()
   })
-  chart.subscribeAction('onCrosshairChange', (crosshair) => {
-    const [point] = [chart.convertFromPixel([{ x: (crosshair as Crosshair).x }], { paneId: CANDLE_PANE })].flat()
-    if (point?.dataIndex !== undefined)
-      settings.onHoverBar(bars[Math.min(bars.length - 1, Math.max(0, point.dataIndex))])
+  watchCrosshair(chart, ({ paneId, dataIndex }) => {
+    if (paneId && dataIndex !== undefined) settings.onHoverBar(bars[dataIndex])
   })
 
   return {
     resize: () => chart.resize(),
+    isAtZoomLimit: (event: WheelEvent) => isAtZoomLimit(chart, event, BAR_SPACE),
     setTheme: (preferences: ChartPreferences) => chart.setStyles(candleStyles(preferences)),
 
     fitPeriod() {
@@ -192,9 +193,6 @@ export function createSymbolCandles(host: HTMLElement, settings: CandleSettings)
       })
     },
 
-    dispose() {
-      for (const action of ['onScroll', 'onZoom', 'onCrosshairChange'] as const) chart.unsubscribeAction(action)
-      disposeCandleChart(host)
-    },
+    dispose: () => disposeCandleChart(host),
   }
 }
