@@ -92,17 +92,23 @@ test('a close leaves equity and profit whole: until the figures count it, they k
 
 test.each([
   ['/assetUnits', '资金单元'],
+  ['/overview', '期货账号'],
+  ['/strategies/list', '下单方式'],
   ['/dashboard', '单元指标'],
   ['/positions', '持仓'],
   ['/quotes', '行情'],
-])('when only the read of %s fails, the page names what stands still, and since when', async (path, name) => {
-  const { warning, units } = await openCockpit()
+])('when only the read of %s fails, the page names what stands still, and all else goes on', async (path, name) => {
+  const { warning, units, unit } = await openCockpit()
   await later(1000)
+  backend.routes['/strategies/list'] = () => ok([{ id: 11, tradeMode: 'signal_only' }])
   const working = backend.routes[path]
   backend.routes[path] = noResponse
   await later(25_000)
   expect(warning.value).toMatch(new RegExp(`^${name}未能更新，当前显示 \\d\\d:00:\\d\\d 的数据，正在重试$`))
-  expect(units.isOutdated.value).toBe(path === '/assetUnits')
+  expect({ mode: unit().tradeMode, isOutdated: units.isOutdated.value }).toEqual({
+    mode: name === '下单方式' ? 'auto_approved' : 'signal_only',
+    isOutdated: name === '资金单元',
+  })
   vi.setSystemTime(new Date('2026-01-06T10:00:00+08:00'))
   await later(1000)
   expect(warning.value).toContain('当前显示 2026-01-05 ')

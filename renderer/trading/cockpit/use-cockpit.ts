@@ -48,11 +48,18 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
 
-  const pollFigures = () => Promise.all([loadDashboard(true), activity.pollRecords()])
+  function pollFigures(): void {
+    void loadDashboard(true)
+    void activity.pollRecords()
+  }
 
+  /** No read waits for another, which may hang. */
   async function pollAll(): Promise<void> {
-    if (isOpen) await units.loadCockpit(true)
-    await pollFigures()
+    pollFigures()
+    const shownUnit = unitId.value
+    await units.loadCockpit(true)
+    // Another one was selected in place of a unit that is gone.
+    if (unitId.value !== shownUnit) pollFigures()
   }
 
   /**
@@ -62,7 +69,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   async function reload(): Promise<void> {
     curve.expire()
     if (isOpen) await units.loadCockpit(true)
-    void pollFigures()
+    pollFigures()
   }
 
   // A unit that is selected for the user, as after a deletion, keeps the open list.

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, readonly, ref, shallowReadonly, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
+import type { RequestOptions } from '@/renderer/shell/http'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
 import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
@@ -10,7 +11,7 @@ import { useSubject } from '@/renderer/trading/shared/commands/subject'
 import { useFreshness } from '@/renderer/trading/shared/use-freshness'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { useLatest } from '@/renderer/utils/use-latest'
-import { REFRESH_MS } from '../poll-times'
+import { REFRESH_MS, RELOAD_MS } from '../poll-times'
 import {
   accountKey,
   belongsTo,
@@ -49,20 +50,12 @@ export function useUnits() {
   const current = (unit: CockpitUnit) => findUnit(unit.assetUnitId) ?? unit
   const selectedUnit = computed(() => findUnit(selectedUnitId.value))
 
-  const listFreshness = useFreshness('资金单元', REFRESH_MS)
-  const { track } = listFreshness
-  const loads = useLatest()
+  const unitFreshness = useFreshness('资金单元', REFRESH_MS)
+  const accountFreshness = useFreshness('期货账号', RELOAD_MS)
+  const strategyFreshness = useFreshness('下单方式', RELOAD_MS)
+  const unitReads = useLatest()
+  const accountReads = useLatest()
   const strategyReads = useLatest()
-  const refreshes = useLatest()
-  // The full load and the quick refresh both list the units; the one requested last wins.
-  let requestedList = 0
-  let shownList = 0
-
-  function showList(list: number, fresh: AssetUnit[]): void {
-    if (list < shownList) return
-    shownList = list
-    records.value = fresh
-  }
 
   function accountOf(unit: AssetUnit): CockpitAccountOption | undefined {
     const own = accounts.value.find(({ realAccountId }) => realAccountId === unit.realAccountId)
@@ -114,7 +107,7 @@ export function useUnits() {
     const read = async (signal: AbortSignal) =>
       assertEnvelopeOk(await liveTradingApi.listStrategies(getUserId(), { signal, ...POLL_LIMIT }), LOAD_FAILED)
     try {
-      const response = await run(read)
+      const response = await strategyFreshness.track(run(read))
       if (!response) return areStrategiesRead.value
       strategies.value = response.data ?? []
       areStrategiesRead.value = true
@@ -134,29 +127,34 @@ export function useUnits() {
     return search
   }
 
-  /** Resolves to false when it failed or was stale: what is listed may be older than the call. */
+  async function loadUnits(limit?: RequestOptions): Promise<void> {
+    const read = async (signal: AbortSignal) =>
+      assertEnvelopeOk(await liveTradingApi.listAssetUnits({ signal, ...limit }), LOAD_FAILED)
+    const response = await unitFreshness.track(unitReads.refresh(read))
+    if (response) records.value = response.data ?? []
+  }
+
+  async function loadAccounts(limit?: RequestOptions): Promise<void> {
+    const read = async (signal: AbortSignal) =>
+      assertEnvelopeOk(await accountOverviewApi.getOverview({ signal, ...limit }), '加载期货账号失败')
+    const response = await accountFreshness.track(accountReads.refresh(read))
+    if (response) accounts.value = toAccountOptions(response.data ?? [])
+  }
+
+  /**
+   * Each list shows by itself, but the first units need their accounts. Resolves to false when one of these failed or was given
+   * up: what is listed may be older than the call.
+   */
   async function loadCockpit(silent = false): Promise<boolean> {
     if (!silent) isLoading.value = true
-    const list = ++requestedList
+    const limit = silent ? POLL_LIMIT : undefined
+    const wasLeft = isLeft
     // The units don't wait for their strategies.
     void loadStrategies()
     try {
-      const loaded = await track(
-        loads.refresh(async (signal) => {
-          const options = { signal, ...(silent && POLL_LIMIT) }
-          const [unitResponse, accountResponse] = await Promise.all([
-            liveTradingApi.listAssetUnits(options),
-            accountOverviewApi.getOverview(options),
-          ])
-          return {
-            units: assertEnvelopeOk(unitResponse, LOAD_FAILED).data ?? [],
-            accounts: assertEnvelopeOk(accountResponse, '加载期货账号失败').data ?? [],
-          }
-        }),
-      )
-      if (!loaded) return false
-      accounts.value = toAccountOptions(loaded.accounts)
-      showList(list, loaded.units)
+      await Promise.all([loadUnits(limit), loadAccounts(limit)])
+      // Leaving the page has given the reads up.
+      if (isLeft !== wasLeft) return false
       repairSelection()
       isLoaded.value = true
       failure.value = ''
@@ -172,20 +170,8 @@ export function useUnits() {
   }
 
   async function refreshUnitList(): Promise<void> {
-    if (!isLoaded.value) return
-    const list = ++requestedList
-    const response = await track(
-      refreshes.refresh(async (signal) =>
-        assertEnvelopeOk(await liveTradingApi.listAssetUnits({ signal, ...POLL_LIMIT }), ''),
-      ),
-      // The next tick tries again.
-    ).catch(() => undefined)
-    if (!response?.data) return
-    const previous = new Map(records.value.map((unit) => [unit.assetUnitId, unit]))
-    showList(
-      list,
-      response.data.map((unit) => ({ ...previous.get(unit.assetUnitId), ...unit })),
-    )
+    // The next tick tries again.
+    if (isLoaded.value) await loadUnits(POLL_LIMIT).catch(() => undefined)
   }
 
   function showTradeMode(productStrategyId: StrategyId, tradeMode: UnitTradeMode): void {
@@ -207,9 +193,9 @@ export function useUnits() {
     isLoading: readonly(isLoading),
     isLoaded: readonly(isLoaded),
     failure: readonly(failure),
-    freshness: [listFreshness],
-    /** The list stands still, and with it the units' states. */
-    isOutdated: computed(listFreshness.isSilent),
+    freshness: [unitFreshness, accountFreshness, strategyFreshness],
+    /** The units' states stand still. */
+    isOutdated: computed(unitFreshness.isSilent),
     findUnit,
     current,
     subjectOf,
