@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { unitRunStateLabel } from './units/run-state'
 import { after, backend, COPPER, later, noResponse, ok, openCockpit } from './testing/fake-cockpit'
 
 vi.mock('@/renderer/ui/overlays/toast', () => ({
@@ -22,6 +23,21 @@ test("the strategy's mode still holds after the units were refreshed, and when t
   backend.routes['/strategies/list'] = noResponse
   await later(10_000)
   expect(unit()).toMatchObject({ tradeMode: 'auto_approved', productStrategyId: 11 })
+})
+
+test.each([
+  ['DISCONNECTED', 'auto_approved', '10:00', '运行中 · 账号未连接', 'warn'],
+  ['FAILED', 'confirm_required', '10:00', '运行中 · 账号未连接', 'warn'],
+  ['CONNECTING', 'auto_approved', '10:00', '运行中', 'ok'],
+  ['DISCONNECTED', 'signal_only', '10:00', '运行中', 'ok'],
+  ['DISCONNECTED', 'auto_approved', '12:00', '运行中', 'ok'],
+])('a running unit whose account is %s, in mode %s at %s, reads "%s"', async (status, tradeMode, time, label, tone) => {
+  vi.setSystemTime(new Date(`2026-01-05T${time}+08:00`))
+  backend.units[0].runtimeStatus = 'RUNNING'
+  backend.routes['/overview'] = () => ok([{ id: 1, accountCode: 'A', connectionStatus: status }])
+  backend.routes['/strategies/list'] = () => ok([{ id: 11, tradeMode }])
+  const { unit } = await openCockpit()
+  expect(unitRunStateLabel(unit())).toMatchObject({ label, tone })
 })
 
 test('quotes move the equity of dashboard, card and curve, also while the list is filtered', async () => {

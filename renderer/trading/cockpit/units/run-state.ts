@@ -1,6 +1,7 @@
 import type { AssetUnit, Preheating } from '@/renderer/trading/api/live-trading/records'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
 import { isBusy, isUnderWay } from '@/renderer/trading/shared/commands/under-way'
+import { isTradingSession } from '@/renderer/trading/shared/trading-session'
 import { upper } from '@/renderer/trading/shared/sheets/formats'
 import type { CockpitUnit } from './unit-join'
 
@@ -58,6 +59,16 @@ interface RunStateLabel {
 /** Whether the unit's button stops it. Starting and stopping are two buttons: the focus must not pass between them. */
 export const offersStop = (unit: CockpitUnit): boolean => isUnitRunning(unit) || isUnitStopping(unit)
 
+/** Between two sessions, brokers disconnect anyway. */
+const isCutOff = ({ isAccountDisconnected, tradeMode }: CockpitUnit) =>
+  isAccountDisconnected && tradeMode !== undefined && tradeMode !== 'signal_only' && isTradingSession(new Date())
+
+function runningState(unit: CockpitUnit): Pick<RunStateLabel, 'label' | 'tone'> {
+  const label = preparationLabel(unit.preheating)
+  if (unit.preheating && unit.preheating.ready_for_trading !== true) return { label, tone: 'prep' }
+  return isCutOff(unit) ? { label: `${label} · 账号未连接`, tone: 'warn' } : { label, tone: 'ok' }
+}
+
 /** An outdated state is not shown in the green of a running unit. */
 export function unitRunStateLabel(unit: CockpitUnit, isOutdated = false): RunStateLabel {
   if (isUnitStopping(unit)) return { label: '停止中', tone: 'warn', action: '停止中…' }
@@ -65,7 +76,6 @@ export function unitRunStateLabel(unit: CockpitUnit, isOutdated = false): RunSta
   if (!isUnitRunning(unit)) {
     return { label: '已停止', tone: 'idle', action: isStartHeldBack(unit) ? '切换中…' : '启动' }
   }
-  const isPreparing = unit.preheating && unit.preheating.ready_for_trading !== true
-  const tone = isPreparing ? 'prep' : 'ok'
-  return { label: preparationLabel(unit.preheating), tone: isOutdated ? 'idle' : tone, action: '停止' }
+  const { label, tone } = runningState(unit)
+  return { label, tone: isOutdated ? 'idle' : tone, action: '停止' }
 }

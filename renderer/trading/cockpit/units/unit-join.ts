@@ -13,6 +13,8 @@ export interface CockpitAccountOption {
   /** What can still go into units. */
   availableCash?: number
   connected: boolean
+  /** Not connected, nor about to be. */
+  disconnected: boolean
 }
 
 /** A capital unit joined with its live strategy. */
@@ -21,6 +23,8 @@ export interface CockpitUnit extends AssetUnit {
   productStrategyId: StrategyId | null
   /** Undefined until this page has read the strategies: what was known before is only enough to stop the unit. */
   tradeMode?: UnitTradeMode
+  /** None of its orders can go out. */
+  isAccountDisconnected: boolean
 }
 
 export type BoundStrategy = Omit<ProductStrategy, 'tradeMode'> & { tradeMode?: string }
@@ -44,12 +48,18 @@ export const toAccountOptions = (accounts: readonly RealAccount[]): CockpitAccou
       accountMode: account.accountMode,
       availableCash: account.availableCash === undefined ? undefined : Math.max(0, account.availableCash),
       connected: account.connectionStatus === 'CONNECTED',
+      disconnected: ['DISCONNECTED', 'FAILED'].includes(account.connectionStatus),
     }))
 
 export const belongsTo = (unit: AssetUnit, account: CockpitAccountOption) =>
   unit.realAccountId === account.realAccountId || unit.accountCode === account.code
 
-export function joinUnit(unit: AssetUnit, strategies: readonly BoundStrategy[], areCurrent: boolean): CockpitUnit {
+export function joinUnit(
+  unit: AssetUnit,
+  strategies: readonly BoundStrategy[],
+  areCurrent: boolean,
+  account?: CockpitAccountOption,
+): CockpitUnit {
   const strategy = strategies.find(
     ({ id, workflowLiveTradingId }) =>
       (unit.workflowLiveTradingId && workflowLiveTradingId === unit.workflowLiveTradingId) ||
@@ -65,5 +75,6 @@ export function joinUnit(unit: AssetUnit, strategies: readonly BoundStrategy[], 
     productStrategyId: strategy?.id ?? null,
     strategyStatus: textOf(strategy?.status) || unit.strategyStatus,
     tradeMode: areCurrent ? knownMode : undefined,
+    isAccountDisconnected: account?.disconnected === true,
   }
 }

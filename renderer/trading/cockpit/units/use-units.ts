@@ -39,7 +39,9 @@ export function useUnits() {
   const failure = ref('')
 
   // Derived, so that a refreshed unit's own mode never hides that of its strategy.
-  const units = computed(() => records.value.map((unit) => joinUnit(unit, strategies.value, areStrategiesRead.value)))
+  const units = computed(() =>
+    records.value.map((unit) => joinUnit(unit, strategies.value, areStrategiesRead.value, accountOf(unit))),
+  )
   const selectedAccount = computed(() => accounts.value.find(({ value }) => value === selectedAccountKey.value))
   const accountUnits = computed(() => {
     const account = selectedAccount.value
