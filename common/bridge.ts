@@ -159,6 +159,8 @@ export interface BridgeEvents {
   'update-backend-progress': ProgressReport
   'client-update-progress': ProgressReport
   'version-update-state': VersionUpdateState
+  /** Whether the local backend has ended for good. */
+  'backend-gone': boolean
   'uninstall-progress': ProgressReport
   /** The setup program only. */
   'install-progress': ProgressReport
@@ -241,5 +243,6 @@ export interface DesktopApi {
   onUpdateBackendProgress: Subscribe<'update-backend-progress'>
   onClientUpdateProgress: Subscribe<'client-update-progress'>
   onVersionUpdateState: Subscribe<'version-update-state'>
+  onBackendGone: Subscribe<'backend-gone'>
   onUninstallProgress: Subscribe<'uninstall-progress'>
 }

@@ -249,6 +249,20 @@ describe('the port is closed to the client', () => {
   })
 })
 
+it.each<[string, ProcessResult, boolean]>([
+  ['has ended', { code: 1 }, true],
+  ['starts slowly', { output: '7' }, false],
+  ['may run', 'hangs', false],
+])('a minute after nothing listens, the pages are told if the backend %s', async (_case, found, isGone) => {
+  const { host, shell } = setUp({ run: (line) => (line.startsWith('pgrep') ? found : {}) })
+  const page = shell.createWindow({ width: 1, height: 1, frame: 'overlay', bridge: true })
+  Object.assign(host.state, { mainWindow: page, backendReady: true })
+  await vi.advanceTimersByTimeAsync(59_000)
+  expect(page.sent.at(-1)?.payload).toBe(false)
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(page.sent.at(-1)).toEqual({ channel: 'backend-gone', payload: isGone })
+})
+
 it('the background wait runs once, catches up when the backend responds and ends with a stop', async () => {
   const { backend, host, checkVersionLate } = setUp({ platform: 'darwin', readyAfter: 95_000 })
   backend.waitForBackendInBackground()

@@ -18,6 +18,7 @@ const NEXT_COMMAND_MS = 100
 const BACKGROUND_PASS_MS = 30_000
 const BACKGROUND_STEP_MS = 1000
 const PORT_WATCH_MS = 1000
+const GONE_SECONDS = 60
 
 const OUTCOMES = { ready: '已就绪', taken: '端口被占用', exited: '进程未在运行', timeout: '等待超时' }
 
@@ -40,6 +41,7 @@ export function createBackendSupervisor(
   let backgroundWait: AbortController | undefined
   let stops = 0
   let isAsking = false
+  let isGone = false
 
   async function commandsEnd(): Promise<void> {
     while (state.commandsUnderWay.size > 0) {
@@ -73,6 +75,19 @@ export function createBackendSupervisor(
     if (stops > 0) return
     state.backendListeners = ids
     state.secondsWithoutBackend = 0
+    isGone = false
+    tellPages()
+  }
+
+  /** Told again each second: a page may have been loaded meanwhile. */
+  const tellPages = () => state.mainWindow?.send('backend-gone', isGone)
+
+  /** A backend that starts slowly or hangs may keep strategies, which a quit would end. */
+  async function countSecondWithoutBackend(): Promise<void> {
+    state.secondsWithoutBackend++
+    const isMinuteOver = state.secondsWithoutBackend % GONE_SECONDS === 0
+    if (isMinuteOver) isGone = (await checkBackendProcess(host, backendPackage.executablePath())) === 'stopped'
+    tellPages()
   }
 
   /** In development the backend is a program that the client does not know. */
@@ -160,7 +175,7 @@ export function createBackendSupervisor(
     if (isKnown()) return
     if (!isTaken) {
       state.backendListeners = undefined
-      if (isClientOpen()) state.secondsWithoutBackend++
+      if (isClientOpen()) await countSecondWithoutBackend()
       return
     }
     state.secondsWithoutBackend = 0

@@ -117,6 +117,7 @@ export function createDesktopApi(
     onUpdateBackendProgress: subscribe('update-backend-progress'),
     onClientUpdateProgress: subscribe('client-update-progress'),
     onVersionUpdateState: subscribe('version-update-state'),
+    onBackendGone: subscribe('backend-gone'),
     onUninstallProgress: subscribeLate('uninstall-progress'),
   }
 }

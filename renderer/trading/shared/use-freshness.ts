@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { isBackendGone } from '@/renderer/shell/backend-gone'
 import { formatDateTime } from '@/renderer/ui/format'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { steadyNow } from '@/renderer/utils/steady-now'
@@ -68,10 +69,11 @@ export function freshnessWarning(reads: readonly Freshness[]): string {
   const silent = reads.filter(({ isSilent }) => isSilent())
   if (!silent.length) return ''
   const names = silent.length > MOST_NAMES ? '数据' : silent.map(({ name }) => name).join('、')
+  const retry = isBackendGone.value ? '' : '，正在重试'
   const times = silent.flatMap(({ readAt }) => readAt.value?.getTime() ?? [])
-  if (!times.length) return `${names}未能加载，正在重试`
+  if (!times.length) return `${names}未能加载${retry}`
   const oldest = new Date(Math.min(...times))
   const [day, time] = formatDateTime(oldest).split(' ')
   const isToday = formatDateTime(new Date()).startsWith(day!)
-  return `${names}未能更新，当前显示 ${isToday ? time : `${day} ${time}`} 的数据，正在重试`
+  return `${names}未能更新，当前显示 ${isToday ? time : `${day} ${time}`} 的数据${retry}`
 }
