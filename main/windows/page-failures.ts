@@ -61,7 +61,8 @@ export function watchPageFailures({ shell, state, clock, logStartup }: Host, win
     while (!settled.signal.aborted && !window.isVisible())
     if (!settled.signal.aborted && !state.isQuitting) {
       logStartup('页面没有响应')
-      const message = '页面恢复后，本提示会自动关闭。重新加载不影响本地交易服务；退出客户端会同时停止它，运行中的策略会中断。'
+      const message =
+        '页面恢复后，本提示会自动关闭。重新加载不影响本地交易服务；退出客户端会同时停止它，运行中的策略会中断。'
       if ((await ask('页面没有响应', message, settled.signal)) === RELOAD) reload()
     }
     for (const stop of stops) stop()

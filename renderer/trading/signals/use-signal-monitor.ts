@@ -103,11 +103,7 @@ export function useSignalMonitor() {
     return false
   }
 
-  async function confirm(
-    signalIds: number[],
-    command: Pick<Command, 'send' | 'failed'>,
-    done: string,
-  ): Promise<void> {
+  async function confirm(signalIds: number[], command: Pick<Command, 'send' | 'failed'>, done: string): Promise<void> {
     if (!signalIds.length || signalIds.some(isConfirming)) return
     const assetUnitId = unitId.value!
     const key = `confirm signals ${signalIds.join()}`
