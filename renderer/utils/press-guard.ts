@@ -1,4 +1,5 @@
 import { isSettled, meaningAt } from './settled-controls'
+import { hasPressWokenWindow } from './user-presence'
 
 /**
  * Makes a double click one click and a held key one press, on the whole page. Their repeats hit whatever has moved under
@@ -8,8 +9,6 @@ import { isSettled, meaningAt } from './settled-controls'
  *
  * Only `click` events are dropped. Text selection, charts, editors, trees and dividers rely on the other mouse events.
  */
-
-import { hasPressWokenWindow } from './user-presence'
 
 /** Put on what people rightly press fast, such as pagers and number steppers: each of its presses counts. */
 const RAPID = '[data-rapid]'
