@@ -70,9 +70,9 @@ const doubtfulCreations = new Map<string, Pick<Command, 'creates' | 'check'>>()
 /** The last warning or error about each command. It waits for the user, so the next attempt or outcome takes it away. */
 const warnings = new Map<string, string>()
 
-function warn(key: string, text: string, show = toast.warning): void {
+function warn(key: string, text: string): void {
   warnings.set(key, text)
-  show(text)
+  toast.warning(text)
 }
 
 const dropWarning = (key: string) => removeToast(warnings.get(key) ?? '')
@@ -85,8 +85,7 @@ const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, 
  * what it has done in the end is told as well.
  */
 export async function runCommand(command: Command): Promise<Outcome> {
-  const { key, subject, failed, describe = describeRequestError } = command
-  const { report = (text) => warn(key, text, toast.error) } = command
+  const { key, subject, failed, describe = describeRequestError, report = (text) => toast.error(text) } = command
   if (isBusy(key)) return 'over'
   const intent = intentOf(command)
   const doubts = doubtsAbout(intent)
@@ -112,7 +111,9 @@ export async function runCommand(command: Command): Promise<Outcome> {
   } catch (error) {
     dropWarning(key)
     outcome = isHttpRequestError(error) && error.outcome === 'broke' ? 'unknown' : 'failed'
-    report(withSubject(subject, describe(error, failed)), refusalCodeOf(error))
+    const reason = withSubject(subject, describe(error, failed))
+    warnings.set(key, reason)
+    report(reason, refusalCodeOf(error))
   }
   const { creates, check } = command
   if (outcome === 'unknown' && creates && !doubtfulCreations.has(key)) doubtfulCreations.set(key, { creates, check })
