@@ -32,6 +32,8 @@ interface Copy {
   children: Copy[]
   /** The place of a box with a size of its own, which keeps it without its content. */
   place?: { top: number; bottom: number }
+  /** The row of a table, without what stands out of it. */
+  row?: { top: number; bottom: number }
 }
 
 function styleText(styles: CSSStyleDeclaration, names: string[]): string {
@@ -109,13 +111,11 @@ export async function copyElement(
     }
     if (/inline|contents/.test(styles.display) || element.closest('thead')) return [{ node, rules, children }]
     const box = element.getBoundingClientRect()
-    const places = [
-      { top: box.top - rootTop, bottom: box.bottom - rootTop },
-      ...children.flatMap(({ place }) => place ?? []),
-    ]
+    const own = { top: box.top - rootTop, bottom: box.bottom - rootTop }
+    const places = [own, ...children.flatMap(({ place }) => place ?? [])]
     const top = Math.min(...places.map((place) => place.top))
     const bottom = Math.max(...places.map((place) => place.bottom))
-    return [{ node, rules, children, place: { top, bottom } }]
+    return [{ node, rules, children, place: { top, bottom }, row: styles.display === 'table-row' ? own : undefined }]
   }
 
   const [copied] = await copy(root)
@@ -123,11 +123,24 @@ export async function copyElement(
   return (slice: Slice): string => {
     const rules = new Set<string>()
     const end = slice.top + slice.height
-    function cut({ node, place, children, ...own }: Copy): Node {
-      const part = node.cloneNode(node instanceof SVGElement)
-      own.rules.forEach((rule) => rules.add(rule))
-      const isShown = !place || (place.bottom > slice.top - SLICE_MARGIN && place.top < end + SLICE_MARGIN)
-      if (isShown) for (const child of children) part.appendChild(cut(child))
+    const isShown = ({ place }: Copy) =>
+      !place || (place.bottom > slice.top - SLICE_MARGIN && place.top < end + SLICE_MARGIN)
+
+    const isHiddenRow = (copied?: Copy) => copied?.row && !isShown(copied)
+
+    function cut(copied: Copy): Node {
+      const part = copied.node.cloneNode(copied.node instanceof SVGElement)
+      copied.rules.forEach((rule) => rules.add(rule))
+      if (!isShown(copied)) return part
+      const { children } = copied
+      for (let at = 0; at < children.length; at++) {
+        const first = children[at]
+        if (isHiddenRow(first)) {
+          // With its neighbours it becomes one row: thousands of them in each part would take minutes.
+          while (isHiddenRow(children[at + 1])) at++
+          part.appendChild(page.createElement('tr')).style.height = `${children[at].row!.bottom - first.row!.top}px`
+        } else part.appendChild(cut(first))
+      }
       return part
     }
     const content = cut(copied) as HTMLElement

@@ -11,13 +11,21 @@ const CODE = [
   '            order_target_percent(symbol, 0.95 / len(context.universe), reason="调仓")',
 ]
 
-/** Exports the report of a backtest with this much code and this many symbols. */
-export async function exportReport(lineCount: number, symbolCount: number): Promise<void> {
+/** Exports the report of a backtest with this much code, this many symbols and as many dividends. */
+export async function exportReport(lineCount: number, symbolCount: number, dividendCount: number): Promise<void> {
+  const dividends = Array.from({ length: dividendCount }, (_, at) => ({
+    credit_date: '2025-06-20',
+    symbol: `${600000 + at}.SH`,
+    quantity: 1000 + at,
+    per_share: 0.25,
+    amount: 250 + at / 4,
+  }))
   const run = {
     id: 'r1',
     status: 'succeeded',
     market: 'stock',
     code: Array.from({ length: lineCount }, (_, at) => CODE[at % CODE.length]).join('\n'),
+    account_summary: { cash_dividends: dividends },
   } as StrategyBacktest
   const points = Array.from({ length: 750 }, (_, day) => ({
     ts: new Date(Date.UTC(2023, 0, 1 + day)).toISOString(),
