@@ -57,7 +57,7 @@ async function fetchAccountJson(url: string, edition: string, signal?: AbortSign
   const body = await withDeadline(
     (child) => readBody(url, token, child),
     signal,
-    () => abortError('The account site did not answer in time'),
+    () => new AccountRequestError('network', '账户信息请求失败'),
   )
   return { value: unwrapAccountEnvelope(body, edition), token }
 }

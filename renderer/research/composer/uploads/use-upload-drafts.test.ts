@@ -20,7 +20,7 @@ beforeEach(() => {
   transfers.clear()
   vi.mocked(client.fetchUploadLimits).mockResolvedValue(client.DEFAULT_UPLOAD_LIMITS)
   vi.mocked(client.createUpload).mockImplementation(async ({ name }) => ({ id: name, status: 'pending' }))
-  vi.mocked(client.deleteUpload).mockResolvedValue(null)
+  vi.mocked(client.deleteUpload).mockResolvedValue()
   vi.mocked(client.uploadFileContent).mockImplementation(
     (id, _file, _onProgress, onRequest) =>
       new Promise((finish) => {

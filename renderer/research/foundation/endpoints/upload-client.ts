@@ -88,7 +88,14 @@ export const createUpload = (body: UploadRequest, signal?: AbortSignal) =>
 export const fetchUpload = (id: string, signal?: AbortSignal) =>
   uploadJsonRequest<WorkspaceUpload>(path`workspace/uploads/${id}`, { signal })
 
-export const deleteUpload = (id: string) => uploadJsonRequest<unknown>(path`workspace/uploads/${id}`, DELETE)
+/** Succeeds also when its record has expired. */
+export async function deleteUpload(id: string): Promise<void> {
+  try {
+    await uploadJsonRequest(path`workspace/uploads/${id}`, DELETE)
+  } catch (error) {
+    if (!(error instanceof WorkspaceUploadError && error.status === 404)) throw error
+  }
+}
 
 /** The browser reports a file that it cannot read like a broken connection. */
 async function transferError(file: Blob): Promise<WorkspaceUploadError> {

@@ -7,7 +7,7 @@ import { setCurrentLocale } from '../messages/locale'
 import { workspaceErrorMessage } from '../messages/lookups'
 import { isInArtifactTaskDir } from '../resource-rules'
 import { sendJson, startServer, stubPage, type SeenRequest } from '../testing/helpers'
-import { createUpload, DEFAULT_UPLOAD_LIMITS, fetchUploadLimits } from './upload-client'
+import { createUpload, deleteUpload, DEFAULT_UPLOAD_LIMITS, fetchUploadLimits } from './upload-client'
 import { workspaceApi } from './workspace-api'
 
 let respond: (request: SeenRequest, response: ServerResponse) => void
@@ -44,6 +44,13 @@ test('a network failure is shown, not hidden as a programming error', async () =
   respond = (_, response) => void response.destroy()
   const error: unknown = await workspaceApi.search('a').catch((failure: unknown) => failure)
   expect(resolveErrorMessage(error, 'fallback')).toBe('工作区连接失败，请检查网络后重试')
+})
+
+test('an upload whose record has expired counts as deleted', async () => {
+  reply(404, { error_code: 'UPLOAD_NOT_FOUND' })
+  await deleteUpload('a')
+  reply(500, {})
+  await expect(deleteUpload('a')).rejects.toThrow()
 })
 
 test('an untranslatable sentence is not shown in English', () => {

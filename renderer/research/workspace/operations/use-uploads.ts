@@ -45,9 +45,11 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
     const { request_id, name, size, upload_id } = row
     const file = files.get(row)!
     Object.assign(row, { status: 'preparing', error: undefined })
+    // The login outlives the transfer, and its listener would keep the file in memory.
+    const ended = new AbortController()
     const keepTransfer = (transfer: XMLHttpRequest) => {
       transfers.set(row, transfer)
-      signal.addEventListener('abort', () => transfer.abort())
+      signal.addEventListener('abort', () => transfer.abort(), { signal: ended.signal })
     }
     try {
       const known = await (upload_id
@@ -62,6 +64,8 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
       takeResult(row, await uploadFileContent(known.id, file, onProgress, keepTransfer))
     } catch (error) {
       Object.assign(row, { status: 'uncertain', error: uploadFailureText(error, failureText(error)) })
+    } finally {
+      ended.abort()
     }
   }
 

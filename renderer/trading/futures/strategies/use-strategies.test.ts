@@ -147,7 +147,7 @@ test('a strategy does not start while a change of it is being saved', async () =
     done: () => '',
     failed: '',
   })
-  for (const target of [2, ALL]) await start(target)
+  for (const target of [2, ALL] as const) await start(target)
   expect(startFirmoffer).not.toHaveBeenCalled()
   await pass(40_000)
   await saving
