@@ -2,6 +2,7 @@ import { createBackendPackage } from './backend/install/package'
 import { isPortOpen } from './backend/port-access'
 import { createBackendSupervisor } from './backend/supervisor'
 import { agentMessageHandlers } from './bridge/agent-messages'
+import { watchAgentPort } from './bridge/agent-port'
 import { applicationHandlers } from './bridge/application'
 import { handleBridgeCalls } from './bridge/handlers'
 import { liveCliHandlers } from './bridge/live-cli'
@@ -78,7 +79,7 @@ export async function startClient(dependencies: HostDependencies, terminal?: Dev
     ...uninstallHandlers(host, createUninstall(host, backend)),
     ...userRecordHandlers(records),
     ...backendCommandHandlers(host),
-    ...agentMessageHandlers(host.settings),
+    ...agentMessageHandlers(host.settings, watchAgentPort(host)),
     ...savedFileHandlers(shell),
     ...liveCliHandlers(host),
   })

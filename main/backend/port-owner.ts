@@ -84,13 +84,18 @@ async function findOwnListeners(host: Host): Promise<string[] | undefined> {
     const ofUser = ['-a', '-u', String(process.getuid?.())]
     return idsFrom(await runQuery(host, 'lsof', ['-nP', '-t', ...ofUser, `-iTCP:${port}`, '-sTCP:LISTEN']))
   }
-  const end = await runQuery(host, 'netstat', ['-ano'])
-  const listed = end?.output.matchAll(new RegExp(`:${port}\\s+\\S+:0\\s.*?(\\d+)\\s*$`, 'gm')) ?? []
-  const ids = [...new Set(Array.from(listed, ([, id]) => id))]
+  const ids = await findWindowsListeners(host, port)
   const filter = await userFilter(host)
   const own = await Promise.all(ids.map((id) => isListed(host, id, filter)))
   if (ids.length === 0 || own.includes(undefined)) return undefined
   return ids.filter((_id, at) => own[at])
+}
+
+/** The ids of all processes that listen on the port, whoever's they are. */
+export async function findWindowsListeners(host: Host, port: number): Promise<string[]> {
+  const end = await runQuery(host, 'netstat', ['-ano'])
+  const listed = end?.output.matchAll(new RegExp(`:${port}\\s+\\S+:0\\s.*?(\\d+)\\s*$`, 'gm')) ?? []
+  return [...new Set(Array.from(listed, ([, id]) => id))]
 }
 
 async function endProcesses(host: Host, ids: string[], signal: string): Promise<void> {

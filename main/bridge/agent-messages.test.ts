@@ -18,10 +18,12 @@ const server = createServer((request, response) => {
   })
 })
 let url = ''
+let isPortHeldByOthers = false
 let window: FakeWindow
 let handlers: ReturnType<typeof handlersFor>
 
-const handlersFor = (port: number) => agentMessageHandlers(settingsFrom({ CORVANE_AGENT_PORT: String(port) }))
+const handlersFor = (port: number) =>
+  agentMessageHandlers(settingsFrom({ CORVANE_AGENT_PORT: String(port) }), () => isPortHeldByOthers)
 const send = async (message: Partial<AgentMessage> = {}) =>
   handlers['send-agent-message'](window, { url, headers: { Authorization: 'token' }, body: '平仓', ...message })
 const read = async (id: number) => handlers['read-agent-reply'](window, id)
@@ -119,5 +121,12 @@ test('a message to any other address is refused', async () => {
   for (const other of [url.replace(/:\d+/, ':1'), `${url}/../media`, 'https://example.com/']) {
     await expect(send({ url: other })).rejects.toThrow('仅允许向策略智能体发送消息')
   }
+  expect(seen).toEqual([])
+})
+
+test('a message is held back while another person’s program has the port', async () => {
+  isPortHeldByOthers = true
+  await expect(send()).rejects.toThrow('消息没有发出')
+  isPortHeldByOthers = false
   expect(seen).toEqual([])
 })

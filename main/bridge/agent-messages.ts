@@ -18,7 +18,7 @@ type Replies = Map<number, ReturnType<typeof send>>
  * Sends a page's messages to the agents of live strategies, each exactly once: a message may be an order, and the browser
  * engine may send a page's own POST twice. The page reads the reply part by part.
  */
-export function agentMessageHandlers({ ports }: ClientSettings) {
+export function agentMessageHandlers({ ports }: ClientSettings, isPortHeldByOthers: () => boolean) {
   const chatUrl = `http://127.0.0.1:${ports.agent}${CHAT_PATH}`
   const repliesByWindow = new WeakMap<DesktopWindow, Replies>()
   let lastId = 0
@@ -41,6 +41,9 @@ export function agentMessageHandlers({ ports }: ClientSettings) {
   return {
     'send-agent-message'(caller, message) {
       if (message.url !== chatUrl) throw new Error('仅允许向策略智能体发送消息')
+      if (isPortHeldByOthers()) {
+        throw new Error(`智能体服务端口 ${ports.agent} 被本机其他用户的程序占用，消息没有发出`)
+      }
       lastId++
       repliesOf(caller).set(lastId, send(message))
       return lastId
