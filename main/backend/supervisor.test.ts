@@ -211,7 +211,8 @@ describe('the port is closed to the client', () => {
     const run = (line: string) => (line.startsWith('lsof') ? { output: listener } : {})
     const client = setUp({ run, ...options })
     client.host.processes.isRunning = (id) => id === listener
-    client.host.state.backendReady = true
+    const mainWindow = client.shell.createWindow({ width: 1, height: 1, frame: 'overlay', bridge: true })
+    Object.assign(client.host.state, { mainWindow, backendReady: true })
     await vi.advanceTimersByTimeAsync(1000)
     expect(isPortOpen(client.host)).toBe(true)
     return client
@@ -413,7 +414,7 @@ describe('stopping', () => {
     ['is the backend of another user', { readyAfter: 0, run: () => ({ code: 1 }) }, Infinity, 1, []],
   ])('waits for the port when what listens there %s', async (_case, options, leavesAfter, seconds, ended) => {
     const { backend, host, lines } = setUp(options)
-    Object.assign(host.state, { backendReady: options.readyAfter === 0, isQuitting: true })
+    host.state.backendReady = options.readyAfter === 0
     const leavesAt = Date.now() + leavesAfter * 1000
     port.isTaken = () => Date.now() < leavesAt
     expect(await timed(backend.stopBackendService())).toEqual([undefined, seconds])

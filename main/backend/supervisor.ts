@@ -171,6 +171,8 @@ export function createBackendSupervisor(
     const isKnown = () => isPortOpen(host) && Boolean(state.backendListeners?.length)
     const isClientOpen = () => (state.backendReady || backgroundWait !== undefined) && !state.isQuitting
     if (state.devMode || state.isQuitting || stops > 0 || isAsking || isKnown()) return
+    // While the backend is updated, its pages stay open.
+    if (!isClientOpen() && !state.mainWindow) return
     const isTaken = await isBackendPortTaken()
     if (isKnown()) return
     if (!isTaken) {
