@@ -322,7 +322,7 @@ describe('main window', () => {
     await shell.call(main, 'close-pref:set', 'quit')
     main.close()
     expect(shell.visible()).toEqual([])
-    await wait(0)
+    await wait(300)
     expect(shell.app.exitCode).toBe(0)
   })
 
@@ -335,7 +335,7 @@ describe('main window', () => {
       choiceBoxCount: 1,
     })
     shell.choiceBoxes[0].choose('退出客户端')
-    await wait(0)
+    await wait(300)
     expect(shell.app.exitCode).toBe(0)
   })
 

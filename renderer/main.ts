@@ -7,6 +7,7 @@ import { router } from './shell/router'
 import { getUserId, reportTelemetrySession, restoreAuthTokenToLocalStorage } from '@/renderer/shell/auth/session'
 import { applySavedTheme } from './shell/theme'
 import { guardHistory } from './utils/guard-history'
+import { holdFields, leaveField } from './utils/hold-field'
 import { keepFocus } from './utils/keep-focus'
 import { makeListsOneStop } from './utils/list-stops'
 import { countPresses } from './utils/note-press'
@@ -21,6 +22,8 @@ async function restoreLogin(): Promise<void> {
 
 async function bootstrapApp(): Promise<void> {
   countPresses()
+  holdFields()
+  globalThis.desktopApi?.onBeforeWindowClose(leaveField)
   guardPresses()
   watchControls()
   globalThis.desktopApi?.onWindowShown(forgetPlaces)

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Page } from 'playwright-core'
 import { startJourney } from '../journey'
+import { setWindowFocus } from '../page'
 import { button, chooseOption, closeDialog } from '../steps/controls'
 import { enterLimit } from '../steps/trading'
 
@@ -74,6 +75,39 @@ test('a tightened rule intercepts an order; limits and thresholds are stored as 
   await button(page, '全局规则').click()
   await button(dialog, '去看看 →').click()
   await page.getByRole('columnheader', { name: '被拦的单' }).waitFor()
+})
+
+test('a half-typed limit waits for a user who is at another program, and is saved when the window closes', async () => {
+  const { client, page } = await startJourney({ route: '/risk-alerts' })
+  const rule = page.getByRole('dialog').getByRole('group', { name: '单笔委托手数上限' })
+  const sent = async () => (await client.commands('/MAX_ORDER_QUANTITY')).map(({ ruleValue }) => ruleValue)
+  const replaceBy = async (text: string) => {
+    await rule.getByRole('spinbutton').press('Control+A')
+    await page.keyboard.type(text)
+  }
+  await button(page, '全局规则').click()
+  await replaceBy('3')
+  await setWindowFocus(page, false)
+  await rule.getByText('未保存').waitFor()
+  await setWindowFocus(page, true)
+  await page.keyboard.type('000')
+  await page.keyboard.press('Enter')
+  await page.getByText('全局规则已保存').waitFor()
+  await rule.getByText('已启用').waitFor()
+  expect(await sent()).toEqual([3000])
+
+  await replaceBy('70')
+  client.command('tray')
+  await expect.poll(sent).toEqual([3000, 70])
+  client.command('tray')
+  await replaceBy('80')
+  await setWindowFocus(page, false)
+  await client.restart()
+  const next = await client.mainWindow()
+  await client.open('/risk-alerts')
+  await button(next, '全局规则').click()
+  const quantity = next.getByRole('dialog').getByRole('spinbutton', { name: '单笔委托手数上限' })
+  await expect.poll(() => quantity.inputValue()).toBe('80')
 })
 
 test('the emergency stop stops every strategy, even when the overview cannot be read', async () => {

@@ -3,14 +3,23 @@ import type { Host } from '../host'
 import type { StartupController } from './controller'
 import type { Splash } from './splash'
 
+/** For the page, to begin the command that its last field sends. */
+const LAST_COMMAND_MS = 300
+
 /** Every way to quit leads through here: the local backend is stopped before the process ends. */
 export function stopInOrder(
-  { shell, state, logStartup }: Host,
+  { shell, state, clock, logStartup }: Host,
   controller: Pick<StartupController<unknown>, 'stop'>,
   splash: Splash,
   backend: BackendSupervisor,
 ): void {
   let stopping = false
+
+  async function stopBackend(): Promise<void> {
+    if (state.mainWindow) await clock.sleep(LAST_COMMAND_MS)
+    await backend.stopBackendService()
+  }
+
   shell.app.on('before-quit', (quit) => {
     // A second request must not end the process while the backend is still being stopped.
     if (stopping) quit.cancel()
@@ -22,10 +31,11 @@ export function stopInOrder(
     quit.cancel()
     controller.stop()
     splash.destroySplashWindow()
+    // The page leaves the field that the user was in.
+    state.mainWindow?.send('cleanup-before-close', undefined)
     // The backend may take some seconds to save its data; nobody should keep trading meanwhile.
     for (const window of shell.windows()) window.hide()
-    backend
-      .stopBackendService()
+    stopBackend()
       .catch((error) => logStartup('停止本地服务失败', error))
       .finally(() => shell.app.exit(0))
   })

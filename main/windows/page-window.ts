@@ -46,6 +46,8 @@ const windowsInTray = new WeakSet<DesktopWindow>()
 export function hideMainWindow({ state }: Host): void {
   state.updateWindow?.hide()
   if (!state.mainWindow) return
+  // The page leaves the field that the user was in: a typed limit must not wait in the tray.
+  state.mainWindow.send('cleanup-before-close', undefined)
   state.mainWindow.hide()
   windowsInTray.add(state.mainWindow)
 }

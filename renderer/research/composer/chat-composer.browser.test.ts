@@ -7,6 +7,7 @@ import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts
 import { serializeInlineReference } from '@/renderer/research/conversation-engine/references/inline-reference'
 import { showLocale } from '@/renderer/research/foundation/i18n'
 import type { UserConfig } from '@/renderer/research/foundation/records/user'
+import { setWindowFocus } from '@/renderer/utils/testing/window-focus'
 import ChatComposer from './ChatComposer.vue'
 import type { ComposerHandle, ComposerProps } from './contract'
 
@@ -207,6 +208,29 @@ test('a stale search is ignored, and one failed search leaves the results of the
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByText('当前模型仅支持文本')).toBeVisible()
   expect(sent).toEqual([])
+})
+
+test('behind another window the list keeps its choice, and stays closed', async () => {
+  const entries = ['a.md', 'b.md'].map((name) => ({ name, path: name, type: 'file' }))
+  responses['workspace/search'] = () => ({ entries })
+  const { props, sent } = mount()
+  async function switchWindows() {
+    await setWindowFocus(false)
+    await setWindowFocus(true)
+  }
+  await editor.click()
+  await userEvent.keyboard('@m')
+  await expect.element(page.getByRole('option', { name: /b\.md/ })).toBeVisible()
+  await userEvent.keyboard('{ArrowDown}')
+  await switchWindows()
+  await userEvent.keyboard('{Enter}')
+  expect(props.value).toBe(link('b.md'))
+  await userEvent.keyboard(' @m')
+  await expect.element(page.getByRole('option', { name: /a\.md/ })).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await switchWindows()
+  await userEvent.keyboard('{Enter}')
+  expect(sent).toEqual([`${link('b.md')} @m`])
 })
 
 test('Enter on a skill sends it at once; Tab takes the example prompt', async () => {
