@@ -23,10 +23,11 @@ async function restoreLogin(): Promise<void> {
 async function bootstrapApp(): Promise<void> {
   countPresses()
   holdFields()
-  globalThis.desktopApi?.onBeforeWindowClose(leaveField)
   guardPresses()
   watchControls()
-  globalThis.desktopApi?.onWindowShown(forgetPlaces)
+  // The setup program's bridge lacks these methods.
+  globalThis.desktopApi?.onWindowShown?.(forgetPlaces)
+  globalThis.desktopApi?.onBeforeWindowClose?.(leaveField)
   guardNumberFields((text) => {
     void import('./research/foundation/refused-number').then(({ tellRefusedNumber }) => tellRefusedNumber(text))
   })
