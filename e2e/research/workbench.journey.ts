@@ -134,6 +134,7 @@ test('edits autosave; a draft survives the agent changing the file; leaving asks
   await client.setFaults('site', [])
   await page.keyboard.press('Control+s')
   await button('放弃草稿').click()
+  await page.getByRole('dialog').getByRole('button', { name: '放弃草稿' }).click()
   await expect.poll(() => editor().innerText()).toBe('# theirs\n# too')
   const write = page.waitForRequest((request) => request.method() === 'PUT')
   await typeAtEnd('!')

@@ -5,7 +5,8 @@ import { errorText } from '@/renderer/research/results/records/readers'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { toast } from '@/renderer/ui/overlays/toast'
 
-export type BusyAction = 'run' | 'restore' | 'version'
+/** "apply": the service writes a tuning's parameters into the document. */
+export type BusyAction = 'run' | 'restore' | 'version' | 'apply'
 export type RestoreTarget = 'version' | 'run'
 
 /** A restore whose outcome is not known yet. Only the very same request may follow it. */

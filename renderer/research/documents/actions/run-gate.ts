@@ -1,5 +1,4 @@
 import type { Translate } from '@/renderer/research/foundation/i18n'
-import type { ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import type { ParameterIssue } from '@/renderer/research/results/parameters/parameter-issues'
 import { asRecordList } from '@/renderer/research/results/records/readers'
 import { hasText } from '../shared/asset-kinds'
@@ -22,19 +21,6 @@ export function isRunPossible({ store, ...facts }: RunGateFacts): boolean {
   const isIdle = !facts.isRunActive && !facts.isBusy && !store.saving && !store.conflict
   return !facts.isReadOnly && areSettingsValid && isIdle && store.asset?.validation?.status === 'valid'
 }
-
-export const unsavedReason = (kind: ResearchAssetKind, t: Translate): string =>
-  kind === 'factor'
-    ? t(
-        '因子代码或参数正在保存、校验，请等待完成后再运行。',
-        '因子程式碼或參數正在儲存或驗證，請稍候再執行。',
-        'Factor code or parameters are being saved or validated. Wait before running.',
-      )
-    : t(
-        '策略代码或参数正在保存、校验，请等待完成后再运行。',
-        '策略程式碼或參數正在儲存或驗證，請稍候再執行。',
-        'Strategy code or parameters are being saved or validated. Wait before running.',
-      )
 
 /** For whoever has asked for a run and left the document before the service could be asked for it. */
 export const leftReason = (t: Translate): string =>
@@ -79,7 +65,13 @@ export function runGateReason({ store, ...facts }: RunGateFacts, t: Translate): 
       `Save failed: ${cause}. Retry saving before running.`,
     )
   }
-  if (store.saving || store.dirty) return unsavedReason('factor', t)
+  if (store.saving || store.dirty) {
+    return t(
+      '因子代码或参数正在保存、校验，请等待完成后再运行。',
+      '因子程式碼或參數正在儲存或驗證，請稍候再執行。',
+      'Factor code or parameters are being saved or validated. Wait before running.',
+    )
+  }
   if (store.conflict) {
     return t(
       '因子配置存在并发修改，请先处理冲突。',

@@ -3,7 +3,9 @@ import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs } from '@/renderer/research/foundation/kit'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
+import { mergeParameterIssues } from '@/renderer/research/results/parameters/parameter-issues'
 import { errorText, runIdOf } from '@/renderer/research/results/records/readers'
+import { tuningWorkOf } from '@/renderer/research/runs/tuning/tuning-work'
 import { notePress } from '@/renderer/utils/note-press'
 import type { DocumentProps, HeldText } from '../document/document-resource'
 import type { DocumentContent } from '../document/use-document-content'
@@ -13,11 +15,12 @@ import { useFactorBinding } from '../settings/use-factor-binding'
 import { useParameterForm } from '../settings/use-parameter-form'
 import { assetApiFor } from '../shared/asset-api'
 import { hasText, isMlFactor } from '../shared/asset-kinds'
-import type { WorkingCopy } from '../store/working-copy'
-import { useActionState, type RestoreTarget } from './action-state'
+import { contentOf, type WorkingCopy } from '../store/working-copy'
+import { useActionState, type BusyAction, type RestoreTarget } from './action-state'
 import { createRestore, isStoreSettled } from './restore'
 import { isRestorableRun } from './run-checks'
-import { isRunPossible, leftReason, runGateReason, unsavedReason, type RunGateFacts } from './run-gate'
+import { runStartOf } from './run-starts'
+import { isRunPossible, leftReason, runGateReason, type RunGateFacts } from './run-gate'
 import { useDocumentSaving } from './use-document-saving'
 
 export type DocumentActions = ReturnType<typeof useDocumentActions>
@@ -39,11 +42,27 @@ export function useDocumentActions(
     !!props.readOnly || content.mode !== 'live' || !!store.asset?.deleted_at || isMlFactor(store.asset)
   const isReadOnly = computed(() => isLocked() || state.pendingRestore !== null)
 
+  const started = () => runStartOf(kind, content.assetId)
+  /** Also what was begun before the document was closed and opened again. */
+  function underWay(): BusyAction | null {
+    if (tuningWorkOf(kind, content.assetId).isApplying) return 'apply'
+    return started().isUnderWay ? 'run' : null
+  }
+  watch(
+    underWay,
+    async (_, before) => {
+      if (before === 'apply') await store.sync()
+      state.busy = underWay()
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  const takesEdits = computed(() => !isReadOnly.value && state.busy !== 'apply')
+
   /** The only way in which controls write to the working copy. */
   function edit(
     changes: Partial<Pick<WorkingCopy, 'code' | 'title' | 'description' | 'parameters' | 'binding'>>,
   ): void {
-    if (!isReadOnly.value && store.asset) Object.assign(store, changes)
+    if (takesEdits.value && store.asset) Object.assign(store, changes)
   }
 
   const form = useParameterForm(content, (parameters) => edit({ parameters }))
@@ -86,9 +105,8 @@ export function useDocumentActions(
     return saving.save()
   }
 
-  /** An identical request keeps its id until it succeeds, so that a retry cannot write twice. */
-  const requestIds = new Map<string, string>()
   async function withRequestId<Result>(identity: unknown[], send: (id: string) => Promise<Result>): Promise<Result> {
+    const { requestIds } = started()
     const key = JSON.stringify(identity)
     const id = requestIds.get(key) ?? randomUuid()
     requestIds.set(key, id)
@@ -107,31 +125,52 @@ export function useDocumentActions(
       const hasActed = notePress()
       const selectedBefore = runs.selectedId
       form.writeShownDefaults()
-      const isSaved = await saving.save()
-      if (!mayGoOn() || !isSaved) return
-      if (form.issues.length > 0) throw new Error(form.issues.map(({ message }) => message).join('；'))
-      if (store.asset?.validation?.status !== 'valid') {
-        const revision = store.sourceRevision
-        const isValid = await store.validate()
-        if (!mayGoOn()) return
-        // Text typed and saved meanwhile has overtaken the validation.
-        if (store.sourceRevision !== revision) throw new Error(unsavedReason(kind, t))
-        if (!isValid) return
+      const { issues } = form
+      store.contentToRun = contentOf(store)
+      try {
+        const isSaved = await saving.saveNow()
+        if (!mayGoOn() || !isSaved) return
+        const found = mergeParameterIssues(issues, form.diagnostics)
+        if (found.length > 0) throw new Error(found.map(({ message }) => message).join('；'))
+        const isValid = store.asset?.validation?.status === 'valid' || (await store.validate())
+        if (!mayGoOn() || !isValid) return
+      } finally {
+        store.contentToRun = null
       }
 
       const revisions = {
         expected_source_revision: store.sourceRevision,
         expected_config_revision: store.configRevision,
       }
-      const run = await withRequestId(['run', revisions], (id) =>
-        api.run(content.assetId, { request_id: id, ...revisions }),
-      )
-      if (!state.isAlive) return
-      runs.addStarted(run, selectedBefore)
-      if (hasActed()) views.tellHost()
-      else views.switchTo('analyses')
+      const send = () =>
+        withRequestId(['run', revisions], (id) => api.run(content.assetId, { request_id: id, ...revisions }))
+      const start = started()
+      start.isUnderWay = true
+      try {
+        let run = await send()
+        // The response to an earlier start was lost, and the user has found its run: this press is for another.
+        if (runIdOf(run) === selectedBefore) run = await send()
+        start.outcome = { run, selectedBefore, hasActed }
+      } catch (error) {
+        if (!state.isAlive) start.outcome = { error: errorText(error), selectedBefore, hasActed }
+        throw error
+      } finally {
+        start.isUnderWay = false
+      }
     })
   }
+  watch(
+    () => (props.active && content.mode === 'live' ? started().outcome : undefined),
+    (outcome) => {
+      if (!outcome) return
+      started().outcome = undefined
+      if (!outcome.run) return state.fail(outcome.error ?? '')
+      runs.addStarted(outcome.run, outcome.selectedBefore)
+      if (outcome.hasActed()) views.tellHost()
+      else views.switchTo('analyses')
+    },
+    { immediate: true, flush: 'sync' },
+  )
 
   /** `onSaved` also runs when a failed attempt is repeated from the document. */
   async function saveRunAsVersion(
@@ -234,6 +273,7 @@ export function useDocumentActions(
     retry: toRef(state, 'retry'),
     pendingRestore: toRef(state, 'pendingRestore'),
     isReadOnly,
+    takesEdits,
     isUnsaved: computed(() => store.dirty || binding.isIncomplete),
     canRun,
     canRunNow: computed(() => canRun.value && !store.dirty && !store.loading && hasText(store.code)),

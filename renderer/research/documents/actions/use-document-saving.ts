@@ -1,4 +1,4 @@
-import { useTimeoutFn } from '@vueuse/core'
+import { until, useTimeoutFn } from '@vueuse/core'
 import { computed, watch } from 'vue'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
@@ -24,9 +24,16 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
   const { t } = useI18n()
   const titleError = computed(() => store.asset && nameProblem(kind, store.title, t))
   const descriptionError = computed(() => descriptionProblem(kind, store.description, t))
+  const isStarting = () => state.busy === 'run'
   let failures = 0
 
+  /** A run's start takes the document as it was at the press, so what was typed since is saved after it. */
   async function save(): Promise<boolean> {
+    if (isStarting()) await until(isStarting).toBe(false)
+    return state.isAlive && saveNow()
+  }
+
+  async function saveNow(): Promise<boolean> {
     if (isReadOnly()) return !store.dirty
     if (isBindingIncomplete()) {
       state.fail(BINDING_INCOMPLETE)
@@ -48,11 +55,14 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
     () => retryDelay(failures),
     { immediate: false },
   )
-  const mayAutosave = () => !isReadOnly() && !store.held && state.busy !== 'restore' && store.dirty && !store.conflict
+  const isHeldBack = () => isReadOnly() || store.held || isStarting() || state.busy === 'restore'
+  const mayAutosave = () => !isHeldBack() && store.dirty && !store.conflict
   // Edits that were held back are saved as soon as the obstacle has gone.
-  const obstacles = () => [isReadOnly(), isBindingIncomplete(), store.held, state.busy === 'restore']
   watch(
-    () => [store.code, store.title, store.description, store.parameters, store.binding, obstacles()],
+    () => [
+      [store.code, store.title, store.description, store.parameters, store.binding],
+      [isHeldBack(), isBindingIncomplete()],
+    ],
     () => {
       autosave.stop()
       if (mayAutosave()) autosave.start()
@@ -62,5 +72,5 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
     if (!isIncomplete && state.error === BINDING_INCOMPLETE) state.fail('')
   })
 
-  return { save, titleError, descriptionError }
+  return { save, saveNow, titleError, descriptionError }
 }

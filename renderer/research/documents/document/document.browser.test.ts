@@ -8,6 +8,8 @@ import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategi
 import { showLocale } from '@/renderer/research/foundation/i18n'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
+import { tuningWorkOf } from '@/renderer/research/runs/tuning/tuning-work'
+import { endLogin } from '@/renderer/shell/auth/login-signal'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { countPresses } from '@/renderer/utils/note-press'
 import { failure, fakeAssetService } from '../testing/fake-assets'
@@ -15,13 +17,11 @@ import type { DocumentProps } from './document-resource'
 import DocumentWorkspace from './DocumentWorkspace.vue'
 
 vi.mock('@/renderer/research/runs/RunPanel.vue', () => ({ default: () => null, __esModule: true }))
-vi.mock('@/renderer/research/runs/TuningPanel.vue', async () => {
-  const { h } = await import('vue')
-  const TuningPanel = (props: Record<string, () => void>) =>
-    h('button', { onClick: props['on-asset-updated'] }, '应用此参数')
-  return { default: TuningPanel, __esModule: true }
+vi.mock('@/renderer/research/runs/TuningPanel.vue', () => ({ default: () => null, __esModule: true }))
+afterEach(() => {
+  vi.restoreAllMocks()
+  endLogin()
 })
-afterEach(() => vi.restoreAllMocks())
 
 const WAIT = { timeout: 10_000 }
 const backtest = {
@@ -152,24 +152,41 @@ test('a description keeps its lines, and Escape brings the earlier text back aft
   await expect.poll(() => service.asset.description, WAIT).toBe('one\ntwo')
 })
 
-test('text typed while a run start waits for the validation is named as what stopped it', async () => {
+test('a run takes the document as it was at the press, and what is typed later is saved after its start', async () => {
+  const steps: string[] = []
+  const waiting: (() => void)[] = []
+  const step = (name: string) => {
+    steps.push(name)
+    return new Promise<void>((resolve) => waiting.push(resolve))
+  }
+  vi.spyOn(strategiesApi, 'run').mockImplementation(async (_, { expected_source_revision }) => {
+    await step(`run ${expected_source_revision} ${service.asset.code}`)
+    throw failure(503)
+  })
   const service = showStrategy({ market: 'etf' })
-  let answer = () => {}
-  vi.spyOn(strategiesApi, 'validate').mockImplementation(
-    () => new Promise((resolve) => (answer = () => resolve({ valid: true, diagnostics: [] }))),
-  )
+  const write = service.saveSource.getMockImplementation()!
+  service.saveSource.mockImplementation(async (id, change) => {
+    await step(`save ${change.code}`)
+    return write(id, change)
+  })
+  vi.spyOn(strategiesApi, 'validate').mockImplementation(async () => {
+    await step('validate')
+    return { valid: true, diagnostics: [] }
+  })
   const editor = page.getByRole('textbox', { name: '代码编辑器' })
-  await expect.element(editor).toBeVisible()
   await expect.element(page.getByRole('button', { name: '运行回测' })).toBeEnabled()
   // What is saved now comes back unchecked. The press comes at once, before the autosave.
   service.asset.validation = { status: 'pending' }
-  EditorView.findFromDOM(editor.element() as HTMLElement)!.dispatch({ changes: { from: 0, insert: 'typed' } })
+  EditorView.findFromDOM(editor.element() as HTMLElement)!.dispatch({ changes: { from: 0, to: 3, insert: 'pressed' } })
   ;(page.getByRole('button', { name: '运行回测' }).element() as HTMLElement).click()
-  await expect.poll(() => vi.mocked(strategiesApi.validate).mock.calls.length).toBe(1)
-  await editor.fill('typed on')
-  await expect.poll(() => service.asset.code, WAIT).toBe('typed on')
-  answer()
-  await expect.element(page.getByText('策略代码或参数正在保存、校验，请等待完成后再运行。')).toBeVisible()
+  for (const [at, text] of ['later', 'even later', 'latest'].entries()) {
+    await expect.poll(() => waiting.length).toBe(at + 1)
+    await editor.fill(text)
+    // Longer than an autosave waits.
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    waiting[at]()
+  }
+  await expect.poll(() => steps, WAIT).toEqual(['save pressed', 'validate', 'run 2 pressed', 'save latest'])
 })
 
 test('whoever leaves before a run could start is told that it did not, or that it failed', async () => {
@@ -208,6 +225,59 @@ test('whoever leaves before a run could start is told that it did not, or that i
   await expect.poll(() => notices().at(-1)).toEqual(['动量: HTTP 503'])
 })
 
+test('a start goes on when its document closes, and is repeated only as long as its run is unknown', async () => {
+  vi.spyOn(toast, 'error').mockReturnValue()
+  const answers: ((runId?: string) => void)[] = []
+  const run = vi
+    .spyOn(strategiesApi, 'run')
+    .mockImplementation(
+      () =>
+        new Promise((resolve, reject) =>
+          answers.push((run_id) => (run_id ? resolve({ run_id, status: 'failed' }) : reject(failure(0)))),
+        ),
+    )
+  const onViewChange = vi.fn()
+  const start = page.getByRole('button', { name: '运行回测' })
+  function reopen(run_id: string): void {
+    cleanup()
+    showStrategy(
+      { market: 'etf' },
+      { resource: { kind: 'strategy', id: 'a1', run_id, view_tab: 'code' }, onViewChange },
+    )
+  }
+  const press = async (sent: number) => {
+    await expect.element(start).toBeEnabled()
+    await start.click()
+    await expect.poll(() => answers.length).toBe(sent)
+  }
+
+  reopen('r1')
+  await press(1)
+  reopen('r1')
+  await expect.element(page.getByRole('button', { name: '提交中…' })).toBeDisabled()
+  answers[0]()
+  await expect.element(page.getByText('HTTP 0')).toBeVisible()
+
+  await press(2)
+  cleanup()
+  answers[1]('r2')
+  reopen('r1')
+  await expect.poll(() => onViewChange.mock.lastCall).toEqual(['analyses', 'r2'])
+
+  // Its response is lost, too, and the user finds and selects the run.
+  reopen('r2')
+  await press(3)
+  answers[2]()
+  reopen('r3')
+  await press(4)
+  answers[3]('r3')
+  await expect.poll(() => answers.length).toBe(5)
+  answers[4]('r4')
+  await expect.poll(() => onViewChange.mock.lastCall).toEqual(['analyses', 'r4'])
+  const ids = run.mock.calls.map(([, { request_id }]) => request_id)
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2, 2, 4])
+})
+
 test('the host learns of a run also when it starts after the user has gone on', async () => {
   countPresses()
   const onViewChange = vi.fn()
@@ -224,18 +294,24 @@ test('the host learns of a run also when it starts after the user has gone on', 
   await expect.poll(() => onViewChange.mock.calls).toEqual([['code', 'r2']])
 })
 
-test('text typed while a tuning is applied becomes a conflict', async () => {
-  const service = showStrategy({})
-  service.saveSource.mockRejectedValue(failure(409))
-  const editor = page.getByRole('textbox', { name: '代码编辑器' })
-  await page.getByRole('tab', { name: '调优历史' }).click()
-  const apply = (await page.getByRole('button', { name: '应用此参数' }).findElement()) as HTMLElement
-  await page.getByRole('tab', { name: '参数设置' }).click()
-  await editor.fill('typed')
-  service.writeSource('tuned')
-  apply.click()
-  await expect.element(editor.first()).toHaveTextContent('tuned')
-  await expect.element(editor.last()).toHaveTextContent('typed')
+test('a document takes no edits and no run until the parameters of a tuning have arrived, also once reopened', async () => {
+  const work = tuningWorkOf('strategy', 'a1')
+  onTestFinished(() => {
+    work.isApplying = false
+  })
+  work.isApplying = true
+  const service = showStrategy({ market: 'etf' })
+  const amount = page.getByLabelText('初始资金')
+  const start = page.getByRole('button', { name: '运行回测' })
+  await expect.element(amount).toBeDisabled()
+  await expect.element(start).toBeDisabled()
+
+  const parameters = { backtest: { ...backtest, init_balance: 700000 } }
+  Object.assign(service.asset, { parameters, config_revision: 2 })
+  work.isApplying = false
+  await expect.element(amount).toBeEnabled()
+  expect((amount.element() as HTMLInputElement).value).toBe('700000')
+  await expect.element(start).toBeEnabled()
 })
 
 test('a draft of a deleted document can be dropped, so that the user can leave', async () => {

@@ -44,7 +44,7 @@ export function useDocumentRuns(props: DocumentProps, content: DocumentContent) 
     reads.abort()
     const started = { ...run, id, status: run.status || 'queued' }
     list.value = [started, ...list.value.filter((listed) => runIdOf(listed) !== id)]
-    if (!selectedBefore || selectedId.value === selectedBefore) {
+    if (!selectedBefore || !selectedId.value || selectedId.value === selectedBefore) {
       selectedId.value = id
       content.currentRun = started
     }

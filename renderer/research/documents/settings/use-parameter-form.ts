@@ -81,6 +81,8 @@ export function useParameterForm(content: DocumentContent, write: (parameters: P
   return proxyRefs({
     values,
     issues,
+    /** What the service has found in the saved parameters. */
+    diagnostics: computed(() => serviceVerdict.value.diagnostics),
     otherIssues,
     isConfirmed: computed(() => serviceVerdict.value.isConfirmed),
     dateBounds: computed(() => dateBoundsOf(kind, values.value, now.value)),

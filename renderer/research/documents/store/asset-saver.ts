@@ -5,6 +5,7 @@ import { assetApiFor, httpStatusOf, isUncertainStatus } from '../shared/asset-ap
 import { hasValidTexts } from '../shared/asset-kinds'
 import {
   configOf,
+  contentOf,
   hasLanded,
   isNewerThanCopy,
   settleConfig,
@@ -20,6 +21,11 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
   let loop: Promise<boolean> | null = null
   let passCount = 0
 
+  const toSave = () => copy.contentToRun ?? contentOf(copy)
+  const isSourceBehind = () => copy.hasPendingSource || toSave().code !== copy.baselineCode
+  const isConfigBehind = () => !!copy.baselineConfig && !jsonEqual(toSave().config, copy.baselineConfig)
+  const isSaved = () => !isSourceBehind() && !isConfigBehind()
+
   async function whileCurrent<Result>(request: Promise<Result>): Promise<Result> {
     const result = await request
     signal.throwIfAborted()
@@ -29,7 +35,7 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
   // Each write sets the baseline to exactly what it sent, so edits made meanwhile stay dirty for the next pass.
 
   async function saveSource(): Promise<void> {
-    copy.pendingSource ??= { id: randomUuid(), baseRevision: copy.sourceRevision, code: copy.code }
+    copy.pendingSource ??= { id: randomUuid(), baseRevision: copy.sourceRevision, code: toSave().code }
     const pending = copy.pendingSource
     const change = { request_id: pending.id, base_source_revision: pending.baseRevision, code: pending.code }
     settleSource(copy, await whileCurrent(api.saveSource(id, change)), pending)
@@ -40,8 +46,8 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
       settleConfig(copy, await whileCurrent(api.getSource(id)))
       copy.sentConfig = null
     }
-    if (!copy.metadataDirty) return
-    const config = configOf(copy)
+    if (!isConfigBehind()) return
+    const { config } = toSave()
     copy.sentConfig = config
     const { title, description, parameters, binding } = config
     const change = { base_config_revision: copy.configRevision, title, description, parameters_draft: parameters }
@@ -63,7 +69,7 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
       settleSource(copy, snapshot, pending)
       copy.conflict = null
       copy.failure = null
-      return !copy.dirty
+      return isSaved()
     }
     if (isNewerThanCopy(copy, snapshot)) holdConflict(snapshot)
     return false
@@ -84,18 +90,18 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
   }
 
   /** A name that is not valid yet holds back the configuration, never the source. */
-  const canSaveConfig = () => copy.metadataDirty && hasValidTexts(kind, copy)
+  const canSaveConfig = () => isConfigBehind() && hasValidTexts(kind, toSave().config)
 
   async function savePass(): Promise<boolean> {
     if (!copy.asset || copy.loading || (copy.conflict && !copy.hasPendingSource)) return false
     passCount++
     copy.saving = true
     try {
-      if (copy.sourceDirty) await saveSource()
+      if (isSourceBehind()) await saveSource()
       if (canSaveConfig()) await saveConfig()
       // Only now, so that a repeated failure does not make the page jump.
       copy.failure = null
-      return !copy.dirty
+      return isSaved()
     } catch (error) {
       if (signal.aborted) return false
       const failure: StoreFailure = { action: 'save', text: errorText(error) }
@@ -112,7 +118,7 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
     const mayGoOn = () =>
       !signal.aborted &&
       !copy.held &&
-      (copy.sourceDirty || canSaveConfig()) &&
+      (isSourceBehind() || canSaveConfig()) &&
       !copy.failure &&
       !copy.conflict &&
       copy.asset &&
@@ -131,7 +137,7 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
   /** A save is under way, and every change was sent or follows in the same pass. */
   function isSavingAll(): boolean {
     const { code, pendingSource, baselineCode, sentConfig } = copy
-    const isConfigNewer = sentConfig !== null && !jsonEqual(configOf(copy), sentConfig)
+    const isConfigNewer = !jsonEqual(configOf(copy), sentConfig ?? toSave().config)
     const takesConfig = !copy.metadataDirty || (canSaveConfig() && !isConfigNewer)
     return loop !== null && !copy.conflict && code === (pendingSource?.code ?? baselineCode) && takesConfig
   }

@@ -2,13 +2,7 @@ import type { ResearchAssetKind } from '@/renderer/research/foundation/records/a
 import { jsonEqual } from '@/renderer/research/results/records/readers'
 import { assetApiFor } from '../shared/asset-api'
 import { createAssetSaver } from './asset-saver'
-import { configOf, createWorkingCopy, replaceWith, type AssetConfig, type WorkingCopy } from './working-copy'
-
-/** What the service has of a document. */
-export interface SavedContent {
-  code: string
-  config: AssetConfig
-}
+import { configOf, createWorkingCopy, replaceWith, type SavedContent, type WorkingCopy } from './working-copy'
 
 /** What the copy has sent since then, whether or not it has arrived. */
 export function sentSince({ code, config }: SavedContent, copy: WorkingCopy) {

@@ -8,7 +8,7 @@ import { assetApiFor, httpStatusOf } from '../shared/asset-api'
 import { followSave, takeBack, takeOver } from '../shared/text-writes'
 import { createAssetSaver } from './asset-saver'
 import { draftOf, keepDraft, openDeleted, openWith } from './kept-draft'
-import { restoreContent, sentSince, type SavedContent } from './restore-content'
+import { restoreContent, sentSince } from './restore-content'
 import {
   configOf,
   createWorkingCopy,
@@ -21,6 +21,7 @@ import {
   rebaseOn,
   replaceWith,
   revertToBaseline,
+  type SavedContent,
 } from './working-copy'
 
 const POLL_INTERVAL_MS = { factor: 2000, strategy: 5000 }
@@ -187,6 +188,7 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     { immediate: true, flush: 'sync' },
   )
   onScopeDispose(() => {
+    copy.contentToRun = null
     const end = () => {
       generation.abort()
       keeping.stop()

@@ -13,6 +13,12 @@ export interface AssetConfig {
   binding: FactorBinding | null
 }
 
+/** A document's content as it is saved. */
+export interface SavedContent {
+  code: string
+  config: AssetConfig
+}
+
 /** A source write whose outcome is not known yet. It is repeated unchanged until it is. */
 export interface PendingSource {
   id: string
@@ -48,6 +54,8 @@ export interface WorkingCopy extends AssetConfig {
    * tells whether it has landed.
    */
   sentConfig: AssetConfig | null
+  /** While a run's start saves the document: what it was at the press. Later edits are saved after the start. */
+  contentToRun: SavedContent | null
   readonly hasPendingSource: boolean
   readonly sourceDirty: boolean
   readonly metadataDirty: boolean
@@ -68,11 +76,14 @@ export const emptyContent = () => ({
   conflict: null,
   pendingSource: null,
   sentConfig: null,
+  contentToRun: null,
 })
 
 /** As it is saved: blanks around the name are dropped, though they stay in the field while the user types. */
 export const configOf = ({ title, description, parameters, binding }: AssetConfig): AssetConfig =>
   cloneJson({ title: title.trim(), description, parameters, binding })
+
+export const contentOf = (copy: WorkingCopy): SavedContent => ({ code: copy.code, config: configOf(copy) })
 
 const configIn = (snapshot: ResearchAsset): AssetConfig =>
   configOf({

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { computed, effectScope, shallowReactive } from 'vue'
+import { computed, effectScope, shallowReactive, toRefs } from 'vue'
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
 import type { ResearchEvent } from '@/renderer/research/foundation/events/research-event'
 import type { ResearchEventStreamOptions } from '@/renderer/research/foundation/events/stream'
@@ -7,9 +7,11 @@ import type { ResearchAsset } from '@/renderer/research/foundation/records/asset
 import type { FactorAnalysis } from '@/renderer/research/foundation/records/runs'
 import type { TuningTask } from '@/renderer/research/foundation/records/tunings'
 import { stubPage } from '@/renderer/research/foundation/testing/helpers'
+import { endLogin } from '@/renderer/shell/auth/login-signal'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { pendingCalls, settle } from '../testing/helpers'
 import { defaultSort, factorRows } from './candidate-rows'
+import { tuningWorkOf } from './tuning-work'
 import { useCandidateDrawer } from './use-candidate-drawer'
 import { useTuningActions } from './use-tuning-actions'
 import { useTuningBatches } from './use-tuning-batches'
@@ -18,7 +20,10 @@ const streams = vi.hoisted(() => [] as ResearchEventStreamOptions<TuningTask>[])
 vi.mock('@/renderer/research/foundation/events/subscriptions', () => ({
   subscribeFactorTuningEvents: (_id: string, options: ResearchEventStreamOptions<TuningTask>) => streams.push(options),
 }))
-afterEach(() => void vi.restoreAllMocks().useRealTimers())
+afterEach(() => {
+  vi.restoreAllMocks().useRealTimers()
+  endLogin()
+})
 
 const CANDIDATE = { trial_id: 'c0', run_id: 'r0', status: 'succeeded', score: 0.04 }
 const BATCH = { id: 't1', factor_id: 'f', status: 'succeeded', candidates: [CANDIDATE] }
@@ -43,9 +48,9 @@ async function openPanel(detail: TuningTask = BATCH) {
     active: true,
     disabled: false,
     readOnly: false,
-    onAssetUpdated: vi.fn(),
   })
-  const panel = effectScope().run(() => {
+  const scope = effectScope()
+  const panel = scope.run(() => {
     const batches = useTuningBatches(host)
     const rows = computed(() => factorRows(batches.task.value ?? {}, defaultSort('factor')))
     return {
@@ -61,6 +66,7 @@ async function openPanel(detail: TuningTask = BATCH) {
     streams.at(-1)!.onValue(value, event as ResearchEvent)
   return {
     ...panel,
+    close: () => scope.stop(),
     host,
     send,
     details: details.calls,
@@ -105,14 +111,15 @@ it('reads an active batch anew when its stream has fallen silent, and follows a 
 })
 
 it('applies a candidate once, and retries with the same request id', async () => {
-  const { apply, rows, actionError, host, applies, details, canApplyCandidate } = await openPanel()
+  const { apply, rows, actionError, applies, details, canApplyCandidate } = await openPanel()
+  const { isApplying } = toRefs(tuningWorkOf('factor', 'f'))
   void apply(rows.value[0])
   void apply(rows.value[0])
   await applies[0].reject(new Error('网络异常'))
-  expect({ applyCount: applies.length, error: actionError.value, calls: host.onAssetUpdated.mock.calls }).toEqual({
+  expect({ applyCount: applies.length, error: actionError.value, isApplying: isApplying.value }).toEqual({
     applyCount: 1,
     error: '网络异常',
-    calls: [],
+    isApplying: false,
   })
 
   void apply(rows.value[0])
@@ -121,8 +128,9 @@ it('applies a candidate once, and retries with the same request id', async () =>
     't1',
     { trial_id: 'c0', expected_source_revision: 3, expected_config_revision: 8 },
   ])
+  expect(isApplying.value).toBe(true)
   await applies[1].resolve({})
-  expect(host.onAssetUpdated).toHaveBeenCalledOnce()
+  expect(isApplying.value).toBe(false)
   await details[1].resolve({ ...BATCH, apply: { status: 'applied' } })
   expect(canApplyCandidate(rows.value[0])).toBe(false)
 })
@@ -180,6 +188,20 @@ it('reruns with the same request id after a failure, and with a new one after a 
   void rerun()
   expect(reruns[2].args).toEqual(['t1', expect.any(String)])
   expect(reruns[2].args).not.toEqual(reruns[0].args)
+})
+
+it('selects a rerun that was started before its panel closed, and shows it as under way until then', async () => {
+  const left = await openPanel()
+  void left.rerun()
+  left.close()
+  const { busyAction, selectedTaskId, tasks } = await openPanel()
+  expect(busyAction.value).toBe('rerun')
+  await left.reruns[0].resolve({ ...BATCH, id: 't2' })
+  expect({ busy: busyAction.value, selected: selectedTaskId.value, batches: tasks.value.length }).toEqual({
+    busy: '',
+    selected: 't2',
+    batches: 2,
+  })
 })
 
 it.each([

@@ -1,18 +1,17 @@
-import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
+import { computed, onScopeDispose, watch, type Ref } from 'vue'
 import { labelled, t } from '@/renderer/research/foundation/i18n'
-import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { errorText } from '@/renderer/research/results/records/readers'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { isRowApplicable, type CandidateRow } from './candidate-rows'
 import { isActiveTuning } from './records/snapshots'
 import { tuningApiFor } from './tuning-api'
+import { tuningWorkOf } from './tuning-work'
 import type { TuningBatches, TuningHost } from './use-tuning-batches'
 
 interface ActionHost extends TuningHost {
   disabled: boolean
   readOnly: boolean
-  onAssetUpdated?: () => unknown
   onTune?: (assetId: string) => unknown
 }
 
@@ -20,53 +19,48 @@ interface ActionHost extends TuningHost {
 export function useTuningActions(host: ActionHost, batches: TuningBatches, rows: Readonly<Ref<CandidateRow[]>>) {
   const { assetId, task, selectedTaskId } = batches
   const api = () => tuningApiFor(host.kind)
-  /** "start", "cancel", "rerun", or the id of the candidate that is being applied. */
-  const busyAction = ref('')
-  /** Unlike a failed read, it stays when the batch's events go on. */
-  const actionError = ref('')
-  watch([selectedTaskId, () => isActiveTuning(task.value)], () => (actionError.value = ''))
-
-  /** Aborted when the panel turns to another asset or goes away. */
-  let ownership = new AbortController()
-  watch([() => host.kind, assetId], () => {
-    ownership.abort()
-    ownership = new AbortController()
-    busyAction.value = ''
-    actionError.value = ''
+  const work = computed(() => tuningWorkOf(host.kind, assetId.value))
+  const busyAction = computed(() => work.value.busyAction)
+  let isAlive = true
+  onScopeDispose(() => {
+    isAlive = false
+    // The user has seen it.
+    clearError()
   })
-  onScopeDispose(() => ownership.abort())
 
-  /** A retry carries the id of the request that failed, so the service never carries it out twice. */
-  const requestIds = new Map<string, string>()
-  function requestIdFor(key: string): string {
-    const id = requestIds.get(key) ?? randomUuid()
-    requestIds.set(key, id)
-    return id
+  // The failure of an action stays when the batch's events go on.
+  watch(
+    () => task.value && `${selectedTaskId.value}:${isActiveTuning(task.value)}`,
+    (_, before) => before && clearError(),
+  )
+  function clearError(): void {
+    work.value.error = ''
   }
 
-  async function whileBusy(name: string, action: (signal: AbortSignal) => unknown): Promise<void> {
-    const { signal } = ownership
+  async function whileBusy(name: string, action: (isShown: () => boolean) => unknown): Promise<void> {
+    const started = work.value
     const login = loginSignal()
-    busyAction.value = name
-    actionError.value = ''
+    const isShown = () => isAlive && work.value === started
+    Object.assign(started, { busyAction: name, error: '' })
     try {
-      await action(signal)
+      await action(isShown)
     } catch (failure) {
-      if (!signal.aborted) actionError.value = errorText(failure)
-      else if (!login.aborted) toast.error(labelled(t('参数调优', '參數調優', 'Parameter tuning'), errorText(failure)))
+      started.error = errorText(failure)
+      if (!isShown() && !login.aborted)
+        toast.error(labelled(t('参数调优', '參數調優', 'Parameter tuning'), started.error))
     } finally {
-      if (!signal.aborted) busyAction.value = ''
+      started.busyAction = ''
     }
   }
 
   async function runTuningAction(
     name: string,
-    action: (taskId: string, signal: AbortSignal) => Promise<unknown>,
+    action: (taskId: string, isShown: () => boolean) => Promise<unknown>,
   ): Promise<void> {
     if (!task.value || busyAction.value || host.readOnly) return
-    await whileBusy(name, async (signal) => {
-      await action(selectedTaskId.value, signal)
-      if (!signal.aborted) await batches.follow()
+    await whileBusy(name, async (isShown) => {
+      await action(selectedTaskId.value, isShown)
+      if (isShown()) await batches.follow()
     })
   }
 
@@ -86,23 +80,40 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
     })
 
   const rerun = () =>
-    runTuningAction('rerun', async (taskId, signal) => {
+    runTuningAction('rerun', async (taskId, isShown) => {
+      const started = work.value
       const key = `rerun:${taskId}`
-      const batch = await api().rerunTuning(taskId, requestIdFor(key))
-      requestIds.delete(key)
-      if (!signal.aborted) batches.addRerun(batch, taskId)
+      const batch = await api().rerunTuning(taskId, started.requestIdFor(key))
+      started.requestIds.delete(key)
+      if (isShown()) batches.addRerun(batch, taskId)
+      else started.rerun = { batch, taskId }
     })
+  watch(
+    () => work.value.rerun,
+    (rerun) => {
+      if (!rerun) return
+      work.value.rerun = undefined
+      batches.addRerun(rerun.batch, rerun.taskId)
+      void batches.follow()
+    },
+    { immediate: true },
+  )
 
   async function apply(row: CandidateRow): Promise<void> {
     if (!canApplyCandidate(row)) return
-    await runTuningAction(row.id, async (taskId, signal) => {
+    await runTuningAction(row.id, async (taskId) => {
+      const started = work.value
       const { source_revision: source, config_revision: config } = host.asset
-      await api().applyCandidate(taskId, row.id, {
-        request_id: requestIdFor(`apply:${taskId}:${row.id}:${source}:${config}`),
-        expected_source_revision: source,
-        expected_config_revision: config,
-      })
-      if (!signal.aborted) await host.onAssetUpdated?.()
+      started.isApplying = true
+      try {
+        await api().applyCandidate(taskId, row.id, {
+          request_id: started.requestIdFor(`apply:${taskId}:${row.id}:${source}:${config}`),
+          expected_source_revision: source,
+          expected_config_revision: config,
+        })
+      } finally {
+        started.isApplying = false
+      }
     })
   }
 
@@ -110,5 +121,15 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
     if (canStart.value) await whileBusy('start', () => host.onTune?.(assetId.value))
   }
 
-  return { busyAction, actionError, canStart, canApplyCandidate, cancel, rerun, apply, startTuning }
+  return {
+    busyAction,
+    actionError: computed(() => work.value.error),
+    clearError,
+    canStart,
+    canApplyCandidate,
+    cancel,
+    rerun,
+    apply,
+    startTuning,
+  }
 }
