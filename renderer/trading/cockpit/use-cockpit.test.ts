@@ -133,6 +133,17 @@ test.each([
   expect(warning.value).toBe('')
 })
 
+test('reads that hang hold up no other', async () => {
+  const { dashboard } = await openCockpit()
+  for (const path of ['/assetUnits', '/positions', '/equityCurve']) {
+    backend.routes[path] = () => after(15_000, { code: 1 })
+  }
+  await later(61_000)
+  backend.routes['/dashboard'] = () => ok({ accountMetrics: { equity: 700 } })
+  await later(20_000)
+  expect(dashboard.value?.accountMetrics.equity).toBe(700)
+})
+
 test('responses that always take six seconds give no warning', async () => {
   const { warning } = await openCockpit()
   const warnings = new Set<string>()

@@ -48,14 +48,11 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
 
-  function pollFigures(): void {
-    void loadDashboard(true)
-    void activity.pollRecords()
-  }
+  /** Each has a poller of its own, so that one that hangs holds up no other. */
+  const figureReads = [() => loadDashboard(true), curve.poll, activity.pollRecords]
+  const pollFigures = () => figureReads.forEach((read) => void read())
 
-  /** No read waits for another, which may hang. */
-  async function pollAll(): Promise<void> {
-    pollFigures()
+  async function pollUnits(): Promise<void> {
     const shownUnit = unitId.value
     await units.loadCockpit(true)
     // Another one was selected in place of a unit that is gone.
@@ -121,7 +118,8 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
   const pollers = [
     usePoller(units.refreshUnitList, REFRESH_MS, { pauseWhileHidden: true }),
     usePoller(applyRealtimeQuotes, REFRESH_MS, { pauseWhileHidden: true }),
-    usePoller(pollAll, RELOAD_MS),
+    usePoller(pollUnits, RELOAD_MS),
+    ...figureReads.map((read) => usePoller(read, RELOAD_MS)),
   ]
 
   async function enter(): Promise<void> {

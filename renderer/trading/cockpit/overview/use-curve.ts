@@ -88,12 +88,17 @@ export function useCurve({ selectedUnitId: unitId, selectedUnit }: Units) {
 
   const isGapOver = (age: number) => isTradingSession(new Date()) && age >= CURVE_GAP_MS
 
-  /** Whether the background load should read the curve, too. */
+  /** Whether it should be read in the background. */
   function isDue(): boolean {
     if (failure.value) return true
     const age = curveAge?.() ?? Infinity
     // Between two sessions the backend begins a new trading day, whose curve is another one.
     return isGapOver(age) || age >= CLOSED_GAP_MS
+  }
+
+  /** Its failure shows in place of the curve, or as the page's warning. */
+  async function poll(): Promise<void> {
+    if (isDue()) await reloadCurve(true).catch(() => undefined)
   }
 
   /** After a command that may begin another curve. The old one stays on show until the next load, as it is. */
@@ -132,7 +137,7 @@ export function useCurve({ selectedUnitId: unitId, selectedUnit }: Units) {
     reads: computed((): ReadState | undefined =>
       curve.value ? undefined : { loading: !failure.value, failure: failure.value, retry: readAgain },
     ),
-    isDue,
+    poll,
     expire,
     reloadCurve,
     changeCurvePeriod,

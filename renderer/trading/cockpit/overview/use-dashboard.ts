@@ -81,7 +81,7 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
     if (id === null) return true
     try {
       const reads = [readSnapshot(id, silent)]
-      if (!silent || curve.isDue()) reads.push(curve.reloadCurve(silent))
+      if (!silent) reads.push(curve.reloadCurve())
       await Promise.all(reads)
       return true
     } catch (error) {
