@@ -194,7 +194,7 @@ export function useConversationPage({ conversation, userId }: ConversationPageOp
     const message = resendMessageOf(run)
     if (!message) return
     page.retryingRunId = run.id
-    await conversation.edit(message, message.content, true)
+    await conversation.edit(message, message.content, run)
     if (page.retryingRunId === run.id) page.retryingRunId = ''
   }
 

@@ -27,6 +27,7 @@ export interface MessageSnapshot {
   text: string
   workspace_references?: readonly WorkspaceReference[]
   asset_references?: readonly AssetReference[]
+  /** Empty once the service has refused the model. It is then sent with the one that is chosen by that time. */
   model_id: string
   thinking_level?: string
   delivery_mode: DeliveryMode
@@ -104,13 +105,11 @@ function normalizeMessageSnapshot(value: unknown): MessageSnapshot | undefined {
   if (!isRecord(value)) return undefined
   const request_id = filledText(value.request_id)
   const text = textOf(value.text)
-  const model_id = filledText(value.model_id)
+  const model_id = textOf(value.model_id) ?? ''
   const delivery_mode = oneOf(['queue', 'steer'], value.delivery_mode)
   const status = oneOf(MESSAGE_STATUSES, value.status)
   const created_at = textOf(value.created_at)
-  if (!request_id || text === undefined || !model_id || !delivery_mode || !status || created_at === undefined) {
-    return undefined
-  }
+  if (!request_id || text === undefined || !delivery_mode || !status || created_at === undefined) return undefined
   const workspace = normalizeWorkspaceReferences(value.workspace_references)
   const assets = normalizeAssetReferences(value.asset_references)
   return {

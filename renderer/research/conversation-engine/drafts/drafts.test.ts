@@ -67,8 +67,9 @@ test('a draft hands its content over to the session that its first message creat
 })
 
 test('resending the same text reuses the request until the service responds', async () => {
+  const place = { mode: 'resend', sessionId: 's', messageId: 'm1' } as const
   const intentFor = (text: string, model = 'm') =>
-    intents.messageIntentFor('u', 's', 'resend', 'm1', text, config(model))
+    intents.messageIntentFor('u', { ...place, text, config: config(model) })
   const first = intentFor('again')
   await reload()
   expect(intentFor('again', 'other')).toEqual(first)
@@ -78,7 +79,7 @@ test('resending the same text reuses the request until the service responds', as
   expect(intentFor('changed')).toEqual(changed)
   intents.clearMessageIntent('u', changed)
   expect(intentFor('changed').requestId).not.toBe(changed.requestId)
-  intents.messageIntentFor('u2', 's', 'retry', 'm1', 'theirs', config('m'))
+  intents.messageIntentFor('u2', { ...place, mode: 'retry', text: 'theirs', config: config('m') })
   intents.clearUserMessageIntents('u')
   expect([...stored.keys()]).toEqual(['yune-next.message-intent.v1:u2:s:retry:m1'])
 })

@@ -19,6 +19,8 @@ export interface MessageIntent {
   text: string
   requestId: string
   config: SendConfig
+  /** Of a retry: the run that had failed. Once a later one has, that retry was carried out. */
+  failedRunId?: string
   /** The service has definitely not carried it out, so it stands for its text only. */
   isRefused?: boolean
 }
@@ -35,17 +37,12 @@ const keyOf = (userId: string, { sessionId, mode, messageId }: Resent) =>
 /** The same text reuses the request id and options of the first attempt, unless that was refused. */
 export function messageIntentFor(
   userId: string,
-  sessionId: string,
-  mode: MessageIntent['mode'],
-  messageId: string,
-  text: string,
-  config: SendConfig,
+  wanted: Omit<MessageIntent, 'requestId' | 'isRefused'>,
 ): MessageIntent {
-  const place = { mode, sessionId, messageId }
-  const key = keyOf(userId, place)
-  const held = readMessageIntent(userId, place)
-  if (held?.text === text && !held.isRefused) return held
-  windowStore.writeJson(key, { ...place, text, requestId: randomUuid(), config })
+  const key = keyOf(userId, wanted)
+  const held = readMessageIntent(userId, wanted)
+  if (held?.text === wanted.text && held.failedRunId === wanted.failedRunId && !held.isRefused) return held
+  windowStore.writeJson(key, { ...wanted, requestId: randomUuid() })
   // Read it back, so that the caller gets a copy.
   return windowStore.readJson(key) as MessageIntent
 }

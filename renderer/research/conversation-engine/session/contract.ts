@@ -155,7 +155,7 @@ interface Operations {
   /** True when the queued message was moved back to the composer. */
   editQueued(message: QueuedMessage): Promise<boolean>
   /** Sends an earlier user message again: with a new text, or as a retry of its failed run. */
-  edit(message: ConversationMessage, text: string, retry?: boolean): Promise<boolean>
+  edit(message: ConversationMessage, text: string, failed?: ConversationRun): Promise<boolean>
   /** The new text of a message that could not be sent again. */
   unsentEdit(message: ConversationMessage): string | undefined
   dismissSnapshot(snapshot: MessageSnapshot): void

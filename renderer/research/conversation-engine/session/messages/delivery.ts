@@ -12,6 +12,7 @@ import { errorText, isRefused } from '../core'
 import { conversationOnScreen, conversationShowing, type ShownConversation } from '../on-screen'
 import type { SessionState } from '../state'
 import { idOf } from './composer'
+import { isModelRefused } from './message-rules'
 import { dropReadBack, sentAfter } from './read-back'
 import { joinLines } from './turns'
 import { tellUnsent } from './unsent-notice'
@@ -47,8 +48,9 @@ export async function deliver(
     return arrival
   } catch (error) {
     const status = isRefused(error) && !mayHaveArrived ? 'failed' : 'uncertain'
-    changeMessage(place, snapshot, { status, error: errorText(error) })
-    tellUnsent(place, snapshot.text, errorText(error), login)
+    const reason = errorText(error)
+    changeMessage(place, snapshot, { status, error: reason, ...(isModelRefused(reason) && { model_id: '' }) })
+    tellUnsent(place, snapshot.text, reason, login)
     // The service may have taken it all the same.
     if (place.sessionId) void conversationShowing(place.sessionId)?.refreshing.refresh(true, false)
     else void conversationOnScreen()?.sessionList.loadSessions()

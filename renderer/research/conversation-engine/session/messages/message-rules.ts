@@ -1,3 +1,4 @@
+import { runErrorText } from '@/renderer/research/foundation/messages/lookups'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { UserConfig } from '@/renderer/research/foundation/records/user'
 import type { MessageSnapshot } from '../../drafts/composer-draft'
@@ -19,6 +20,11 @@ export function newMessage(text: string, { model_id, thinking_level }: UserConfi
     created_at: new Date().toISOString(),
   }
 }
+
+const MODEL_REFUSALS = ['model_configuration_error', 'workspace_image_model_required'] as const
+
+/** The message was refused for its model, such as one that is no longer offered. */
+export const isModelRefused = (reason: string): boolean => MODEL_REFUSALS.some((code) => runErrorText(code) === reason)
 
 /** Why a command cannot be sent right now; ordinary messages have no such limit. */
 export function refusalOf(

@@ -131,6 +131,25 @@ test('a stop lasts until its run has ended', async () => {
   expect(session.stopping).toBe(false)
 })
 
+test('a message that was refused for its model goes out, or back to the composer, with the one chosen since', async () => {
+  const { session } = await mountReady('a')
+  service.on(SEND, new Refusal(422, { detail: 'unknown model' })).on('PUT /user/config', {})
+  for (const text of ['one', 'two']) {
+    session.draft = text
+    await session.submit()
+  }
+  const { session: later } = await mountReady('a')
+  later.config = { model_id: 'm2' }
+  service.on(SEND, {})
+  const [one, two] = later.snapshots
+  await later.submit('queue', one)
+  expect(service.last(SEND)?.body).toMatchObject({ text: 'one', model_id: 'm2' })
+  expect({ isRestored: await later.restoreSnapshot(two), config: later.config }).toEqual({
+    isRestored: true,
+    config: { model_id: 'm2' },
+  })
+})
+
 async function endRun(): Promise<void> {
   serveConversation(service, 'a')
   await service.send('r2', { type: 'cancelled', seq: 1 })

@@ -2,6 +2,7 @@ import { until } from '@vueuse/core'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
+import { runErrorMessage } from '@/renderer/research/foundation/messages/lookups'
 import { errorCodeOf } from '@/renderer/research/foundation/errors/resolve'
 import type { ComposerPlace, MessageSnapshot } from '../../drafts/composer-draft'
 import { changeComposer, composerAt } from '../../drafts/composer-store'
@@ -12,7 +13,7 @@ import { conversationShowing } from '../on-screen'
 import { isRunning, type SessionState } from '../state'
 import type { SessionCore } from '../core'
 import { sentence } from '../../sentences'
-import { newMessage } from './message-rules'
+import { isModelRefused, newMessage } from './message-rules'
 import type { ModelConfig } from './model-config'
 import { sentAfter } from './read-back'
 import { holdLine } from './turns'
@@ -24,7 +25,7 @@ function ifNothingRuns(error: unknown): void {
   if (!(error instanceof ApiError) || errorCodeOf(error.payload) !== 'session_no_active_run') throw error
 }
 
-/** The run that was stopped has ended. In a conversation that was left nobody sees it, so there the whole time passes. */
+/** Nobody sees the run end in a conversation that was left, so there the whole time passes. */
 function atRest(sessionId: string): Promise<unknown> {
   const isAtRest = () => {
     const core = conversationShowing(sessionId)?.core
@@ -202,8 +203,7 @@ const withoutCopy = (snapshots: readonly MessageSnapshot[], messageId: string) =
 
 /** Whether the message has been taken back or has begun is unknown until the service says so, or has been read. */
 function copyOf(message: QueuedMessage, state: SessionState): MessageSnapshot {
-  const { id, text, workspace_references, asset_references, model_id, thinking_level, delivery_mode, created_at } =
-    message
+  const { id, text, workspace_references, asset_references, thinking_level, delivery_mode, created_at } = message
   const messages = state.queue.messages.filter((queued) => queued.id !== id)
   return {
     request_id: randomUuid(),
@@ -211,7 +211,7 @@ function copyOf(message: QueuedMessage, state: SessionState): MessageSnapshot {
     text,
     workspace_references,
     asset_references,
-    model_id,
+    model_id: isModelRefused(runErrorMessage(message.error_code)) ? '' : message.model_id,
     delivery_mode,
     created_at,
     ...(thinking_level && { thinking_level }),

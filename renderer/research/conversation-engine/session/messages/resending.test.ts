@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { normalizeRun } from '../../runs/normalize-run'
 import { mountSession, openWindow, Refusal, settle, type Service } from '../testing/helpers'
 import { mountReady, SEND, serveConversation, unsent } from '../testing/messages'
 
@@ -38,6 +39,17 @@ describe('sending an earlier message again', () => {
     const bodies = service.requests.filter(({ path }) => path.endsWith('/resend')).map(({ body }) => body)
     expect(bodies[1]).toEqual(bodies[0])
     expect(service.isFollowed('r2')).toBe(true)
+  })
+
+  test('that was a retry is another one once the run has failed again, also if its response was lost', async () => {
+    const RETRY = 'POST /sessions/a/messages/u1/retry'
+    const { session } = await mountReady('a')
+    service.on(RETRY, new Refusal(504))
+    const failed = normalizeRun({ id: 'r1', status: 'failed' })
+    const failedAgain = { ...failed, included_run_ids: ['r1', 'r2'] }
+    for (const run of [failed, failed, failedAgain]) await session.edit(message, 'old', run)
+    const ids = service.requests.filter(({ path }) => path.endsWith('/retry')).map(({ body }) => body.request_id)
+    expect(ids).toEqual([ids[0], ids[0], expect.not.stringMatching(String(ids[0]))])
   })
 
   test('takes the model chosen since when the first attempt was refused', async () => {

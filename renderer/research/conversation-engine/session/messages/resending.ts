@@ -8,6 +8,7 @@ import {
   type SendConfig,
 } from '../../drafts/message-intents'
 import type { ConversationMessage } from '@/renderer/research/foundation/records/sessions'
+import type { ConversationRun } from '@/renderer/research/foundation/records/conversation-run'
 import { collectReferences } from '../../references/message-references'
 import { normalizeAssetReferences, normalizeWorkspaceReferences } from '../../references/reference-lists'
 import { holdBusy, type BusyActions } from '../busy-actions'
@@ -21,7 +22,7 @@ import { sentence } from '../../sentences'
 export function createResending(core: SessionCore, busyActions: BusyActions, modelConfig: ModelConfig) {
   const { state } = core
 
-  async function edit(message: ConversationMessage, newText: string, isRetry = false): Promise<boolean> {
+  async function edit(message: ConversationMessage, newText: string, failed?: ConversationRun): Promise<boolean> {
     const { session } = state
     const { userId } = core
     const text = newText.trim()
@@ -31,14 +32,21 @@ export function createResending(core: SessionCore, busyActions: BusyActions, mod
     const isCurrent = core.captureSession()
     const isAwaited = core.captureWaiting()
     const token = readToken()
-    const mode = isRetry ? 'retry' : 'resend'
-    const ownConfig = configOf(message, text, isRetry)
+    const mode = failed ? 'retry' : 'resend'
+    const wanted = {
+      mode,
+      sessionId: session.id,
+      messageId: message.id,
+      text,
+      config: configOf(message, text, failed !== undefined),
+      failedRunId: failed?.included_run_ids?.at(-1) ?? failed?.id,
+    } as const
     let target: string | undefined
 
     const send = async () => {
       if (!(await modelConfig.configSaved())) throw new Error(sentence('modelNotSaved'))
       if (readToken() !== token) return false
-      const intent = messageIntentFor(userId, session.id, mode, message.id, text, ownConfig)
+      const intent = messageIntentFor(userId, wanted)
       const { messageId, requestId, config } = intent
       const result = await sessionsApi[mode](session.id, messageId, text, requestId, config).catch((error: unknown) => {
         if (isRefused(error)) markIntentRefused(userId, intent)

@@ -94,8 +94,10 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
       state.error = sentence('steerTargetGone')
       return undefined
     }
-    if (isLineFree(core.conversationId)) return again
-    const waiting: MessageSnapshot = { ...again, status: 'waiting', error: undefined }
+    const { model_id, thinking_level } = state.config
+    const snapshot = again.model_id ? again : { ...again, model_id, thinking_level: thinking_level ?? undefined }
+    if (isLineFree(core.conversationId)) return snapshot
+    const waiting: MessageSnapshot = { ...snapshot, status: 'waiting', error: undefined }
     changeMessage(place, again, waiting)
     return waiting
   }
