@@ -42,12 +42,12 @@ const expand = (at: number) => page.getByRole('button', { name: '展开详情' }
 test('expanding an unread notice marks it; a read one sends nothing; cards stay open across the reload', async () => {
   await showNotices([notice(1, 0), notice(2, 1)])
   setNoticeRead.mockResolvedValue({ code: '200' })
-  getNoticeList.mockResolvedValue(response([notice(1, 1), notice(2, 1)]))
+  // A newer one has come.
+  getNoticeList.mockResolvedValue(response([notice(3, 1), notice(1, 1), notice(2, 1)]))
   await expand(0)
   await vi.waitFor(() => expect(toast.success).toHaveBeenCalledWith('标记已读成功!'))
   await expect.element(page.getByLabelText('未读')).not.toBeInTheDocument()
-  await expand(0)
-  await expect.element(page.getByRole('button', { name: '收起详情' }).nth(1)).toBeVisible()
+  await expect.element(page.getByRole('article').nth(1).getByRole('button', { name: '收起详情' })).toBeVisible()
   await page.getByRole('button', { name: '全部已读' }).click({ force: true })
   expect(setNoticeRead.mock.calls).toEqual([[[1]]])
 

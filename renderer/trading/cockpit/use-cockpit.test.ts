@@ -475,6 +475,22 @@ test('the log is read with its filters, and the last page asked for wins', async
   })
 })
 
+test('a page of the log that could not be read leaves the number of the one that is shown, and can be read again', async () => {
+  const { activity, view, chooseTab } = await openCockpit()
+  const readLog = ({ page }: { page?: unknown }) => ok({ records: [{ eventType: page }], total: 41 })
+  backend.routes['/logs'] = readLog
+  chooseTab('logs')
+  await later()
+  backend.routes['/logs'] = noResponse
+  activity.turnTo('records', 3)
+  await later()
+  expect(view.pages.records).toBe(1)
+  backend.routes['/logs'] = readLog
+  void activity.reads.retry()
+  await later()
+  expect({ page: view.pages.records, row: activity.pageOf('logs').rows[0].message }).toEqual({ page: 3, row: '3' })
+})
+
 test.each([
   ['an empty log', () => '', '暂无可下载日志'],
   ['a refusal', () => ({ code: 1, message: '日志服务不可用' }), '日志服务不可用'],

@@ -63,6 +63,15 @@ test('a repeated text extends its toast, and clicks pass through to the button b
   expect(toasts.size).toBe(0)
 })
 
+test('a long text covers little of the page, and can be closed', async () => {
+  toast.error('平仓失败：柜台拒绝。'.repeat(200))
+  const alert = page.getByRole('alert')
+  await expect.element(alert).toBeVisible()
+  expect(alert.element().clientHeight).toBeLessThan(200)
+  await alert.getByRole('button', { name: '关闭' }).click()
+  expect(toasts.size).toBe(0)
+})
+
 test('an error waits for a user who is at another program, a success does not', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())

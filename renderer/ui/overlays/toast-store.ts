@@ -9,6 +9,12 @@ const LEAST_WITH_ACTION_MS = 8000
 /** For each character beyond those that are read at a glance. */
 const READING_MS = 60
 const GLANCE = 30
+/** However long the text is. */
+const MOST_MS = 30_000
+/** In characters. Such a toast covers much of the page. */
+const LONG_TEXT = 100
+
+export const isLongText = (text: string): boolean => text.length > LONG_TEXT
 
 export interface ToastAction {
   label: string
@@ -34,7 +40,7 @@ export function removeToast(text: string): void {
 export function addToast(type: ToastType, text: string, action?: ToastAction): void {
   toasts.get(text)?.cancel()
   const least = action ? LEAST_WITH_ACTION_MS : LEAST_MS
-  const duration = least + Math.max(0, text.length - GLANCE) * READING_MS
+  const duration = Math.min(MOST_MS, least + Math.max(0, text.length - GLANCE) * READING_MS)
   // What has gone wrong waits for a user who is at another program.
   const after = type === 'error' || type === 'warning' ? afterSeen : afterTime
   toasts.set(text, { type, action, cancel: after(duration, () => toasts.delete(text)) })

@@ -231,15 +231,14 @@ test('an overview that could not be read is read again by itself', async () => {
   expect(reads.failure).toBe('')
 })
 
-test('trades show as loading from a change of their search text until the next poll', async () => {
+test('trades show as loading from a change of their search text until the next poll, which begins at page 1', async () => {
   const { trades, tradeKeyword } = await open('trades')
+  trades.page.value = 5
   tradeKeyword.value = 'cu'
   expect(trades.reads.loading).toBe(true)
   await later(1000)
-  expect({ isLoading: trades.reads.loading, searched: requests.at(-1)?.sent.keyword }).toEqual({
-    isLoading: false,
-    searched: 'cu',
-  })
+  const { keyword, page } = requests.at(-1)!.sent
+  expect({ isLoading: trades.reads.loading, keyword, page }).toEqual({ isLoading: false, keyword: 'cu', page: 1 })
 })
 
 test('a change of period during the first load leaves no contributions out', async () => {

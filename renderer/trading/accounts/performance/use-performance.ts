@@ -41,8 +41,15 @@ export function usePerformance(accountId: Ref<number | null>, isOpen: () => bool
     const keyword = tradeKeyword.value.trim() || undefined
     return api.getTradeReviews(accountId.value!, { keyword, status: 'ALL', page, pageSize: PAGE_SIZE }, options)
   }, '加载复盘失败')
-  // The next poll searches for it.
-  watch(tradeKeyword, trades.announce, { flush: 'sync' })
+  watch(
+    tradeKeyword,
+    () => {
+      // The next poll searches for it.
+      trades.page.value = 1
+      trades.announce()
+    },
+    { flush: 'sync' },
+  )
 
   /** After a failure the period is again that of the curve on the screen: a change may have been under way. */
   async function loadOverview(before = period.value, refusal?: string): Promise<boolean> {

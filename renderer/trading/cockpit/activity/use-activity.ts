@@ -15,7 +15,7 @@ const LOAD_FAILED = '加载记录失败'
 
 type RecordRows = ActivityRows & { pausedContracts: PausedContract }
 type RecordKind = keyof RecordRows
-type RecordPage = { kind: RecordKind; keyword: string; rows: object[]; total: number; pageCount: number }
+type RecordPage = { kind: RecordKind; keyword: string; page: number; rows: object[]; total: number; pageCount: number }
 
 export const pageSizeOf = (kind: RecordKind) => (kind === 'logs' ? 20 : 10)
 
@@ -38,11 +38,11 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
   async function readRecords(
     id: number,
     kind: RecordKind,
+    page: number,
     signal: AbortSignal,
     limit?: RequestOptions,
   ): Promise<RecordPage> {
     const options = { signal, ...limit }
-    const page = view.pages.records
     const size = pageSizeOf(kind)
     const keyword = view.keyword.value
     const response =
@@ -53,16 +53,24 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     const { items, total, totalPages } = assertEnvelopeOk(response, LOAD_FAILED).data!
     const pageCount = totalPages ?? Math.ceil(total / size)
     // Resuming the only contract of the last page leaves that page empty.
-    if (!items.length && page > Math.max(1, pageCount)) {
-      view.turnTo('records', Math.max(1, pageCount))
-      return readRecords(id, kind, signal, limit)
-    }
-    return { kind, keyword, rows: items, total, pageCount }
+    const lastPage = Math.max(1, pageCount)
+    if (!items.length && page > lastPage) return readRecords(id, kind, lastPage, signal, limit)
+    return { kind, keyword, page, rows: items, total, pageCount }
+  }
+
+  function withItsNumber(records: RecordPage): RecordPage {
+    view.turnTo('records', records.page)
+    return records
   }
 
   /** The positions are kept apart, because they are also polled: a read of them leaves the records as they are. */
-  async function readList(id: number, kind: ActivityKind, signal: AbortSignal): Promise<RecordPage | undefined> {
-    if (kind !== 'positions' && kind !== 'comparison') return readRecords(id, kind, signal)
+  async function readList(
+    id: number,
+    kind: ActivityKind,
+    page: number,
+    signal: AbortSignal,
+  ): Promise<RecordPage | undefined> {
+    if (kind !== 'positions' && kind !== 'comparison') return readRecords(id, kind, page, signal)
     const withComparison = kind === 'comparison'
     if (withComparison) positions.clearLines()
     await positions.loadPositions(false, withComparison)
@@ -80,9 +88,10 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     const id = unitId.value
     const kind = view.kind.value
     if (id === null) return true
+    const page = view.pages.records
     const outcome = await reads.load(
-      (signal) => readList(id, kind, signal),
-      (page) => page ?? reads.data,
+      (signal) => readList(id, kind, page, signal),
+      (records) => (records ? withItsNumber(records) : reads.data),
     )
     if (outcome === 'failed' && !isHttpRequestError(reads.error)) toast.error(reads.failure)
     return outcome !== 'failed'
@@ -106,10 +115,7 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     const id = unitId.value
     const kind = view.kind.value
     if (id === null || view.tab.value !== 'trading' || !isFollowed(kind)) return
-    await reads.refresh(
-      (signal) => readRecords(id, kind, signal, POLL_LIMIT),
-      (page) => page,
-    )
+    await reads.refresh((signal) => readRecords(id, kind, view.pages.records, signal, POLL_LIMIT), withItsNumber)
   }
 
   /** Without a total until the list has been read. */
@@ -149,7 +155,9 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     },
     turnTo(list: 'comparison' | 'records', page: number): void {
       view.turnTo(list, page)
-      void loadActivity()
+      void loadActivity().then((isLoaded) => {
+        if (!isLoaded && list === 'records' && reads.data) withItsNumber(reads.data)
+      })
     },
   }
 }
