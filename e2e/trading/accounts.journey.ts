@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { Locator, Page } from 'playwright-core'
 import type { JourneyClient } from '../client'
 import { startJourney } from '../journey'
-import { setViewport } from '../page'
+import { setViewport, setWindowFocus } from '../page'
 
 let client: JourneyClient
 let page: Page
@@ -18,6 +18,9 @@ test('a disconnected account is seen connecting, then connected', async () => {
   const account = card('策略验证')
   await account.getByText('已断开').waitFor()
   await press('连接', account)
+  // The press on the dimmed page only brings the window back to the front.
+  await setWindowFocus(page, false)
+  await page.mouse.click(700, 800)
   await press('确认', dialog())
   await account.getByText('正在连接').waitFor()
   expect(await account.getByRole('button', { name: '编辑' }).isEnabled()).toBe(false)
