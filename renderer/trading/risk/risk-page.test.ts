@@ -179,3 +179,23 @@ test('an emergency stop that hangs can be sent again after ten seconds; its late
   expect(page.stopQuestion.value).toBeDefined()
   expect(toasts.filter((text) => text.startsWith('success'))).toEqual(['success: 全部策略停止任务已提交'])
 })
+
+test('a stop whose outcome is unknown says so until the overview shows it; one that succeeds closes any open question', async () => {
+  const page = onPage(useRiskPage)
+  const running = (runningStrategyCount: number) => () => ok({ runningStrategyCount })
+  respond('/overview', running(6))
+  respond('/stopAll', () => after(60_000, ok(null)))
+  page.askStop()
+  void page.stopAll()
+  await later(10_000)
+  expect(page.stopSentence.value).toMatch(/^尚未确认停止/)
+  await later(35_000)
+  expect(page.stopSentence.value).toMatch(/^尚未确认停止/)
+  page.stopQuestion.value = undefined
+  page.askStop()
+  await later(15_000)
+  expect({ question: page.stopQuestion.value, last: toasts.at(-1) }).toEqual({
+    question: undefined,
+    last: 'success: 全部策略停止任务已提交',
+  })
+})

@@ -1,10 +1,13 @@
-import { computed, onScopeDispose, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
+import { isHttpRequestError } from '@/renderer/shell/http'
+import { describeRequestError } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { RiskConfiguration, RiskOverview } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
-import { runCommand } from '@/renderer/trading/shared/commands/run-command'
-import { isBusy } from '@/renderer/trading/shared/commands/under-way'
+import { isStopWanted } from '@/renderer/trading/shared/commands/intents'
+import { runCommand, UNCONFIRMED_STOP } from '@/renderer/trading/shared/commands/run-command'
+import { isBusy, isUnconfirmed } from '@/renderer/trading/shared/commands/under-way'
 import { usePagedRecord, useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reported } from '@/renderer/trading/shared/report-failure'
 import { PAGE_SIZE } from '@/renderer/trading/shared/sheets/pager-rules'
@@ -15,6 +18,10 @@ import { changeKey } from './use-threshold-form'
 
 const POLL_MS = 10_000
 const EMERGENCY_STOP = 'emergency stop'
+const UNSENT = '急停未发出：交易引擎没有响应。请再试一次；仍无响应时，请用期货公司的交易软件撤单并核对持仓。'
+
+/** The open question of the emergency stop. Also a stop that an earlier page has sent closes it. */
+const stopQuestion = shallowRef<{ knownBefore?: RiskOverview }>()
 
 /** The counters, thresholds and events of all accounts, and the emergency stop. The thresholds do not poll. */
 export function useRiskPage() {
@@ -78,34 +85,48 @@ export function useRiskPage() {
     })
   }
 
-  /** The open question of the emergency stop. */
-  const stopQuestion = shallowRef<{ knownBefore?: RiskOverview }>()
+  onScopeDispose(() => (stopQuestion.value = undefined))
+  /** The last stop has not left the client. */
+  const isUnsent = ref(false)
 
   /** The question names only what has been read since it was opened: more strategies may run by now. */
   function askStop(): void {
+    isUnsent.value = false
     stopQuestion.value = { knownBefore: overview.data.value }
     overview.load().catch(() => undefined)
   }
 
   const stopSentence = computed(() => {
+    if (isUnsent.value) return UNSENT
     const isOld = currentOverview.value === stopQuestion.value?.knownBefore
-    return emergencySentence(isOld ? undefined : currentOverview.value)
+    const present = isOld ? undefined : currentOverview.value
+    const mayRun = present?.runningStrategyCount !== 0
+    return isUnconfirmed(EMERGENCY_STOP) && mayRun ? UNCONFIRMED_STOP : emergencySentence(present)
   })
 
   async function stopAll(): Promise<void> {
-    const asked = stopQuestion.value
-    const outcome = await runCommand({
+    isUnsent.value = false
+    await runCommand({
       key: EMERGENCY_STOP,
       ends: 'start',
-      send: () => liveTradingApi.stopAllAccounts(getUserId()),
+      send: () =>
+        liveTradingApi.stopAllAccounts(getUserId()).catch((error) => {
+          isUnsent.value = isHttpRequestError(error) && error.outcome === 'not sent'
+          throw error
+        }),
       done: () => '全部策略停止任务已提交',
       failed: '停止全部策略失败',
       refused: '停止失败',
+      unconfirmed: '急停尚未确认，策略可能仍在交易。请在“风控管理”再次一键急停',
+      describe: (error, fallback) => (isUnsent.value ? UNSENT : describeRequestError(error, fallback)),
       check: async () => (await overview.load()) && overview.data.value?.runningStrategyCount === 0,
+      async refresh(isDone) {
+        if (!isDone) return
+        // What was started since needs another stop.
+        if (isStopWanted('start')) stopQuestion.value = undefined
+        void loadAll(overview.load())
+      },
     })
-    if (outcome !== 'done') return
-    if (stopQuestion.value === asked) stopQuestion.value = undefined
-    void loadAll(overview.load())
   }
 
   return {

@@ -204,7 +204,7 @@ test('a stop whose response was lost is not called done while the backend starts
   void run.confirmStop()
   backend.units[0].runtimeStatus = 'STARTING'
   await later(3000)
-  expect(backend.toasts).toEqual(['策略停止结果未知，正在核对实际状态'])
+  expect(backend.toasts).toEqual([expect.stringMatching(/^尚未确认停止，/)])
 })
 
 describe('while the strategies cannot be read', () => {
@@ -261,6 +261,20 @@ test('signals-only applies at once, even when the reload fails; automatic orders
     { tradeMode: 'signal_only', riskAcknowledged: false, performanceResetPolicy: undefined },
     { tradeMode: 'auto_approved', riskAcknowledged: true, performanceResetPolicy: 'START_NEW_CYCLE' },
   ])
+})
+
+test('signals-only can be sent again after ten seconds', async () => {
+  backend.units[0].runtimeStatus = 'RUNNING'
+  backend.routes['/11/trade-mode'] = () => new Promise(() => undefined)
+  const { mode, unit } = await openCockpit()
+  for (const wait of [9900, 100, 0]) {
+    void mode.changeTradeMode(unit(), 'signal_only')
+    await later(wait)
+  }
+  expect({ sent: backend.sent('/11/trade-mode').length, last: backend.toasts.at(-1) }).toEqual({
+    sent: 2,
+    last: expect.stringMatching(/^尚未确认切换，/),
+  })
 })
 
 describe('a cash transfer', () => {

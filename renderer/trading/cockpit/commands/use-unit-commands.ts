@@ -4,6 +4,7 @@ import { codeOf } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { CashAdjustmentType, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
 import { toast } from '@/renderer/ui/overlays/toast'
+import { ordersByItself, unitCommandKey } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
 import { CASH_WORDS, checkCashTransfer } from './cash-transfer'
 import { findStrategy } from './find-strategy'
@@ -14,6 +15,7 @@ const MODE_TEXTS = { unmatched: '当前资产单元未匹配到实盘策略 ID',
 export function useTradeMode(needs: CommandNeeds) {
   const { units, reload } = needs
   const dialog = useUnitDialog(needs, 'mode')
+  const signals = useUnitDialog(needs, 'signals')
 
   async function applyTradeMode(unit: CockpitUnit, mode: UnitTradeMode): Promise<void> {
     const { productStrategyId } = unit
@@ -23,7 +25,12 @@ export function useTradeMode(needs: CommandNeeds) {
       if (codeOf(response) === 0) units.showTradeMode(productStrategyId, mode)
       return response
     }
-    await dialog.send(unit, {
+    const isSignalsOnly = mode === 'signal_only'
+    await (isSignalsOnly ? signals : dialog).send(unit, {
+      ends: isSignalsOnly ? unitCommandKey('mode', unit.assetUnitId) : undefined,
+      unconfirmed: ordersByItself(unit)
+        ? '尚未确认切换，策略可能仍在自动下单。请在“策略运行”再次点击“仅看信号”'
+        : undefined,
       send,
       done: '下单模式已切换',
       failed: '下单模式切换失败',

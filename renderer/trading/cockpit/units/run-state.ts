@@ -6,7 +6,8 @@ import { upper } from '@/renderer/trading/shared/sheets/formats'
 import type { CockpitUnit } from './unit-join'
 
 export type RunAction = 'start' | 'stop'
-export type UnitAction = 'mode' | 'cash' | 'rename' | 'switch' | 'delete'
+/** "signals" turns automatic orders off, and "mode" changes to any other mode. */
+export type UnitAction = 'mode' | 'signals' | 'cash' | 'rename' | 'switch' | 'delete'
 
 /** Names a command on a unit. A command waits only for its own kind, so a unit whose renaming hangs can be stopped. */
 export const unitCommandKey = (action: UnitAction, assetUnitId: number) => `${action} unit ${assetUnitId}`
@@ -16,6 +17,9 @@ export const runCommandKey = (action: RunAction, { productStrategyId }: CockpitU
   listCommandKey(action, productStrategyId ?? '')
 
 export const isUnitRunning = (unit: AssetUnit) => upper(unit.runtimeStatus) === 'RUNNING'
+
+/** Its signals become orders without a question. */
+export const ordersByItself = (unit: CockpitUnit) => isUnitRunning(unit) && unit.tradeMode === 'auto_approved'
 
 /** A unit that runs can be stopped, also while its start still waits for a response. */
 const isUnitStarting = (unit: CockpitUnit) =>
@@ -34,7 +38,8 @@ export const isUnitBusy = (unit: CockpitUnit) => isUnitStarting(unit) || isUnitS
  * queued: one that goes out later could follow an emergency stop. A stop never waits.
  */
 const isStartHeldBack = (unit: CockpitUnit) =>
-  !offersStop(unit) && (['mode', 'switch'] as const).some((it) => isUnderWay(unitCommandKey(it, unit.assetUnitId)))
+  !offersStop(unit) &&
+  (['mode', 'signals', 'switch'] as const).some((it) => isUnderWay(unitCommandKey(it, unit.assetUnitId)))
 
 export const canToggleRun = (unit: CockpitUnit) => !isUnitBusy(unit) && !isStartHeldBack(unit)
 

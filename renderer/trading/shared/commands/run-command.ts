@@ -6,8 +6,20 @@ import { LOCK_MS } from '@/renderer/ui/overlays/use-global-loading'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { removeToast } from '@/renderer/ui/overlays/toast-store'
 import { withName, withSubject, type Subject } from './subject'
-import { beginAttempt, commandsUnderWay, endStarts, isBusy, type Attempt, type Success } from './under-way'
+import {
+  beginAttempt,
+  commandsUnderWay,
+  endStarts,
+  isBusy,
+  markConfirmed,
+  markUnconfirmed,
+  type Attempt,
+  type Success,
+} from './under-way'
 import { doubtsAbout, fulfil, intentOf, isStopWanted, mayBeDone, noteAnswer, type Intent } from './intents'
+
+/** In the question of a stop that `isUnconfirmed`. */
+export const UNCONFIRMED_STOP = '尚未确认停止，策略可能仍在交易。请再次点击“确认”。'
 
 const FOLLOW_UP_MS = 30_000
 const READ_GAP_MS = 1000
@@ -20,6 +32,8 @@ export interface Command {
    * it can be sent again after ten seconds or a lost response.
    */
   ends?: string
+  /** For a stop: what may still go on, and where to stop it again, as long as its outcome is not known. */
+  unconfirmed?: string
   /** For a start: its own stop, which is sent once more if the start takes effect although the user has stopped it since. */
   stoppedBy?: Command
   /** For a creation: what is sent. It is repeated only if `check` does not find the record of the earlier attempt. */
@@ -144,6 +158,7 @@ function tellSuccess(command: Command, attempt: Attempt, { response, isOther }: 
   if (isStopWanted(key) || isOther) tellOvertaken(command)
   else if (text) say(withSubject(subject, text))
   attempt.intent.isTold = true
+  markConfirmed(key)
   if (!response) fulfil(attempt.intent)
   doubtfulCreations.delete(key)
   endStarts(attempt)
@@ -163,8 +178,9 @@ function warnOfLate(command: Command, consequence: string, key = command.key): v
 function stopAgain(command: Command): boolean {
   const { key, stoppedBy } = command
   if (!stoppedBy || !isStopWanted(key) || isBusy(stoppedBy.key)) return false
-  warnOfLate(command, '正在再次停止', stoppedBy.key)
   void runCommand(stoppedBy)
+  // After the attempt has begun, so that only its outcome takes the warning away.
+  warnOfLate(command, '正在再次停止', stoppedBy.key)
   return true
 }
 
@@ -210,7 +226,7 @@ async function answerTo(command: Command, attempt: Attempt): Answer {
 
 /** Waits for the response and for the state that shows the effect; resolves to a warning when neither tells of success. */
 async function successOf(command: Command, attempt: Attempt, answer: Answer) {
-  const { key, ends, check = async () => false, late, subject } = command
+  const { key, ends, unconfirmed, check = async () => false, late, subject } = command
   const name = nameOf(command)
   let success = await Promise.race([answer, wait(LOCK_MS)])
   if (attempt.hasEnded) return undefined
@@ -218,9 +234,11 @@ async function successOf(command: Command, attempt: Attempt, answer: Answer) {
   if (!success) {
     if (ends) attempt.isBusy = false
     const isLost = mayBeDone(attempt.answer)
-    const unknown = `${name}结果未知，可能已经生效，请核对后再操作`
+    const unknown = unconfirmed ?? `${name}结果未知，可能已经生效，请核对后再操作`
+    if (unconfirmed) markUnconfirmed(key, ends)
     if (isLost && !command.check) return unknown
-    if (isLost) warn(key, withSubject(subject, `${name}结果未知，正在核对实际状态`))
+    if (unconfirmed) warn(key, withSubject(subject, unconfirmed))
+    else if (isLost) warn(key, withSubject(subject, `${name}结果未知，正在核对实际状态`))
     else toast.info(withSubject(subject, '请求仍在处理，收到结果后会通知您'))
     const isOver = () => attempt.hasEnded || attempt.answer === 'accepted'
     const shown = until(() => check(false), isOver).then((is) => (is ? {} : undefined))
@@ -239,7 +257,7 @@ async function successOf(command: Command, attempt: Attempt, answer: Answer) {
 /** Tells what has become of a request whose response comes only after the end of its command. */
 async function tellLate(command: Command, attempt: Attempt, answer: Answer, outcome: Outcome) {
   const { intent } = attempt
-  const { key, subject, failed, refresh, describe = describeRequestError } = command
+  const { key, ends, subject, done, failed, refresh, describe = describeRequestError } = command
   try {
     const success = await answer
     if (!success) return
@@ -248,7 +266,11 @@ async function tellLate(command: Command, attempt: Attempt, answer: Answer, outc
     endStarts(attempt)
     doubtfulCreations.delete(key)
     if (intent.isTold) return
-    tellOvertaken(command)
+    markConfirmed(key)
+    dropWarning(key)
+    // A stop that is still wanted has just done what the user waits for.
+    if (ends && isStopWanted(ends)) toast.success(withName(subject, done(textOf(success.response?.message))))
+    else tellOvertaken(command)
     refresh?.(true).catch(console.error)
   } catch (error) {
     if (outcome !== 'unknown' || intent.isTold || mayBeDone(attempt.answer)) return

@@ -24,6 +24,15 @@ export interface Attempt {
 /** The window's commands by their keys. They belong to their records: a command outlives its dialog and its page. */
 export const commandsUnderWay = shallowReactive(new Map<string, Attempt>())
 
+/** Stops that may be sent again as nobody knows whether they were carried out: their keys, and what they end. */
+const unconfirmedStops = shallowReactive(new Map<string, string | undefined>())
+
+/** What was to be stopped may still go on: the user is to stop it again. */
+export const isUnconfirmed = (key: string) => unconfirmedStops.has(key) && !isBusy(key)
+
+export const markUnconfirmed = (key: string, ends?: string) => void unconfirmedStops.set(key, ends)
+export const markConfirmed = (key: string) => void unconfirmedStops.delete(key)
+
 /** An earlier attempt at the same ends without a word: this one tells the outcome of both. */
 export function beginAttempt(key: string, intent: Intent) {
   let settle: Attempt['settle'] = () => {}
@@ -31,6 +40,8 @@ export function beginAttempt(key: string, intent: Intent) {
   const starts = [...commandsUnderWay].filter(([started]) => isEndedBy(started, intent.ends))
   const attempt: Attempt = shallowReactive({ intent, settle, starts, isLocked: true, isBusy: true, hasEnded: false })
   Object.assign(intent, { latest: attempt, unanswered: intent.unanswered + 1, isTold: false })
+  // What is started again needs another stop.
+  for (const [stop, ends] of unconfirmedStops) if (isEndedBy(key, ends)) markConfirmed(stop)
   commandsUnderWay.get(key)?.settle()
   commandsUnderWay.set(key, attempt)
   return { attempt, settled }
