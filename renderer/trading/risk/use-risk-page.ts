@@ -117,7 +117,7 @@ export function useRiskPage() {
       done: () => '全部策略停止任务已提交',
       failed: '停止全部策略失败',
       refused: '停止失败',
-      unconfirmed: '急停尚未确认，策略可能仍在交易。请在“风控管理”再次一键急停',
+      unknown: '急停尚未确认，策略可能仍在交易。请在“风控管理”再次一键急停',
       describe: (error, fallback) => (isUnsent.value ? UNSENT : describeRequestError(error, fallback)),
       check: async () => (await overview.load()) && overview.data.value?.runningStrategyCount === 0,
       async refresh(isDone) {

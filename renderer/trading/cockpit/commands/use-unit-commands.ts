@@ -28,7 +28,7 @@ export function useTradeMode(needs: CommandNeeds) {
     const isSignalsOnly = mode === 'signal_only'
     await (isSignalsOnly ? signals : dialog).send(unit, {
       ends: isSignalsOnly ? unitCommandKey('mode', unit.assetUnitId) : undefined,
-      unconfirmed: ordersByItself(unit)
+      unknown: ordersByItself(unit)
         ? '尚未确认切换，策略可能仍在自动下单。请在“策略运行”再次点击“仅看信号”'
         : undefined,
       send,

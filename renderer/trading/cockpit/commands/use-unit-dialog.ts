@@ -7,7 +7,7 @@ import type { Cockpit } from '../use-cockpit'
 
 export type CommandNeeds = Pick<Cockpit, 'units' | 'reload'>
 
-interface UnitCommand extends Pick<Command, 'ends' | 'unconfirmed' | 'send' | 'failed' | 'refresh'> {
+interface UnitCommand extends Pick<Command, 'ends' | 'unknown' | 'send' | 'failed' | 'refresh'> {
   done: string
   /** Whether the unit, as it was just read, shows the command's effect; it is undefined when no longer listed. */
   isDone?: (unit: CockpitUnit | undefined) => boolean

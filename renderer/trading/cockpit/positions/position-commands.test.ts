@@ -240,7 +240,7 @@ describe('a manual close', () => {
     await later(31_000)
     expect(backend.toasts).toEqual([
       'NI：平仓提交结果未知，正在核对实际状态',
-      'NI：平仓提交结果未知，可能已经生效，请核对后再操作',
+      'NI：平仓结果未知，可能已经生效。请先查看委托明细',
     ])
     left.leave()
     const { manualClose, positions } = await openCockpit()

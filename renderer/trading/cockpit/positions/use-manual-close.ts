@@ -121,6 +121,7 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
       },
       done: (message) => (message === undefined ? '该方向已平仓' : '平仓任务已受理，持仓状态将持续刷新'),
       failed: '平仓提交失败',
+      unknown: '平仓结果未知，可能已经生效。请先查看委托明细',
       describe: joinCheckMessages,
       check: async () => !(await readRest()),
       async refresh(isDone) {

@@ -82,7 +82,7 @@ describe('how a command ends', () => {
     ['without having left', { send: unsent }, ['error: 改单失败：本地服务没有响应'], 'failed'],
     ['with a lost response', { send: lost }, [UNKNOWN], 'unknown'],
     ['with a backend that breaks', { send: broken({}) }, [UNKNOWN], 'unknown'],
-    ['with a backend that says why it breaks', { send: broken(refused) }, ['error: 柜台繁忙'], 'unknown'],
+    ['with a backend that says why it breaks', { send: broken(refused) }, [`${UNKNOWN}（柜台繁忙）`], 'unknown'],
     [
       'with a lost response and a state that shows it',
       { send: lost, check: async () => true },

@@ -32,8 +32,8 @@ export interface Command {
    * it can be sent again after ten seconds or a lost response.
    */
   ends?: string
-  /** For a stop: what may still go on, and where to stop it again, as long as its outcome is not known. */
-  unconfirmed?: string
+  /** Said while the outcome is not known, with what to do: for a stop, what may still go on and where to stop it again. */
+  unknown?: string
   /** For a start: its own stop, which is sent once more if the start takes effect although the user has stopped it since. */
   stoppedBy?: Command
   /** For a creation: what is sent. It is repeated only if `check` does not find the record of the earlier attempt. */
@@ -99,7 +99,7 @@ const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, 
  * what it has done in the end is told as well.
  */
 export async function runCommand(command: Command): Promise<Outcome> {
-  const { key, subject, failed, describe = describeRequestError, report = (text) => toast.error(text) } = command
+  const { key, subject, failed, describe = describeRequestError } = command
   if (isBusy(key)) return 'over'
   const intent = intentOf(command)
   const doubts = doubtsAbout(intent)
@@ -124,9 +124,13 @@ export async function runCommand(command: Command): Promise<Outcome> {
     }
   } catch (error) {
     dropWarning(key)
-    outcome = isHttpRequestError(error) && error.outcome === 'broke' ? 'unknown' : 'failed'
-    const reason = withSubject(subject, describe(error, failed))
+    const isUnknown = isHttpRequestError(error) && error.outcome === 'broke'
+    outcome = isUnknown ? 'unknown' : 'failed'
+    const text = describe(error, failed)
+    const reason = withSubject(subject, isUnknown ? `${noteUnknown(command)}（${text}）` : text)
     warnings.set(key, reason)
+    const say = isUnknown ? toast.warning : toast.error
+    const { report = (words) => say(words) } = command
     report(reason, refusalCodeOf(error))
   }
   const { creates, check } = command
@@ -224,21 +228,25 @@ async function answerTo(command: Command, attempt: Attempt): Answer {
   }
 }
 
+/** Returns what to say. A stop is in doubt from then on. */
+function noteUnknown({ key, ends, failed, unknown }: Command): string {
+  if (ends) markUnconfirmed(key, ends)
+  return unknown ?? `${nameOf({ failed })}结果未知，可能已经生效，请核对后再操作`
+}
+
 /** Waits for the response and for the state that shows the effect; resolves to a warning when neither tells of success. */
 async function successOf(command: Command, attempt: Attempt, answer: Answer) {
-  const { key, ends, unconfirmed, check = async () => false, late, subject } = command
-  const name = nameOf(command)
+  const { key, ends, check = async () => false, late, subject } = command
   let success = await Promise.race([answer, wait(LOCK_MS)])
   if (attempt.hasEnded) return undefined
   attempt.isLocked = false
   if (!success) {
     if (ends) attempt.isBusy = false
     const isLost = mayBeDone(attempt.answer)
-    const unknown = unconfirmed ?? `${name}结果未知，可能已经生效，请核对后再操作`
-    if (unconfirmed) markUnconfirmed(key, ends)
+    const unknown = noteUnknown(command)
     if (isLost && !command.check) return unknown
-    if (unconfirmed) warn(key, withSubject(subject, unconfirmed))
-    else if (isLost) warn(key, withSubject(subject, `${name}结果未知，正在核对实际状态`))
+    if (ends && command.unknown) warn(key, withSubject(subject, unknown))
+    else if (isLost) warn(key, withSubject(subject, `${nameOf(command)}结果未知，正在核对实际状态`))
     else toast.info(withSubject(subject, '请求仍在处理，收到结果后会通知您'))
     const isOver = () => attempt.hasEnded || attempt.answer === 'accepted'
     const shown = until(() => check(false), isOver).then((is) => (is ? {} : undefined))
