@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { leaveField } from './hold-field'
 import { setWindowFocus } from './testing/window-focus'
@@ -21,6 +21,7 @@ beforeEach(async () => {
 afterEach(() => {
   field.remove()
   other.remove()
+  vi.restoreAllMocks()
 })
 
 const press = (keys: string) => () => userEvent.keyboard(keys)
@@ -32,6 +33,11 @@ test.each([
   ['is entered as it is', [press('{Enter}'), press('{Tab}')], ['change to 3', 'blur']],
   ['is entered after typing', [press('0{Enter}'), press('{Tab}')], ['change to 30', 'blur']],
   ['is left by the press that wakes the window', [() => userEvent.click(other)], ['change to 3', 'blur']],
+  [
+    'is left while the window still denies its focus',
+    [async () => void vi.spyOn(document, 'hasFocus').mockReturnValue(false), press('{Tab}')],
+    ['change to 3', 'blur'],
+  ],
   ['loses its window once more', [() => setWindowFocus(false), () => setWindowFocus(true)], []],
 ])('a field that only its window took the focus from hears of nothing until it %s', async (_how, steps, expected) => {
   expect(heard).toEqual([])
@@ -54,7 +60,13 @@ test.each([
   expect(heard).toEqual(expected)
 })
 
-test('a window that closes behind another one leaves its field', () => {
+test.each([
+  ['behind another one', false],
+  ['in front', true],
+])('a window that closes %s leaves its field, which gets the focus back without a word', async (_where, isInFront) => {
+  await setWindowFocus(isInFront)
   leaveField()
+  await expect.poll(() => document.activeElement).toBe(field)
+  await setWindowFocus(true)
   expect(heard).toEqual(['change to 3', 'blur'])
 })

@@ -29,7 +29,8 @@ function reportChange(): void {
 function onLeave(event: Event): void {
   const { target, isTrusted, type } = event
   if (!isTrusted || !isField(target)) return
-  if (!document.hasFocus()) return hold(event, target)
+  // A window that was minimised may deny its focus while the user goes from field to field.
+  if (!document.hasFocus() && document.activeElement === target) return hold(event, target)
   if (held?.field !== target) return
   // The browser reports it by itself if the user has typed on.
   if (type === 'change') held.isChangeDue = false
@@ -66,6 +67,8 @@ export function leaveField(): void {
   if (isField(field)) field.blur()
   // Without its window's focus, the field is left without a word.
   leaveHeld()
+  // It gets the focus back at once, which must open no list.
+  if (isField(field)) held = { field, isChangeDue: false }
 }
 
 /** Call it before anything else listens at the window. */
