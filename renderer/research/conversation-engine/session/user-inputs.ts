@@ -7,6 +7,7 @@ import type {
 import type { BusyActions } from './busy-actions'
 import type { SessionCore } from './core'
 import { isOpenInput, mergeInput } from './input-rules'
+import { abortRun } from './messages/abort-run'
 import type { RunStreams } from './run-streams'
 import { sentence } from '../sentences'
 
@@ -64,7 +65,7 @@ export function createUserInputs(core: SessionCore, busyActions: BusyActions, ru
     state.stopRequest = stopRequest
     try {
       const input = { user_input_id: request.id, version: request.version }
-      const isDone = await busyActions.runBusyAction('cancel-input', () => sessionsApi.abort(session.id, input))
+      const isDone = await busyActions.runBusyAction('cancel-input', () => abortRun(session.id, input))
       if (!isDone) throw new Error(state.error || sentence('cancelNotMade'))
     } finally {
       if (isCurrent() && state.stopRequest === stopRequest) state.stopRequest = null

@@ -1,4 +1,3 @@
-import { until } from '@vueuse/core'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
@@ -13,25 +12,14 @@ import { conversationShowing } from '../on-screen'
 import { isRunning, type SessionState } from '../state'
 import type { SessionCore } from '../core'
 import { sentence } from '../../sentences'
+import { abortRun } from './abort-run'
 import { isModelRefused, newMessage } from './message-rules'
 import type { ModelConfig } from './model-config'
 import { sentAfter } from './read-back'
-import { holdLine } from './turns'
-
-const RUN_END_LIMIT_MS = 10_000
 
 /** The run has ended by itself, or by a stop whose response was lost. */
 function ifNothingRuns(error: unknown): void {
   if (!(error instanceof ApiError) || errorCodeOf(error.payload) !== 'session_no_active_run') throw error
-}
-
-/** Nobody sees the run end in a conversation that was left, so there the whole time passes. */
-function atRest(sessionId: string): Promise<unknown> {
-  const isAtRest = () => {
-    const core = conversationShowing(sessionId)?.core
-    return Boolean(core?.state.session) && !core?.derived.busy
-  }
-  return until(isAtRest).toBe(true, { timeout: RUN_END_LIMIT_MS, flush: 'pre' })
 }
 
 /** Queued messages, and unsent ones awaiting the user's decision. */
@@ -52,17 +40,10 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     state.snapshots = state.snapshots.map((snapshot) =>
       snapshot.status === 'waiting' ? { ...snapshot, status: 'failed', error: sentence('notSent') } : snapshot,
     )
-    const aborted = sessionsApi.abort(session.id).catch(ifNothingRuns)
-    holdLine(
-      session.id,
-      aborted.then(
-        () => atRest(session.id),
-        () => {},
-      ),
-    )
+    const abort = () => abortRun(session.id).catch(ifNothingRuns)
     const runId = session.active_run_id
     const isDone = () => state.session?.active_run_id !== runId || !isRunning(state.runs.get(runId ?? ''))
-    const isAccepted = await busyActions.runBusyAction('stop', () => aborted, { isUrgent: true, isDone })
+    const isAccepted = await busyActions.runBusyAction('stop', abort, { isUrgent: true, isDone })
     if (isCurrent() && state.stopRequest === request) {
       // The stopping state now lasts until that run has ended.
       state.stopRequest = isAccepted && runId ? { runId } : null
