@@ -86,10 +86,14 @@ describe('the list', () => {
     serve(['new', 'a'], ['c', 'd'], ['e'])
     await session.refreshSessions()
     expect({ shown: shown(), hasMore: session.listHasMore }).toEqual({ shown: 'new,a,c,d', hasMore: true })
+    service.on('PATCH /sessions/d', {})
+    serve(['d', 'new'], ['a', 'c'], ['e'])
+    await session.updateSession('d', { pinned: true })
+    expect(shown()).toBe('d,new,a,c')
 
     service.on('GET /sessions', new Refusal(500))
     await session.refreshSessions()
-    expect({ shown: shown(), failure: session.listReads.failure }).toEqual({ shown: 'new,a,c,d', failure: '' })
+    expect({ shown: shown(), failure: session.listReads.failure }).toEqual({ shown: 'd,new,a,c', failure: '' })
 
     const release = service.hold('GET /sessions')
     const late = session.refreshSessions()

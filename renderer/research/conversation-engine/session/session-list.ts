@@ -17,18 +17,22 @@ export function createSessionList(core: SessionCore) {
   const listReading = ref<ListReading>('first')
   core.onClear(listReads.clear)
   const latestRefresh = useLatest()
+  let listedSearch = ''
 
+  /** Reads as many rows as there are, so that the reader keeps the place. Another search begins with its first page. */
   async function loadSessions(more = false): Promise<void> {
     if (!readToken() || (more && !state.listHasMore)) return
     latestRefresh.abort()
     const { listCursor, search } = state
+    const count = search === listedSearch ? state.sessions.length : 0
     await listReads.load(
       (signal) => {
         const asked = search.trim() === '' ? 'first' : 'search'
         listReading.value = more ? 'more' : asked
-        return sessionsApi.sessions(more ? listCursor : null, search, signal)
+        return more ? sessionsApi.sessions(listCursor, search, signal) : readPages(search, count, signal)
       },
       (page) => {
+        listedSearch = search
         if (core.isTokenCurrent) show(page, more ? state.sessions : [])
         return undefined
       },
