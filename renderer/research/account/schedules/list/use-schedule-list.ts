@@ -3,12 +3,20 @@ import { isVersionConflict, schedulesApi } from '@/renderer/research/foundation/
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs } from '@/renderer/research/foundation/kit'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
+import { createLoginRecords } from '@/renderer/research/foundation/login-records'
 import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import type { Schedule } from '@/renderer/research/foundation/records/schedules'
+import { measureAge } from '@/renderer/utils/steady-now'
 import type { ChannelTargets } from '../use-channel-targets'
 import type { PageActions } from '../use-page-actions'
 import { useSignInGuard } from '../use-sign-in-guard'
 import { runResultNotice } from './schedule-texts'
+
+/** The service still knows a request then. Later it would accept a repeated one, and nothing would run. */
+const REPEATABLE_MS = 10 * 60_000
+
+/** By task. A retry repeats a request whose outcome is unknown, and cannot start a second, billed run. */
+const startOf = createLoginRecords(() => ({ isUnderWay: false, requestId: '', age: measureAge() }))
 
 /** The user's tasks, and the commands on one of them. */
 export function useScheduleList(actions: PageActions, channels: ChannelTargets) {
@@ -17,8 +25,6 @@ export function useScheduleList(actions: PageActions, channels: ChannelTargets) 
   const noteSignIn = useSignInGuard()
   const reads = useResearchList<Schedule[]>([])
   const schedules = toRef(reads, 'data')
-  /** By schedule. Kept until a result arrives, so that a retry cannot start a second, billed run. */
-  const runRequestIds = new Map<string, string>()
 
   async function loadSchedules(): Promise<void> {
     void channels.loadChannelTargets()
@@ -27,11 +33,13 @@ export function useScheduleList(actions: PageActions, channels: ChannelTargets) 
 
   const runNow = ({ id }: Schedule) =>
     actions.perform('action', async (isCurrent) => {
-      const requestId = runRequestIds.get(id) ?? randomUuid()
-      runRequestIds.set(id, requestId)
-      const result = await schedulesApi.runNow(id, requestId)
+      const start = startOf(id)
+      if (!start.requestId || start.age() > REPEATABLE_MS)
+        Object.assign(start, { requestId: randomUuid(), age: measureAge() })
+      start.isUnderWay = true
+      const result = await schedulesApi.runNow(id, start.requestId).finally(() => (start.isUnderWay = false))
+      start.requestId = ''
       if (!isCurrent()) return
-      runRequestIds.delete(id)
       actions.notify('run', runResultNotice(result, t))
       await loadSchedules()
     })
@@ -66,12 +74,14 @@ export function useScheduleList(actions: PageActions, channels: ChannelTargets) 
     if (!isConfirmed || !isSameUser()) return
     await actions.perform('action', async (isCurrent) => {
       await schedulesApi.remove(id)
-      runRequestIds.delete(id)
       if (isCurrent()) await loadSchedules()
     })
   }
 
   const find = (id: string | undefined) => schedules.value.find((schedule) => schedule.id === id)
 
-  return reactive({ schedules, reads, find, loadSchedules, runNow, toggle, remove })
+  /** Also when it was pressed before the page was left. */
+  const isStarting = ({ id }: Schedule) => startOf(id).isUnderWay
+
+  return reactive({ schedules, reads, find, loadSchedules, runNow, isStarting, toggle, remove })
 }
