@@ -88,6 +88,7 @@ export function useDocumentActions(
     if (store.isSavingAll() && !binding.isIncomplete) return undefined
     const { discard, release } = store.hold()
     return {
+      isOrphaned: !!store.asset?.deleted_at,
       save() {
         release()
         return saving.save()

@@ -27,6 +27,8 @@ export type TitledReference = AssetReference & { title?: string }
 
 /** A text about whose changes the user is asked. None of them is saved by itself before the release. */
 export interface HeldText {
+  /** The document was deleted elsewhere: its changes can only be discarded. */
+  isOrphaned?: boolean
   /** True when nothing is left unsaved. */
   save(): Promise<boolean>
   /** The service keeps or gets back what it had when the text was held, unless somebody else has changed it since. */

@@ -2,9 +2,10 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { setLocationAdapter } from '@/renderer/research/foundation/embedding'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
+import type { HeldText } from '../document/document-resource'
 import { useLibrarySelection } from './use-library-selection'
 
-test('a run that starts while its user is asked about unsaved changes leaves the address to where they go', async () => {
+function openLibrary(text: HeldText) {
   const write = vi.fn()
   onTestFinished(setLocationAdapter({ href: () => 'https://app.invalid/strategies/a1', write }))
   let selection!: ReturnType<typeof useLibrarySelection>
@@ -12,9 +13,13 @@ test('a run that starts while its user is asked about unsaved changes leaves the
     selection = useLibrarySelection('strategy', { userId: 'u1', initialStrategyId: 'a1' })
     return () => null
   })
-  const text = { save: async () => true, discard() {}, release() {} }
   selection.setGuard({ ...text, hold: () => text })
   selection.setDirty(true)
+  return { selection, write }
+}
+
+test('a run that starts while its user is asked about unsaved changes leaves the address to where they go', async () => {
+  const { selection, write } = openLibrary({ save: async () => true, discard() {}, release() {} })
 
   const leaving = selection.mayLeave()
   void selection.changeView('code', 'r2')
@@ -27,4 +32,14 @@ test('a run that starts while its user is asked about unsaved changes leaves the
   await page.getByRole('button', { name: '取消' }).click()
   expect(await staying).toBe(false)
   await expect.poll(() => write.mock.calls).toEqual([[expect.stringContaining('strategy_run=r3'), true]])
+})
+
+test('whoever leaves a document that was deleted elsewhere is asked to discard the draft, which nothing can save', async () => {
+  const text = { isOrphaned: true, save: vi.fn(), discard: vi.fn(), release() {} }
+  const { selection } = openLibrary(text)
+  const leaving = selection.mayLeave()
+  await page.getByRole('dialog', { name: '放弃草稿并离开？' }).getByRole('button', { name: '放弃草稿' }).click()
+  expect(await leaving).toBe(true)
+  expect(text.discard).toHaveBeenCalledOnce()
+  expect(text.save).not.toHaveBeenCalled()
 })

@@ -4,7 +4,7 @@ import { useDialogs } from '@/renderer/research/foundation/kit'
 import type { ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import { currentResearchHref, navigateResearchUrl } from '@/renderer/research/foundation/urls/navigation-state'
 import { jsonEqual } from '@/renderer/research/results/records/readers'
-import type { DocumentGuard } from '../document/document-resource'
+import type { DocumentGuard, HeldText } from '../document/document-resource'
 import type { LibraryProps } from './library-props'
 import { selectionOf, selectionUrl, type LibrarySelection } from './library-url'
 
@@ -31,11 +31,32 @@ export function useLibrarySelection(kind: ResearchAssetKind, props: LibraryProps
     props.onDirtyChange?.(dirty)
   }
 
-  /** The dialog stays during the save, so that one that hangs can be left to itself. */
-  async function askToSave(): Promise<boolean> {
+  async function ask(): Promise<boolean> {
     const text = guard?.hold()
     if (!text) return true
-    const isSaved = await dialogs.confirm({
+    const mayLeave = text.isOrphaned ? await askToDiscard(text) : await askToSave(text)
+    text.release()
+    return mayLeave
+  }
+
+  async function askToDiscard(text: HeldText): Promise<boolean> {
+    const isConfirmed = await dialogs.confirm({
+      title: t('放弃草稿并离开？', '放棄草稿並離開？', 'Discard the draft and leave?'),
+      description: t(
+        '此文档已在别处删除，修改无法保存。',
+        '此文件已在別處刪除，變更無法儲存。',
+        'This document was deleted elsewhere, so the changes cannot be saved.',
+      ),
+      confirmLabel: t('放弃草稿', '放棄草稿', 'Discard draft'),
+      danger: true,
+    })
+    if (isConfirmed) text.discard()
+    return isConfirmed
+  }
+
+  /** The dialog stays during the save, so that one that hangs can be left to itself. */
+  function askToSave(text: HeldText): Promise<boolean> {
+    return dialogs.confirm({
       title: t('保存修改？', '儲存變更？', 'Save changes?'),
       description: t(
         '当前文档有未保存的修改。保存后离开，或取消以继续编辑。',
@@ -48,14 +69,12 @@ export function useLibrarySelection(kind: ResearchAssetKind, props: LibraryProps
         busyLabel: t('正在保存…', '正在儲存…', 'Saving…'),
       },
     })
-    text.release()
-    return isSaved
   }
 
   async function mayLeave(): Promise<boolean> {
     if (!isDirty) return true
     // Attempts to leave that overlap share one question.
-    leaveQuestion ??= askToSave().finally(() => (leaveQuestion = undefined))
+    leaveQuestion ??= ask().finally(() => (leaveQuestion = undefined))
     return leaveQuestion
   }
 
