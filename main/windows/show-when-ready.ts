@@ -2,6 +2,7 @@ import type { DesktopWindow } from '../desktop/shell'
 import type { Host } from '../host'
 import type { Splash } from '../startup/splash'
 import { loadAppRoute } from './load-page'
+import { showWindow } from './page-window'
 
 const LOAD_LIMIT_MS = 30_000
 
@@ -26,7 +27,7 @@ export function createShowWindowWhenReady(host: Host, splash: Splash): ShowWindo
     if (outcome === 'closed') return false
     const failure = outcome ?? (state.isQuitting || window.isDestroyed() ? '启动已结束' : undefined)
     if (failure === undefined) {
-      window.show()
+      showWindow(window)
       window.focus()
       onShown?.()
       if (route !== 'download') closeDownloadWindow(host)
