@@ -43,7 +43,7 @@ export interface BackendSupervisor {
   startBackendAndWait(mode: StartMode): Promise<StartOutcome>
   /** macOS: keeps waiting after the application opened, then makes up for the missed version check. */
   waitForBackendInBackground(): void
-  isBackendPortTaken(timeoutMs?: number): Promise<boolean>
+  isBackendPortTaken(): Promise<boolean>
 }
 
 /** What the supervisor needs of the splash. */

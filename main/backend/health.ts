@@ -6,6 +6,7 @@ import { getFromBackend } from './request'
 export type HealthProbe = (timeoutMs?: number, signal?: AbortSignal) => Promise<boolean>
 
 const SINGLE_PROBE_MS = 2000
+const PORT_TEST_MS = 800
 
 export function createHealthProbe(host: Host): HealthProbe {
   return async (timeoutMs = SINGLE_PROBE_MS, signal) =>
@@ -13,7 +14,7 @@ export function createHealthProbe(host: Host): HealthProbe {
 }
 
 /** Whether any program listens on the backend's port. */
-export function isPortTaken({ clock }: Host, port: number, timeoutMs: number): Promise<boolean> {
+export function isPortTaken({ clock }: Host, port: number): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect({ host: '127.0.0.1', port })
     const settle = (taken: boolean) => {
@@ -21,7 +22,7 @@ export function isPortTaken({ clock }: Host, port: number, timeoutMs: number): P
       socket.destroy()
       resolve(taken)
     }
-    const stopTimer = clock.after(timeoutMs, () => settle(false))
+    const stopTimer = clock.after(PORT_TEST_MS, () => settle(false))
     socket.once('connect', () => settle(true))
     socket.once('error', () => settle(false))
   })

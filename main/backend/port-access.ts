@@ -31,8 +31,12 @@ export async function portOpens(host: Host, limitMs = OPENING_MS): Promise<boole
 
 async function waitForOpening(host: Host): Promise<boolean> {
   const { state, clock } = host
-  for (let waited = 0; !isPortOpen(host); waited += STEP_MS) {
-    if (waited >= OPENING_MS || state.isQuitting || state.secondsWithoutBackend > RESTART_SECONDS) return false
+  // By the clock: nothing goes out after a night in which the computer slept.
+  const deadline = clock.now() + OPENING_MS
+  while (!isPortOpen(host)) {
+    // What was pressed before a sign-out must not go to the backend that starts after it.
+    const isOver = state.isQuitting || state.closingMainOnPurpose || clock.now() >= deadline
+    if (isOver || state.secondsWithoutBackend > RESTART_SECONDS) return false
     await clock.sleep(STEP_MS)
   }
   return true

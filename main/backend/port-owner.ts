@@ -2,7 +2,6 @@ import type { Host } from '../host'
 import { isPortTaken } from './health'
 import { findBackends, idsFrom, isListed, runQuery, userFilter } from './process-state'
 
-const PORT_TEST_MS = 800
 const RELEASE_STEP_MS = 500
 /** How long the backend may keep its port: before the client asks who holds it, is told to end, and is forced to. */
 const BEFORE_QUERY_MS = 500
@@ -11,7 +10,7 @@ const BEFORE_FORCE_MS = 15_000
 
 type IsHealthy = () => Promise<boolean>
 
-const isTaken = (host: Host) => isPortTaken(host, host.settings.ports.backend, PORT_TEST_MS)
+const isTaken = (host: Host) => isPortTaken(host, host.settings.ports.backend)
 
 /**
  * Whether a program other than this user's backend listens on the backend's port. It may well respond like one: the
@@ -26,12 +25,14 @@ export async function isPortHeldByOthers(
 ): Promise<boolean> {
   if (!(await isTaken(host))) return false
   const own = await findOwnListeners(host)
-  if (own?.length === 0) return true
+  if (own?.length === 0) return isTaken(host)
   if (own) noteOwn(own)
   if (own && (await isHealthy())) return false
   // Until it responds, only its name tells a starting backend from the user's other programs.
   const backends = await findBackends(host)
-  if (own) return backends !== undefined && !own.some((id) => backends.includes(id))
+  // Those that have ended meanwhile may have been the backend.
+  if (own)
+    return backends !== undefined && own.some(host.processes.isRunning) && !own.some((id) => backends.includes(id))
   if (backends?.length === 0) return true
   noteOwn([])
   return false

@@ -208,7 +208,7 @@ describe('the port is closed to the client', () => {
   const opened = async (options?: SetUp) => {
     listener = '71'
     port.isTaken = () => listener !== ''
-    const run = (line: string) => (line.startsWith('lsof') ? { output: listener } : {})
+    const run = (line: string) => (/^(lsof|pgrep)/.test(line) ? { output: listener } : {})
     const client = setUp({ run, ...options })
     client.host.processes.isRunning = (id) => id === listener
     const mainWindow = client.shell.createWindow({ width: 1, height: 1, frame: 'overlay', bridge: true })
@@ -247,6 +247,23 @@ describe('the port is closed to the client', () => {
     listener = '72'
     await vi.advanceTimersByTimeAsync(1000)
     expect(isPortOpen(host)).toBe(true)
+  })
+
+  it('for good to a command that was pressed before a sign-out, which does not wait for it', async () => {
+    const { backend, host } = await opened()
+    listener = ''
+    const command = underWay(host.state, portOpens(host))
+    host.state.closingMainOnPurpose = true
+    const [, seconds] = await timed(backend.stopBackendService())
+    expect({ seconds, isSent: await command }).toEqual({ seconds: 0, isSent: false })
+  })
+
+  it('while its backend restarts twice, and the client stays open', async () => {
+    const { host, shell } = await opened()
+    for (listener of ['', '72', '', '73']) await vi.advanceTimersByTimeAsync(3000)
+    expect(isPortOpen(host)).toBe(true)
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(shell.app.relaunched).toBeFalsy()
   })
 })
 

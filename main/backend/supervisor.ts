@@ -9,7 +9,6 @@ import { createBackendService } from './service'
 import { createBackendWaits, type StartupWaitOptions } from './startup-wait'
 
 const DEVELOPMENT_WAIT_MS = 1000
-const PORT_TEST_MS = 800
 /** A backend that has just been stopped may hold its port for a moment more. */
 const RELEASE_TESTS = 4
 const RELEASE_STEP_MS = 500
@@ -96,8 +95,11 @@ export function createBackendSupervisor(
   const hasResponded = async () => true
 
   async function waitForBackendReady(limitMs?: number, stepMs?: number, signal?: AbortSignal): Promise<boolean> {
-    const ready = (await waits.waitForBackendReady(limitMs, stepMs, signal)) && !(await isBackendForeign(hasResponded))
-    return ready && !state.isQuitting && !signal?.aborted
+    const responds =
+      (await waits.waitForBackendReady(limitMs, stepMs, signal)) && !(await isBackendForeign(hasResponded))
+    const ready = responds && !state.isQuitting && !signal?.aborted
+    if (ready) state.backendReady = true
+    return ready
   }
 
   async function isPortRefused(): Promise<boolean> {
@@ -149,7 +151,6 @@ export function createBackendSupervisor(
           await clock.sleep(BACKGROUND_STEP_MS, wait.signal)
           continue
         }
-        state.backendReady = true
         logStartup('后台等待的本地服务已就绪，补做版本检查')
         await checkVersionLate(wait.signal)
         return
@@ -161,7 +162,7 @@ export function createBackendSupervisor(
     }
   }
 
-  const isBackendPortTaken = (timeoutMs = PORT_TEST_MS) => isPortTaken(host, host.settings.ports.backend, timeoutMs)
+  const isBackendPortTaken = () => isPortTaken(host, host.settings.ports.backend)
 
   /**
    * Finds out who listens as soon as that has changed, so that no request has to. Once this backend has ended, that of

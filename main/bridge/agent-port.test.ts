@@ -5,15 +5,18 @@ import { watchAgentPort } from './agent-port'
 
 vi.mock(import('../backend/health'), async (original) => ({ ...(await original()), isPortTaken: async () => true }))
 
-test.each([
+const LISTENING = '  TCP    127.0.0.1:47220    0.0.0.0:0    LISTENING    71\r\n'
+
+test.each<[string, string, boolean, string?]>([
   ['of the user', '"node.exe","71","Console","2","1 K"', false],
   ['of the system', '"node.exe","71","Services","0","1 K"', false],
   ['of somebody at the same computer', '"node.exe","71","","3","1 K"', true],
   ['that Windows does not name', 'INFO: No tasks are running', false],
-])('a program %s on the agent’s port', async (_case, listed, isHeldByOthers) => {
+  ['that Windows does not find', '', false, ''],
+])('a program %s on the agent’s port', async (_case, listed, isHeldByOthers, listening = LISTENING) => {
   const wait = useFakeTime()
   const { runner, lines } = fakeProcesses((line) => {
-    if (line.startsWith('netstat')) return { output: '  TCP    127.0.0.1:47220    0.0.0.0:0    LISTENING    71\r\n' }
+    if (line.startsWith('netstat')) return { output: listening }
     return { output: line.includes(' 71 ') ? listed : `"Corvane.exe","${process.pid}","Console","2","1 K"` }
   })
   const { host } = fakeHost({ platform: 'win32' }, { processes: runner })

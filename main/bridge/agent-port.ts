@@ -4,7 +4,8 @@ import { runQuery } from '../backend/process-state'
 import type { Host } from '../host'
 
 const TEST_MS = 1000
-const PORT_TEST_MS = 800
+/** Windows may name nobody, or a program that has ended: then it is not asked every second. */
+const RETRY_MS = 60_000
 const SERVICES = '0'
 
 /**
@@ -21,11 +22,12 @@ export function watchAgentPort(host: Host): () => boolean {
   async function watch(): Promise<void> {
     while (!state.isQuitting) {
       await clock.sleep(TEST_MS)
-      if (listeners.some(processes.isRunning) || !(await isPortTaken(host, port, PORT_TEST_MS))) continue
+      if (listeners.some(processes.isRunning) || !(await isPortTaken(host, port))) continue
       const found = await findWindowsListeners(host, port)
       const [own, ...sessions] = await Promise.all([String(process.pid), ...found].map((id) => sessionOf(host, id)))
       strangers = found.filter((_id, at) => own && sessions[at] && ![own, SERVICES].includes(sessions[at]))
       listeners = found
+      if (!found.some(processes.isRunning)) await clock.sleep(RETRY_MS)
     }
   }
   if (shell.platform === 'win32') void watch()

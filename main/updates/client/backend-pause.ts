@@ -34,7 +34,6 @@ export function createBackendPause(
     const ready = state.devMode || (await backend.waitForBackendReady())
     if (state.isQuitting || !ready) return false
     backendStoppedForClientUpdate = false
-    state.backendReady = true
     return true
   }
 
