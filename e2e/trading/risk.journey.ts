@@ -30,7 +30,13 @@ test('a tightened rule intercepts an order; limits and thresholds are stored as 
   await toggle.click()
   await page.getByText('规则已锁定').waitFor()
   expect(await toggle.isChecked()).toBe(true)
+  await enterLimit(page, '重复报单冷却间隔', '5', '重复报单冷却间隔未保存：规则已锁定，仍为关闭')
+  await dialog.getByText('未保存', { exact: true }).waitFor()
   await client.setFaults('backend', [])
+  // Enter sends it again.
+  await page.keyboard.press('Enter')
+  await page.getByText('全局规则已保存').waitFor()
+  await dialog.getByText('未保存', { exact: true }).waitFor({ state: 'detached' })
   const cancels = dialog.getByRole('group', { name: '单合约日内撤单上限' })
   await cancels.getByRole('switch').dblclick()
   expect(await cancels.getByRole('switch').isChecked()).toBe(false)

@@ -16,12 +16,13 @@ type Responder = (sent: SentRequest['sent'], url: string) => unknown
 const state = vi.hoisted(() => ({
   requests: [] as SentRequest[],
   toasts: [] as string[],
+  userId: '7',
   routes: new Map<string, Responder>(),
   noResponse: Object.assign(new Error('网络异常'), { outcome: 'unknown' }),
 }))
 export const { requests, toasts } = state
 
-vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => '7' }))
+vi.mock('@/renderer/shell/auth/session', () => ({ getUserId: () => state.userId, getToken: () => '' }))
 vi.mock('@/renderer/ui/overlays/toast', () => {
   const note = (kind: string) => (text: string) => void state.toasts.push(`${kind}: ${text}`)
   return { toast: { success: note('success'), info: note('info'), warning: note('warning'), error: note('error') } }
@@ -53,6 +54,10 @@ export const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 
 export const writes = () => requests.filter(({ method }) => method !== 'GET').map(({ url, sent }) => [url, sent])
 
+export function signOut() {
+  state.userId = '0'
+}
+
 /** The last path segments of the requests since the previous call. */
 export const takeRequests = () => requests.splice(0).map(({ url }) => url.split('/').at(-1))
 
@@ -69,6 +74,7 @@ beforeEach(() => {
   vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: false }))
   requests.length = 0
   toasts.length = 0
+  state.userId = '7'
   state.routes.clear()
   scope = effectScope()
 })

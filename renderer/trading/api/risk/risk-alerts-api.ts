@@ -67,14 +67,25 @@ export const riskAlertsApi = {
   listGlobalRules: (options?: RequestOptions) =>
     readData(httpGet(`${RISK}/globalRules`, undefined, options), readGlobalRules),
 
-  updateGlobalRule: (ruleKey: string, ruleValue: number, enabled: boolean, operator: string) =>
-    httpPut(`${RISK}/globalRules/${ruleKey}`, { ruleValue, enabled, operator }),
+  updateGlobalRule: (
+    ruleKey: string,
+    ruleValue: number,
+    enabled: boolean,
+    operator: string,
+    options?: RequestOptions,
+  ) => httpPut(`${RISK}/globalRules/${ruleKey}`, { ruleValue, enabled, operator }, options),
 
   getAssetUnitRules: (assetUnitId: number, options?: RequestOptions) =>
     readData(httpGet(`${unitUrl(assetUnitId)}/rules`, undefined, options), readRules),
 
-  updateAssetUnitRule: (assetUnitId: number, ruleKey: string, ruleValue: number, enabled: boolean, operator: string) =>
-    httpPut(`${unitUrl(assetUnitId)}/rules/${ruleKey}`, { ruleValue, enabled, operator }),
+  updateAssetUnitRule: (
+    assetUnitId: number,
+    ruleKey: string,
+    ruleValue: number,
+    enabled: boolean,
+    operator: string,
+    options?: RequestOptions,
+  ) => httpPut(`${unitUrl(assetUnitId)}/rules/${ruleKey}`, { ruleValue, enabled, operator }, options),
 
   updateThresholds: thresholdsWriter(unitUrl),
   updateAccountThresholds: thresholdsWriter(accountUrl),

@@ -94,6 +94,12 @@ export const unitText = (rule: RiskRule) =>
 
 export const shownValue = (rule: RiskRule) => fieldText((rule.ruleValue ?? 0) / scaleOf(rule))
 
+/** What the backend applies, for the end of a message. */
+export function inForceText(rule: RiskRule, isEnabled: boolean): string {
+  if (!isEnabled) return '关闭'
+  return rule.unit === 'BOOLEAN' ? '启用' : ` ${shownValue(rule)} ${unitText(rule)}`.replace(' %', '%')
+}
+
 /** Undefined when the field holds no number. */
 export function storedValue(rule: EditableRule): number | undefined {
   const shown = numberOf(rule.text)

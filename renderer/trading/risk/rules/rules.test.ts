@@ -3,10 +3,12 @@ import {
   after,
   later,
   leavePage,
+  noResponse,
   ok,
   onPage,
   refused,
   respond,
+  signOut,
   takeRequests,
   toasts,
   writes,
@@ -58,7 +60,7 @@ test('a refused global toggle rolls back and keeps the typed value', async () =>
   expect({ enabled: quantity.enabled, text: quantity.text, toasts }).toEqual({
     enabled: true,
     text: '12',
-    toasts: ['error: 保存失败'],
+    toasts: ['error: 单笔委托手数上限未保存，仍为 300 手'],
   })
 })
 
@@ -113,7 +115,7 @@ test('when the newest global change is refused, the switch shows what an earlier
   void save(quantity)
   expect({ text: quantity.text, toasts }).toEqual({
     text: '300',
-    toasts: ['error: 保存失败', 'warning: 请输入有效数值'],
+    toasts: ['error: 单笔委托手数上限未保存，仍为关闭', 'warning: 请输入有效数值'],
   })
 })
 
@@ -172,6 +174,38 @@ test('a change that hangs keeps the next one back for ten seconds only, and does
   expect(sentValues()).toEqual([12, 1, 5, 5])
 })
 
+test('a limit that waits for its turn is sent as the user who set it, who has signed out since', async () => {
+  const { quantity, save } = await openGlobalRules()
+  respond('/MAX_ORDER_QUANTITY', () => after(1000, ok(null)))
+  for (const text of ['12', '13']) {
+    quantity.text = text
+    void save(quantity)
+    await later()
+  }
+  signOut()
+  await later(1000)
+  expect(writes().at(-1)![1]).toMatchObject({ ruleValue: 13, operator: '7' })
+})
+
+test('once the response to a limit was lost, no message says what is in force', async () => {
+  const { frequencyRules, save } = await openGlobalRules()
+  const count = frequencyRules.value[0]!
+  respond('/DAILY_ORDER_COUNT_LIMIT', noResponse)
+  count.text = '12'
+  void save(count)
+  await later(40_000)
+  expect({ pending: count.pending, toast: toasts.at(-1) }).toEqual({
+    pending: '未确认',
+    toast: 'warning: 单合约日内报单上限是否已保存未知，请重新打开“全局规则”核对',
+  })
+  respond('/DAILY_ORDER_COUNT_LIMIT', () => refused('数据库繁忙'))
+  await save(count)
+  expect({ pending: count.pending, toast: toasts.at(-1) }).toEqual({
+    pending: '未保存',
+    toast: 'error: 单合约日内报单上限未保存：数据库繁忙，较早的修改可能已生效，请重新打开“全局规则”核对',
+  })
+})
+
 async function openUnitRules() {
   respond('/configurations', () =>
     ok([{ objectName: '无编号' }, { assetUnitId: 1 }, { scopeId: '2' }, { objectId: 3 }]),
@@ -222,7 +256,7 @@ test('the switch beside a unit limit that is being saved is its next change, whi
   await later(100)
   expect({ last: takeRequests().at(-1), toasts }).toEqual({
     last: 'rules',
-    toasts: ['success: 资金单元单日止损线已保存'],
+    toasts: ['success: 资金单元 1：资金单元单日止损线已保存'],
   })
 })
 
@@ -235,7 +269,7 @@ test('the unit dialog can be left during a save, whose failure is still reported
   expect({ unitId: unitId.value, rules: rules.value, toasts }).toEqual({
     unitId: undefined,
     rules: [],
-    toasts: ['error: 资金单元 1：规则已锁定'],
+    toasts: ['error: 资金单元 1：资金单元单日止损线未保存：规则已锁定，仍为 7%'],
   })
 
   respond('/2/rules', () => after(100, ok([rule('ACCOUNT_MARGIN_RATIO_LIMIT', 'RATIO', 0.2)])))

@@ -1,5 +1,4 @@
 import { computed, reactive } from 'vue'
-import { getUserId } from '@/renderer/shell/auth/session'
 import { assertEnvelopeOk, codeOf } from '@/renderer/trading/api/envelope'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
@@ -7,8 +6,10 @@ import { useDialogRead } from '@/renderer/trading/shared/records/use-dialog-read
 import { toast } from '@/renderer/ui/overlays/toast'
 import {
   builtInRulesOf,
+  describeRule,
   editableRules,
   FREQUENCY_RULE_KEYS,
+  inForceText,
   shownValue,
   storedValue,
   type EditableRule,
@@ -22,8 +23,11 @@ const LOAD_FAILED = '加载全局规则失败'
 interface Row extends EditableRule {
   /** Whether the backend has the rule enabled; the switch shows what was pressed last. */
   isInForce: boolean
-  /** What was entered last is under way. A read that comes meanwhile is from before. */
-  isSaving: boolean
+  /**
+   * Stands in place of the rule's state while what was entered last is not known to be in force. A read that comes while it
+   * is being saved is from before.
+   */
+  pending?: '保存中' | '未保存' | '未确认'
   /** A change was carried out after the latest read began, which is from before. */
   hasChanged: boolean
 }
@@ -33,11 +37,11 @@ const rows = new Map<string, Row>()
 
 function showRead(read: EditableRule): Row {
   const { ruleKey, enabled: isInForce } = read
-  const row = rows.get(ruleKey) ?? reactive({ ...read, isInForce, isSaving: false, hasChanged: false })
+  const row = rows.get(ruleKey) ?? reactive<Row>({ ...read, isInForce, hasChanged: false })
   rows.set(ruleKey, row)
-  const entered = row.isSaving && { text: row.text, enabled: row.enabled }
+  const entered = row.pending === '保存中' && { text: row.text, enabled: row.enabled }
   if (!row.hasChanged) Object.assign(row, read, { isInForce })
-  return Object.assign(row, entered || { text: shownValue(row), enabled: row.isInForce })
+  return Object.assign(row, entered || { text: shownValue(row), enabled: row.isInForce, pending: undefined })
 }
 
 /** The dialog of the rules that hold for all accounts. */
@@ -65,14 +69,15 @@ export function useGlobalRules() {
       Object.assign(rule, { text: shownValue(rule), enabled: rule.isInForce })
       return
     }
-    rule.isSaving = true
+    rule.pending = '保存中'
     const noteChange = () => Object.assign(rule, { ruleValue: value, isInForce: enabled, hasChanged: true })
-    await changeRule(`global rule ${ruleKey}`, {
+    const outcome = await changeRule(`global rule ${ruleKey}`, {
+      label: describeRule(rule).label,
+      dialog: '全局规则',
+      inForce: () => inForceText(rule, rule.isInForce),
       done: () => '全局规则已保存',
-      failed: '保存全局规则失败',
-      refused: '保存失败',
-      async send() {
-        const response = await riskAlertsApi.updateGlobalRule(ruleKey, value, enabled, getUserId())
+      async send(...user) {
+        const response = await riskAlertsApi.updateGlobalRule(ruleKey, value, enabled, ...user)
         // Also when a newer change waits: that one may fail.
         if (codeOf(response) === 0) noteChange()
         return response
@@ -83,10 +88,12 @@ export function useGlobalRules() {
       },
       async refresh(isDone) {
         if (isDone) noteChange()
-        Object.assign(rule, { isSaving: false, enabled: rule.isInForce })
+        rule.enabled = rule.isInForce
         if (isDone) rule.text = shownValue(rule)
+        rule.pending = rule.text === shownValue(rule) ? undefined : '未保存'
       },
     })
+    if (outcome === 'unknown') rule.pending = '未确认'
   }
 
   async function toggle(rule: Row): Promise<void> {

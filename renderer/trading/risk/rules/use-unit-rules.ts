@@ -1,5 +1,4 @@
 import { computed, onScopeDispose, ref, shallowReactive } from 'vue'
-import { getUserId } from '@/renderer/shell/auth/session'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import type { RiskConfiguration } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
@@ -8,7 +7,15 @@ import { useDialogRead } from '@/renderer/trading/shared/records/use-dialog-read
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
 import { reportFailure } from '@/renderer/trading/shared/report-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
-import { describeRule, editableRules, shownValue, storedValue, UNIT_RULE_KEYS, type EditableRule } from './catalogue'
+import {
+  describeRule,
+  editableRules,
+  inForceText,
+  shownValue,
+  storedValue,
+  UNIT_RULE_KEYS,
+  type EditableRule,
+} from './catalogue'
 import { changeRule } from './rule-changes'
 
 /** The rules as their last changes make them, while those are under way. A read that comes meanwhile is from before. */
@@ -81,7 +88,7 @@ export function useUnitRules() {
     if (units.value[0]) await choose(units.value[0].id)
   }
 
-  async function save(rule: EditableRule): Promise<void> {
+  async function save(rule: EditableRule, wasEnabled = rule.enabled): Promise<void> {
     if (unitId.value === undefined) return
     const value = storedValue(rule) ?? 0
     const isRatio = rule.unit === 'RATIO'
@@ -94,14 +101,19 @@ export function useUnitRules() {
     const id = unitId.value
     const key = keyOf(rule)
     const { ruleKey, enabled } = rule
+    const { label } = describeRule(rule)
+    // Otherwise an earlier change is under way, or has just ended.
+    const isRead = !isLoading.value && !isSaving(rule)
+    const inForce = isRead ? inForceText(rule, wasEnabled) : undefined
     const changed = { ...rule, ruleValue: value }
     changedRules.set(key, changed)
     await changeRule(key, {
-      subject: { name: units.value.find((unit) => unit.id === id)?.name, isShown: () => id === unitId.value },
-      send: () => riskAlertsApi.updateAssetUnitRule(id, ruleKey, value, enabled, getUserId()),
-      done: () => `${describeRule(rule).label}已保存`,
-      failed: '保存资金单元规则失败',
-      refused: '保存失败',
+      subject: { name: units.value.find((unit) => unit.id === id)?.name, isShown: () => false },
+      label,
+      dialog: '资金与持仓上限',
+      inForce: () => inForce,
+      send: (...user) => riskAlertsApi.updateAssetUnitRule(id, ruleKey, value, enabled, ...user),
+      done: () => `${label}已保存`,
       // Also after a lost response: the rules show whether this one was saved.
       async refresh() {
         if (changedRules.get(key) === changed) changedRules.delete(key)
@@ -112,7 +124,7 @@ export function useUnitRules() {
 
   async function toggle(rule: EditableRule): Promise<void> {
     rule.enabled = !rule.enabled
-    await save(rule)
+    await save(rule, !rule.enabled)
   }
 
   function close(): void {

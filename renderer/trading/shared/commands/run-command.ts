@@ -89,7 +89,7 @@ function warn(key: string, text: string): void {
   toast.warning(text)
 }
 
-const dropWarning = (key: string) => removeToast(warnings.get(key) ?? '')
+export const dropWarning = (key: string) => removeToast(warnings.get(key) ?? '')
 
 const nameOf = ({ failed }: Pick<Command, 'failed'>) => failed.replace(/失败.*$/, '')
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
