@@ -226,6 +226,21 @@ test('older history waits for the end of a reply, and overlapping pages show eac
   expect(chat.shown()).toEqual(['1答2', '2问3', '2答3', '3新', '3甲'])
 })
 
+test('older history that could not be read stays missing, and says so, while the newest is polled', async () => {
+  pages = [[stored(2)], [stored(1)]]
+  const chat = openChat()
+  await pass()
+  vi.mocked(httpGet).mockRejectedValueOnce(new Error())
+  await chat.loadOlder()
+  await pass(12_000)
+  expect(chat.reads.failure).toBe('加载对话记录失败')
+  await chat.reads.retry()
+  expect({ failure: chat.reads.failure, shown: chat.shown() }).toEqual({
+    failure: '',
+    shown: ['1问1', '1答1', '2问2', '2答2'],
+  })
+})
+
 test('a turn that ends before the first history comes shows once, also when the same was asked before', async () => {
   let respond = (_response: object) => {}
   vi.mocked(httpGet).mockReturnValueOnce(new Promise((resolve) => (respond = resolve)) as never)

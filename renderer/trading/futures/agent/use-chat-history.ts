@@ -1,5 +1,5 @@
 import { until } from '@vueuse/core'
-import { nextTick, type Ref } from 'vue'
+import { nextTick, toRef, type Ref } from 'vue'
 import {
   fetchStrategyChats,
   type StrategyChat,
@@ -7,7 +7,7 @@ import {
 } from '@/renderer/trading/api/live-strategy/agent-chat-api'
 import { describeRequestError } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { useListState } from '@/renderer/utils/use-list-state'
+import { joinReads, useListState } from '@/renderer/utils/use-list-state'
 import { usePoller } from '@/renderer/utils/use-poller'
 import { chatsToMessages, shiftTurns, withNewChats } from './stored-chats'
 import type { AgentMessages } from './use-agent-messages'
@@ -26,8 +26,11 @@ export function useChatHistory(
   scroll: Pick<AgentScroll, 'shouldFollowChatBottom' | 'scrollToBottom' | 'keepPosition'>,
   isSending: Readonly<Ref<boolean>>,
 ) {
+  const reasonOf = (error: unknown) => describeRequestError(error, '加载对话记录失败')
   /** How many chats have been read; they themselves are in `messages`. */
-  const reads = useListState(0, (error) => describeRequestError(error, '加载对话记录失败'))
+  const reads = useListState(0, reasonOf)
+  /** The newest chats are read apart: they say nothing of older ones that could not be read. */
+  const tail = useListState<void>(undefined, reasonOf)
   let loadedChats: StrategyChat[] = []
   /** Whether the latest exchanges have ever been read. */
   let isLoaded = false
@@ -88,21 +91,24 @@ export function useChatHistory(
     }
   }
 
-  function append(newer: StrategyChat[]): number {
+  function append(newer: StrategyChat[]): void {
     // The next poll brings them.
-    if (isSending.value) return reads.data
-    isLoaded = true
+    if (isSending.value) return
     const chats = without(loadedChats, newer)
-    if (!chats.length) return reads.data
-    const wasFollowing = scroll.shouldFollowChatBottom.value
-    setMessages(withNewChats(messages.value, loadedChats.length, chats))
-    loadedChats = [...loadedChats, ...chats]
-    if (wasFollowing) void nextTick(() => scroll.scrollToBottom(true))
-    return loadedChats.length
+    if (chats.length) {
+      const wasFollowing = scroll.shouldFollowChatBottom.value
+      setMessages(withNewChats(messages.value, loadedChats.length, chats))
+      loadedChats = [...loadedChats, ...chats]
+      if (wasFollowing) void nextTick(() => scroll.scrollToBottom(true))
+    }
+    // These are the chats that the first read, which failed, was to bring.
+    if (isLoaded) reads.amend(loadedChats.length)
+    else reads.show(loadedChats.length)
+    isLoaded = true
   }
 
   async function refreshLatest() {
-    if (!reads.loading && !isSending.value) await reads.refresh(readNewer, append)
+    if (!reads.loading && !isSending.value) await tail.refresh(readNewer, append)
   }
 
   void loadPage(1)
@@ -110,7 +116,8 @@ export function useChatHistory(
   poller.start()
 
   return {
-    reads,
+    reads: joinReads(() => [reads, tail], reads.retry),
+    count: toRef(reads, 'data'),
     poller,
     async loadOlder() {
       if (hasMoreHistory && !reads.loading && !isSending.value) await loadPage(historyPageNo + 1)
