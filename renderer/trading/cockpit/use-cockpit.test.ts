@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { unitRunStateLabel } from './units/run-state'
-import { after, backend, COPPER, later, noResponse, ok, openCockpit } from './testing/fake-cockpit'
+import { after, backend, COPPER, later, NICKEL, noResponse, ok, openCockpit } from './testing/fake-cockpit'
 
 vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
@@ -62,7 +62,7 @@ test('quotes move the equity of dashboard, card and curve, also while the list i
   await activity.loadActivity()
   backend.routes['/quotes'] = quote(110)
   await later(1000)
-  expect(positions.rows.value).toMatchObject([{ currentPrice: 110 }])
+  expect(positions.rows.value[0]).toMatchObject({ currentPrice: 110 })
   expect(equities()).toEqual([550, 550, 515])
 })
 
@@ -144,18 +144,22 @@ test('reads that hang hold up no other', async () => {
   expect(dashboard.value?.accountMetrics.equity).toBe(700)
 })
 
-test('responses that always take six seconds give no warning', async () => {
+test.each([
+  [['/dashboard', '/positions'], ''],
+  [['/assetUnits', '/quotes'], '资金单元、行情未能更新，当前显示 … 的数据，正在重试'],
+])('responses of %j that always take eight seconds do not switch a warning on and off', async (paths, expected) => {
   const { warning } = await openCockpit()
-  const warnings = new Set<string>()
-  for (const path of ['/dashboard', '/positions']) {
+  for (const path of paths) {
     const respond = backend.routes[path]
-    backend.routes[path] = (fields) => after(6000, respond(fields))
+    backend.routes[path] = (fields) => after(8000, respond(fields))
   }
+  await later(10_000)
+  const warnings = new Set<string>()
   for (let second = 0; second < 60; second++) {
     await later(1000)
-    warnings.add(warning.value)
+    warnings.add(warning.value.replace(/[\d:]{8}/, '…'))
   }
-  expect([...warnings]).toEqual([''])
+  expect([...warnings]).toEqual([expected])
 })
 
 test('each answer of a slow backend moves the positions, but none that is older than those shown', async () => {
@@ -216,6 +220,12 @@ test('a curve that cannot be read says so rather than to be empty, and comes wit
   backend.routes['/equityCurve'] = working
   await later(10_000)
   expect(shown()).toEqual({ period: '1M', failure: undefined })
+
+  backend.routes['/equityCurve'] = () => new Promise(() => undefined)
+  void curve.changeCurvePeriod('1Y')
+  backend.routes['/equityCurve'] = working
+  await later(20_000)
+  expect(shown()).toEqual({ period: '1Y', failure: undefined })
 })
 
 test("a newly selected unit shows none of the last one's figures, not even late ones", async () => {
@@ -438,21 +448,21 @@ test("the first page of orders follows the strategy's trading; a later page and 
   expect(backend.sent('/orders')).toMatchObject([{ page: 2 }])
 })
 
-test('another search finds the positions that the last one left out', async () => {
-  const { activity, positions, view, chooseTab } = await openCockpit()
-  chooseTab('trading')
-  view.searchFor('CU')
+test('a search in another list leaves out no position, nor does one in the comparison', async () => {
+  const { activity, positions, view, chooseTab, chooseKind } = await openCockpit()
+  const narrow = ({ startTime, keyword }: Record<string, unknown>) => startTime || keyword
+  backend.routes['/positions'] = (query) => ok({ directionItems: narrow(query) ? [COPPER] : [COPPER, NICKEL] })
+  chooseTab('logs')
+  view.filterLogs({ startDate: '2026-01-01' })
   activity.runSearch()
-  await later()
-  expect(positions.rows.value).toHaveLength(1)
-  view.searchFor('N')
-  await later()
+  await later(10_000)
   expect(positions.rows.value).toHaveLength(2)
-  // The field is emptied before the search has a response.
+  chooseTab('trading')
+  chooseKind('comparison')
   view.searchFor('CU')
   activity.runSearch()
-  view.searchFor('')
   await later()
+  expect(backend.sent('/positions').at(-1)).toMatchObject({ keyword: 'CU' })
   expect(positions.rows.value).toHaveLength(2)
 })
 

@@ -17,9 +17,14 @@ export function useFreshness(name: string, pollMs: number) {
   const readAt = ref<Date>()
   /** For how long no read has succeeded; it goes on counting, as a warning names the day once that is over. */
   const silenceMs = ref(0)
+  /** The last response came so late that the next one would bring the warning back: it stays until one comes in time. */
+  const isLate = ref(false)
   let waitingSince: number | undefined
   let inFlight = 0
   let hasFailed = false
+
+  const isOverdue = (waitMs: number) => waitMs >= pollMs + GRACE_MS
+  const isSilent = () => isLate.value || isOverdue(silenceMs.value)
 
   usePoller(() => {
     silenceMs.value = waitingSince === undefined ? 0 : steadyNow() - waitingSince
@@ -29,17 +34,23 @@ export function useFreshness(name: string, pollMs: number) {
     waitingSince = undefined
     hasFailed = false
     silenceMs.value = 0
+    isLate.value = false
   }
 
   /** Resolves like the read. An undefined result is that of a stale read, which may never be repeated. */
   async function track<Result>(read: Promise<Result>): Promise<Result> {
-    waitingSince ??= steadyNow()
+    const askedAt = steadyNow()
+    waitingSince ??= askedAt
     inFlight++
     try {
       const result = await read
       if (result !== undefined) {
+        const wasLate = isSilent() && isOverdue(steadyNow() - askedAt)
         endWait()
+        isLate.value = wasLate
         readAt.value = new Date()
+      } else if (inFlight === 1 && !hasFailed) {
+        endWait()
       }
       return result
     } catch (error) {
@@ -47,14 +58,13 @@ export function useFreshness(name: string, pollMs: number) {
       throw error
     } finally {
       inFlight--
-      if (!inFlight && !hasFailed) endWait()
     }
   }
 
   return {
     name,
     readAt,
-    isSilent: () => silenceMs.value >= pollMs + GRACE_MS,
+    isSilent,
     track,
     /** For other data, such as that of another unit. */
     clear(): void {

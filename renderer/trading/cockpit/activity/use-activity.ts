@@ -26,7 +26,7 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
   watch(unitId, reads.clear, { flush: 'sync' })
 
   // The positions are also polled; once they have come, their failure is over.
-  watch(positions.readCount, () => {
+  watch(positions.shownRead, () => {
     if (view.kind.value === 'positions') reads.show(reads.data)
   })
 

@@ -90,7 +90,7 @@ export function useCurve({ selectedUnitId: unitId, selectedUnit }: Units) {
 
   /** Whether it should be read in the background. */
   function isDue(): boolean {
-    if (failure.value) return true
+    if (failure.value || freshness.isSilent()) return true
     const age = curveAge?.() ?? Infinity
     // Between two sessions the backend begins a new trading day, whose curve is another one.
     return isGapOver(age) || age >= CLOSED_GAP_MS

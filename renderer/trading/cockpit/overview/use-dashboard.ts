@@ -64,7 +64,7 @@ export function useDashboard(units: Units, positions: Positions, curve: Curve) {
 
   async function readSnapshot(id: number, silent: boolean, attempts = 3): Promise<void> {
     // Neither waits for the other, which may hang or fail.
-    const [own, countedPositions] = await Promise.all([showFigures(id, silent), positions.loadAllPositions(false)])
+    const [own, countedPositions] = await Promise.all([showFigures(id, silent), positions.loadPositions(true, false)])
     // Newer figures may have come meanwhile.
     if (!own || !countedPositions || snapshot.value !== own) return
     if (hasSameLots(own.figures, countedPositions)) {

@@ -140,16 +140,12 @@ describe('a manual close', () => {
     expect(backend.requests).toEqual([])
   })
 
-  test.each([
-    ['warns after 30 reads', 1, ['NI：平仓仍在处理中，持仓明细将继续按页面刷新周期更新']],
-    ['ends silently when another unit is selected', 2, []],
-  ])('that stays open %s', async (_case, selected, warnings) => {
-    const { selectUnit } = await closeNickel()
+  test('that stays open warns after 30 reads', async () => {
+    await closeNickel()
     await later(28_000)
     expect(backend.toasts).toHaveLength(1)
-    selectUnit(selected)
     await later(5000)
-    expect(backend.toasts.slice(1)).toEqual(warnings)
+    expect(backend.toasts.slice(1)).toEqual(['NI：平仓仍在处理中，持仓明细将继续按页面刷新周期更新'])
   })
 
   test.each([
@@ -175,6 +171,23 @@ describe('a manual close', () => {
     expect(second.requestId).not.toBe(first.requestId)
   })
 
+  test('is followed also while its unit or the page is left: a second one could take the lots of another unit', async () => {
+    const { manualClose, positions, selectUnit, leave } = await closeNickel()
+    selectUnit(2)
+    await later(3000)
+    selectUnit(1)
+    await later(3000)
+    expect(manualClose.isClosing(positions.rows.value[0])).toBe(true)
+    leave()
+    await later(3000)
+    const next = await openCockpit()
+    const [held] = next.positions.rows.value
+    expect(next.manualClose.isClosing(held)).toBe(true)
+    backend.routes['/positions'] = () => ok([])
+    await later(1000)
+    expect(next.manualClose.isClosing(held)).toBe(false)
+  })
+
   test('names and closes what the strategy holds by the time it is confirmed', async () => {
     const { manualClose, positions } = await openCockpit()
     await manualClose.openClose(positions.rows.value[0])
@@ -188,17 +201,28 @@ describe('a manual close', () => {
     expect(backend.sent('/close')).toEqual([])
   })
 
-  test('keeps to the fresh position when an older read comes late', async () => {
-    const { activity, manualClose, positions, view } = await openCockpit()
-    view.searchFor('CU')
-    activity.runSearch()
-    await later()
-    backend.routes['/positions'] = ({ keyword }) => after(keyword ? 0 : 500, ok([{ ...COPPER, quantity: 6 }]))
+  test('keeps to the latest position when an older read comes late, be it of the page or its own', async () => {
+    const { manualClose, positions } = await openCockpit()
+    const [copper] = positions.rows.value
+    const held = () => manualClose.closing.value?.held?.quantity
+    const hold = (quantity: number, ms = 0) => {
+      backend.routes['/positions'] = () => after(ms, ok([{ ...COPPER, quantity }]))
+    }
+    hold(6, 500)
     await later(10_000)
-    backend.routes['/positions'] = () => ok([{ ...COPPER, quantity: 4 }])
-    await manualClose.openClose(positions.rows.value[0])
+    hold(4)
+    void manualClose.openClose(copper)
     await later(500)
-    expect(manualClose.closing.value?.held?.quantity).toBe(4)
+    expect(held()).toBe(4)
+
+    await later(8000)
+    hold(4, 3000)
+    void manualClose.openClose(copper)
+    hold(2)
+    await later(2000)
+    backend.routes['/positions'] = noResponse
+    await later(1000)
+    expect(held()).toBe(2)
   })
 
   test('that fails after another one was submitted, or beside another unit, says which it was', async () => {

@@ -39,10 +39,11 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
   const { selectedUnitId: unitId } = units
   const dialog = useDialogRead(
     async ({ assetUnitId }: Asked, signal) => {
+      const asked = positions.nextRead()
       const response = await liveTradingApi.getPositions(assetUnitId, undefined, { signal })
       const { directionItems } = assertEnvelopeOk(response, REFRESH_FAILED).data!
       signal.throwIfAborted()
-      positions.showAll(directionItems)
+      positions.showAll(directionItems, asked)
       return directionItems
     },
     REFRESH_FAILED,
@@ -80,9 +81,10 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
 
   /**
    * Follows an accepted close, and resolves to a warning unless the position is flat. The exchange may still reject it, or fill
-   * a part. Only a close that was seen in progress is known to be over: a slow backend may still place another one.
+   * a part. Only a close that was seen in progress is known to be over: a slow backend may still place another one, and a
+   * second one could take the lots of another unit. So it is followed also while its unit or the page is left.
    */
-  async function followClose(readRest: () => Promise<UnitPosition | undefined>, isLeft: () => boolean) {
+  async function followClose(readRest: () => Promise<UnitPosition | undefined>) {
     let rest: UnitPosition | undefined
     let wasInProgress = false
     let idleReads = 0
@@ -92,7 +94,7 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
       wasInProgress ||= isInProgress
       idleReads = isInProgress ? 0 : idleReads + 1
       return !rest || (wasInProgress && idleReads >= IDLE_READS)
-    }, isLeft)
+    })
     if (!isOver) return '平仓仍在处理中，持仓明细将继续按页面刷新周期更新'
     return rest && `平仓未全部成交，剩余 ${formatLots(rest.quantity)}，原因请查看委托明细`
   }
@@ -126,9 +128,9 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
       check: async () => !(await readRest()),
       async refresh(isDone) {
         if (!isDone) return positions.reloadPositions()
-        const warning = await followClose(readRest, () => !isSelected())
-        if (warning && isSelected()) toast.warning(withSubject(subject, warning))
-        await onFlat()
+        const warning = await followClose(readRest)
+        if (warning) toast.warning(withSubject(subject, warning))
+        if (isSelected()) await onFlat()
       },
     })
   }

@@ -1,4 +1,4 @@
-import { onScopeDispose, readonly, ref, shallowReadonly, shallowRef, watch, type Ref } from 'vue'
+import { computed, onScopeDispose, readonly, ref, shallowReadonly, shallowRef, watch, type Ref } from 'vue'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import type { RequestOptions } from '@/renderer/shell/http'
 import { liveTradingApi, type PositionsQuery } from '@/renderer/trading/api/live-trading-api'
@@ -27,12 +27,8 @@ const hasFilter = (filters: ActivityFilters) => Object.values(filters).some(Bool
 
 /** The selected unit's positions and their comparison with its signals. One request reads both. */
 export function usePositions(unitId: Readonly<Ref<number | null>>, view: ActivityView) {
-  const rows = shallowRef<readonly UnitPosition[]>([])
-  /** All positions as they were last read, whatever the rows are filtered by. */
+  /** All that the unit holds, whatever is searched for: a contract that a search left out would look as if it were not held. */
   const all = shallowRef<readonly UnitPosition[]>()
-  /** A search has left out some of them. */
-  let isNarrowed = false
-  const readCount = ref(0)
   const lines = shallowRef<readonly PositionComparison[]>([])
   const comparisonSize = shallowRef(UNREAD)
   /** The total as it was last read, so that the tabs keep their places while another comparison is read. */
@@ -45,8 +41,7 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
    */
   let latestRead = 0
   let latestComparison = 0
-  let shownRows = 0
-  let shownAll = 0
+  const shownRead = ref(0)
   let unitReads = new AbortController()
 
   watch(
@@ -55,7 +50,6 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
       unitReads.abort()
       unitReads = new AbortController()
       freshness.clear()
-      rows.value = []
       all.value = undefined
       clearComparison()
       comparisonCount.value = undefined
@@ -70,21 +64,13 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     comparisonSize.value = UNREAD
   }
 
-  function showAll(positions: readonly UnitPosition[]): void {
-    latestRead++
-    shownRows = latestRead
-    shownAll = latestRead
-    isNarrowed = false
-    all.value = positions
-    rows.value = positions
-  }
+  const nextRead = () => ++latestRead
 
-  /** Rows that an earlier search left out must not look as if they were not held. */
-  function widen(): void {
-    if (isNarrowed && all.value) showAll(all.value)
+  function showAll(positions: readonly UnitPosition[], asked: number): void {
+    if (asked < shownRead.value) return
+    shownRead.value = asked
+    all.value = positions
   }
-  // The list narrows while the user types.
-  watch(view.keyword, widen, { flush: 'sync' })
 
   function showComparison(data: UnitPositionsView, wasLocating: boolean): void {
     const { comparisonItems, comparisonLocation: found, comparisonPagination: paging, summary } = data
@@ -111,32 +97,21 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     }
   }
 
-  function showEvery(positions: readonly UnitPosition[], asked: number): void {
-    if (asked < shownAll) return
-    shownAll = asked
-    all.value = positions
-  }
+  const comparisonFilters = (): ActivityFilters => ({ ...view.activityFilters(), ...view.locationFilters() })
 
-  /** Resolves to the positions read; to nothing when the unit has changed. */
+  /** Resolves to what was read, of which a search in the comparison leaves out a part; to nothing when the unit has changed. */
   async function loadPositions(silent = false, withComparison = view.kind.value === 'comparison') {
     const id = unitId.value
     if (id === null || unitReads.signal.aborted) return undefined
-    const asked = ++latestRead
+    const asked = nextRead()
     if (withComparison) latestComparison = asked
-    const filters = { ...view.activityFilters(), ...(withComparison && view.locationFilters()) }
+    const filters = withComparison ? comparisonFilters() : {}
     const paging = { page: view.pages.comparison, pageSize: POSITIONS_PAGE_SIZE }
     const query = { ...filters, includeComparisonHistory: withComparison, ...paging }
     const data = await freshness.track(read(id, query, silent && !withComparison ? POLL_LIMIT : undefined))
     if (!data) return undefined
 
-    if (!hasFilter(filters)) showEvery(data.directionItems, asked)
-    if (asked >= shownRows) {
-      shownRows = asked
-      rows.value = data.directionItems
-      isNarrowed = hasFilter(filters)
-      readCount.value++
-      if (filters.keyword !== view.activityFilters().keyword) widen()
-    }
+    if (!hasFilter(filters)) showAll(data.directionItems, asked)
     if (data.comparisonHistoryLoaded && asked === latestComparison) showComparison(data, !!filters.nettingHistoryId)
     return data.directionItems
   }
@@ -146,32 +121,30 @@ export function usePositions(unitId: Readonly<Ref<number | null>>, view: Activit
     await loadPositions().catch((error: unknown) => reportFailure(error, LOAD_FAILED))
   }
 
-  /** Reads all positions, whatever the rows are filtered by, and refreshes the rows. */
-  async function loadAllPositions(withComparison?: boolean): Promise<readonly UnitPosition[] | undefined> {
-    const id = unitId.value
-    const rowsRead = loadPositions(true, withComparison)
-    const asked = latestRead
-    if (id === null || !hasFilter(view.activityFilters())) return rowsRead
-    const [data] = await Promise.all([freshness.track(read(id, undefined, POLL_LIMIT)), rowsRead])
-    if (data) showEvery(data.directionItems, asked)
-    return data?.directionItems
+  /** Reads all positions, and an open comparison. */
+  async function loadAllPositions(): Promise<readonly UnitPosition[] | undefined> {
+    const asShown = loadPositions(true)
+    if (view.kind.value !== 'comparison' || !hasFilter(comparisonFilters())) return asShown
+    const [positions] = await Promise.all([loadPositions(true, false), asShown])
+    return positions
   }
 
   return {
     freshness,
-    rows: shallowReadonly(rows),
     all: shallowReadonly(all),
-    readCount: shallowReadonly(readCount),
+    rows: computed(() => all.value ?? []),
+    shownRead: readonly(shownRead),
     lines: shallowReadonly(lines),
     comparisonSize: shallowReadonly(comparisonSize),
     comparisonCount: readonly(comparisonCount),
     loadPositions,
     loadAllPositions,
     reloadPositions,
-    /** Shows an unfiltered list that was read elsewhere. */
+    /** The number of a read that is made elsewhere; `showAll` shows its list. */
+    nextRead,
     showAll,
     revalue(quotes: readonly LiveTradingQuote[]): void {
-      rows.value = revaluePositions(rows.value, quotes)
+      all.value &&= revaluePositions(all.value, quotes)
     },
     clearComparison,
     /** For a read of the same comparison, which keeps its size meanwhile. */
