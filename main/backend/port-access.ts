@@ -3,6 +3,8 @@ import type { Host } from '../host'
 
 const STEP_MS = 100
 const OPENING_MS = 30_000
+/** For a press: by the time that it says "still at work", it must not go out any more. Its user may have gone on. */
+const PRESS_MS = 5000
 /** A backend that has been away for longer has not just restarted. */
 const RESTART_SECONDS = 10
 
@@ -23,7 +25,7 @@ const openings = new WeakMap<Host, Promise<boolean>>()
  * For what must not fail because the backend has just restarted. False if it does not come back. All wait for the same
  * opening: what was pressed first is sent first.
  */
-export async function portOpens(host: Host, limitMs = OPENING_MS): Promise<boolean> {
+export async function portOpens(host: Host, limitMs = PRESS_MS): Promise<boolean> {
   const opening = openings.get(host) ?? waitForOpening(host).finally(() => openings.delete(host))
   openings.set(host, opening)
   return (await atMost(host.clock, limitMs, opening)) ?? false

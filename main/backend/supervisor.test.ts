@@ -223,9 +223,9 @@ describe('the port is closed to the client', () => {
     listener = ''
     expect(isPortOpen(host)).toBe(false)
     const command = timed(portOpens(host))
-    setTimeout(() => (listener = '72'), 5000)
+    setTimeout(() => (listener = '72'), 3000)
     // It does not respond yet.
-    expect(await command).toEqual([true, 6])
+    expect(await command).toEqual([true, 4])
     await vi.advanceTimersByTimeAsync(20_000)
     expect(lines.filter((line) => line.startsWith('lsof'))).toHaveLength(2)
 
