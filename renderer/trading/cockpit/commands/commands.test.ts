@@ -319,20 +319,50 @@ describe('a cash transfer', () => {
     expect({ unit: cash.unit.value, toasts: backend.toasts }).toEqual({ unit: undefined, toasts: ['出金完成'] })
   })
 
-  test('whose response is lost is not called failed, and the cash is read again', async () => {
+  test('whose response is lost is in doubt until the next one, which asks first if it goes the same way', async () => {
+    const DOUBT = '上一笔入金 800 元结果未知，可能已经到账。请先核对资金单元权益'
+    vi.mocked(confirmDialog).mockReset().mockResolvedValueOnce(false).mockResolvedValueOnce(true)
     const { cash, unit } = await openCockpit()
-    cash.openCashTransfer(unit())
+    const press = async (direction: 'DEPOSIT' | 'WITHDRAW', amount: string) => {
+      cash.openCashTransfer(unit())
+      await cash.submitCashTransfer(direction, amount)
+      await later()
+    }
     backend.routes['/cashTransfer'] = () => {
       backend.units[0].availableCash = 800
       return noResponse()
     }
-    await cash.submitCashTransfer('DEPOSIT', '800')
-    await later()
-    expect(backend.toasts).toEqual(['资金调整结果未知，可能已经生效，请核对后再操作'])
-    expect({ availableCash: cash.unit.value?.availableCash, lostCount: cash.lostCount.value }).toEqual({
-      availableCash: 800,
-      lostCount: 1,
+    await press('DEPOSIT', '800')
+    expect(backend.toasts).toEqual([DOUBT])
+    // The same amount again is another transfer, too.
+    await press('DEPOSIT', '800')
+    expect({ doubt: cash.doubtOf(unit()), cash: unit().availableCash }).toEqual({ doubt: DOUBT, cash: 800 })
+    expect(backend.sent('/cashTransfer')).toHaveLength(1)
+
+    backend.routes['/cashTransfer'] = () => ok()
+    await press('WITHDRAW', '100')
+    expect(confirmDialog).toHaveBeenCalledTimes(1)
+    for (const _press of [1, 2]) await press('DEPOSIT', '100')
+    expect(backend.sent('/cashTransfer')).toHaveLength(4)
+    expect({ doubt: cash.doubtOf(unit()), asked: vi.mocked(confirmDialog).mock.calls.length }).toEqual({
+      doubt: undefined,
+      asked: 2,
     })
+  })
+
+  test('that is answered late is no longer in doubt', async () => {
+    vi.mocked(confirmDialog).mockReset()
+    const { cash, unit } = await openCockpit()
+    cash.openCashTransfer(unit())
+    backend.routes['/cashTransfer'] = () => after(50_000, ok())
+    void cash.submitCashTransfer('DEPOSIT', '800')
+    await later(45_000)
+    expect(cash.doubtOf(unit())).toMatch(/^上一笔入金 800 元结果未知/)
+    await later(5000)
+    expect(cash.doubtOf(unit())).toBeUndefined()
+    backend.routes['/cashTransfer'] = () => ok()
+    await cash.submitCashTransfer('DEPOSIT', '800')
+    expect(confirmDialog).not.toHaveBeenCalled()
   })
 
   test('that ends beside the dialog of another unit names its own, and leaves the amount typed there', async () => {
@@ -347,8 +377,7 @@ describe('a cash transfer', () => {
       cash.openCashTransfer(unit())
       await later(100)
     }
-    expect(backend.toasts).toEqual(['沪铜：入金完成', expect.stringMatching(/^沪铜：资金调整结果未知/)])
-    expect(cash.lostCount.value).toBe(0)
+    expect(backend.toasts).toEqual(['沪铜：入金完成', expect.stringMatching(/^沪铜：上一笔入金 800 元结果未知/)])
   })
 })
 

@@ -1,8 +1,10 @@
-import { readonly, ref } from 'vue'
+import { shallowReactive } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
+import { isHttpRequestError } from '@/renderer/shell/http'
 import { codeOf } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { CashAdjustmentType, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
+import { mayBeDone } from '@/renderer/trading/shared/commands/intents'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { ordersByItself, unitCommandKey } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
@@ -60,31 +62,50 @@ export function useTradeMode(needs: CommandNeeds) {
   return { unit: dialog.unit, changeTradeMode, confirmAutoMode, cancelAutoMode: dialog.close }
 }
 
+/** What to know of each unit's last transfer while its outcome is unknown. It outlasts the dialog and the page. */
+const cashDoubts = shallowReactive(new Map<number, { text: string }>())
+
 export function useCashTransfer(needs: CommandNeeds) {
   const dialog = useUnitDialog(needs, 'cash')
-  /** Transfers without a known outcome. The dialog empties its amount then, so that no stray Enter sends it again. */
-  const lostCount = ref(0)
 
   async function submitCashTransfer(direction: CashAdjustmentType, text: string): Promise<void> {
     const unit = dialog.unit.value
     if (!unit) return
+    const { assetUnitId } = unit
     const checked = checkCashTransfer({ direction, unit, account: needs.units.accountOf(unit) }, text)
     if ('warning' in checked) return toast.warning(checked.warning)
     const word = CASH_WORDS[direction]
     const body = { adjustmentType: direction, ...checked, operator: getUserId(), reason: `实盘列表页面${word}` }
+    const amount = `${word} ${checked.amount.toLocaleString('zh-CN')} 元`
+    const doubt = { text: `上一笔${amount}结果未知，可能已经到账。请先核对资金单元权益` }
+    const isKnown = () => void (cashDoubts.get(assetUnitId) === doubt && cashDoubts.delete(assetUnitId))
     // The request has no id, so the backend would book a retry as a second transfer. Trading moves the cash, too, so
     // reading it again proves nothing.
-    const outcome = await dialog.send(unit, {
-      send: () => liveTradingApi.transferCash(unit.assetUnitId, body),
+    await dialog.send(unit, {
+      // Each press is a transfer of its own, also of the same amount.
+      payload: crypto.randomUUID(),
+      occasion: direction,
+      repeats: `上一笔可能已经到账，仍要再次${word}？`,
+      async send() {
+        cashDoubts.set(assetUnitId, doubt)
+        try {
+          const response = await liveTradingApi.transferCash(assetUnitId, body)
+          isKnown()
+          return response
+        } catch (error) {
+          if (!isHttpRequestError(error) || !mayBeDone(error.outcome)) isKnown()
+          throw error
+        }
+      },
       done: `${word}完成`,
       failed: '资金调整失败',
+      unknown: doubt.text,
     })
-    if (outcome === 'unknown' && dialog.unit.value?.assetUnitId === unit.assetUnitId) lostCount.value += 1
   }
 
   return {
     unit: dialog.unit,
-    lostCount: readonly(lostCount),
+    doubtOf: ({ assetUnitId }: CockpitUnit) => cashDoubts.get(assetUnitId)?.text,
     openCashTransfer: dialog.open,
     closeCashTransfer: dialog.close,
     submitCashTransfer,

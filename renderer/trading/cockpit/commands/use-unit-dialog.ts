@@ -7,7 +7,9 @@ import type { Cockpit } from '../use-cockpit'
 
 export type CommandNeeds = Pick<Cockpit, 'units' | 'reload'>
 
-interface UnitCommand extends Pick<Command, 'ends' | 'unknown' | 'send' | 'failed' | 'refresh'> {
+type Shared = 'ends' | 'unknown' | 'payload' | 'occasion' | 'repeats' | 'send' | 'failed' | 'refresh'
+
+interface UnitCommand extends Pick<Command, Shared> {
   done: string
   /** Whether the unit, as it was just read, shows the command's effect; it is undefined when no longer listed. */
   isDone?: (unit: CockpitUnit | undefined) => boolean

@@ -45,6 +45,8 @@ export interface Command {
    * the outcome is unknown, the user is asked before the same is ordered with another payload.
    */
   occasion?: string
+  /** That question, where the command has its own words for it. */
+  repeats?: string
   send: (intent: Intent) => Promise<ApiEnvelope>
   /**
    * The text of success; nothing is said if it is empty. It is given the backend's message, or undefined when only the state
@@ -144,12 +146,10 @@ export async function runCommand(command: Command): Promise<Outcome> {
 /** For an order that may have been carried out, and whose next attempt gets an id that the backend does not know. */
 async function confirmRepetition(command: Command): Promise<boolean> {
   const { confirmDialog } = await import('@/renderer/ui/overlays/confirm')
+  const question = `较早的${nameOf(command)}请求结果未知，可能已经生效。再次提交可能会重复执行，请先核对实际状态。`
   return confirmDialog({
     title: '仍要再次提交？',
-    message: withName(
-      command.subject,
-      `较早的${nameOf(command)}请求结果未知，可能已经生效。再次提交可能会重复执行，请先核对实际状态。`,
-    ),
+    message: withName(command.subject, command.repeats ?? question),
     confirmText: '再次提交',
     danger: true,
   })
