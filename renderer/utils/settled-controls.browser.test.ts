@@ -12,7 +12,7 @@ beforeEach(async () => {
   presses = []
   list.innerHTML =
     '<style>#rows { height: 80px; overflow: auto } #rows > * { display: block; height: 40px; width: 200px }</style>' +
-    `<div id="rows">${['1/start', '2', '3', '4'].map(row).join('')}</div>`
+    `<div id="rows">${['start 1', '2', '3', '4'].map(row).join('')}</div>`
   document.body.prepend(list)
   rows().addEventListener('click', ({ target }) => presses.push((target as HTMLElement).dataset.means!))
   await pause(SETTLED_MS)
@@ -46,10 +46,13 @@ function cover(): HTMLElement {
 
 test.each<[string, () => unknown, string[]]>([
   ['another record has moved there', () => first().remove(), []],
-  ['it now does something else', () => (first().dataset.means = '1/delete'), []],
-  ['a stop has taken the place of its start', () => (first().dataset.means = '1/'), ['1/']],
-  ['it was drawn anew with another text', () => (first().outerHTML = row('1/start').replace('>1', '>停')), ['1/start']],
-  ['it has moved a little', () => (first().style.marginTop = '10px'), ['1/start']],
+  ['it now does something else', () => (first().dataset.means = 'delete 1'), []],
+  [
+    'it was drawn anew with another text',
+    () => (first().outerHTML = row('start 1').replace('>start', '>启动')),
+    ['start 1'],
+  ],
+  ['it has moved a little', () => (first().style.marginTop = '10px'), ['start 1']],
   ['the window has just opened', forgetPlaces, []],
 ])('a press right after a change: %s', async (_what, change, pressed) => {
   change()
@@ -68,7 +71,7 @@ test('a press that began too early is dropped with its second click, and counts 
 })
 
 test('a press reaches no control that changes while the pointer is down, or that a dialog has just uncovered', async () => {
-  await press(1, () => (first().dataset.means = '1/delete'))
+  await press(1, () => (first().dataset.means = 'delete 1'))
   const mask = cover()
   await pause(SETTLED_MS)
   mask.remove()
@@ -76,9 +79,18 @@ test('a press reaches no control that changes while the pointer is down, or that
   expect(presses).toEqual([])
 })
 
-test('a press right after the user has scrolled counts', async () => {
-  await pointer('mouseWheel', { deltaX: 0, deltaY: 40 })
-  await expect.poll(() => rows().scrollTop).toBe(40)
+test('a press right after the user has closed a dialog counts', async () => {
+  const mask = cover()
+  window.addEventListener('keydown', () => mask.remove(), { once: true })
+  await pause(SETTLED_MS)
+  await input.send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'Escape' })
   await press()
-  expect(presses).toEqual(['2'])
+  expect(presses).toEqual(['start 1'])
+})
+
+test('a press right after the user has scrolled counts, also on what was out of view', async () => {
+  await pointer('mouseWheel', { deltaX: 0, deltaY: 80 })
+  await expect.poll(() => rows().scrollTop).toBe(80)
+  await press()
+  expect(presses).toEqual(['3'])
 })

@@ -1,52 +1,68 @@
 /**
  * Live data can put another control under a pointer that is about to press. A control, or the row or card around several,
  * whose press would then do harm carries `data-means`: its record and its action, such as "12/start". It takes a press
- * only where the same has lain for a moment. A mark that ends in a slash, such as a stop's "12/", also takes it where
- * anything else of its record has lain: a stop never waits in the place of its start.
+ * only where the same has lain for a moment. A stop carries none, because it never waits.
  *
  * Only the mark and the place count, so what a control says, and whether it is enabled, may change at any time.
  */
 const MARK = '[data-means]'
 /** What lies over the page and can go by itself, as a dialog does once its command is done. */
-const COVER = '.dialog-mask, [data-ui="dialog-backdrop"], .corvane-toast button'
+const COVERS = ['.dialog-mask', '[data-ui="dialog-backdrop"][data-active="true"]', '.corvane-toast button']
 
 const SETTLE_MS = 400
 const LOOK_EVERY_MS = 100
-/** A turn of the wheel goes on scrolling for this long. */
-const WHEEL_MS = 500
+/** More than the moment needs: a busy page hears late of a press. */
+const LOOKS = 10
+/** A turn of the wheel, or a finger that has left the screen, goes on scrolling for this long. */
+const ROLL_MS = 500
 
 interface Place {
   element: Element
   means: string
-  box: DOMRect
+  /** Unless it is out of view. */
+  box?: DOMRect
 }
 
-let isWatching = false
-/** Where all marked controls and covers lay: at each look of the last moment, and at the latest one before it. */
+/** Where all marked controls and covers lay at each of the latest looks. */
 let looks: { at: number; marks: Place[]; covers: Place[] }[] = []
-let wheelAt = -Infinity
+/** When the user has last pressed anything: a dialog that was closed so did not go by itself. */
+let actedAt = -Infinity
+let rolledAt = -Infinity
 /** What the user has scrolled last: there the same control may lie elsewhere. */
 let scrolled = { at: -Infinity, area: undefined as WeakRef<Node> | undefined }
 
+/** Tells what comes into view or leaves it, from the first look on. */
+let views: IntersectionObserver | undefined
+/** To measure these, too, would cost more than all else that a long list does. */
+const outOfView = new WeakSet<Element>()
+function noteViews(changes: IntersectionObserverEntry[]): void {
+  for (const { target, isIntersecting } of changes) {
+    if (isIntersecting) outOfView.delete(target)
+    else outOfView.add(target)
+  }
+}
+
 const meaningOf = (element: Element) => element.getAttribute('data-means') ?? ''
 const placesOf = (selector: string): Place[] =>
-  [...document.querySelectorAll(selector)].map((element) => ({
-    element,
-    means: meaningOf(element),
-    box: element.getBoundingClientRect(),
-  }))
+  [...document.querySelectorAll(selector)].map((element) => {
+    views?.observe(element)
+    return {
+      element,
+      means: meaningOf(element),
+      box: outOfView.has(element) ? undefined : element.getBoundingClientRect(),
+    }
+  })
 
 function look(): void {
   if (document.hidden) return
-  const at = performance.now()
-  looks.push({ at, marks: placesOf(MARK), covers: placesOf(COVER) })
-  while (looks.length > 1 && looks[1].at <= at - SETTLE_MS) looks.shift()
+  looks.push({ at: performance.now(), marks: placesOf(MARK), covers: COVERS.flatMap(placesOf) })
+  looks = looks.slice(-LOOKS)
 }
 
 function holds({ element, box }: Place, at: number, { x, y }: PointerEvent): boolean {
   const hasScrolled = scrolled.at >= at && scrolled.area?.deref()?.contains(element)
-  const { left, right, top, bottom } = hasScrolled ? element.getBoundingClientRect() : box
-  return x >= left && x < right && y >= top && y < bottom
+  const place = hasScrolled ? element.getBoundingClientRect() : box
+  return !!place && x >= place.left && x < place.right && y >= place.top && y < place.bottom
 }
 
 /** What the pressed control means. */
@@ -58,17 +74,18 @@ export function meaningAt(target: EventTarget | null): string | undefined {
 /** Whether a press that begins now is meant for the control under it. */
 export function isSettled(press: PointerEvent): boolean {
   const means = meaningAt(press.target)
-  if (!isWatching || means === undefined) return true
+  if (!views || means === undefined) return true
   const target = press.target as Element
-  const isSame = (place: Place) => place.means === means || (means.endsWith('/') && place.means.startsWith(means))
+  const since = looks.findLastIndex(({ at }) => at <= press.timeStamp - SETTLE_MS)
   return (
-    looks.length > 0 &&
-    looks[0].at <= performance.now() - SETTLE_MS &&
-    looks.every(
-      ({ at, marks, covers }) =>
-        marks.some((place) => isSame(place) && holds(place, at, press)) &&
-        !covers.some((place) => !place.element.contains(target) && holds(place, at, press)),
-    )
+    since >= 0 &&
+    looks
+      .slice(since)
+      .every(
+        ({ at, marks, covers }) =>
+          marks.some((place) => place.means === means && holds(place, at, press)) &&
+          (at < actedAt || !covers.some((place) => !place.element.contains(target) && holds(place, at, press))),
+      )
   )
 }
 
@@ -78,15 +95,15 @@ export function forgetPlaces(): void {
 }
 
 export function watchControls(): void {
-  isWatching = true
+  views = new IntersectionObserver(noteViews)
   setInterval(look, LOOK_EVERY_MS)
-  window.addEventListener('wheel', () => (wheelAt = performance.now()), { capture: true, passive: true })
-  window.addEventListener(
-    'scroll',
-    ({ target }) => {
-      const at = performance.now()
-      if (at - wheelAt < WHEEL_MS) scrolled = { at, area: new WeakRef(target as Node) }
-    },
-    { capture: true, passive: true },
-  )
+  const listen = (types: string[], listener: (event: Event) => void) => {
+    for (const type of types) window.addEventListener(type, listener, { capture: true, passive: true })
+  }
+  listen(['pointerup', 'keydown'], () => (actedAt = performance.now()))
+  listen(['wheel', 'touchmove'], () => (rolledAt = performance.now()))
+  listen(['scroll'], ({ target }) => {
+    const at = performance.now()
+    if (at - rolledAt < ROLL_MS) scrolled = { at, area: new WeakRef(target as Node) }
+  })
 }
