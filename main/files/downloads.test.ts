@@ -31,6 +31,7 @@ test.each([
   ['   ', 'download'],
   [undefined, 'download'],
   [`${'a'.repeat(300)}.exe.docx`, `${'a'.repeat(139)}…${'a'.repeat(31)}.exe.docx`],
+  [`${'a'.repeat(138)}📈${'b'.repeat(60)}`, `${'a'.repeat(138)}…${'b'.repeat(40)}`],
   ['结算单\u202excod.exe', '结算单xcod.exe'],
   ['می\u200cخواهم 👩\u200d💻.txt', 'می\u200cخواهم 👩\u200d💻.txt'],
   ['研报.URL', '研报.URL.download'],

@@ -24,7 +24,9 @@ export function sanitizeDownloadName(value: unknown): string {
 /** The ending stays: a program must not lose the one that makes it a document, nor the other way round. */
 function shortened(name: string): string {
   if (name.length <= LONGEST_NAME) return name
-  return `${name.slice(0, LONGEST_NAME - KEPT_ENDING - 1)}…${name.slice(-KEPT_ENDING)}`
+  const short = `${name.slice(0, LONGEST_NAME - KEPT_ENDING - 1)}…${name.slice(-KEPT_ENDING)}`
+  // The system would replace half an emoji, and the file could not be opened by this name.
+  return short.replace(/\p{Surrogate}/gu, '')
 }
 
 /** Saves under a name that no file holds yet; two saves of one name at the same moment both keep their file. */
