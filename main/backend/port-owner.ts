@@ -27,12 +27,11 @@ export async function isPortHeldByOthers(
   const own = await findOwnListeners(host)
   if (own?.length === 0) return isTaken(host)
   if (own) noteOwn(own)
-  if (own && (await isHealthy())) return false
+  // Those that have ended meanwhile may have been the backend.
+  if (own && ((await isHealthy()) || !own.some(host.processes.isRunning))) return false
   // Until it responds, only its name tells a starting backend from the user's other programs.
   const backends = await findBackends(host)
-  // Those that have ended meanwhile may have been the backend.
-  if (own)
-    return backends !== undefined && own.some(host.processes.isRunning) && !own.some((id) => backends.includes(id))
+  if (own) return backends !== undefined && !own.some((id) => backends.includes(id))
   if (backends?.length === 0) return true
   noteOwn([])
   return false

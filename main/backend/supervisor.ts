@@ -95,11 +95,10 @@ export function createBackendSupervisor(
   const hasResponded = async () => true
 
   async function waitForBackendReady(limitMs?: number, stepMs?: number, signal?: AbortSignal): Promise<boolean> {
-    const responds =
-      (await waits.waitForBackendReady(limitMs, stepMs, signal)) && !(await isBackendForeign(hasResponded))
-    const ready = responds && !state.isQuitting && !signal?.aborted
-    if (ready) state.backendReady = true
-    return ready
+    const responds = await waits.waitForBackendReady(limitMs, stepMs, signal)
+    if (!responds || (await isBackendForeign(hasResponded)) || state.isQuitting || signal?.aborted) return false
+    state.backendReady = true
+    return true
   }
 
   async function isPortRefused(): Promise<boolean> {
