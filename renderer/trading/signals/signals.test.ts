@@ -81,6 +81,15 @@ test('the poll is silent, asks for units until there are some, reads only the op
   })
 })
 
+test('an overview that hangs holds up no signal', async () => {
+  const monitor = await openMonitor()
+  respond('/overview', () => new Promise(() => undefined))
+  await later(10_000)
+  respond('/pending', () => ok([COPPER]))
+  await later(10_000)
+  expect(monitor.list.value.rows.value).toMatchObject([COPPER])
+})
+
 test.each([
   ['unit', (monitor: Awaited<ReturnType<typeof openMonitor>>) => monitor.chooseUnit(2), [21]],
   ['page', (monitor: Awaited<ReturnType<typeof openMonitor>>) => monitor.turn(2), [12]],

@@ -64,13 +64,19 @@ export function useSignalMonitor() {
     return (await Promise.all([overview[how](), !withList || list.value[how]()])).every(Boolean)
   }
 
-  const read = async (how: 'load' | 'poll') => (units.value.length > 0 || (await readUnits(how))) && readUnit(how)
+  const isListed = () => units.value.length > 0
+  const read = async (how: 'load' | 'poll') => (isListed() || (await readUnits(how))) && readUnit(how)
   const load = () => reported(read('load'), '加载信号监控失败')
-  const poller = usePoller(() => read('poll'), POLL_MS)
+  /** The first units bring the rest along. From then on each read polls by itself: one that hangs holds up no other. */
+  const pollers = [
+    () => isListed() && overview.poll(),
+    () => isListed() && list.value.poll(),
+    () => isListed() || read('poll'),
+  ].map((poll) => usePoller(poll, POLL_MS))
 
   async function start(): Promise<void> {
     // Started first, so that a hung first load does not leave the page empty for good.
-    poller.start()
+    for (const poller of pollers) poller.start()
     await load()
   }
 

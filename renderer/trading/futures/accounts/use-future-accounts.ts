@@ -46,8 +46,8 @@ export function useFutureAccounts() {
     { flush: 'sync' },
   )
 
-  async function load({ logFromTop = false, isPoll = false } = {}): Promise<boolean> {
-    const isLoaded = await (isPoll ? list.poll() : reported(list.load(), LIST_FAILED))
+  async function load({ logFromTop = false } = {}): Promise<boolean> {
+    const isLoaded = await reported(list.load(), LIST_FAILED)
     void (logFromTop ? log.reload() : log.refresh())
     return isLoaded
   }
@@ -85,7 +85,7 @@ export function useFutureAccounts() {
   }
 
   void load()
-  usePoller(() => load({ isPoll: true }), POLL_MS).start()
+  for (const poll of [list.poll, log.refresh]) usePoller(poll, POLL_MS).start()
 
   return { accounts, reads: list.reads, items, selectedId, log, select, load, refresh, connect, disconnect }
 }

@@ -56,6 +56,6 @@ export function useAccountReport(strategy: Readonly<Ref<ProductStrategy | undefi
     series,
     seriesReads: equity.reads,
     totalEquity: computed(() => formatAccountMoney(series.value.values.at(-1))),
-    refresh: () => Promise.all([metrics.refresh(), equity.refresh()]),
+    refreshes: [metrics.refresh, equity.refresh],
   }
 }
