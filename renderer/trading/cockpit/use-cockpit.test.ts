@@ -207,7 +207,7 @@ test('quotes older than the curve put no live point before its last one', async 
 test('a curve that cannot be read says so rather than to be empty, and comes with the next poll', async () => {
   const working = backend.routes['/equityCurve']
   backend.routes['/equityCurve'] = () => ({ code: 1, message: '忙' })
-  const { curve } = await openCockpit()
+  const { curve, warning } = await openCockpit()
   const shown = () => ({ period: curve.curve.value?.period, failure: curve.reads.value?.failure })
   expect(shown()).toEqual({ period: undefined, failure: '忙' })
   backend.routes['/equityCurve'] = working
@@ -216,7 +216,10 @@ test('a curve that cannot be read says so rather than to be empty, and comes wit
 
   backend.routes['/equityCurve'] = noResponse
   await curve.changeCurvePeriod('1M')
+  await later(25_000)
   expect(shown()).toEqual({ period: undefined, failure: expect.stringContaining('加载周期曲线失败') })
+  // No time of a curve that is not shown.
+  expect(warning.value).toBe('')
   backend.routes['/equityCurve'] = working
   await later(10_000)
   expect(shown()).toEqual({ period: '1M', failure: undefined })

@@ -70,8 +70,11 @@ export function useCurve({ selectedUnitId: unitId, selectedUnit }: Units) {
       livePointAge = undefined
     } catch (error) {
       failure.value = describeRequestError(error, LOAD_FAILED)
-      // The old points must not stand under the new period's name.
-      if (curve.value?.period !== period.value) curve.value = undefined
+      // The old points must not stand under the new period's name. In their place it says why.
+      if (curve.value?.period !== period.value) {
+        curve.value = undefined
+        freshness.clear()
+      }
       throw error
     }
   }
