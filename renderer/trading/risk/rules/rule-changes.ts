@@ -21,6 +21,7 @@ interface RuleChange extends Pick<Command, 'subject' | 'done' | 'check' | 'refre
 }
 
 interface Rule {
+  /** Undefined once the user was told that it was refused. */
   newest?: RuleChange
   /** Of the newest change's command. */
   key: string
@@ -45,7 +46,7 @@ const noResponse = () => new Promise<never>(() => {})
  * place of those that still wait, and tells the outcome of them all. It must go out at once then: a quit waits for a command
  * that begins within 100 ms of the last one's end, and stops the backend (`commandsEnd` in the main process).
  */
-export function changeRule(name: string, change: RuleChange): Promise<Outcome> {
+export async function changeRule(name: string, change: RuleChange): Promise<Outcome> {
   const rule = rules.get(name) ?? { key: '', doubts: 0 }
   rules.set(name, rule)
   commandsUnderWay.get(rule.key)?.settle()
@@ -74,8 +75,8 @@ export function changeRule(name: string, change: RuleChange): Promise<Outcome> {
     rule.free = Promise.race([end, new Promise((resolve) => setTimeout(resolve, LOCK_MS))])
     await end
     // If it is carried out only now, it has overwritten what was sent after it.
-    if (rule.sent !== change) void changeRule(name, rule.newest!)
-    return rule.key === key ? response : noResponse()
+    if (rule.sent !== change && rule.newest) void changeRule(name, rule.newest)
+    return rule.key === key || !rule.newest ? response : noResponse()
   }
 
   function describe(error: unknown, fallback: string): string {
@@ -88,7 +89,7 @@ export function changeRule(name: string, change: RuleChange): Promise<Outcome> {
     return inForce ? `${text}，仍为${inForce}` : text
   }
 
-  return runCommand({
+  const outcome = await runCommand({
     ...change,
     key,
     send,
@@ -97,4 +98,6 @@ export function changeRule(name: string, change: RuleChange): Promise<Outcome> {
     unknown: `${change.label}是否已保存未知，${lookThere}`,
     describe,
   })
+  if (outcome === 'failed' && rule.newest === change) rule.newest = undefined
+  return outcome
 }

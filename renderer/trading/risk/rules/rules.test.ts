@@ -174,6 +174,23 @@ test('a change that hangs keeps the next one back for ten seconds only, and does
   expect(sentValues()).toEqual([12, 1, 5, 5])
 })
 
+test('a limit that was refused is not sent again when an earlier one is carried out late, which the user hears of', async () => {
+  const { quantity, save } = await openGlobalRules()
+  respond('/MAX_ORDER_QUANTITY', ({ ruleValue }) => (ruleValue === 12 ? after(50_000, ok(null)) : refused()))
+  for (const text of ['12', '1']) {
+    quantity.text = text
+    void save(quantity)
+    await later(15_000)
+  }
+  toasts.length = 0
+  await later(50_000)
+  expect({ sent: sentValues(), text: quantity.text, toasts }).toEqual({
+    sent: [12, 1],
+    text: '12',
+    toasts: ['warning: 较早的单笔委托手数上限保存请求刚刚完成，可能影响之后的操作，请核对当前状态'],
+  })
+})
+
 test('a limit that waits for its turn is sent as the user who set it, who has signed out since', async () => {
   const { quantity, save } = await openGlobalRules()
   respond('/MAX_ORDER_QUANTITY', () => after(1000, ok(null)))
