@@ -132,7 +132,7 @@ describe('a start', () => {
   test.each([
     ['never comes', new Promise(() => undefined), []],
     // It may have started the unit again.
-    ['says yes', ok(), ['较早的策略启动请求刚刚完成，正在再次停止', '已提交停止请求，请等待策略停止']],
+    ['says yes', ok(), ['较早的策略启动请求刚刚完成，正在再次叫停', '已提交停止请求，请等待策略停止']],
     ['says no', { code: 1 }, []],
   ])(
     'whose response %s does not keep the running unit from being stopped, and is over then',
@@ -274,6 +274,28 @@ test('signals-only can be sent again after ten seconds', async () => {
   expect({ sent: backend.sent('/11/trade-mode').length, last: backend.toasts.at(-1) }).toEqual({
     sent: 2,
     last: expect.stringMatching(/^尚未确认切换，/),
+  })
+})
+
+test('signals-only outlasts automatic orders that were asked for before, but take effect later', async () => {
+  const present = { id: 11, tradeMode: 'signal_only' }
+  backend.routes['/strategies/list'] = () => ok([{ ...present }])
+  backend.routes['/11/trade-mode'] = async ({ tradeMode }) => {
+    if (tradeMode === 'auto_approved') await after(5000, undefined)
+    present.tradeMode = String(tradeMode)
+    return ok()
+  }
+  const { mode, unit } = await openCockpit()
+  await mode.changeTradeMode(unit(), 'auto_approved')
+  void mode.confirmAutoMode()
+  await later(1000)
+  void mode.changeTradeMode(unit(), 'signal_only')
+  await later(60_000)
+  const sent = backend.sent('/11/trade-mode').map(({ tradeMode }) => tradeMode)
+  expect({ sent, present: present.tradeMode, shown: unit().tradeMode }).toEqual({
+    sent: ['auto_approved', 'signal_only', 'signal_only'],
+    present: 'signal_only',
+    shown: 'signal_only',
   })
 })
 

@@ -3,6 +3,7 @@ import { getUserId } from '@/renderer/shell/auth/session'
 import { isHttpRequestError } from '@/renderer/shell/http'
 import { codeOf } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
+import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import type { CashAdjustmentType, UnitTradeMode } from '@/renderer/trading/api/live-trading/records'
 import { mayBeDone } from '@/renderer/trading/shared/commands/intents'
 import { toast } from '@/renderer/ui/overlays/toast'
@@ -19,34 +20,43 @@ export function useTradeMode(needs: CommandNeeds) {
   const dialog = useUnitDialog(needs, 'mode')
   const signals = useUnitDialog(needs, 'signals')
 
-  async function applyTradeMode(unit: CockpitUnit, mode: UnitTradeMode): Promise<void> {
-    const { productStrategyId } = unit
-    if (!productStrategyId) return toast.warning(MODE_TEXTS.unmatched)
-    const send = async () => {
+  const switchTo = (mode: UnitTradeMode, productStrategyId: StrategyId) => ({
+    async send() {
       const response = await liveTradingApi.setTradeMode(productStrategyId, mode, getUserId())
       if (codeOf(response) === 0) units.showTradeMode(productStrategyId, mode)
       return response
-    }
-    const isSignalsOnly = mode === 'signal_only'
-    await (isSignalsOnly ? signals : dialog).send(unit, {
-      ends: isSignalsOnly ? unitCommandKey('mode', unit.assetUnitId) : undefined,
+    },
+    done: '下单模式已切换',
+    failed: '下单模式切换失败',
+    isDone: (present?: CockpitUnit) => present?.tradeMode === mode,
+    // The new mode is shown at once: nobody waits for the reload to turn automatic orders off again.
+    refresh: async () => void reload(),
+  })
+
+  async function applyTradeMode(unit: CockpitUnit, mode: UnitTradeMode): Promise<void> {
+    const { productStrategyId } = unit
+    if (!productStrategyId) return toast.warning(MODE_TEXTS.unmatched)
+    const signalsOnly = {
+      ...switchTo('signal_only', productStrategyId),
+      ends: unitCommandKey('mode', unit.assetUnitId),
       unknown: ordersByItself(unit)
         ? '尚未确认切换，策略可能仍在自动下单。请在“策略运行”再次点击“仅看信号”'
         : undefined,
-      send,
-      done: '下单模式已切换',
-      failed: '下单模式切换失败',
-      isDone: (present) => present?.tradeMode === mode,
-      // The new mode is shown at once: nobody waits for the reload to turn automatic orders off again.
-      refresh: async () => void reload(),
-    })
+    }
+    if (mode === 'signal_only') await signals.send(unit, signalsOnly)
+    else {
+      const stoppedBy = signals.commandOn(unit, signalsOnly)
+      await dialog.send(unit, { ...switchTo(mode, productStrategyId), stoppedBy })
+    }
   }
 
   /** Only the switch to automatic orders asks first. */
   async function changeTradeMode(shown: CockpitUnit, mode: UnitTradeMode): Promise<void> {
     const isKnown = shown.productStrategyId && shown.tradeMode
     const unit = isKnown ? shown : await findStrategy(units, shown, MODE_TEXTS, mode === 'signal_only')
-    if (!unit || mode === unit.tradeMode) return
+    if (!unit) return
+    // Signals-only is sent also where it is shown: an automatic mode whose outcome is unknown may still come.
+    if (mode === unit.tradeMode && mode !== 'signal_only') return
     if (mode === 'auto_approved') dialog.open(unit)
     else await applyTradeMode(unit, mode)
   }

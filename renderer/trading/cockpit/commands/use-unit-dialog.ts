@@ -7,7 +7,7 @@ import type { Cockpit } from '../use-cockpit'
 
 export type CommandNeeds = Pick<Cockpit, 'units' | 'reload'>
 
-type Shared = 'ends' | 'unknown' | 'payload' | 'occasion' | 'repeats' | 'send' | 'failed' | 'refresh'
+type Shared = 'ends' | 'stoppedBy' | 'unknown' | 'payload' | 'occasion' | 'repeats' | 'send' | 'failed' | 'refresh'
 
 interface UnitCommand extends Pick<Command, Shared> {
   done: string
@@ -24,21 +24,23 @@ export function useUnitDialog({ units, reload }: CommandNeeds, action: UnitActio
   const unit = computed(() => held.value && units.current(held.value))
   const close = () => (held.value = undefined)
 
-  async function send({ assetUnitId }: CockpitUnit, { done, isDone, ...command }: UnitCommand): Promise<Outcome> {
+  const commandOn = ({ assetUnitId }: CockpitUnit, { done, isDone, ...command }: UnitCommand): Command => ({
+    refresh: reload,
+    ...command,
+    key: unitCommandKey(action, assetUnitId),
+    subject: units.subjectOf(assetUnitId),
+    done: (message) => message || done,
+    describe: joinCheckMessages,
+    check: isDone && (async () => (await units.loadCockpit(true)) && isDone(units.findUnit(assetUnitId))),
+  })
+
+  async function send(target: CockpitUnit, command: UnitCommand): Promise<Outcome> {
     const opened = held.value
-    const outcome = await runCommand({
-      refresh: reload,
-      ...command,
-      key: unitCommandKey(action, assetUnitId),
-      subject: units.subjectOf(assetUnitId),
-      done: (message) => message || done,
-      describe: joinCheckMessages,
-      check: isDone && (async () => (await units.loadCockpit(true)) && isDone(units.findUnit(assetUnitId))),
-    })
+    const outcome = await runCommand(commandOn(target, command))
     if (outcome === 'done' && held.value === opened) close()
     return outcome
   }
 
   // A copy, so that a late response does not take the dialog of a second opening for its own.
-  return { unit, open: (wanted: CockpitUnit) => (held.value = { ...wanted }), close, send }
+  return { unit, open: (wanted: CockpitUnit) => (held.value = { ...wanted }), close, commandOn, send }
 }

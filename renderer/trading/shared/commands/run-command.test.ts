@@ -334,7 +334,7 @@ describe('a stop', () => {
   })
 
   describe('of everything', () => {
-    const AGAIN = 'warning: 沪铜：较早的改单请求刚刚完成，正在再次停止'
+    const AGAIN = 'warning: 沪铜：较早的改单请求刚刚完成，正在再次叫停'
     const stopAll = { key: 'emergency', ends: 'change', done: () => '' }
     function stoppable(options: Partial<Command>) {
       const start = onRecord(options)

@@ -184,7 +184,7 @@ function stopAgain(command: Command): boolean {
   if (!stoppedBy || !isStopWanted(key) || isBusy(stoppedBy.key)) return false
   void runCommand(stoppedBy)
   // After the attempt has begun, so that only its outcome takes the warning away.
-  warnOfLate(command, '正在再次停止', stoppedBy.key)
+  warnOfLate(command, '正在再次叫停', stoppedBy.key)
   return true
 }
 
