@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { forgetPlaces, watchControls } from './settled-controls'
 
@@ -77,6 +77,18 @@ test('a press reaches no control that changes while the pointer is down, or that
   mask.remove()
   await press()
   expect(presses).toEqual([])
+})
+
+test('a press above a dialog counts', async () => {
+  const mask = cover()
+  list.style.cssText = 'position: relative; z-index: 1'
+  onTestFinished(() => {
+    mask.remove()
+    list.style.cssText = ''
+  })
+  await pause(SETTLED_MS)
+  await press()
+  expect(presses).toEqual(['start 1'])
 })
 
 test('a press right after the user has closed a dialog counts', async () => {

@@ -65,6 +65,9 @@ function holds({ element, box }: Place, at: number, { x, y }: PointerEvent): boo
   return !!place && x >= place.left && x < place.right && y >= place.top && y < place.bottom
 }
 
+/** A cover that is still there lies below what the press has reached. */
+const isGone = ({ element }: Place) => !element.isConnected || !element.matches(COVERS.join())
+
 /** What the pressed control means. */
 export function meaningAt(target: EventTarget | null): string | undefined {
   const marked = target instanceof Element ? target.closest(MARK) : null
@@ -75,7 +78,6 @@ export function meaningAt(target: EventTarget | null): string | undefined {
 export function isSettled(press: PointerEvent): boolean {
   const means = meaningAt(press.target)
   if (!views || means === undefined) return true
-  const target = press.target as Element
   const since = looks.findLastIndex(({ at }) => at <= press.timeStamp - SETTLE_MS)
   return (
     since >= 0 &&
@@ -84,7 +86,7 @@ export function isSettled(press: PointerEvent): boolean {
       .every(
         ({ at, marks, covers }) =>
           marks.some((place) => place.means === means && holds(place, at, press)) &&
-          (at < actedAt || !covers.some((place) => !place.element.contains(target) && holds(place, at, press))),
+          (at < actedAt || !covers.some((place) => isGone(place) && holds(place, at, press))),
       )
   )
 }
