@@ -73,11 +73,17 @@ export function clickLikePeople(page: Page): void {
 
 const changed = new WeakSet<object>()
 
+interface PageElement {
+  closest(selector: string): unknown
+  scrollIntoViewIfNeeded(): void
+}
+
 /** Counted in the page's own time, which stands still with the page on a busy machine. */
-async function untilSettled(control: { closest(selector: string): unknown }): Promise<void> {
-  for (let rest = 7; rest > 0 && control.closest('[data-means]'); rest--) {
-    await new Promise((resolve) => setTimeout(resolve, 100))
-  }
+async function untilSettled(control: PageElement): Promise<void> {
+  if (!control.closest('[data-means]')) return
+  // Or the click would do so, after the wait.
+  control.scrollIntoViewIfNeeded()
+  for (let rest = 7; rest > 0; rest--) await new Promise((resolve) => setTimeout(resolve, 100))
 }
 
 /** Collects uncaught errors and content security policy violations, also those from before this call. */
