@@ -61,7 +61,7 @@ export function useWorkspaceSync({
     const file = files.get(path)
     if (file?.unconfirmed) return props.executing ? undefined : files.settleProposal(path)
     if (file) file.diff = undefined
-    await files.refresh(path)
+    await files.reload(path)
   }
 
   const reconciler = new WorkspaceTreeReconciler({

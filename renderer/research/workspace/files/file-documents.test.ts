@@ -229,7 +229,12 @@ test('nothing is saved during a composition, a run or the close question', async
 })
 
 test('the revision check reads only changed files, reports missing ones, and ends on unmount', async () => {
-  const { open, api, disk, files, unmount } = await startWorkbench({ same: '1', changed: '1', gone: '1', 'b.pdf': '1' })
+  const { open, api, disk, files, props, reloadFile, unmount } = await startWorkbench({
+    same: '1',
+    changed: '1',
+    gone: '1',
+    'b.pdf': '1',
+  })
   for (const path of disk.keys()) await open(path)
   api.file.mockClear()
   disk.set('changed', '2').delete('gone')
@@ -239,6 +244,17 @@ test('the revision check reads only changed files, reports missing ones, and end
     error: '文件已被删除或移动；当前草稿已保留',
     previewVersion: 0,
   })
+
+  // A run that has ended.
+  props.refreshVersion = 1
+  await settle()
+  expect(files.get('b.pdf')?.previewVersion).toBe(0)
+  disk.set('b.pdf', '2')
+  props.refreshVersion = 2
+  await settle()
+  expect(files.get('b.pdf')?.previewVersion).toBe(1)
+  await reloadFile('b.pdf')
+  expect(files.get('b.pdf')?.previewVersion).toBe(2)
 
   unmount()
   api.fileRevisions.mockClear()

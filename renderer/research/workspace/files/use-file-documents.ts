@@ -96,6 +96,8 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
   async function redrawPreview(path: string): Promise<void> {
     const previewVersion = (get(path)?.previewVersion ?? -1) + 1
     const document = create(path, { read_only: true, previewVersion, loading: true })
+    // Asked for along with the preview: whatever is written later has to count as a change.
+    const revisions = workspaceApi.fileRevisions([path], lifetime).catch(() => undefined)
     // Typed while the file got its name, and not saved since.
     if (previewVersion === 0 && 'draft' in (await readKeptDraft(path, lifetime))) {
       if (!isCurrent(document)) return
@@ -103,8 +105,7 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
       return loadFileDocument(path)
     }
     // Without the revision, the next check merely draws the preview once more.
-    const response = await workspaceApi.fileRevisions([path], lifetime).catch(() => undefined)
-    Object.assign(document, { revision: response?.revisions[0]?.revision, loading: false })
+    Object.assign(document, { revision: (await revisions)?.revisions[0]?.revision, loading: false })
   }
 
   /** Replaces a proposal that was never written by the file on disk. Without such a file it stays, read-only. */
@@ -126,14 +127,21 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
     }
   }
 
-  /** Shows the file as it is on disk now. */
-  const refresh = (path: string): Promise<void> =>
+  const reload = (path: string): Promise<void> =>
     isPreview(get(path) ?? { path }) ? redrawPreview(path) : loadFileDocument(path)
+
+  /** Shows the file as it is on disk now. The preview of an unchanged file is left alone. */
+  async function refresh(path: string): Promise<void> {
+    const document = get(path)
+    if (!document?.revision || document.error || !isPreview(document)) return reload(path)
+    const response = await workspaceApi.fileRevisions([path], lifetime).catch(() => undefined)
+    if (isCurrent(document)) response?.revisions.forEach(applyRevision)
+  }
 
   /** Gives a tab its document. A failed one is read again, which keeps its draft, and so is one whose first read hangs. */
   function open(path: string): void {
     const document = get(path)
-    if (!document || document.error) void refresh(path)
+    if (!document || document.error) void reload(path)
     else if (document.loading) void loadFileDocument(path)
   }
 
@@ -193,7 +201,7 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
     if (!document) return
     if (status === 'missing' || status === 'not_file') document.error = '文件已被删除或移动；当前草稿已保留'
     else if (status === 'file' && (revision ?? null) !== (document.conflict?.revision ?? document.revision ?? null))
-      void refresh(path)
+      void reload(path)
   }
 
   async function checkOpenFileRevisions(openPaths: readonly string[]): Promise<void> {
@@ -212,6 +220,7 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
     isCurrent,
     isReadOnly,
     open,
+    reload,
     refresh,
     loadFileDocument,
     propose,

@@ -22,7 +22,7 @@ async function show(path: string, previewAt: (offset: number) => WorkspacePrevie
   return { view, request }
 }
 
-test('a failed page keeps the old rows with their number, and a new revision starts over', async () => {
+test('a failed page keeps the old rows with their number, and a changed file its page while it has one', async () => {
   const { view, request } = await show('a.csv', (at) => ({ type: 'table', rows: rowsFrom(at, 28), total_rows: 250 }))
   await shows('250 行 · 28 列')
   await shows('AB')
@@ -35,10 +35,14 @@ test('a failed page keeps the old rows with their number, and a new revision sta
   await button('重试').click()
   await shows('r200c0')
   await expect.element(button('下一页')).toBeDisabled()
+  request.mockImplementation(async (_, at = 0) => ({ type: 'table', rows: [[`new ${at}`]], total_rows: 201 }))
   await view.rerender({ revision: 1 })
-  await shows('r0c0')
-  request.mockResolvedValueOnce({})
+  await shows('new 200')
+  request.mockImplementation(async (_, at = 0) => ({ type: 'table', rows: [[`short ${at}`]], total_rows: 200 }))
   await view.rerender({ revision: 2 })
+  await shows('short 0')
+  request.mockResolvedValueOnce({})
+  await view.rerender({ revision: 3 })
   await shows('当前文件格式无法预览，可从文件的右键菜单下载。')
 })
 
@@ -106,6 +110,12 @@ test('a sheet sends its sort, filters and header setting, and recovers from a fa
     sort: { column: 1, direction: 'desc' },
     filters: [{ column: 2, operator: 'contains', value: '沪深' }],
   })
+
+  sheet.revision = 'r8'
+  await view.rerender({ revision: 1 })
+  await lastRequest().toMatchObject({ revision: 'r8', sort: { column: 1 }, filters: [{ value: '沪深' }] })
+  await shows('served')
+  block.revision = 'r8'
 
   blocks.mockResolvedValue({ rows: [], total_rows: 0 })
   await page.getByRole('checkbox', { name: '首行作表头' }).click()

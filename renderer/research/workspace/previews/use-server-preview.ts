@@ -1,14 +1,15 @@
 import { shallowRef, watch } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
+import { normalizeWorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
 import type { WorkspacePreview } from '@/renderer/research/foundation/records/workspace'
-import { isSpreadsheet, pageSizeOf, ROWS_PER_PAGE } from './preview-rules'
+import { isSpreadsheet, pageSizeOf, ROWS_PER_PAGE, totalOf } from './preview-rules'
 import type SpreadsheetPreview from './sheet/SpreadsheetPreview.vue'
 import { usePreviewLoad } from './use-preview-load'
 
 interface Position {
   offset: number
   sheet: number
-  /** Starts over, without the revision of the preview in hand. */
+  /** Reads the file as it is now, not the revision of the preview in hand. */
   reset?: boolean
 }
 
@@ -30,17 +31,25 @@ export function useServerPreview(props: { path: string; revision: number; active
       : workspaceApi.preview(path, offset, pageSizeOf(current), sheet, signal)
   }
 
+  /** A changed file may have lost the page or sheet, and is then shown from its start. */
+  const isGone = ({ offset }: Position, preview: WorkspacePreview) => offset > 0 && offset >= totalOf(preview)
+  const isSheetGone = (failure: unknown) => normalizeWorkspaceError(failure).code === 'INVALID_SHEET'
+
   function loadFilePreview(position: Position): void {
     requested = position
     run(async (signal) => {
-      const preview = await request(position, signal)
+      const preview = await request(position, signal).catch((failure: unknown) => {
+        if (position.sheet === 0 || !isSheetGone(failure)) throw failure
+      })
+      signal.throwIfAborted()
+      if (!preview || isGone(position, preview)) return loadFilePreview(START)
       if (isSpreadsheet(preview)) spreadsheetView.value ??= (await import('./sheet/SpreadsheetPreview.vue')).default
       signal.throwIfAborted()
       shown.value = { preview, offset: position.offset }
     })
   }
 
-  const reload = () => loadFilePreview(START)
+  const reload = () => loadFilePreview({ ...requested, reset: true })
   const retry = () => loadFilePreview(requested)
 
   watch([() => props.path, () => props.revision], reload, { immediate: true })

@@ -22,6 +22,7 @@ export function createPdfView(
   container: HTMLDivElement,
   bytes: ArrayBuffer,
   on: PdfViewListeners,
+  firstPage = 1,
 ) {
   const pages = Object.assign(document.createElement('div'), { className: 'pdfViewer' })
   container.replaceChildren(pages)
@@ -55,7 +56,10 @@ export function createPdfView(
   }
 
   const showMatches = ({ matchesCount }: MatchEvent) => on.onMatches(matchesCount.current, matchesCount.total)
-  eventBus.on('pagesinit', fitWidth)
+  eventBus.on('pagesinit', () => {
+    fitWidth()
+    viewer.currentPageNumber = Math.min(firstPage, viewer.pagesCount)
+  })
   eventBus.on('scalechanging', ({ scale }: { scale: number }) => on.onScale(scale, fitsWidth))
   eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) => on.onPage(pageNumber))
   eventBus.on('updatefindmatchescount', showMatches)

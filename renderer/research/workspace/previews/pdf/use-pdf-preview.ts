@@ -3,7 +3,7 @@ import { onScopeDispose, reactive, watch, type Ref } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { DisplayError, usePreviewLoad } from '../use-preview-load'
-import type { PdfView } from './pdf-view'
+import type { PdfView, PdfViewListeners } from './pdf-view'
 
 const ZOOM_STEP = 0.1
 const MIN_SCALE = 0.2
@@ -42,12 +42,14 @@ export function usePdfPreview(props: { path: string; revision: number }, area: R
       try {
         const library = await code.loadPdfViewer()
         if (signal.aborted || !area.value) return
+        const { page } = state
         close()
-        view = code.createPdfView(library, area.value, bytes, {
+        const listeners: PdfViewListeners = {
           onScale: (scale, fitsWidth) => Object.assign(state, { scale, fitsWidth }),
-          onPage: (page) => (state.page = page),
+          onPage: (shown) => (state.page = shown),
           onMatches: (current, total) => (state.matches = `${current}/${total}`),
-        })
+        }
+        view = code.createPdfView(library, area.value, bytes, listeners, page)
         state.pageCount = await view.open()
       } catch (cause) {
         if (!signal.aborted) close()

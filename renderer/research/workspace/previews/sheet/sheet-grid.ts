@@ -2,6 +2,7 @@ import {
   CellStyleModule,
   ColumnApiModule,
   createGrid,
+  GridStateModule,
   InfiniteRowModelModule,
   LocaleModule,
   RowApiModule,
@@ -10,6 +11,7 @@ import {
   TooltipModule,
   type ColDef,
   type GridApi,
+  type GridState,
   type IDatasource,
   type ITextFilterParams,
 } from 'ag-grid-community'
@@ -20,6 +22,7 @@ import { BLOCKS_KEPT, columnField, ROW_NUMBER, type SheetRow } from './sheet-que
 const MODULES = [
   CellStyleModule,
   ColumnApiModule,
+  GridStateModule,
   InfiniteRowModelModule,
   LocaleModule,
   RowApiModule,
@@ -110,6 +113,7 @@ export const createSheetGrid = (
   headers: readonly string[],
   datasource: IDatasource,
   t: Translate,
+  initialState?: GridState,
 ): GridApi<SheetRow> =>
   createGrid<SheetRow>(
     host,
@@ -120,6 +124,7 @@ export const createSheetGrid = (
       defaultColDef: { wrapHeaderText: true, autoHeaderHeight: true },
       rowModelType: 'infinite',
       datasource,
+      initialState,
       cacheBlockSize: ROWS_PER_PAGE,
       maxBlocksInCache: BLOCKS_KEPT,
       maxConcurrentDatasourceRequests: 1,

@@ -1,4 +1,4 @@
-import type { GridApi, IGetRowsParams } from 'ag-grid-community'
+import type { GridApi, GridState, IGetRowsParams } from 'ag-grid-community'
 import { computed, ref, watch, type Ref } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { isAbortError } from '@/renderer/research/foundation/errors/api-error'
@@ -24,6 +24,8 @@ export function useSheetGrid(
   const columnCount = computed(() => columnLabelsOf(props.preview).length)
   const requests = new Set<AbortController>()
   let grid: GridApi<SheetRow> | undefined
+  /** The last grid's sorting, filters and columns, which the same sheet of a changed file keeps. */
+  let left: { view: string; state: GridState } | undefined
 
   function headers(): string[] {
     const firstRow = hasHeaderRow.value ? listOf(listOf(props.preview.rows)[0]) : []
@@ -81,13 +83,16 @@ export function useSheetGrid(
     ([element], _, onCleanup) => {
       if (!element) return
       totalRows.value = props.preview.total_rows ?? 0
-      const built = createSheetGrid(element, headers(), { getRows: (params) => void getRows(params) }, t)
+      const view = JSON.stringify([props.preview.sheet_index, hasHeaderRow.value])
+      const state = left?.view === view ? left.state : undefined
+      const built = createSheetGrid(element, headers(), { getRows: (params) => void getRows(params) }, t, state)
       // Until its first rows arrive the grid would have a single one, and lose the user's scrolling.
       built.setRowCount(totalRows.value, true)
       grid = built
       copySheetCells(element.firstElementChild as HTMLElement, built, t)
       onCleanup(() => {
         abortRequests()
+        left = { view, state: built.getState() }
         built.destroy()
       })
     },
