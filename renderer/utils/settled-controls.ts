@@ -1,6 +1,6 @@
 /**
  * Live data can put another control under a pointer that is about to press. A control, or the row or card around several,
- * whose press would then do harm carries `data-means`: its record and its action, such as "12/start". It takes a press
+ * whose press would then do harm carries `data-means`: its record and its action, such as "start 12". It takes a press
  * only where the same has lain for a moment. A stop carries none, because it never waits.
  *
  * Only the mark and the place count, so what a control says, and whether it is enabled, may change at any time.
@@ -13,8 +13,8 @@ const SETTLE_MS = 400
 const LOOK_EVERY_MS = 100
 /** More than the moment needs: a busy page hears late of a press. */
 const LOOKS = 10
-/** A turn of the wheel, or a finger that has left the screen, goes on scrolling for this long. */
-const ROLL_MS = 500
+/** A turn of the wheel goes on scrolling for this long. */
+const WHEEL_MS = 500
 
 interface Place {
   element: Element
@@ -27,7 +27,7 @@ interface Place {
 let looks: { at: number; marks: Place[]; covers: Place[] }[] = []
 /** When the user has last pressed anything: a dialog that was closed so did not go by itself. */
 let actedAt = -Infinity
-let rolledAt = -Infinity
+let wheelAt = -Infinity
 /** What the user has scrolled last: there the same control may lie elsewhere. */
 let scrolled = { at: -Infinity, area: undefined as WeakRef<Node> | undefined }
 
@@ -54,7 +54,8 @@ const placesOf = (selector: string): Place[] =>
   })
 
 function look(): void {
-  if (document.hidden) return
+  if (!views || document.hidden) return
+  noteViews(views.takeRecords())
   looks.push({ at: performance.now(), marks: placesOf(MARK), covers: COVERS.flatMap(placesOf) })
   looks = looks.slice(-LOOKS)
 }
@@ -99,13 +100,12 @@ export function forgetPlaces(): void {
 export function watchControls(): void {
   views = new IntersectionObserver(noteViews)
   setInterval(look, LOOK_EVERY_MS)
-  const listen = (types: string[], listener: (event: Event) => void) => {
-    for (const type of types) window.addEventListener(type, listener, { capture: true, passive: true })
-  }
-  listen(['pointerup', 'keydown'], () => (actedAt = performance.now()))
-  listen(['wheel', 'touchmove'], () => (rolledAt = performance.now()))
-  listen(['scroll'], ({ target }) => {
+  const listen = (type: string, listener: (event: Event) => void) =>
+    window.addEventListener(type, listener, { capture: true, passive: true })
+  for (const type of ['pointerup', 'keydown']) listen(type, () => (actedAt = performance.now()))
+  listen('wheel', () => (wheelAt = performance.now()))
+  listen('scroll', ({ target }) => {
     const at = performance.now()
-    if (at - rolledAt < ROLL_MS) scrolled = { at, area: new WeakRef(target as Node) }
+    if (at - wheelAt < WHEEL_MS) scrolled = { at, area: new WeakRef(target as Node) }
   })
 }
