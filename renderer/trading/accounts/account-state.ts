@@ -29,20 +29,26 @@ export function runs(account: RealAccount, action: AccountAction): boolean {
 
 /** How long a connection is waited for. */
 export const CONNECTION_LIMIT_MS = 90_000
-/** How long each account has been connecting. The window remembers it, whatever page is shown. */
-const connectingFor = new Map<number, () => number>()
+/** For how long each account has been connecting, and how long ago it was read. The window remembers it, whatever page is shown. */
+const connecting = new Map<number, { age: () => number; readAge: () => number }>()
 
 /** Call with each account that was read. */
 export function noteConnecting(account: RealAccount): void {
   const { realAccountId } = account
-  if (!isConnecting(account) && !runs(account, 'connect')) connectingFor.delete(realAccountId)
-  else if (!connectingFor.has(realAccountId)) connectingFor.set(realAccountId, measureAge())
+  if (!isConnecting(account) && !runs(account, 'connect')) {
+    connecting.delete(realAccountId)
+    return
+  }
+  const known = connecting.get(realAccountId)
+  // Nothing is read while the page is left or hidden. After a long time, this is another connection.
+  const isSame = known && known.readAge() < CONNECTION_LIMIT_MS
+  connecting.set(realAccountId, { age: isSame ? known.age : measureAge(), readAge: measureAge() })
 }
 
 /** Whether the account's controls wait. A connection that hangs does not keep them: its server's address may be wrong. */
 export function hasCommand(account: RealAccount): boolean {
   if (ACCOUNT_ACTIONS.some((action) => runs(account, action))) return true
-  const age = connectingFor.get(account.realAccountId)?.() ?? 0
+  const age = connecting.get(account.realAccountId)?.age() ?? 0
   return isConnecting(account) && age < CONNECTION_LIMIT_MS
 }
 

@@ -186,6 +186,13 @@ describe('connecting', () => {
     listed = [{ id: 1, connectionStatus: 'CONNECTING' }]
     await later(1000)
     expect(hasCommand(page.accounts.value[0])).toBe(true)
+
+    // Nothing is read while the window is minimised: hours later, this is another connection.
+    Object.assign(document, { hidden: true })
+    await later(3_600_000)
+    Object.assign(document, { hidden: false })
+    await later(1000)
+    expect(hasCommand(page.accounts.value[0])).toBe(true)
   })
 
   test('a request that is not accepted is not waited for', async () => {

@@ -46,11 +46,12 @@ export const signalIdsOf = (legs: readonly PendingSignalLeg[]) => [
   ...new Set(legs.map(({ signalId }) => signalId ?? 0).filter(Boolean)),
 ]
 
-/** Names signals in a message, such as "CU2603 买 1 手". */
+/** Names signals in a message, such as "CU2603 买 1 手". A confirmation orders all legs of its signal. */
 export function signalsText(legs: readonly PendingSignalLeg[], signalIds: readonly number[]): string {
-  const leg = legs.find(({ signalId = 0 }) => signalIds.includes(signalId))
-  const first = leg ? `${leg.symbol || '—'} ${sideText(leg.direction)} ${formatLots(leg.quantity)}` : ''
-  return signalIds.length > 1 ? `${first} 等 ${signalIds.length} 个信号` : first
+  const texts = legs
+    .filter(({ signalId = 0 }) => signalIds.includes(signalId))
+    .map(({ symbol, direction, quantity }) => `${symbol || '—'} ${sideText(direction)} ${formatLots(quantity)}`)
+  return signalIds.length > 1 ? `${texts[0]} 等 ${signalIds.length} 个信号` : texts.join('、')
 }
 
 const isAligned = ({ difference }: PendingSignalLeg) => difference !== undefined && Math.abs(difference) < LOT_TOLERANCE

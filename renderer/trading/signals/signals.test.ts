@@ -210,14 +210,19 @@ test('a monitor item without a response is sent once, and keeps no other one fro
 })
 
 test('a confirmation without a response is never called done, also when its signal has moved to another page', async () => {
-  respond('/pending', () => ok([{ signalId: 8, ...COPPER }]))
+  respond('/pending', () =>
+    ok([
+      { signalId: 8, ...COPPER },
+      { signalId: 8, ...COPPER, symbol: 'CU2606', direction: 'SELL' },
+    ]),
+  )
   const monitor = await openMonitor()
   respond('/pending', ({ page }) => ok({ items: [{ signalId: page === 2 ? 8 : 9 }], totalPages: 2 }))
   respond('/confirm', noResponse)
   void monitor.confirmOne(8)
   await later(5000)
-  expect(toasts).toEqual(['warning: CU2605 买 2 手：确认结果未知，正在核对实际状态'])
+  expect(toasts).toEqual(['warning: CU2605 买 2 手、CU2606 卖 2 手：确认结果未知，正在核对实际状态'])
   respond('/pending', () => ok([{ signalId: 9 }]))
   await later(1000)
-  expect(toasts.slice(1)).toEqual(['info: CU2605 买 2 手：信号已不在待执行列表，请在委托中核对'])
+  expect(toasts.slice(1)).toEqual(['info: CU2605 买 2 手、CU2606 卖 2 手：信号已不在待执行列表，请在委托中核对'])
 })

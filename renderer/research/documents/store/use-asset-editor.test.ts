@@ -245,6 +245,16 @@ test('a draft whose document was deleted elsewhere can still be read on the next
   expect(last.store).toMatchObject({ asset: null, code: '', failure: { action: 'load' } })
 })
 
+test('a document that is deleted elsewhere while it is open says so, until the service has it again', async () => {
+  const { service, store } = await openStore()
+  store.code = 'typed'
+  service.get.mockRejectedValueOnce(failure(404))
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(store).toMatchObject({ code: 'typed', dirty: true, asset: { deleted_at: expect.any(String) } })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(store.asset?.deleted_at).toBeFalsy()
+})
+
 test.each([
   { save: 'succeeds', told: [], expected: { code: 'typed', title: '改名', dirty: false } },
   {

@@ -82,7 +82,12 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     if (!assetId() || !isIdle()) return undefined
     const { signal } = generation
     const passCount = saver.passCount()
-    const record = await read(assetId())
+    const record = await read(assetId()).catch((error: unknown) => {
+      // A deleted strategy is no longer served, so that its record cannot tell.
+      const isGone = httpStatusOf(error) === 404 && !signal.aborted && copy.asset
+      if (isGone) copy.asset = { ...isGone, deleted_at: isGone.deleted_at ?? new Date().toISOString() }
+      throw error
+    })
     const isStale = signal.aborted || passCount !== saver.passCount() || !isIdle() || isOlderThanCopy(copy, record)
     return isStale ? undefined : record
   }
