@@ -183,6 +183,26 @@ test.each([
   expect(sent).toEqual(['one', 'three'])
 })
 
+test('what waits for a stop is neither sent nor told once somebody else has signed in', async () => {
+  const { session, user } = await mountReady('a')
+  const { endLogin } = await import('@/renderer/shell/auth/login-signal')
+  const { toast } = await import('@/renderer/ui/overlays/toast')
+  const told = vi.spyOn(toast, 'error')
+  service.on(SEND, {}).on('POST /sessions/a/abort', undefined as never)
+  const release = service.hold('POST /sessions/a/abort')
+  void session.stop()
+  session.draft = 'only for me'
+  void session.submit()
+  await settle()
+  endLogin()
+  localStorage.setItem('token', 'of somebody else')
+  session.clear()
+  user.value = { id: 'u2' }
+  await release()
+  await settle(10_000)
+  expect({ sent: service.count(SEND), told: told.mock.calls }).toEqual({ sent: 0, told: [] })
+})
+
 test('a stop reaches the agent while the response to its question is slow', async () => {
   const { session } = await mountReady('a')
   service.on(SEND, {}).on('POST /sessions/a/abort', undefined as never)

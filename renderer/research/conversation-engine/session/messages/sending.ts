@@ -1,6 +1,6 @@
 import { until } from '@vueuse/core'
 import type { DeliveryMode } from '@/renderer/research/foundation/records/sessions'
-import { readToken } from '@/renderer/research/foundation/requests/core'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import type { ComposerPlace, MessageSnapshot, SentAfter } from '../../drafts/composer-draft'
 import { changeComposer, changeMessage, composerAt, placeNow } from '../../drafts/composer-store'
 import { sentence } from '../../sentences'
@@ -47,11 +47,12 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
       mayHaveArrived: again?.status === 'uncertain',
       throwsUnauthorized: options.researchRepair,
     }
+    const login = loginSignal()
     let delivered: Promise<Arrival | undefined> | undefined
     const turn = inTurn(idOf(place), async (isNext) => {
       let sent_after: SentAfter | undefined
       if (snapshot.status === 'waiting') {
-        const reason = isNext ? await reasonToStay(place) : sentence('notSent')
+        const reason = isNext ? await reasonToStay(place, login) : sentence('notSent')
         const here = placeNow(place)
         const isLeft = !reason && here.sessionId && !conversationShowing(here.sessionId)
         if (isLeft) sent_after = await readSentAfter(snapshot.text, here.sessionId!)
@@ -59,7 +60,7 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
         if (findSnapshot(place, snapshot)?.status !== 'waiting') return isNext
         if (reason) {
           changeMessage(here, snapshot, again ?? { status: 'failed', error: reason })
-          tellUnsent(here, snapshot.text, reason)
+          tellUnsent(here, snapshot.text, reason, login)
           return false
         }
       }
@@ -131,13 +132,12 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
   }
 
   /** Why a waiting message does not go out when its turn has come. */
-  async function reasonToStay(place: ComposerPlace): Promise<string | undefined> {
-    const token = readToken()
+  async function reasonToStay(place: ComposerPlace, login: AbortSignal): Promise<string | undefined> {
     const shown = () => conversationShowing(idOf(placeNow(place)))?.core
     // One that is left while it loads holds nothing back.
     while (shown()?.state.loading) await new Promise((next) => setTimeout(next, CHECK_MS))
     if (!(await modelConfig.configSaved())) return sentence('modelNotSaved')
-    if (readToken() !== token) return sentence('notSent')
+    if (login.aborted) return sentence('notSent')
     if (shown()?.derived.sessionUnavailable) return sentence('notLoaded')
     return shown()?.derived.needsInputAnswer ? sentence('answerFirst') : undefined
   }

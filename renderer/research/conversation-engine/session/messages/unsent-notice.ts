@@ -1,5 +1,4 @@
 import { labelled } from '@/renderer/research/foundation/i18n'
-import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { parseInlineReferences } from '../../references/message-references'
 import { conversationShowing, wayTo } from '../on-screen'
@@ -9,7 +8,7 @@ import { idOf } from './composer'
 const NAME_LENGTH = 30
 
 /** Whoever does not see the conversation of a message is told why it was not sent, and led there. */
-export function tellUnsent(place: ComposerPlace, text: string, reason: string, login = loginSignal()): void {
+export function tellUnsent(place: ComposerPlace, text: string, reason: string, login: AbortSignal): void {
   const isSeen = conversationShowing(idOf(place))?.core.page.isShown()
   if (!isSeen && !login.aborted) toast.error(labelled(nameOf(text), reason), wayTo(place.sessionId, place.draftId))
 }
