@@ -224,6 +224,15 @@ test.each([
   expect(later.store).toMatchObject(expected)
 })
 
+test('a failed save shows that the document was deleted elsewhere', async () => {
+  const { service, store } = await openStore()
+  for (const read of [service.get, service.getSource, service.saveSource]) read.mockRejectedValue(failure(404))
+  store.code = 'typed'
+  await store.save()
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(store).toMatchObject({ code: 'typed', dirty: true, asset: { deleted_at: expect.any(String) } })
+})
+
 test('a draft whose document was deleted elsewhere can still be read on the next page, until the user gives it up', async () => {
   const { service, store, scope } = await openStore(undefined, 'deleted elsewhere')
   Object.assign(store, { code: 'typed', title: '改名' })
