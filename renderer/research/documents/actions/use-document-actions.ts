@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { computed, proxyRefs, toRef, watch } from 'vue'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs } from '@/renderer/research/foundation/kit'
@@ -51,7 +52,11 @@ export function useDocumentActions(
   watch(
     underWay,
     async (_, before) => {
-      if (before === 'apply') await store.sync()
+      if (before === 'apply') {
+        // A hidden document reads nothing, and a read under way may be older.
+        await until(() => !!props.active && !store.loading).toBe(true)
+        await store.sync()
+      }
       state.busy = underWay()
     },
     { immediate: true, flush: 'sync' },
@@ -122,6 +127,7 @@ export function useDocumentActions(
       if (!state.isAlive) throw new Error(leftReason(t))
       return !runs.isRunActive
     }
+    const seenRun = runIdOf(runs.selected) ?? ''
     await state.perform('run', async () => {
       const hasActed = notePress()
       const selectedBefore = runs.selectedId
@@ -149,8 +155,8 @@ export function useDocumentActions(
       start.isUnderWay = true
       try {
         let run = await send()
-        // The response to an earlier start was lost, and the user has found its run: this press is for another.
-        if (runIdOf(run) === selectedBefore) run = await send()
+        // The response to an earlier start was lost, and the user has seen its run: this press is for another.
+        if (runIdOf(run) === seenRun) run = await send()
         start.outcome = { run, selectedBefore, hasActed }
       } catch (error) {
         if (!state.isAlive) start.outcome = { error: errorText(error), selectedBefore, hasActed }

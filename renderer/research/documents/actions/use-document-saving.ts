@@ -8,6 +8,8 @@ import { retryDelay } from '../shared/retry-delay'
 import type { ActionState } from './action-state'
 
 const AUTOSAVE_DELAY_MS = 750
+/** A start may hang. It names its revisions, so the service never runs what is saved after it. */
+const START_PATIENCE_MS = 10_000
 const BINDING_INCOMPLETE = '请选择已保存的命名因子版本后再保存。'
 
 export interface SavingOptions {
@@ -29,7 +31,7 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
 
   /** A run's start takes the document as it was at the press, so what was typed since is saved after it. */
   async function save(): Promise<boolean> {
-    if (isStarting()) await until(isStarting).toBe(false)
+    if (isStarting()) await until(isStarting).toBe(false, { timeout: START_PATIENCE_MS })
     return state.isAlive && saveNow()
   }
 

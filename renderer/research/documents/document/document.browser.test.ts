@@ -2,7 +2,7 @@ import { EditorView } from '@codemirror/view'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { cleanup } from 'vitest-browser-vue'
 import { page, userEvent } from 'vitest/browser'
-import { h } from 'vue'
+import { h, nextTick, ref, toValue, type MaybeRefOrGetter } from 'vue'
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
 import { showLocale } from '@/renderer/research/foundation/i18n'
@@ -16,7 +16,22 @@ import { failure, fakeAssetService } from '../testing/fake-assets'
 import type { DocumentProps } from './document-resource'
 import DocumentWorkspace from './DocumentWorkspace.vue'
 
-vi.mock('@/renderer/research/runs/RunPanel.vue', () => ({ default: () => null, __esModule: true }))
+vi.mock('@/renderer/research/runs/RunPanel.vue', async () => {
+  const { watch } = await vi.importActual<typeof import('vue')>('vue')
+  interface Props {
+    active: boolean
+    selectedRunId: string
+    savedResultOnly: boolean
+    onRunUpdated(run: object): void
+  }
+  /** Reads the selected run of a history while it is on screen. */
+  function setup(props: Props) {
+    const read = (id: string | false) => id && props.onRunUpdated({ run_id: id, status: 'failed' })
+    watch(() => props.active && !props.savedResultOnly && props.selectedRunId, read, { immediate: true })
+    return () => null
+  }
+  return { default: { props: ['active', 'selectedRunId', 'savedResultOnly', 'onRunUpdated'], setup }, __esModule: true }
+})
 vi.mock('@/renderer/research/runs/TuningPanel.vue', () => ({ default: () => null, __esModule: true }))
 afterEach(() => {
   vi.restoreAllMocks()
@@ -34,12 +49,13 @@ const backtest = {
   margin_rate: 1,
 }
 
-function showStrategy(fields: Partial<ResearchAsset>, props: Partial<DocumentProps> = {}) {
+function showStrategy(fields: Partial<ResearchAsset>, props: MaybeRefOrGetter<Partial<DocumentProps>> = {}) {
   const service = fakeAssetService('strategy', { parameters: { backtest }, ...fields })
   vi.spyOn(strategiesApi, 'backtests').mockResolvedValue({ runs: [] })
   const resource = { kind: 'strategy', id: 'a1' } as const
   void renderInResearch(
-    () => () => h(DocumentWorkspace, { kind: 'strategy', resource, ...props, style: 'width: 400px; height: 800px' }),
+    () => () =>
+      h(DocumentWorkspace, { kind: 'strategy', resource, ...toValue(props), style: 'width: 400px; height: 800px' }),
   )
   return service
 }
@@ -264,18 +280,28 @@ test('a start goes on when its document closes, and is repeated only as long as 
   reopen('r1')
   await expect.poll(() => onViewChange.mock.lastCall).toEqual(['analyses', 'r2'])
 
-  // Its response is lost, too, and the user finds and selects the run.
+  // Its response is lost, too, and the document selects the run, but the user has not looked at it.
   reopen('r2')
   await press(3)
   answers[2]()
   reopen('r3')
   await press(4)
   answers[3]('r3')
-  await expect.poll(() => answers.length).toBe(5)
-  answers[4]('r4')
-  await expect.poll(() => onViewChange.mock.lastCall).toEqual(['analyses', 'r4'])
+  await expect.poll(() => onViewChange.mock.lastCall).toEqual(['analyses', 'r3'])
+
+  reopen('r3')
+  await press(5)
+  answers[4]()
+  reopen('r4')
+  await page.getByRole('tab', { name: '策略回测' }).click()
+  await page.getByRole('tab', { name: '参数设置' }).click()
+  await press(6)
+  answers[5]('r4')
+  await expect.poll(() => answers.length).toBe(7)
+  answers[6]('r5')
+  await expect.poll(() => onViewChange.mock.lastCall).toEqual(['analyses', 'r5'])
   const ids = run.mock.calls.map(([, { request_id }]) => request_id)
-  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2, 2, 4])
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2, 2, 4, 4, 6])
 })
 
 test('the host learns of a run also when it starts after the user has gone on', async () => {
@@ -290,8 +316,11 @@ test('the host learns of a run also when it starts after the user has gone on', 
   await page.getByRole('button', { name: '运行回测' }).click()
   await expect.poll(() => run.mock.calls.length).toBe(1)
   await page.getByRole('button', { name: '编辑策略名称' }).click()
+  vi.mocked(strategiesApi.backtests).mockResolvedValue({ runs: [{ run_id: 'r2', status: 'succeeded' }] })
   answer()
   await expect.poll(() => onViewChange.mock.calls).toEqual([['code', 'r2']])
+  // The hidden run panel does not follow it to its end.
+  await expect.element(page.getByRole('button', { name: '运行回测' })).toBeEnabled()
 })
 
 test('a document takes no edits and no run until the parameters of a tuning have arrived, also once reopened', async () => {
@@ -300,15 +329,27 @@ test('a document takes no edits and no run until the parameters of a tuning have
     work.isApplying = false
   })
   work.isApplying = true
-  const service = showStrategy({ market: 'etf' })
+  const active = ref(true)
+  const service = showStrategy({ market: 'etf' }, () => ({ active: active.value }))
   const amount = page.getByLabelText('初始资金')
   const start = page.getByRole('button', { name: '运行回测' })
   await expect.element(amount).toBeDisabled()
   await expect.element(start).toBeDisabled()
 
+  // The user looks at another tab meanwhile.
+  active.value = false
+  await nextTick()
   const parameters = { backtest: { ...backtest, init_balance: 700000 } }
   Object.assign(service.asset, { parameters, config_revision: 2 })
   work.isApplying = false
+  const read = service.getSource.getMockImplementation()!
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => (answer = resolve))
+  service.getSource.mockImplementation((id) => answered.then(() => read(id)))
+  active.value = true
+  await nextTick()
+  await expect.element(amount).toBeDisabled()
+  answer()
   await expect.element(amount).toBeEnabled()
   expect((amount.element() as HTMLInputElement).value).toBe('700000')
   await expect.element(start).toBeEnabled()

@@ -56,8 +56,11 @@ export function useDocumentRuns(props: DocumentProps, content: DocumentContent) 
 
   /** A factor runs one analysis at a time; a strategy waits only for the selected backtest. */
   const isRunActive = computed(() => {
-    const shown = selected.value ?? list.value.find((run) => runIdOf(run) === selectedId.value)
-    return [shown, ...(props.kind === 'factor' ? list.value : [])].some((run) => isActiveRunStatus(run?.status))
+    const isActive = (run?: ResearchRun) => isActiveRunStatus(run?.status)
+    if (props.kind === 'factor' && list.value.some(isActive)) return true
+    // The run panel hears of the end first, unless it is hidden: then only the history does.
+    const listed = list.value.find((run) => runIdOf(run) === selectedId.value)
+    return isActive(selected.value ?? listed) && isActive(listed ?? selected.value)
   })
 
   onMounted(load)
