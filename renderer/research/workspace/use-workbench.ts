@@ -53,6 +53,7 @@ export function useWorkbench(props: WorkbenchProps) {
     isShown: (path): boolean => status.isShown() && !!tabs.find(fileKey(path)),
     onEdit(path): void {
       tabs.pinTab(fileKey(path))
+      work.operation.value?.confirmed?.noteTyping(path)
       // "Saved" would contradict what is being typed.
       if (status.current.value?.tone === 'success') status.show('')
     },

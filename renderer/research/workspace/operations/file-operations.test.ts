@@ -72,6 +72,103 @@ test.each([
   },
 )
 
+test('a deletion leaves what was written since it was confirmed, also in a retry, and names it', async () => {
+  const { operations, api, disk, open, saves, files, status } = await startWorkbench({
+    'a.py': 'a',
+    'b.py': 'b',
+    'c.py': 'c',
+    'd.py': 'd',
+    'e.py': 'e',
+  })
+  await open('d.py')
+  await open('e.py')
+  saves.editFileDraft('d.py', 'saved first')
+  void saves.saveFileDocument('d.py')
+  let requests = 0
+  api.operate.mockImplementation(async ({ request_id, path }) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    requests += 1
+    if (requests === 2) return { request_id, status: 'failed' }
+    return disk.delete(path)
+      ? { request_id, status: 'completed' }
+      : { request_id, status: 'failed', code: 'SOURCE_NOT_FOUND' }
+  })
+  operations.beginFileOperation('delete', [...disk.keys()])
+  void operations.runFileOperation()
+  operations.closeDeletion()
+  await settle(500)
+  disk.set('b.py', 'anew')
+  await settle(3000)
+  expect(operations.current.value).toMatchObject({ index: 1, error: '文件操作失败。', busy: false })
+
+  disk.delete('c.py')
+  saves.editFileDraft('e.py', 'typed')
+  void operations.runFileOperation()
+  await settle(5000)
+  expect({ onDisk: [...disk], draft: files.get('e.py')?.draft, text: status.current.value?.text }).toEqual({
+    onDisk: [
+      ['b.py', 'anew'],
+      ['e.py', 'typed'],
+    ],
+    draft: 'typed',
+    text: 'b.py、e.py：确认删除后又有改动，已保留。',
+  })
+})
+
+test('a directory stays if something has appeared in it, but not if its own deletion has changed it', async () => {
+  const { operations, api, status } = await startWorkbench(FILES)
+  let revision = 0
+  api.fileRevisions.mockImplementation(async (paths) => ({
+    revisions: paths.map((path) => ({ path, status: 'not_file' })),
+  }))
+  api.treeRevisions.mockImplementation(async (paths) => ({
+    revisions: paths.map((path) => ({ path, status: 'directory', revision: `${revision}` })),
+  }))
+  const statuses = ['requires_confirmation', 'requires_confirmation', 'deleting', 'completed']
+  api.operate.mockImplementation(async ({ request_id }) => {
+    revision += statuses.length % 2 === 0 ? 1 : 0
+    return { request_id, status: statuses.shift()!, confirmation_token: 't' }
+  })
+  operations.beginFileOperation('delete', ['dir'])
+  await operations.runFileOperation()
+  expect({ text: status.current.value?.text, left: statuses.length }).toEqual({
+    text: 'dir：确认删除后又有改动，已保留。',
+    left: 3,
+  })
+
+  operations.beginFileOperation('delete', ['dir'])
+  await operations.runFileOperation()
+  expect(operations.current.value?.error).toBe('操作尚未完成，点击重试将沿用原请求编号。')
+  await operations.runFileOperation()
+  expect({ text: status.current.value?.text, left: statuses }).toEqual({ text: '文件操作已完成。', left: [] })
+})
+
+test('text that is typed while its file is being deleted stays open', async () => {
+  const { operations, api, open, saves, files, tabIds } = await start()
+  await open('b.py')
+  api.operate.mockImplementation(async ({ request_id }) => {
+    saves.editFileDraft('b.py', 'typed')
+    return { request_id, status: 'completed' }
+  })
+  operations.beginFileOperation('delete', ['b.py'])
+  await operations.runFileOperation()
+  expect({ tabIds: tabIds(), draft: files.get('b.py')?.draft }).toEqual({ tabIds: ['b.py'], draft: 'typed' })
+})
+
+test('a deletion whose confirmation has expired asks for another one', async () => {
+  const { operations, sent } = await start(
+    { status: 'requires_confirmation', confirmation_token: 'old' },
+    { status: 'failed', code: 'INVALID_CONFIRMATION' },
+    { status: 'requires_confirmation', confirmation_token: 'new' },
+  )
+  operations.beginFileOperation('delete', ['dir'])
+  await operations.runFileOperation()
+  expect(operations.current.value?.error).toBe('删除确认已失效，请重新确认')
+  await operations.runFileOperation()
+  expect(sent.map(({ confirmation_token }) => confirmation_token)).toEqual([undefined, 'old', undefined, 'new'])
+  expect(operations.current.value).toBeNull()
+})
+
 test.each([
   [{ request_id: 'other' }, '服务返回的请求编号不匹配，保留原请求以便恢复。'],
   [{ status: 'requires_confirmation' }, '服务未返回有效删除确认凭据。'],

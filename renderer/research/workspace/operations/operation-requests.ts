@@ -4,6 +4,7 @@ import { isRecord } from '@/renderer/utils/values'
 import type { WorkspaceOperation, WorkspaceOperationResult } from '@/renderer/research/foundation/records/workspace'
 import type { FileTree } from '../navigator/use-file-tree'
 import { nameOf } from '../paths'
+import type { ConfirmedDeletion } from './confirmed-deletion'
 import {
   childPath,
   collapseNestedPaths,
@@ -34,6 +35,8 @@ export interface FileOperationState {
   isNameRefused?: boolean
   /** The target exists, and the user has to choose. */
   conflict?: WorkspaceOperationResult
+  /** A deletion whose questions about unsaved text are answered. */
+  confirmed?: ConfirmedDeletion
 }
 
 type PathFacts = Pick<FileTree, 'entryOf' | 'isUnwritable' | 'isUnfinished' | 'isLocked'>
@@ -45,8 +48,10 @@ export const isCreate = (kind: FileOperationKind) => kind === 'create_file' || k
 /** The user types the name in the tree. */
 export const isNamed = (kind: FileOperationKind) => isCreate(kind) || kind === 'rename'
 
-export const isTargetConflict = ({ code, error_code, detail }: WorkspaceOperationResult): boolean =>
-  TARGET_CONFLICTS.includes(code ?? error_code ?? (isRecord(detail) && detail.code))
+export const codeOf = ({ code, error_code, detail }: WorkspaceOperationResult): unknown =>
+  code ?? error_code ?? (isRecord(detail) && detail.code)
+
+export const isTargetConflict = (result: WorkspaceOperationResult): boolean => TARGET_CONFLICTS.includes(codeOf(result))
 
 /** The leftover of an interrupted copy is unwritable itself, yet it must be possible to clear it away. */
 export function isRemovableCopy(path: string, tree: PathFacts): boolean {

@@ -11,8 +11,10 @@ import { nameOf } from '../paths'
 import { failureText, type StatusLine } from '../status-line'
 import type { InlineEditorState } from '../tree/inline-editor'
 import { parentPath } from '../tree/path-rules'
+import { ConfirmedDeletion, tellKept } from './confirmed-deletion'
 import {
   buildRequests,
+  codeOf,
   freeTargetPath,
   isCreate,
   isNamed,
@@ -114,20 +116,42 @@ export function useFileOperation({ work, tree, directories, status, openResult }
     return result
   }
 
-  /** True when the request completed. Otherwise the operation holds the reason, and a retry repeats the request. */
+  /** True for what was written since the user agreed to delete it, which then leaves the operation. */
+  async function isKept(operation: FileOperationState, { path }: WorkspaceOperation): Promise<boolean> {
+    const { confirmed, requests, index } = operation
+    if (!(await confirmed?.hasChanged(path, requests.at(index + 1)?.path))) return false
+    confirmed?.kept.push(path)
+    operation.requests = requests.toSpliced(index, 1)
+    return true
+  }
+
+  /** True when the next request may follow. Otherwise the operation holds the reason, and a retry repeats the request. */
   async function send(operation: FileOperationState, request: WorkspaceOperation): Promise<boolean> {
+    const { action, path, target_path } = request
+    if (await isKept(operation, request)) return true
     let result = await operate(request)
     if (result.status === 'requires_confirmation') {
       if (!result.confirmation_token) throw new Error('服务未返回有效删除确认凭据。')
       request.confirmation_token = result.confirmation_token
+      if (await isKept(operation, request)) return true
       result = await operate(request)
     }
-    if (result.status === 'completed') return true
-    if (UNFINISHED_STATUSES.includes(result.status)) operation.error = '操作尚未完成，点击重试将沿用原请求编号。'
-    else if (result.status !== 'conflict') operation.error = workspaceOperationMessage(result, '文件操作失败。')
+    const code = codeOf(result)
+    if (result.status === 'completed' || (action === 'delete' && code === 'SOURCE_NOT_FOUND')) {
+      operation.index++
+      // At once, so that no autosave or revision check still uses the old path. Text typed during a deletion stays open.
+      if (leavesPath(request) && !operation.confirmed?.isTypedIn(path))
+        followPath(work, operation.sessionId, path, target_path)
+      return true
+    }
+    if (code === 'INVALID_CONFIRMATION') request.confirmation_token = undefined
+    if (UNFINISHED_STATUSES.includes(result.status)) {
+      operation.error = '操作尚未完成，点击重试将沿用原请求编号。'
+      if (tree.isDirectory(path)) operation.confirmed?.forgetRevision(path)
+    } else if (result.status !== 'conflict') operation.error = workspaceOperationMessage(result, '文件操作失败。')
     else {
       operation.isNameRefused = isNamed(operation.kind)
-      operation.conflict = request.target_path && isTargetConflict(result) ? result : undefined
+      operation.conflict = target_path && isTargetConflict(result) ? result : undefined
       operation.error = workspaceOperationMessage(result, '目标存在或文件已变化。')
     }
     return false
@@ -137,9 +161,16 @@ export function useFileOperation({ work, tree, directories, status, openResult }
    * Before the first request: a question that comes later would take the keyboard from whatever the user does by then. An
    * unsaved text moves along with its file.
    */
-  async function confirmRemaining({ kind, requests, index }: FileOperationState): Promise<boolean> {
+  async function confirmRemaining(operation: FileOperationState): Promise<boolean> {
+    const { kind, requests, index, confirmed } = operation
     if (kind !== 'copy' && kind !== 'delete') return true
-    for (const { path } of requests.slice(index)) if (!(await work.panel.confirmPath(path))) return false
+    const paths = requests.slice(index).map(({ path }) => path)
+    // What was typed since a deletion began stays without a question.
+    for (const path of paths) if (!confirmed?.isTypedIn(path) && !(await work.panel.confirmPath(path))) return false
+    if (kind === 'delete') {
+      operation.confirmed ??= new ConfirmedDeletion(signal)
+      await operation.confirmed.noteRevisions(paths)
+    }
     return true
   }
 
@@ -148,13 +179,9 @@ export function useFileOperation({ work, tree, directories, status, openResult }
     try {
       while (operation.index < operation.requests.length) {
         const request = operation.requests[operation.index]
-        const { action, path, target_path } = request
-        const isWritten = await writesEndedInside(path)
-        if (action === 'copy' && !isWritten) throw new Error('请先处理文件的保存状态。')
+        const isWritten = await writesEndedInside(request.path)
+        if (request.action === 'copy' && !isWritten) throw new Error('请先处理文件的保存状态。')
         if (!(await send(operation, request))) return false
-        operation.index++
-        // At once, so that no autosave or revision check still uses the old path.
-        if (leavesPath(request)) followPath(work, operation.sessionId, path, target_path)
       }
     } finally {
       // Once for all: with many files, the tree takes longer than a request. An unfinished one may have left a partial copy.
@@ -201,10 +228,12 @@ export function useFileOperation({ work, tree, directories, status, openResult }
     }
 
     current.value = null
+    const kept = operation.confirmed?.kept ?? []
+    if (kept.length > 0) tellKept(kept, status)
     if (!status.isShown()) return
     // What was cut meanwhile still waits to be pasted.
     if (clipboard.value?.cut && clipboard.value === clipboardBefore) clipboard.value = null
-    status.show('文件操作已完成。', 'success')
+    if (kept.length === 0) status.show('文件操作已完成。', 'success')
     tree.search.retry()
     if (operation.kind !== 'create_file' && operation.kind !== 'rename') return
     const [{ path, target_path = path }] = operation.requests

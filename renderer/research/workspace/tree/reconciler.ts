@@ -10,7 +10,8 @@ const PATHS_PER_REQUEST = 128
 const IDLE_DELAY_MS = 15_000
 const EXECUTING_DELAY_MS = 5000
 const BACKOFF_MS = [5000, 10_000, 20_000, 30_000]
-const UNSUPPORTED_STATUSES = [404, 405, 501]
+/** The service has no revisions to ask for. */
+export const UNSUPPORTED_STATUSES = [404, 405, 501]
 
 export interface LoadedDirectory {
   path: string
@@ -30,6 +31,14 @@ export interface WorkspaceTreeReconcilerOptions {
   onMissing?(paths: string[]): void
   onUnsupported?(): void
   onError?(error: unknown): void
+}
+
+/** Asks the service about all paths, with as many in a request as it takes. */
+export function inBatches(paths: readonly string[], ask: (batch: string[]) => Promise<unknown>): Promise<void> {
+  const batches: string[][] = []
+  for (let start = 0; start < paths.length; start += PATHS_PER_REQUEST)
+    batches.push(paths.slice(start, start + PATHS_PER_REQUEST))
+  return twoAtATime(batches, ask)
 }
 
 const affects = (visiblePath: string, changedPath: string) =>
@@ -160,10 +169,8 @@ export class WorkspaceTreeReconciler {
 
   private async readRevisions(directories: readonly LoadedDirectory[], signal: AbortSignal) {
     const paths = directories.map(({ path }) => path)
-    const batches: string[][] = []
-    while (paths.length > 0) batches.push(paths.splice(0, PATHS_PER_REQUEST))
     const rows = new Map<string, DirectoryRevision>()
-    await twoAtATime(batches, async (batch) => {
+    await inBatches(paths, async (batch) => {
       signal.throwIfAborted()
       for (const row of (await this.options.check(batch, signal)).revisions) rows.set(row.path, row)
     })
