@@ -121,6 +121,6 @@ test('the layout passes the theme to the app, dims the window for its dialogs an
   await vi.waitFor(() => expect(bridge.updateDialogState).toHaveBeenLastCalledWith(false, 'yune-embed'))
 
   embedModeState.onUnauthorized?.()
-  expect(localStorage.length).toBe(0)
+  expect(Object.keys(localStorage)).toEqual(['refused-login'])
   expect(bridge.logout).toHaveBeenCalled()
 })
