@@ -11,6 +11,8 @@ test.each([
   '*ST中天*',
   '3~~5%，回落到2~~3%',
   '1%~~2%，回落到0%~~1%',
+  '-3%~~-5%，3500元~~3600元',
+  '“平仓价”*10*“手数”',
   '2 *3*4',
 ])('%s keeps its signs', (text) => {
   expect(parser.renderInline(text)).toBe(text)
@@ -21,6 +23,7 @@ test.each([
   ['(*p*值，*R*²)', '(<em>p</em>值，<em>R</em>²)'],
   ['**重点：**3*4*5', '<strong>重点：</strong>3*4*5'],
   ['**买入*ST中天**', '<strong>买入*ST中天</strong>'],
+  ['`close`*3*`lots`', '<code>close</code>*3*<code>lots</code>'],
   ['原价~~100~~90', '原价<s>100</s>90'],
 ])('%s is still marked up', (text, html) => {
   expect(parser.renderInline(text)).toBe(html)
@@ -30,6 +33,7 @@ const tagsOf = (text: string) => parser.parse(text, {}).flatMap(({ tag, nesting 
 
 test.each([
   ['- >70：超买\n- > 30：中性', 'ul li p li p'],
+  ['- >-5%\n- >MA20\n- > $100', 'ul li p li p li p'],
   ['RSI\n\n>=70：超买', 'p p'],
   ['- > 引用', 'ul li blockquote p'],
   ['- RSI\n  >70', 'ul li p blockquote p'],

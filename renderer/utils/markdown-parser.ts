@@ -2,7 +2,8 @@ import MarkdownIt, { type MarkdownItOptions, type StateBlock } from 'markdown-it
 import cjkFriendly from 'markdown-it-cjk-friendly'
 
 /** A factor's "*", the mark of a stock such as *ST中天, and the "~~" of a range. */
-const OPENS_NOTHING = /(?<=[\p{L}\p{N}\p{Pe}%％])\*(?!\*)|\*ST ?\p{Script=Han}|(?<=[\d%％])~~(?=\d)/uy
+const OPENS_NOTHING =
+  /(?<=[\p{L}\p{N}\p{Pe}\p{Pf}%％‰`])\*(?!\*)|\*ST ?\p{Script=Han}|(?<=[\d%％‰]\p{Script=Han}{0,2})~~(?=[-+−]?\d)/uy
 const CLOSES_NOTHING = /(?<=\p{Script=Han})\*(?=\p{Script=Han})|(?<=[A-Za-z\d])\*(?=[A-Za-z\d])|\*ST ?\p{Script=Han}/uy
 
 /** A parser for what language models write about finance, mostly in Chinese. */
@@ -23,12 +24,15 @@ export function createMarkdownParser(options: MarkdownItOptions) {
   return parser.disable('lheading')
 }
 
+/** A ">" before a figure, but after a blank it also begins an item's quotation. */
+const ITEM_COMPARISON = /^>(?:\S|\s[-+−=]?\s?[$¥￥]?\d)/
+
 /** ">=70" anywhere, and ">70" right after a list's mark, are text and no quotations. */
 function readComparison(state: StateBlock, line: number, endLine: number): boolean {
   const text = state.src.slice(state.bMarks[line] + state.tShift[line], state.eMarks[line])
   const previous = state.tokens.at(-1)
   const beginsItem = previous?.type === 'list_item_open' && previous.map?.[0] === line
-  return (text.startsWith('>=') || (beginsItem && /^>\s?\d/.test(text))) && readParagraph(state, line, endLine)
+  return (text.startsWith('>=') || (beginsItem && ITEM_COMPARISON.test(text))) && readParagraph(state, line, endLine)
 }
 
 /** The last rule takes whatever no other one has taken. */

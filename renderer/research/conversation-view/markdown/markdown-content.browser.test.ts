@@ -39,17 +39,21 @@ test('bold beside Chinese text; automatic links only for web and mail addresses;
 })
 
 test('notes stay to be read, and each source has a link that ends with its address', async () => {
-  const content = `收盘价[注]上涨[1][2]，见https://a.com查询
+  const content = `收盘价[注]上涨[1][2]，见https://a.com查询[3][2]
 
 [注]: 以上价格均为结算价
 [1]: https://b.com/1
-[2]: ./a/report.md`
+[2]: ./a/report.md
+[3]: SHFE.rb2605`
   const { container } = await render(MarkdownContent, { props: { content } })
-  expect(container.textContent).toBe('收盘价[注]上涨12，见https://a.com查询[注]: 以上价格均为结算价')
+  expect(container.textContent).toBe(
+    '收盘价[注]上涨12，见https://a.com查询[3]2[注]: 以上价格均为结算价[3]: SHFE.rb2605',
+  )
   expect(Array.from(container.querySelectorAll('a'), (link) => link.getAttribute('href'))).toEqual([
     'https://b.com/1',
     './a/report.md',
     'https://a.com',
+    './a/report.md',
   ])
 })
 

@@ -65,8 +65,10 @@ function keepExcessFootnotesAsText(state: StateInline, silent: boolean): boolean
 function readAdjacentSource(state: StateInline, silent: boolean): boolean {
   const label = /^\[([^[\]]+)\](?=\[[^\]])/.exec(state.src.slice(state.pos, state.posMax))?.[1]
   const source = label && state.env.references?.[state.md.utils.normalizeReference(label)]
-  if (!source) return false
-  if (!silent) {
+  // What [1] names may be a note and no address.
+  if (!label || (!source && !/^\d+$/.test(label))) return false
+  if (!silent && !source) state.pending += `[${label}]`
+  else if (!silent) {
     state.push('link_open', 'a', 1).attrs = Object.entries(source)
     state.push('text', '', 0).content = label
     state.push('link_close', 'a', -1)
@@ -75,9 +77,9 @@ function readAdjacentSource(state: StateInline, silent: boolean): boolean {
   return true
 }
 
-/** A URL, a path or a file's name, but no bare domain: a definition would make a path of it. */
+/** A URL, a path or a file's name, but neither SHFE.rb2605 nor a bare domain: a definition would make a path of it. */
 const ADDRESS =
-  /^(?:<|\/|\.\.?\/|#\D|mailto:|[a-z][a-z\d+.-]*:\/\/)|^[^:]+\.(?!(?:com|cn|net|org|hk)$)[a-z]\w*(?:[?#]|$)/
+  /^(?:<|\/|\.\.?\/|#\D|mailto:|[a-z][a-z\d+.-]*:\/\/)|^[^:]+\.(?!(?:com|cn|net|org|hk|sh|sz|bj)$)[a-z]+(?:[?#]|$)/
 const DEFINITION = /^\[[^[\]]+\]:\s*(\S+)/
 
 /** "[注]: 以上价格均为结算价" looks like the definition of a link, which would not be shown. */
