@@ -54,6 +54,10 @@ export const zoomEntries = (option: PlainObject | undefined): PlainObject[] =>
 export const windowOfEntry = (entry: PlainObject | undefined): ZoomWindow | undefined =>
   typeof entry?.start === 'number' && typeof entry.end === 'number' ? [entry.start, entry.end] : undefined
 
+/** Whether the zoom of a drawn chart shows no more than its minimum, but for rounding. */
+export const isNarrowest = ({ startValue, endValue, minValueSpan }: PlainObject = {}): boolean =>
+  Number(endValue) - Number(startValue) <= Number(minValueSpan) * 1.001
+
 /** How far a 3D chart's camera is, and how near it can come. */
 export function cameraOf(option: PlainObject | undefined): { distance: number; minDistance: number } {
   const [grid] = [option?.grid3D].flat()

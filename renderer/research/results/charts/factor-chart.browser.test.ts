@@ -22,7 +22,7 @@ test('the slider zooms down to two dates, and the tooltip shows a gap as missing
   await expect.element(plot).toHaveTextContent(/^2024\/01\/0[45]第 1 组0\.2500第 2 组—$/)
 })
 
-test('the wheel zooms around the pointer and back out to the whole range, then scrolls the page', async () => {
+test('the wheel zooms around the pointer, and scrolls the page at both limits of the zoom', async () => {
   const dates = Array.from({ length: 28 }, (_, day) => `2024-02-${String(day + 1).padStart(2, '0')}`)
   const series = [{ name: 'group_1', data: dates.map((_, day) => day) }]
   renderInResearch(() => () => h(FactorChart, { title: '收益', chart: { key: 'return_chart', dates, series } }))
@@ -38,6 +38,8 @@ test('the wheel zooms around the pointer and back out to the whole range, then s
   expect(shown()[0]).toBeGreaterThan(100 - shown()[1])
   canvas.dispatchEvent(new WheelEvent('wheel', { ...pointer, deltaY: 480 }))
   await expect.poll(shown).toEqual([0, 100])
-  const isLeftToPage = canvas.dispatchEvent(new WheelEvent('wheel', { ...pointer, deltaY: 120 }))
-  expect(isLeftToPage).toBe(true)
+  const isLeftToPage = (deltaY: number) => canvas.dispatchEvent(new WheelEvent('wheel', { ...pointer, deltaY }))
+  expect(isLeftToPage(120)).toBe(true)
+  await expect.poll(() => isLeftToPage(-480)).toBe(true)
+  expect(shown()[1] - shown()[0]).toBeLessThan((2 * 100) / 27)
 })
