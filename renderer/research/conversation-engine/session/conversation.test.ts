@@ -116,6 +116,17 @@ describe('the list', () => {
     expect(session.sessions.map(({ id }) => id)).toEqual(['begun', 'a'])
   })
 
+  test('a deletion does not wait for the list, which may take several reads', async () => {
+    const { session } = await mountSession()
+    service.on('GET /sessions', { sessions: [sessionOf('a'), sessionOf('b')], has_more: false })
+    service.on('DELETE /sessions/a', undefined as never)
+    await session.loadSessions()
+    const release = service.hold('GET /sessions')
+    await session.removeSession('a')
+    expect(session.sessions.map(({ id }) => id)).toEqual(['b'])
+    await release()
+  })
+
   test('a failure keeps the current list', async () => {
     const { session } = await mountSession()
     service.on('GET /sessions', new Refusal(500))

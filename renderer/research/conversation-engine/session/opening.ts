@@ -115,8 +115,10 @@ export function createOpening(
 
   async function removeSession(sessionId: string): Promise<void> {
     await sessionsApi.remove(sessionId)
+    state.sessions = state.sessions.filter(({ id }) => id !== sessionId)
     if (state.composerSessionId === sessionId) await newSession()
-    await sessionList.loadSessions()
+    // Long lists take several reads, for which the next deletion need not wait.
+    void sessionList.loadSessions()
   }
 
   return { open, otherUnsentDraft, newSession, restoreDraft, removeSession }
