@@ -64,14 +64,14 @@ function keepExcessFootnotesAsText(state: StateInline, silent: boolean): boolean
 /** "[1][2]" names two sources, not the second one by the text "1". */
 function readAdjacentSource(state: StateInline, silent: boolean): boolean {
   const label = /^\[([^[\]]+)\](?=\[[^\]])/.exec(state.src.slice(state.pos, state.posMax))?.[1]
-  const source = label && state.env.references?.[state.md.utils.normalizeReference(label)]
+  if (!label) return false
+  const source = state.env.references?.[state.md.utils.normalizeReference(label)]
   // What [1] names may be a note and no address.
-  if (!label || (!source && !/^\d+$/.test(label))) return false
-  if (!silent && !source) state.pending += `[${label}]`
-  else if (!silent) {
-    state.push('link_open', 'a', 1).attrs = Object.entries(source)
-    state.push('text', '', 0).content = label
-    state.push('link_close', 'a', -1)
+  if (!source && !/^\d+$/.test(label)) return false
+  if (!silent) {
+    if (source) state.push('link_open', 'a', 1).attrs = Object.entries(source)
+    state.push('text', '', 0).content = source ? label : `[${label}]`
+    if (source) state.push('link_close', 'a', -1)
   }
   state.pos += label.length + 2
   return true
