@@ -5,7 +5,7 @@ import { useDialogs } from '@/renderer/research/foundation/kit'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { mergeParameterIssues } from '@/renderer/research/results/parameters/parameter-issues'
-import { errorText, runIdOf } from '@/renderer/research/results/records/readers'
+import { errorText, jsonEqual, runIdOf } from '@/renderer/research/results/records/readers'
 import { tuningWorkOf } from '@/renderer/research/runs/tuning/tuning-work'
 import { notePress } from '@/renderer/utils/note-press'
 import type { DocumentProps, HeldText } from '../document/document-resource'
@@ -16,7 +16,7 @@ import { useFactorBinding } from '../settings/use-factor-binding'
 import { useParameterForm } from '../settings/use-parameter-form'
 import { assetApiFor } from '../shared/asset-api'
 import { hasText, isMlFactor } from '../shared/asset-kinds'
-import { contentOf, type WorkingCopy } from '../store/working-copy'
+import { contentOf, type SavedContent, type WorkingCopy } from '../store/working-copy'
 import { useActionState, type BusyAction, type RestoreTarget } from './action-state'
 import { createRestore, isStoreSettled } from './restore'
 import { isRestorableRun } from './run-checks'
@@ -210,10 +210,16 @@ export function useDocumentActions(
   })
 
   /** Code and parameters that no saved version holds would be gone for good. */
-  function mayReplace(): Promise<boolean> | boolean {
+  function mayReplace(hasChanged: boolean): Promise<boolean> | boolean {
     if (!store.dirty && !binding.isIncomplete && store.asset?.current_version?.modified === false) return true
     return dialogs.confirm({
-      title: t('替换当前代码和参数？', '取代目前的程式碼和參數？', 'Replace the current code and parameters?'),
+      title: hasChanged
+        ? t(
+            '内容刚刚有更新，仍要替换？',
+            '內容剛剛有更新，仍要取代？',
+            'The content has just changed. Replace it anyway?',
+          )
+        : t('替换当前代码和参数？', '取代目前的程式碼和參數？', 'Replace the current code and parameters?'),
       description: t(
         '当前内容尚未保存为版本，替换后无法找回。',
         '目前內容尚未儲存為版本，取代後無法復原。',
@@ -227,8 +233,13 @@ export function useDocumentActions(
   async function restoreAssetSnapshot(target: RestoreTarget, id: string): Promise<void> {
     const { assetId } = content
     const mayRestore = () => store.asset && props.active && !isLocked() && assetId === content.assetId
-    // A repeated request was confirmed when it was sent first.
-    if (!mayRestore() || (!state.pendingRestore && !(await mayReplace()))) return
+    let asked: SavedContent | undefined
+    // A repeated request was confirmed when it was sent first. An answer does not cover what came while it was awaited.
+    while (mayRestore() && !state.pendingRestore && !jsonEqual(asked, contentOf(store))) {
+      const hasChanged = asked !== undefined
+      asked = contentOf(store)
+      if (!(await mayReplace(hasChanged))) return
+    }
     if (mayRestore()) await restore(target, id)
   }
 

@@ -63,7 +63,7 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
   watch(
     () => [
       [store.code, store.title, store.description, store.parameters, store.binding],
-      [isHeldBack(), isBindingIncomplete()],
+      [isHeldBack(), isBindingIncomplete(), store.conflict],
     ],
     () => {
       autosave.stop()

@@ -121,6 +121,12 @@ test('an earlier version replaces content that no version holds only after a que
   await question.getByRole('button', { name: '取消' }).click()
   expect(restore).not.toHaveBeenCalled()
   await goBack.click()
+  service.writeSource('from the agent')
+  window.dispatchEvent(new Event('yune-workspace-reconcile'))
+  await expect.poll(() => service.getSource.mock.calls.length).toBe(2)
+  await question.getByRole('button', { name: '替换' }).click()
+  await expect.element(question.getByText('内容刚刚有更新，仍要替换？')).toBeVisible()
+  expect(restore).not.toHaveBeenCalled()
   await question.getByRole('button', { name: '替换' }).click()
   await expect.poll(() => restore.mock.calls.length).toBe(1)
 

@@ -7,6 +7,7 @@ import {
   configOf,
   contentOf,
   hasLanded,
+  isInConflict,
   isNewerThanCopy,
   settleConfig,
   settleSource,
@@ -71,7 +72,7 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
       copy.failure = null
       return isSaved()
     }
-    if (isNewerThanCopy(copy, snapshot)) holdConflict(snapshot)
+    if (isNewerThanCopy(copy, snapshot) && isInConflict(copy, snapshot)) holdConflict(snapshot)
     return false
   }
 

@@ -82,6 +82,8 @@ test('a refused source is not sent again once it was mended', async () => {
 test.each([
   ['the next save', (): undefined => undefined],
   ['a poll', ({ store }: Opened) => store.sync()],
+  // The browser engine had sent it twice.
+  ['a poll', ({ store }: Opened) => store.sync(), 409],
   [
     'the next page',
     ({ service, scope }: Opened) => {
@@ -89,13 +91,13 @@ test.each([
       return openStore(service, 'unconfirmed')
     },
   ],
-])('%s recognises a configuration that was saved without a response', async (_, meet) => {
+])('%s recognises a configuration that was saved without a response', async (_, meet, status = 0) => {
   const opened = await openStore(undefined, 'unconfirmed')
   const { service } = opened
   let { store } = opened
   service.patch.mockImplementationOnce(async (_, { title }) => {
     Object.assign(service.asset, { title, config_revision: 2 })
-    throw failure(0)
+    throw failure(status)
   })
   store.title = '反'
   expect(await store.save()).toBe(false)
@@ -147,6 +149,59 @@ test('overwriting a newer version keeps what was changed there and not here', as
     parameters: { backtest: { fee: 2, slippage: 4 }, window: 30 },
   })
   expect(await store.save()).toBe(true)
+})
+
+test.each([
+  {
+    here: { title: '我的' },
+    there: { code: 'theirs' },
+    joined: { code: 'theirs', title: '我的', conflict: null },
+  },
+  {
+    here: { code: 'mine' },
+    there: { title: '别处的' },
+    joined: { code: 'mine', title: '别处的', conflict: null },
+  },
+  {
+    here: { title: '我的' },
+    there: { code: 'theirs', title: '别处的' },
+    joined: { code: 'theirs', title: '我的', conflict: { title: '别处的' } },
+    overwritten: { code: 'theirs', title: '我的' },
+  },
+  {
+    here: { code: 'mine' },
+    there: { code: 'theirs', title: '别处的' },
+    joined: { code: 'mine', title: '动量', conflict: { code: 'theirs' } },
+    overwritten: { code: 'mine', title: '别处的' },
+  },
+])('$here here and $there elsewhere give $joined', async ({ here, there, joined, overwritten }) => {
+  const { service, store } = await openStore()
+  const { release } = store.hold()
+  Object.assign(store, here)
+  Object.assign(service.asset, there, { source_revision: 5, config_revision: 5 })
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(store).toMatchObject({ code: 'one', title: '动量', ...here, conflict: null })
+  release()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(store).toMatchObject(joined)
+
+  store.rebase()
+  expect(await store.save()).toBe(true)
+  expect(service.asset).toMatchObject(overwritten ?? { code: joined.code, title: joined.title })
+})
+
+test('code whose save had no response is sent again unchanged, although the settings were changed elsewhere', async () => {
+  const { service, store, scope, writes } = await openStore(undefined, 'settings elsewhere')
+  service.saveSource.mockRejectedValueOnce(failure(0))
+  store.code = 'mine'
+  Object.assign(service.asset, { title: '别处的', config_revision: 2 })
+  expect({ save: await store.save(), conflict: store.conflict }).toEqual({ save: false, conflict: null })
+  scope.stop()
+
+  const later = await openStore(service, 'settings elsewhere')
+  expect(later.store).toMatchObject({ code: 'mine', title: '别处的', conflict: null })
+  expect(await later.store.save()).toBe(true)
+  expect(writes()).toEqual([writes()[0], writes()[0]])
 })
 
 test('while an edit is being checked, the service is asked every second', async () => {

@@ -124,20 +124,22 @@ export function createWorkingCopy(): WorkingCopy {
 
 /** Makes the snapshot the baseline and leaves the user's edits in place. */
 export function rebaseOn(copy: WorkingCopy, snapshot: ResearchAsset): void {
+  // A write whose outcome is not known can still land while its revision stands.
+  if (snapshot.source_revision !== copy.sourceRevision) copy.pendingSource = null
+  if (snapshot.config_revision !== copy.configRevision) copy.sentConfig = null
   copy.asset = snapshot
   copy.sourceRevision = snapshot.source_revision
   copy.configRevision = snapshot.config_revision
   copy.baselineCode = snapshot.code ?? copy.baselineCode
   copy.baselineConfig = configIn(snapshot)
   copy.conflict = null
-  copy.pendingSource = null
-  copy.sentConfig = null
 }
 
-/** Makes the snapshot the baseline. The code stays the user's; of the configuration only what the user has changed. */
+/** Makes the snapshot the baseline. What the user has not changed follows it: the code, and each setting. */
 export function rebaseEdits(copy: WorkingCopy, snapshot: ResearchAsset): void {
-  const [own, before] = [configOf(copy), copy.baselineConfig]
+  const [own, before, isSourceOwn] = [configOf(copy), copy.baselineConfig, copy.sourceDirty]
   rebaseOn(copy, snapshot)
+  if (!isSourceOwn) copy.code = copy.baselineCode
   const newer = copy.baselineConfig!
   if (!before) return
   for (const key of ['title', 'description', 'binding'] as const) {
@@ -186,15 +188,34 @@ export function settleConfig(copy: WorkingCopy, snapshot: ResearchAsset): void {
   copy.configRevision = snapshot.config_revision
   copy.baselineConfig = sentConfig
   copy.sentConfig = null
+  copy.conflict = null
 }
 
-/** Adopts a snapshot that may have been written elsewhere, or holds it as a conflict when the copy has changes. */
+/** The code, or the configuration, was changed both here and there. */
+export function isInConflict(copy: WorkingCopy, snapshot: ResearchAsset): boolean {
+  const isNew = (newer: unknown, known: unknown[]) => !known.some((other) => jsonEqual(newer, other))
+  return (
+    (copy.sourceDirty && isNew(snapshot.code, [copy.code, copy.baselineCode])) ||
+    (copy.metadataDirty && isNew(configIn(snapshot), [configOf(copy), copy.baselineConfig]))
+  )
+}
+
+/** Joins what may have been written elsewhere with the user's changes, or holds it as a conflict. */
 export function meetSnapshot(copy: WorkingCopy, snapshot: ResearchAsset): void {
+  // What others wrote would pass for the user's own changes, and be taken back with them.
+  if (copy.held) return
   settleConfig(copy, snapshot)
-  const isSameContent = copy.code === snapshot.code && jsonEqual(configOf(copy), configIn(snapshot))
   if (hasSameRevisions(copy, snapshot)) copy.asset = snapshot
-  else if (copy.dirty && !isSameContent) copy.conflict = snapshot
-  else replaceWith(copy, snapshot)
+  else if (!isInConflict(copy, snapshot)) rebaseEdits(copy, snapshot)
+  else {
+    copy.conflict = snapshot
+    // Only the settings are in question, so the comparison shows the code that stays either way.
+    if (!copy.sourceDirty) {
+      copy.sourceRevision = snapshot.source_revision
+      copy.baselineCode = snapshot.code ?? copy.baselineCode
+      copy.code = copy.baselineCode
+    }
+  }
 }
 
 export const hasSameRevisions = (copy: WorkingCopy, snapshot: ResearchAsset): boolean =>
