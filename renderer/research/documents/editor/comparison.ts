@@ -49,6 +49,14 @@ export function createComparison(before: EditorView, after: EditorView) {
     for (const side of [before, after]) side.lineBlockAtHeight(0)
   }
 
+  const caretOf = ({ state }: EditorView) => state.selection.main.head
+
+  function isTypedLineInView(): boolean {
+    const caret = after.hasFocus ? after.coordsAtPos(caretOf(after)) : null
+    const { top, bottom } = after.scrollDOM.getBoundingClientRect()
+    return caret !== null && caret.top >= top && caret.bottom <= bottom
+  }
+
   /** A search bar pushes only the text of its own side down. */
   function levelSearchBars(): void {
     const heightOn = ({ dom }: EditorView) => dom.querySelector<HTMLElement>('.cm-panels-top')?.offsetHeight ?? 0
@@ -86,8 +94,14 @@ export function createComparison(before: EditorView, after: EditorView) {
     if (after.lineWrapping) pairs.push(...drawnPairs())
     pairs.sort(([a, b], [otherA, otherB]) => a - otherA || b - otherB)
     const [leader, follower] = hasMoved(before) ? [before, after] : [after, before]
+    const wasInView = isTypedLineInView()
     levelPositions(before, after, pairs)
     settle()
+    // Blank space that comes or goes above the line takes it along.
+    if (wasInView && !isTypedLineInView()) {
+      after.dispatch({ effects: EditorView.scrollIntoView(caretOf(after)) })
+      settle()
+    }
     follow(leader, follower)
   }
   /** The heights of the lines are known after the next frame. */

@@ -145,6 +145,20 @@ test('equal lines of a comparison stand side by side, and every difference can b
   await expect.poll(() => document.querySelector('.cm-blank')).toBeNull()
 })
 
+test('a comparison keeps the line in view whose neighbours are deleted', async () => {
+  const text = Array.from({ length: 120 }, (_, at) => `line ${at}`).join('\n')
+  const { props, content } = showEditor(text)
+  Object.assign(props, { original: text })
+  await expect.poll(() => areLevel('line 5')).toBe(true)
+  await content.last().click()
+  await userEvent.keyboard('{Control>}{Home}{/Control}{Shift>}{PageDown}{PageDown}{PageDown}{Home}{/Shift}{Delete}')
+  await expect.poll(() => document.querySelector('.cm-blank')).not.toBeNull()
+  const [, right] = document.querySelectorAll('.cm-scroller')
+  const line = right.querySelector('.cm-activeLine')!
+  await expect.poll(() => line.getBoundingClientRect().bottom).toBeLessThan(right.getBoundingClientRect().bottom)
+  await expect.poll(() => areLevel(line.textContent)).toBe(true)
+})
+
 test('both sides of a comparison stay level below a search bar, and wrap their lines together', async () => {
   const lines = Array.from({ length: 1000 }, (_, at) => `line ${at}${' and so on'.repeat(at % 5 ? 0 : 20)}`)
   const { props, content } = showEditor(lines.toSpliced(1, 30).join('\n'))
