@@ -1,4 +1,4 @@
-import { ref, watch } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
 import type { TitledReference } from '@/renderer/research/documents/document/document-resource'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { useI18n } from '@/renderer/research/foundation/i18n'
@@ -24,7 +24,7 @@ import { useLookUps } from './tabs/use-look-ups'
 import { useTabs, type Tabs } from './tabs/use-tabs'
 import { useToolPreviews } from './tabs/use-tool-previews'
 import { useUnsavedTabs } from './tabs/use-unsaved-tabs'
-import { isReadOnlyWorkspacePath, isUnfinishedEntry, parentPath, pathAfter } from './tree/path-rules'
+import { isReadOnlyWorkspacePath, isSameOrInside, isUnfinishedEntry, parentPath, pathAfter } from './tree/path-rules'
 import { useLifetime } from './use-lifetime'
 import { useWorkspaceSync } from './use-workspace-sync'
 import type { WorkbenchProps } from './workbench-props'
@@ -62,17 +62,24 @@ export function useWorkbench(props: WorkbenchProps) {
       void directories.loadDirectory(parentPath(path))
     },
   })
-  const unsaved = useUnsavedTabs(files, saves, (tab): void => {
-    // It says why, except during a run.
-    if (tabs.find(assetKey(tab))) tabs.activateTab(assetKey(tab))
-    if (!isExecuting()) return
-    const text = t(
-      '本轮执行期间不能保存，结束后会自动保存。',
-      '本輪執行期間無法儲存，結束後會自動儲存。',
-      'Nothing can be saved during a run. It is saved by itself afterwards.',
-    )
-    status.show(text, 'error')
+  const unsaved = useUnsavedTabs({
+    files,
+    saves,
+    isExecuting,
+    onRefused(tab): void {
+      // It says why, except during a run.
+      if (tabs.find(assetKey(tab))) tabs.activateTab(assetKey(tab))
+      else if (files.get(filePathOf(tab))) tabs.openResource(tab)
+      if (!isExecuting()) return
+      const text = t(
+        '本轮执行期间不能保存，结束后会自动保存。',
+        '本輪執行期間無法儲存，結束後會自動儲存。',
+        'Nothing can be saved during a run. It is saved by itself afterwards.',
+      )
+      status.show(text, 'error')
+    },
   })
+  onScopeDispose(() => layout.tabs.forEach(unsaved.forget))
 
   function isWithinLimit(count: number): boolean {
     const { tabs: limit } = WORKBENCH_LAYOUT_LIMITS
@@ -96,7 +103,7 @@ export function useWorkbench(props: WorkbenchProps) {
     admits,
     hasUnsavedWork: unsaved.hasUnsavedWork,
     onShow: () => toolPreviews.show(null),
-    onRemove: (tab) => unsaved.forget(assetKey(tab)),
+    onRemove: unsaved.forget,
     onOpen(tab, reveal) {
       const path = filePathOf(tab)
       if (path) files.open(path)
@@ -166,7 +173,11 @@ export function useWorkbench(props: WorkbenchProps) {
       void directories.reloadDirectory(parentPath(path))
       invalidateWorkspace([path])
     },
-    confirmPath: (path) => unsaved.confirmAll(tabsInside(layout.tabs, path)),
+    confirmPath(path) {
+      // A tab that was closed during a run has left its text unsaved.
+      const inside = [...files.documents.keys()].filter((open) => isSameOrInside(open, path))
+      return unsaved.confirmAll(inside.map(fileTab), true)
+    },
     onPathGone(path, target) {
       files.followPath(path, target)
       tabs.replace(tabsAfterPathGone(layout.tabs, layout.active_key, path, target))

@@ -23,8 +23,9 @@ const underway = new Map<string, Write>()
 function follow(place: string, write: Promise<boolean>, onFailed?: () => void, stop?: () => void): void {
   const login = loginSignal()
   const ended = write.then((isDone) => {
-    if (login.aborted || underway.get(place)?.ended !== ended) return isDone
+    if (underway.get(place)?.ended !== ended) return isDone
     underway.delete(place)
+    if (login.aborted) return isDone
     if (isDone) dropUnsavedText(place)
     else onFailed?.()
     return isDone

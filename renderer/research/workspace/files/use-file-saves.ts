@@ -1,6 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { normalizeWorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
+import { t } from '@/renderer/research/foundation/i18n'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { FileSaveRequest } from '@/renderer/research/foundation/records/workspace'
 import type { HeldText } from '@/renderer/research/documents/document/document-resource'
@@ -43,6 +44,10 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
     const document = files.get(path)
     return isExecuting() || files.isReadOnly(path) || !document || !!document.unconfirmed || isUnread(document)
   }
+
+  /** Says that a run keeps every file from being edited. */
+  const runLock = () =>
+    isExecuting() ? t('本轮执行期间不能编辑', '本輪執行期間無法編輯', 'Locked during the run') : undefined
 
   const isPaused = (path: string) => paused.has(path) || held.has(path)
 
@@ -163,6 +168,14 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
     return true
   }
 
+  /** The file's tab closes, or the panel. Text that is not saved stays kept, and the user is told once. */
+  function leave(path: string | undefined): void {
+    const document = files.get(path)
+    if (!document || !hasUnsavedText(document)) return
+    if (document.saving) left.add(document)
+    else followSave(placeOf(document.path), nameOf(document.path), Promise.resolve(false))
+  }
+
   /** Undefined when the save under way has all that was typed. */
   function hold(path: string): HeldText | undefined {
     const document = files.get(path)!
@@ -193,8 +206,6 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
     const document = files.get(path)
     if (!document || document.content === sent) return files.discardFileDraft(path)
     document.draft = sent
-    // It may have failed while the user was asked.
-    if (!document.saving) followSave(placeOf(path), nameOf(path), Promise.resolve(false))
   }
 
   /** Discards all changes since this was on disk, also those that have got there or still may. */
@@ -217,5 +228,5 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
     files.open(path)
   }
 
-  return { isLocked, editFileDraft, setPaused, hold, setFocused, scheduleAutosave, saveFileDocument }
+  return { isLocked, runLock, editFileDraft, setPaused, hold, leave, setFocused, scheduleAutosave, saveFileDocument }
 }

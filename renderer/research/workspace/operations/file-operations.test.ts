@@ -254,6 +254,27 @@ test('a copy asks about all unsaved drafts before it begins', async () => {
   expect(sent.map(({ path }) => path)).toEqual(['b.py', 'dir'])
 })
 
+test('during a run, nothing is copied without its unsaved text, also when its tab was closed', async () => {
+  const { operations, sent, open, saves, unsaved, props, closeTabs, layout, tabIds, status } = await start()
+  await open('dir/a.py')
+  saves.editFileDraft('dir/a.py', 'typed')
+  props.executing = true
+  void closeTabs(layout.tabs)
+  void unsaved.choose('save')
+  await settle()
+  expect(tabIds()).toEqual([])
+  operations.beginFileOperation('copy', ['dir'], 'new')
+  void operations.runFileOperation()
+  await settle()
+  void unsaved.choose('save')
+  await settle()
+  expect({ sent, tabIds: tabIds(), text: status.current.value?.text }).toEqual({
+    sent: [],
+    tabIds: ['dir/a.py'],
+    text: '本轮执行期间不能保存，结束后会自动保存。',
+  })
+})
+
 test.each([
   { save: 'succeeds', sends: 1, error: '' },
   { save: 'fails', sends: 0, error: '请先处理文件的保存状态。' },

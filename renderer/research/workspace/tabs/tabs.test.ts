@@ -253,6 +253,39 @@ test('a save that fails while the user answers about another text is asked about
   expect(await mayLeave).toBe(true)
 })
 
+test('whoever saves during a run leaves at once, and finds the texts kept and saved after it', async () => {
+  const notices = vi.spyOn(toast, 'error').mockReturnValue()
+  const { open, saves, api, disk, guardLeave, unsaved, unmount, remount, props } = await startWorkbench({
+    a: '',
+    b: '',
+  })
+  for (const path of ['a', 'b']) {
+    await open(path)
+    saves.editFileDraft(path, `typed in ${path}`)
+  }
+  props.executing = true
+  const mayLeave = guardLeave()
+  for (const title of ['a', 'b']) {
+    expect(unsaved.question.value?.title).toBe(title)
+    void unsaved.choose('save')
+    await settle()
+  }
+  expect(await mayLeave).toBe(true)
+  unmount()
+  await settle()
+  expect(api.saveFile).not.toHaveBeenCalled()
+  expect(notices.mock.calls.flat()).toEqual(
+    ['a', 'b'].map((path) => `${path}：保存未确认，草稿已保留，重新打开即可继续。`),
+  )
+
+  remount()
+  await settle(5000)
+  expect(disk.get('a')).toBe('')
+  props.executing = false
+  await settle(5000)
+  expect([...disk.values()]).toEqual(['typed in a', 'typed in b'])
+})
+
 test.each([
   { answer: 'is still awaited', front: 'a' },
   { answer: 'was cancelled meanwhile', front: 'b' },
