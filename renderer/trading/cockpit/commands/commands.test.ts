@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { isHeldBack } from '@/renderer/trading/shared/commands/under-way'
 import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import { notePress } from '@/renderer/utils/note-press'
 import { after, backend, later, noResponse, ok, openCockpit } from '../testing/fake-cockpit'
@@ -67,12 +68,17 @@ describe('a start', () => {
     ['mode', '/11/trade-mode', ok()],
     ['mode', '/11/trade-mode', { code: 1 }],
     ['strategy', '/assetUnits/1', ok()],
+    ['strategy in its list', '', ok()],
   ])('does not overtake a pending change of the %s', async (kind, path, response) => {
     backend.routes['/workflows/list'] = () => ok(WORKFLOWS)
     backend.routes[path] = () => after(4000, response)
     const { run, mode, strategySwitch, unit } = await openCockpit()
+    const startKey = listCommandKey('start', 11)
     if (kind === 'mode') void mode.changeTradeMode(unit(), 'signal_only')
-    else {
+    else if (path === '') {
+      const send = () => after(4000, response) as Promise<typeof response>
+      void runCommand({ key: 'change', holdsBack: startKey, send, done: () => '', failed: '' })
+    } else {
       await strategySwitch.openStrategySwitch(unit())
       strategySwitch.pickStrategy('v9')
       void strategySwitch.submitStrategySwitch()
@@ -80,10 +86,11 @@ describe('a start', () => {
     }
     run.toggleUnitRun(unit())
     await later(3900)
-    expect({ label: unitRunStateLabel(unit()).action, canToggle: canToggleRun(unit()) }).toEqual({
-      label: '切换中…',
-      canToggle: false,
-    })
+    expect({
+      label: unitRunStateLabel(unit()).action,
+      canToggle: canToggleRun(unit()),
+      isHeldBackInList: isHeldBack(startKey),
+    }).toEqual({ label: '切换中…', canToggle: false, isHeldBackInList: true })
     await later(200)
     expect(backend.sent('/startTrade')).toEqual([])
     run.toggleUnitRun(unit())

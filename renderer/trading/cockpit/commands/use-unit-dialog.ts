@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { joinCheckMessages } from '@/renderer/trading/api/envelope'
 import { runCommand, type Command, type Outcome } from '@/renderer/trading/shared/commands/run-command'
-import { unitCommandKey, type UnitAction } from '../units/run-state'
+import { CHANGES, runCommandKey, unitCommandKey, type UnitAction } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
 import type { Cockpit } from '../use-cockpit'
 
@@ -24,14 +24,15 @@ export function useUnitDialog({ units, reload }: CommandNeeds, action: UnitActio
   const unit = computed(() => held.value && units.current(held.value))
   const close = () => (held.value = undefined)
 
-  const commandOn = ({ assetUnitId }: CockpitUnit, { done, isDone, ...command }: UnitCommand): Command => ({
+  const commandOn = (target: CockpitUnit, { done, isDone, ...command }: UnitCommand): Command => ({
     refresh: reload,
     ...command,
-    key: unitCommandKey(action, assetUnitId),
-    subject: units.subjectOf(assetUnitId),
+    key: unitCommandKey(action, target.assetUnitId),
+    holdsBack: CHANGES.includes(action) ? runCommandKey('start', target) : undefined,
+    subject: units.subjectOf(target.assetUnitId),
     done: (message) => message || done,
     describe: joinCheckMessages,
-    check: isDone && (async () => (await units.loadCockpit(true)) && isDone(units.findUnit(assetUnitId))),
+    check: isDone && (async () => (await units.loadCockpit(true)) && isDone(units.findUnit(target.assetUnitId))),
   })
 
   async function send(target: CockpitUnit, command: UnitCommand): Promise<Outcome> {

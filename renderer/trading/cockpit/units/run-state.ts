@@ -1,6 +1,6 @@
 import type { AssetUnit, Preheating } from '@/renderer/trading/api/live-trading/records'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
-import { isBusy, isUnderWay } from '@/renderer/trading/shared/commands/under-way'
+import { isBusy, isHeldBack, isUnderWay } from '@/renderer/trading/shared/commands/under-way'
 import { isTradingSession } from '@/renderer/trading/shared/trading-session'
 import { upper } from '@/renderer/trading/shared/sheets/formats'
 import type { CockpitUnit } from './unit-join'
@@ -33,13 +33,14 @@ function isUnitStopping(unit: CockpitUnit): boolean {
 
 export const isUnitBusy = (unit: CockpitUnit) => isUnitStarting(unit) || isUnitStopping(unit)
 
-/**
- * A start would overtake a pending change of the mode or strategy, and trade as the unit was before. It is refused, never
- * queued: one that goes out later could follow an emergency stop. A stop never waits.
- */
+/** What a start would overtake. */
+export const CHANGES: readonly UnitAction[] = ['mode', 'signals', 'switch']
+
+/** The strategy may also be changed in its list, and a unit may be changed before its strategy is known. */
 const isStartHeldBack = (unit: CockpitUnit) =>
   !offersStop(unit) &&
-  (['mode', 'signals', 'switch'] as const).some((it) => isUnderWay(unitCommandKey(it, unit.assetUnitId)))
+  (isHeldBack(runCommandKey('start', unit)) ||
+    CHANGES.some((action) => isUnderWay(unitCommandKey(action, unit.assetUnitId))))
 
 export const canToggleRun = (unit: CockpitUnit) => !isUnitBusy(unit) && !isStartHeldBack(unit)
 

@@ -142,7 +142,8 @@ test('a strategy that has left the list stays selected; an empty list selects no
 test('a strategy does not start while a change of it is being saved', async () => {
   const { start } = useStrategyRuns(page)
   const saving = runCommand({
-    key: listCommandKey('save', 2),
+    key: 'change',
+    holdsBack: listCommandKey('start', 2),
     send: () => new Promise(() => undefined),
     done: () => '',
     failed: '',

@@ -4,11 +4,10 @@ import { ALL, firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
-import { isEndedBy } from '@/renderer/trading/shared/commands/intents'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
 import { runCommand, type Command, type Outcome } from '@/renderer/trading/shared/commands/run-command'
 import { runStart } from '@/renderer/trading/shared/commands/run-start'
-import { commandsUnderWay } from '@/renderer/trading/shared/commands/under-way'
+import { isHeldBack } from '@/renderer/trading/shared/commands/under-way'
 import { playDisconnectSound } from '../disconnect-sound'
 import { FirmofferStatus, isAtRest } from '../status'
 import type { useStrategies } from './use-strategies'
@@ -39,13 +38,13 @@ export function useStrategyRuns({ reload, subjectOf }: Needs) {
   })
 
   async function start(productStrategyId: Target, confirmed: { confirmWorkflowDrift?: true } = {}): Promise<Outcome> {
-    // The start would overtake the change, and trade as the strategy was before.
-    if ([...commandsUnderWay.keys()].some((key) => isEndedBy(key, listCommandKey('save', productStrategyId)))) {
+    const key = listCommandKey('start', productStrategyId)
+    if (isHeldBack(key)) {
       toast.info('实盘修改正在保存，请在保存后启动')
       return 'over'
     }
     const command: Command = {
-      key: listCommandKey('start', productStrategyId),
+      key,
       stoppedBy: stopOf(productStrategyId),
       subject: subjectOf(productStrategyId),
       send: () => firmofferApi.startFirmoffer({ productStrategyId, modifyUser: getUserId(), ...confirmed }),

@@ -34,6 +34,8 @@ export interface Command {
   ends?: string
   /** Said while the outcome is not known, with what to do: for a stop, what may still go on and where to stop it again. */
   unknown?: string
+  /** For a change of a strategy: the key of its start, which would overtake the change and trade as it was before. */
+  holdsBack?: string
   /** For a start: its own stop, which is sent once more if the start takes effect although the user has stopped it since. */
   stoppedBy?: Command
   /** For a creation: what is sent. It is repeated only if `check` does not find the record of the earlier attempt. */
@@ -111,7 +113,7 @@ export async function runCommand(command: Command): Promise<Outcome> {
     return runCommand(command)
   }
   dropWarning(key)
-  const { attempt, settled } = beginAttempt(key, intent)
+  const { attempt, settled } = beginAttempt(command, intent)
   const answer = answerTo(command, attempt)
   let outcome: Outcome = 'over'
   try {

@@ -14,6 +14,8 @@ export interface Attempt {
   isLocked: boolean
   isBusy: boolean
   hasEnded: boolean
+  /** The key of a start that waits for its end. */
+  holdsBack?: string
   answer?: AttemptEnd
   /** Ends the attempt: with the success of an earlier one, or without a word, as its outcome no longer matters. */
   settle: (success?: Success) => void
@@ -34,11 +36,19 @@ export const markUnconfirmed = (key: string, ends?: string) => void unconfirmedS
 export const markConfirmed = (key: string) => void unconfirmedStops.delete(key)
 
 /** An earlier attempt at the same ends without a word: this one tells the outcome of both. */
-export function beginAttempt(key: string, intent: Intent) {
+export function beginAttempt({ key, holdsBack }: { key: string; holdsBack?: string }, intent: Intent) {
   let settle: Attempt['settle'] = () => {}
   const settled = new Promise<Success | undefined>((resolve) => (settle = resolve))
   const starts = [...commandsUnderWay].filter(([started]) => isEndedBy(started, intent.ends))
-  const attempt: Attempt = shallowReactive({ intent, settle, starts, isLocked: true, isBusy: true, hasEnded: false })
+  const attempt: Attempt = shallowReactive({
+    intent,
+    settle,
+    starts,
+    holdsBack,
+    isLocked: true,
+    isBusy: true,
+    hasEnded: false,
+  })
   Object.assign(intent, { latest: attempt, unanswered: intent.unanswered + 1, isTold: false })
   // What is started again needs another stop.
   for (const [stop, ends] of unconfirmedStops) if (isEndedBy(key, ends)) markConfirmed(stop)
@@ -60,6 +70,15 @@ export const isBusy = (key: string) => commandsUnderWay.get(key)?.isBusy === tru
 
 /** The command has not ended, though it may be sent again. */
 export const isUnderWay = (key: string) => commandsUnderWay.has(key)
+
+/**
+ * Whether this start, or one of those whose keys begin so, would overtake a change of its strategy. It is refused, never
+ * queued: one that goes out later could follow an emergency stop. A stop never waits.
+ */
+export const isHeldBack = (startKey: string) =>
+  [...commandsUnderWay.values()].some(
+    ({ holdsBack, hasEnded }) => holdsBack !== undefined && !hasEnded && isEndedBy(holdsBack, startKey),
+  )
 
 /**
  * Whether the start and stop of a record wait for one of them. What runs can be stopped, also while its start still waits
