@@ -6,7 +6,7 @@ import type { JourneyClient } from '../client'
 import { downloadedFile } from '../exported-files'
 import { startJourney } from '../journey'
 import { composerText } from '../page'
-import { button } from '../steps/controls'
+import { button, sendMessage } from '../steps/controls'
 
 const API = '/velkoApi/yune/api/workspace'
 const SLOW = { delayMs: 3000 }
@@ -89,6 +89,18 @@ test('a deletion goes on while its user trades, who is told why it stops and can
   await panel(page).getByRole('group', { name: '工作区操作恢复' }).getByRole('button', { name: '重试' }).click()
   await panel(page).getByText('文件操作已完成。').waitFor()
   expect(await row(page, 'inbox/c.txt').count()).toBe(0)
+})
+
+test('a stop that is refused while its user trades is told there, and leads back to the conversation', async () => {
+  const { client, page } = await startJourney({ route: '/chat' })
+  await sendMessage(page, '黄金回测')
+  await button(page, '停止运行').waitFor()
+  await client.setFaults('site', [{ path: '/velkoApi/yune/api/sessions', method: 'POST', status: 422, delayMs: 1000 }])
+  await button(page, '停止运行').click()
+  await button(page, '实盘交易').click()
+  await page.getByText(/^停止运行“黄金回测”：/).waitFor()
+  await button(page, '打开会话').click()
+  await page.locator('.message-row.user', { hasText: '黄金回测' }).waitFor()
 })
 
 test('whoever types in a file types on while it moves and an upload ends', async () => {

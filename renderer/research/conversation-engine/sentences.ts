@@ -103,9 +103,22 @@ const SENTENCES = {
     '頁面重新開啟後無法確認伺服器是否收到；重試會沿用原請求編號。',
     'The page was reopened before the service confirmed this message. Retrying keeps its request number, so it is not sent twice.',
   ],
+  // The names of commands, as on their buttons.
+  stopRun: ['停止运行', '停止執行', 'Stop run'],
+  cancelQueued: ['取消排队消息', '取消排隊訊息', 'Cancel queued message'],
+  steerQueued: ['立即引导', '立即引導', 'Steer now'],
+  resumeQueue: ['继续队列', '繼續佇列', 'Resume queue'],
+  editQueued: ['编辑排队消息', '編輯排隊訊息', 'Edit queued message'],
+  resend: ['编辑消息', '編輯訊息', 'Edit message'],
+  retry: ['重试', '重試', 'Retry'],
+  answer: ['提交回答', '提交回答', 'Submit answer'],
+  clone: ['复制会话', '複製對話', 'Copy conversation'],
+  fork: ['创建分支会话', '建立分支對話', 'Create a branch conversation'],
 } as const satisfies Record<string, readonly [string, string, string]>
 
-export function sentence(name: keyof typeof SENTENCES): string {
+export type SentenceName = keyof typeof SENTENCES
+
+export function sentence(name: SentenceName): string {
   const [zhCN, zhTW, en] = SENTENCES[name]
   return t(zhCN, zhTW, en)
 }

@@ -1,7 +1,10 @@
 import { until } from '@vueuse/core'
+import { commandOn, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
+import { sentence, type SentenceName } from '../sentences'
 import type { BusyAction } from './contract'
 import { errorText, isRefused, type SessionCore } from './core'
-import { conversationShowing, tellFailure } from './on-screen'
+import { conversationShowing, wayTo } from './on-screen'
 import type { Refreshing } from './refreshing'
 import { busyActions, forgetFailures } from './state'
 
@@ -30,6 +33,8 @@ export async function showChange(conversationId: string, full = true): Promise<v
 }
 
 interface BusyOptions {
+  /** Of the conversation that it is about; by default the open one. */
+  title?: string
   /** How to reload the session afterwards. */
   full?: boolean
   rethrow?: boolean
@@ -50,12 +55,18 @@ export function createBusyActions(core: SessionCore, refreshing: Refreshing) {
   /** True when the action succeeded; false when it failed or had to wait for another one. */
   async function runBusyAction(
     name: BusyAction,
+    /** What a notice calls it once its conversation has been left. */
+    command: SentenceName,
     action: () => Promise<unknown>,
-    { full = true, rethrow = false, isUrgent = false, isDone, isTold = () => false }: BusyOptions = {},
+    options: BusyOptions = {},
   ): Promise<boolean> {
+    const { full = true, rethrow = false, isUrgent = false, isDone, isTold = () => false } = options
+    const title = options.title ?? state.session?.title ?? ''
     const isBusy = derived.busyAction !== ''
     if (isBusy && !isUrgent) return false
     const { conversationId } = core
+    const way = wayTo(state.composerSessionId, state.draftId)
+    const login = loginSignal()
     const release = isBusy ? () => {} : holdBusy(conversationId, name)
     forgetFailures(state)
     refreshing.dropRefresh()
@@ -65,7 +76,9 @@ export function createBusyActions(core: SessionCore, refreshing: Refreshing) {
       return true
     } catch (error) {
       const text = errorText(error)
-      if (!isTold()) tellFailure(conversationId, text)
+      const shown = conversationShowing(conversationId)?.core
+      if (!isTold() && shown?.page.isShown()) shown.state.error = text
+      else if (!isTold() && !login.aborted) tellUnseen(commandOn(sentence(command), title), error, text, way)
       if (isDone && !isRefused(error) && core.conversationId === conversationId) void forgetOnceDone(text, isDone)
       // It may have been carried out all the same.
       void conversationShowing(conversationId)?.refreshing.refresh(full, false)

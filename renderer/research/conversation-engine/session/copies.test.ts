@@ -152,7 +152,7 @@ describe('a copy', () => {
   test.each([
     ['before', {}, { operationProgress: { state: 'running', runId: 'r9' }, error: '' }, 'go on here'],
     ['after', {}, { operationProgress: { state: 'running', runId: 'r9' }, error: '' }, 'go on here'],
-    ['before', new Refusal(409), { operationProgress: null, error: expect.stringMatching(/./) }, ''],
+    ['before', new Refusal(409), { operationProgress: null, error: '' }, ''],
     ['after', new Refusal(409), { operationProgress: null, error: expect.stringMatching(/./) }, ''],
   ])('answered %s the user returns to the page is resumed there', async (when, answer, shown, draft) => {
     const { session, leave } = await mount()

@@ -45,18 +45,3 @@ export const wayTo = (sessionId: string | null, draftId?: string | null): ToastA
       : `/chat?draft=${encodeURIComponent(draftId ?? '')}`
   },
 })
-
-/** Why commands failed whose conversation had been left. It says so when it opens again. */
-const missedFailures = new Map<string, string>()
-
-export function tellFailure(conversationId: string, text: string): void {
-  const conversation = conversationShowing(conversationId)
-  if (conversation) conversation.core.state.error = text
-  else missedFailures.set(conversationId, text)
-}
-
-export function takeMissedFailure(conversationId: string): string {
-  const text = missedFailures.get(conversationId) ?? ''
-  missedFailures.delete(conversationId)
-  return text
-}

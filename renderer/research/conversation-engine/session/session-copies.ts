@@ -93,9 +93,11 @@ export function createSessionCopies(
         throw error
       }
     }
-    // The source shows the operation's progress, and with it why it failed.
-    const isTold = () => !core.isOver && [conversationId, core.conversationId].includes(sourceSessionId)
-    return busyActions.runBusyAction(kind, start, { full: false, isTold })
+    // The source shows the operation's progress, and with it why it failed. On other pages the list of sessions says so.
+    const isTold = () =>
+      !core.isOver && (!core.page.isShown() || [conversationId, core.conversationId].includes(sourceSessionId))
+    const title = state.sessions.find(({ id }) => id === sourceSessionId)?.title
+    return busyActions.runBusyAction(kind, kind, start, { title, full: false, isTold })
   }
 
   async function finish(copy: EndedCopy): Promise<void> {

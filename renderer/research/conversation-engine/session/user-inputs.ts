@@ -31,6 +31,7 @@ export function createUserInputs(core: SessionCore, busyActions: BusyActions, ru
     core.inputChanges++
     const isDone = await busyActions.runBusyAction(
       'answer',
+      'answer',
       async () => {
         const body = { version: request.version, request_id: requestId, answers }
         const answered = await sessionsApi.answerUserInput(session.id, request.id, body)
@@ -65,7 +66,7 @@ export function createUserInputs(core: SessionCore, busyActions: BusyActions, ru
     state.stopRequest = stopRequest
     try {
       const input = { user_input_id: request.id, version: request.version }
-      const isDone = await busyActions.runBusyAction('cancel-input', () => abortRun(session.id, input))
+      const isDone = await busyActions.runBusyAction('cancel-input', 'stopRun', () => abortRun(session.id, input))
       if (!isDone) throw new Error(state.error || sentence('cancelNotMade'))
     } finally {
       if (isCurrent() && state.stopRequest === stopRequest) state.stopRequest = null

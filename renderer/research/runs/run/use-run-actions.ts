@@ -1,10 +1,10 @@
 import { onScopeDispose, ref, watch, type Ref } from 'vue'
-import { labelled, t } from '@/renderer/research/foundation/i18n'
+import { t } from '@/renderer/research/foundation/i18n'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { signInIdentityKey } from '@/renderer/research/foundation/sign-in-identity'
+import { commandOn, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
 import { cloneJson, errorText, isActiveRunStatus } from '@/renderer/research/results/records/readers'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
-import { toast } from '@/renderer/ui/overlays/toast'
 import { runApiFor, type RunKind } from './run-api'
 
 interface Selection {
@@ -51,7 +51,9 @@ export function useRunActions(selection: Selection, shown: ShownRun, content: Re
 
   async function cancelSelectedRun(): Promise<void> {
     const { kind, selectedRunId: runId } = selection
-    if (!shown.run.value || !runId || cancelling.value) return
+    const run = shown.run.value
+    if (!run || !runId || cancelling.value) return
+    const command = commandOn(t('停止运行', '停止執行', 'Stop run'), run[`${kind}_title`] ?? '')
     const login = loginSignal()
     cancelling.value = true
     actionError.value = ''
@@ -60,7 +62,7 @@ export function useRunActions(selection: Selection, shown: ShownRun, content: Re
     } catch (error) {
       if (!isShown || runId !== selection.selectedRunId) {
         // The run may go on, at the user's cost.
-        if (!login.aborted) toast.error(labelled(t('停止运行', '停止執行', 'Stop the run'), errorText(error)))
+        if (!login.aborted) tellUnseen(command, error, errorText(error))
       } else if (isRunActive()) actionError.value = errorText(error)
     } finally {
       if (runId === selection.selectedRunId) cancelling.value = false

@@ -3,14 +3,13 @@ import type { ComposerPlace, UploadDraft } from '../../drafts/composer-draft'
 import { changeComposer, placeNow, readDraftLink } from '../../drafts/composer-store'
 import type { UploadScope } from '../contract'
 import type { SessionCore } from '../core'
-import { takeMissedFailure } from '../on-screen'
 
 export const idOf = ({ sessionId, draftId }: ComposerPlace): string => sessionId ?? draftId ?? ''
 
 /** The composer belongs to another conversation now. */
 export function beginComposer({ state, conversationId }: SessionCore): void {
   state.composerId = conversationId
-  state.error = takeMissedFailure(conversationId)
+  state.error = ''
 }
 
 /** A conversation begins with one message. Another one is written in a draft of its own, without the one before it. */

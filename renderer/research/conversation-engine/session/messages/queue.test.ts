@@ -227,18 +227,22 @@ test('a stop succeeds when nothing runs any more', async () => {
   expect({ isStopped: await session.stop(), error: session.error }).toEqual({ isStopped: true, error: '' })
 })
 
-test('a stop that is refused after its conversation was left is told there alone', async () => {
-  const { session } = await mountReady('a')
-  service.on('POST /sessions/a/abort', new Refusal(422))
+test.each([
+  ['is refused', 422, 'another conversation', '停止运行“a”：本次请求未完成，暂时无法确认原因，请稍后重试。'],
+  ['has no response', 504, 'another page', '停止运行“a”：未收到确认，请核对是否生效。'],
+])('a stop that %s after its conversation was left is told in a notice alone', async (_, status, place, text) => {
+  const { session, leave } = await mountReady('a')
+  const { toast } = await import('@/renderer/ui/overlays/toast')
+  const told = [vi.spyOn(toast, 'error'), vi.spyOn(toast, 'warning')]
+  service.on('POST /sessions/a/abort', new Refusal(status))
   const release = service.hold('POST /sessions/a/abort')
   const stopped = session.stop()
-  await session.open('b')
+  if (place === 'another page') leave()
+  else await session.open('b')
   await release()
   await stopped
-  expect(session.error).toBe('')
+  expect(told.flatMap(({ mock }) => mock.calls)).toEqual([[text, expect.objectContaining({ label: '打开会话' })]])
   await session.open('a')
-  expect(session.error).toBe('本次请求未完成，暂时无法确认原因，请稍后重试。')
-  for (const id of ['b', 'a']) await session.open(id)
   expect(session.error).toBe('')
 })
 

@@ -11,7 +11,7 @@ import type { BusyActions } from '../busy-actions'
 import { conversationShowing } from '../on-screen'
 import { isRunning, type SessionState } from '../state'
 import type { SessionCore } from '../core'
-import { sentence } from '../../sentences'
+import { sentence, type SentenceName } from '../../sentences'
 import { abortRun } from './abort-run'
 import { isModelRefused, newMessage } from './message-rules'
 import type { ModelConfig } from './model-config'
@@ -43,7 +43,7 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     const abort = () => abortRun(session.id).catch(ifNothingRuns)
     const runId = session.active_run_id
     const isDone = () => state.session?.active_run_id !== runId || !isRunning(state.runs.get(runId ?? ''))
-    const isAccepted = await busyActions.runBusyAction('stop', abort, { isUrgent: true, isDone })
+    const isAccepted = await busyActions.runBusyAction('stop', 'stopRun', abort, { isUrgent: true, isDone })
     if (isCurrent() && state.stopRequest === request) {
       // The stopping state now lasts until that run has ended.
       state.stopRequest = isAccepted && runId ? { runId } : null
@@ -52,11 +52,12 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
   }
 
   async function changeQueue(
+    command: SentenceName,
     change: (sessionId: string) => Promise<unknown>,
     isDone?: () => boolean,
   ): Promise<boolean | undefined> {
     const { session } = state
-    return session ? busyActions.runBusyAction('queue', () => change(session.id), { isDone }) : undefined
+    return session ? busyActions.runBusyAction('queue', command, () => change(session.id), { isDone }) : undefined
   }
 
   const queued = (id: string) => state.queue.messages.find((message) => message.id === id)
@@ -76,7 +77,7 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     const copy = copyOf(message, state)
     let isRestored = false
 
-    await changeQueue(async (sessionId) => {
+    await changeQueue('editQueued', async (sessionId) => {
       // Store the text first: once the message is removed, the service no longer has it. If the removal fails, only the
       // conversation can tell whether the message has begun, is still queued or was removed by an earlier attempt.
       changeComposer(place, ({ snapshots }) => ({ snapshots: [...withoutCopy(snapshots, message.id), copy] }))
@@ -104,6 +105,7 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     }
     const { composerPlace: place } = core
     const isRemoved = await changeQueue(
+      'cancelQueued',
       (sessionId) => removeQueued(sessionId, messageId),
       () => !queued(messageId),
     )
@@ -152,10 +154,11 @@ export function createQueue(core: SessionCore, busyActions: BusyActions, modelCo
     cancelQueued,
     steerQueued: (id: string) =>
       changeQueue(
+        'steerQueued',
         (sessionId) => sessionsApi.steerQueued(sessionId, id),
         () => queued(id)?.delivery_mode !== 'queue',
       ),
-    resumeQueue: () => changeQueue((sessionId) => sessionsApi.resumeQueue(sessionId)),
+    resumeQueue: () => changeQueue('resumeQueue', (sessionId) => sessionsApi.resumeQueue(sessionId)),
     editQueued,
     restoreSnapshot,
     dismissSnapshot,

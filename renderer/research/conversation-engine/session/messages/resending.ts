@@ -64,9 +64,11 @@ export function createResending(core: SessionCore, busyActions: BusyActions, mod
       return true
     }
     const release = holdBusy(session.id, mode)
-    const isDone = await busyActions.runBusyAction(mode, () => inTurn(session.id, send), {
+    const isDone = await busyActions.runBusyAction(mode, mode, () => inTurn(session.id, send), {
       isUrgent: true,
       isDone: () => state.session?.path_revision !== session.path_revision,
+      // The session in which it goes on says why that could not be opened.
+      isTold: () => target !== undefined && conversationShowing(target) !== null,
     })
     release()
     return isDone && (isCurrent() || (target !== undefined && state.session?.id === target))
