@@ -31,7 +31,7 @@ interface WorkspaceControl {
 interface AccountControl extends ChannelControl {
   /** Delivery states of the next deliveries, one each. */
   deliveries?: string[]
-  /** Raises the version of every schedule, as an edit from elsewhere would. */
+  /** Changes the prompt of every schedule, as an edit from elsewhere would. */
   touchSchedules?: boolean
 }
 
@@ -57,7 +57,10 @@ function controlWorkspace({ workspace, operations, uploads, sandbox }: UserData,
 function controlAccount({ channels, occurrences, schedules }: UserData, control: AccountControl): void {
   channels.control(control)
   occurrences.forcedDeliveries = control.deliveries ?? occurrences.forcedDeliveries
-  if (control.touchSchedules) for (const schedule of schedules.all) schedule.version++
+  if (control.touchSchedules) {
+    for (const schedule of schedules.all)
+      Object.assign(schedule, { prompt: `${schedule.prompt}。`, version: schedule.version + 1 })
+  }
 }
 
 /** `POST <base>/{chat,workspace,account,reset}`: what a test needs to reach states that are rare in real use. */

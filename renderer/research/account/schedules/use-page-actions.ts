@@ -1,6 +1,8 @@
 import { reactive, ref } from 'vue'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { useFeedback } from '@/renderer/research/foundation/kit'
+import { tellUnseen } from '@/renderer/research/foundation/unseen-failure'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { useSignInGuard } from './use-sign-in-guard'
 
 export interface Notice {
@@ -22,16 +24,26 @@ export function usePageActions() {
   /** Errors stay until they are closed, and would pass for the outcome of what the user does next. */
   const clearNotices = () => feedback.clear()
 
-  /** Ignored while another action runs. A failure that the action does not handle becomes an error notice. */
-  async function perform(key: string, action: (isCurrent: () => boolean) => Promise<void>): Promise<void> {
+  /**
+   * Ignored while another action runs. A failure that the action does not handle becomes an error notice, which names the
+   * `command` if the page has been left.
+   */
+  async function perform(
+    key: string,
+    command: string,
+    action: (isCurrent: () => boolean) => Promise<void>,
+  ): Promise<void> {
     if (isBusy.value) return
     const isCurrent = noteSignIn()
+    const login = loginSignal()
     clearNotices()
     isBusy.value = true
     try {
       await action(isCurrent)
     } catch (error) {
-      if (isCurrent()) notify(key, { tone: 'error', message: resolveErrorMessage(error) })
+      const message = resolveErrorMessage(error)
+      if (isCurrent()) notify(key, { tone: 'error', message })
+      else if (!login.aborted) tellUnseen(command, error, message)
     } finally {
       isBusy.value = false
     }

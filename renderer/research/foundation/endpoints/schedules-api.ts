@@ -65,10 +65,10 @@ const readOccurrence = reader<ScheduleOccurrence>({
 const readDelivery = reader<OccurrenceDelivery>({ scalars: 'run_id session_id' })
 
 /** True when the service holds the schedule as it was sent. It may write the same moment in another way. */
-const isAsSent = (schedule: Schedule, input: ScheduleInput): boolean =>
+export const isAsSent = (schedule: Schedule, input: Partial<Record<keyof ScheduleInput, unknown>>): boolean =>
   Object.entries(input).every(([name, sent]) => {
     const held = schedule[name as keyof Schedule] ?? null
-    return JSON.stringify(held) === JSON.stringify(sent) || (name === 'run_at' && isSameMoment(held, sent))
+    return JSON.stringify(held) === JSON.stringify(sent ?? null) || (name === 'run_at' && isSameMoment(held, sent))
   })
 
 const isSameMoment = (a: unknown, b: unknown) => Date.parse(String(a)) === Date.parse(String(b))
@@ -101,6 +101,9 @@ export const schedulesApi = {
     const request = scheduleRequest('/schedules/preview', { ...post(input), signal })
     return { times: textList((await expectRecord<{ times?: unknown }>(request)).times) }
   },
+
+  /** Undefined when it has been deleted. */
+  find: (id: string) => findSchedule((schedule) => schedule.id === id),
 
   create: (input: ScheduleInput & { client_request_id: string }) => scheduleRequest('/schedules', post(input)),
 

@@ -1,27 +1,27 @@
+import { until } from '@vueuse/core'
 import { computed, onScopeDispose, reactive, ref, shallowRef, toRef, watch } from 'vue'
 import { schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
-import { isUncertain } from '@/renderer/research/foundation/errors/api-error'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
-import { labelled, useI18n } from '@/renderer/research/foundation/i18n'
+import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs } from '@/renderer/research/foundation/kit'
-import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import type { Schedule, ScheduleInput } from '@/renderer/research/foundation/records/schedules'
+import { commandOn, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
-import { toast } from '@/renderer/ui/overlays/toast'
+import type { ScheduleList } from '../list/use-schedule-list'
 import type { ChannelTargets } from '../use-channel-targets'
 import type { PageActions } from '../use-page-actions'
+import { useSignInGuard } from '../use-sign-in-guard'
 import { newScheduleForm, scheduleToForm, type ScheduleForm } from './schedule-form'
+import { isListed, newSaves, sendTask, type TaskSaves } from './task-saves'
 import { isKnownKind, validateScheduleForm, type FormErrors, type FormField } from './validate-form'
 
 const PREVIEW_COUNT = 3
 
 interface LeftForm {
-  edited: Schedule | undefined
+  saves: TaskSaves
   form: ScheduleForm
   error: string
-  clientRequestId: string
-  unconfirmed: ScheduleInput | undefined
   /** Aborted when its user signs out. */
   login: AbortSignal
 }
@@ -31,12 +31,14 @@ const leftForms = new Map<string | undefined, LeftForm>()
 
 export type ScheduleEditorState = ReturnType<typeof useScheduleEditor>
 
-export function useScheduleEditor(actions: PageActions, channels: ChannelTargets, reloadList: () => Promise<void>) {
+export function useScheduleEditor(actions: PageActions, channels: ChannelTargets, list: ScheduleList) {
   const { t } = useI18n()
+  const noteSignIn = useSignInGuard()
   const dialogs = useDialogs()
   const isOpen = ref(false)
   const isSaving = ref(false)
-  const edited = shallowRef<Schedule>()
+  const saves = shallowRef(newSaves())
+  const edited = computed(() => saves.value.edited)
   const form = shallowRef(newScheduleForm())
   const openingZone = ref(form.value.timezone)
   const touched = reactive(new Set<FormField>())
@@ -45,10 +47,6 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
   const previewTimes = toRef(preview, 'data')
   // A failed preview and a failed save share the form's one error line.
   const formError = toRef(preview, 'failure')
-  /** The same for every attempt from one form, so that a retry cannot create the task twice. */
-  let clientRequestId = ''
-  /** A creation that may have been carried out without a response. Its request id stands for this content alone. */
-  let unconfirmed: ScheduleInput | undefined
   /** After a failed save the listed tasks may be outdated, and every further edit would conflict with them. */
   let isListOutdated = false
   let openedForm = form.value
@@ -89,15 +87,13 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
       )
       return actions.notify('edit', { tone: 'info', message })
     }
-    if (!schedule) clientRequestId = randomUuid()
-    edited.value = schedule
+    saves.value = newSaves(schedule)
     form.value = schedule ? scheduleToForm(schedule) : newScheduleForm()
     openedForm = form.value
     openingZone.value = form.value.timezone
     formError.value = ''
     touched.clear()
     isSubmitted.value = false
-    unconfirmed = undefined
     isListOutdated = false
     isOpen.value = true
     takeLeftForm(schedule?.id)
@@ -107,19 +103,24 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
     const left = leftForms.get(id)
     leftForms.delete(id)
     if (!left || left.login.aborted) return
-    edited.value = left.edited
+    saves.value = left.saves
     form.value = left.form
     formError.value = left.error
-    clientRequestId = left.clientRequestId
-    unconfirmed = left.unconfirmed
   }
+
+  watch(
+    () => list.schedules,
+    (schedules) => {
+      for (const [id, left] of leftForms) if (isListed(left.saves, schedules)) leftForms.delete(id)
+    },
+  )
 
   function close(): void {
     isOpen.value = false
     // A save goes on without its dialog.
     if (isSaving.value) return
     preview.abort()
-    if (isListOutdated) void reloadList()
+    if (isListOutdated) void list.loadSchedules()
   }
   onScopeDispose(() => (isOpen.value = false), true)
 
@@ -173,57 +174,44 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
     )
   }
 
-  async function create(body: ScheduleInput, isCurrent: () => boolean): Promise<void> {
-    const first = unconfirmed ?? body
-    unconfirmed = first
+  /** Returns whether it was saved. */
+  async function send(body: ScheduleInput, isCurrent: () => boolean, login: AbortSignal): Promise<boolean> {
     try {
-      await schedulesApi.create({ ...first, client_request_id: clientRequestId })
+      await sendTask(saves.value, body, login)
+      return true
     } catch (error) {
-      // Another user may have signed in since, who must not get this task.
-      if (isUncertain(error) || !isCurrent()) throw error
-      unconfirmed = undefined
-      if (first === body) throw error
-      // It was never carried out, and the form says something else by now.
-      return create(body, isCurrent)
+      isListOutdated = true
+      const message = resolveErrorMessage(error)
+      if (isOpen.value && isCurrent()) formError.value = message
+      else if (!login.aborted) {
+        saves.value.isLeft = true
+        leftForms.set(edited.value?.id, { saves: saves.value, form: form.value, error: message, login })
+        tellUnseen(commandOn(t('保存任务', '儲存任務', 'Save task'), body.title), error, message)
+        if (isCurrent()) void list.loadSchedules()
+      }
+      return false
     }
-    if (JSON.stringify(first) === JSON.stringify(body)) return
-    edited.value = await schedulesApi.created(first)
-    await update(edited.value, body)
   }
 
-  const update = ({ id, version }: Schedule, body: ScheduleInput) => schedulesApi.update(id, body, version)
-
-  const send = (body: ScheduleInput, isCurrent: () => boolean) =>
-    edited.value ? update(edited.value, body) : create(body, isCurrent)
-
-  const saveSchedule = () =>
-    actions.perform('save', async (isCurrent) => {
-      const body = isOpen.value && submittedBody()
-      if (!body) return
-      isSaving.value = true
-      const login = loginSignal()
-      try {
-        await send(body, isCurrent)
-      } catch (error) {
-        isListOutdated = true
-        const message = resolveErrorMessage(error)
-        if (isOpen.value && isCurrent()) formError.value = message
-        else if (!login.aborted) {
-          const left = { edited: edited.value, form: form.value, error: message, clientRequestId, unconfirmed, login }
-          leftForms.set(edited.value?.id, left)
-          toast.error(labelled(body.title, message))
-          if (isCurrent()) void reloadList()
-        }
-        return
-      } finally {
-        isSaving.value = false
-      }
-      if (!isCurrent()) return
+  async function saveSchedule(): Promise<void> {
+    const body = isOpen.value && !isSaving.value && submittedBody()
+    if (!body) return
+    const isCurrent = noteSignIn()
+    const login = loginSignal()
+    isSaving.value = true
+    // Another command may be under way, such as a pause of this task.
+    await until(() => !actions.isBusy).toBe(true)
+    actions.isBusy = true
+    const isSaved = !login.aborted && (await send(body, isCurrent, login))
+    isSaving.value = false
+    if (isSaved && isCurrent()) {
       preview.abort()
       isOpen.value = false
-      await reloadList()
+      await list.loadSchedules()
       if (isCurrent()) actions.notify('save', { tone: 'success', message: t('任务已保存', '任務已儲存', 'Task saved') })
-    })
+    }
+    actions.isBusy = false
+  }
 
   return reactive({
     isOpen,

@@ -1,7 +1,9 @@
 import { reactive, ref, toRef } from 'vue'
 import { OCCURRENCE_PAGE_SIZE, schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
+import { t } from '@/renderer/research/foundation/i18n'
 import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import type { ScheduleOccurrence } from '@/renderer/research/foundation/records/schedules'
+import { commandOn } from '@/renderer/research/foundation/unseen-failure'
 import { mergeById } from '@/renderer/utils/values'
 import type { PageActions } from '../use-page-actions'
 
@@ -35,8 +37,8 @@ export function useOccurrences(actions: PageActions) {
     nextCursor.value = undefined
   }
 
-  const retryOccurrenceDelivery = ({ id }: ScheduleOccurrence, provider: string) =>
-    actions.perform('retry', async (isCurrent) => {
+  const retryOccurrenceDelivery = ({ id, title }: ScheduleOccurrence, provider: string) =>
+    actions.perform('retry', commandOn(t('重试投递', '重試投遞', 'Retry delivery'), title ?? ''), async (isCurrent) => {
       await schedulesApi.retryDelivery(id, provider)
       const limit = Math.min(MAX_PAGE_SIZE, Math.max(OCCURRENCE_PAGE_SIZE, occurrences.value.length))
       // Replaces a read in flight, which would go on offering the retry.

@@ -6,6 +6,7 @@ import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import { createLoginRecords } from '@/renderer/research/foundation/login-records'
 import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import type { Schedule } from '@/renderer/research/foundation/records/schedules'
+import { commandOn } from '@/renderer/research/foundation/unseen-failure'
 import { measureAge } from '@/renderer/utils/steady-now'
 import type { ChannelTargets } from '../use-channel-targets'
 import type { PageActions } from '../use-page-actions'
@@ -17,6 +18,8 @@ const REPEATABLE_MS = 10 * 60_000
 
 /** By task. A retry repeats a request whose outcome is unknown, and cannot start a second, billed run. */
 const startOf = createLoginRecords(() => ({ isUnderWay: false, requestId: '', age: measureAge() }))
+
+export type ScheduleList = ReturnType<typeof useScheduleList>
 
 /** The user's tasks, and the commands on one of them. */
 export function useScheduleList(actions: PageActions, channels: ChannelTargets) {
@@ -31,30 +34,34 @@ export function useScheduleList(actions: PageActions, channels: ChannelTargets) 
     await reads.load(schedulesApi.list, (body) => body.schedules)
   }
 
-  const runNow = ({ id }: Schedule) =>
-    actions.perform('action', async (isCurrent) => {
+  const runNow = ({ id, title }: Schedule) =>
+    actions.perform('action', commandOn(t('立即运行', '立即執行', 'Run now'), title), async (isCurrent) => {
       const start = startOf(id)
       if (!start.requestId || start.age() > REPEATABLE_MS)
         Object.assign(start, { requestId: randomUuid(), age: measureAge() })
       start.isUnderWay = true
       const result = await schedulesApi.runNow(id, start.requestId).finally(() => (start.isUnderWay = false))
       start.requestId = ''
-      if (!isCurrent()) return
-      actions.notify('run', runResultNotice(result, t))
-      await loadSchedules()
+      const notice = runResultNotice(result, t)
+      if (isCurrent()) {
+        actions.notify('run', notice)
+        await loadSchedules()
+      } else if (result.status === 'failed' || result.status === 'skipped') throw new Error(notice.message)
     })
 
-  const toggle = ({ id, enabled, version }: Schedule) =>
-    actions.perform('action', async (isCurrent) => {
-      let hasConflict = false
+  function toggle({ id, title, enabled, version }: Schedule): Promise<void> {
+    const command = enabled ? t('暂停', '暫停', 'Pause') : t('启用', '啟用', 'Enable')
+    return actions.perform('action', commandOn(command, title), async (isCurrent) => {
+      let conflict: unknown
       try {
         await schedulesApi.setEnabled(id, !enabled, version)
       } catch (failure) {
         if (!isVersionConflict(failure)) throw failure
-        hasConflict = true
+        conflict = failure
       }
       if (isCurrent()) await loadSchedules()
-      if (!hasConflict || !isCurrent()) return
+      if (!conflict) return
+      if (!isCurrent()) throw conflict
       const message = t(
         '任务已被其他操作更新，列表已刷新，请重试。',
         '任務已被其他操作更新，清單已重新整理，請重試。',
@@ -62,6 +69,7 @@ export function useScheduleList(actions: PageActions, channels: ChannelTargets) 
       )
       actions.notify(`toggle-conflict:${id}`, { tone: 'info', message })
     })
+  }
 
   async function remove({ id, title }: Schedule): Promise<void> {
     if (actions.isBusy) return
@@ -72,7 +80,7 @@ export function useScheduleList(actions: PageActions, channels: ChannelTargets) 
       danger: true,
     })
     if (!isConfirmed || !isSameUser()) return
-    await actions.perform('action', async (isCurrent) => {
+    await actions.perform('action', commandOn(t('删除任务', '刪除任務', 'Delete task'), title), async (isCurrent) => {
       await schedulesApi.remove(id)
       if (isCurrent()) await loadSchedules()
     })
