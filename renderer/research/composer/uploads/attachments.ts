@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
-import { copyFiles } from '@/renderer/research/foundation/file-copies'
+import { copyFiles, type FileCopy } from '@/renderer/research/foundation/file-copies'
 import { t } from '@/renderer/research/foundation/i18n'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { transferUpload } from './transfer-upload'
@@ -14,7 +14,7 @@ const underway = new Set<Attachments>()
 /** The files attached to one message. They travel on while another message is shown, until the user signs out. */
 function createAttachments(stored: readonly UploadDraft[]) {
   const drafts = shallowRef(stored)
-  const files = new Map<string, File>()
+  const files = new Map<string, FileCopy>()
   const transfers = new Map<string, AbortController>()
   const attachments = {
     drafts,
@@ -26,7 +26,7 @@ function createAttachments(stored: readonly UploadDraft[]) {
     upload,
     remove,
     hasFile: (id: string) => files.has(id),
-    keepFile,
+    keepFiles,
   }
 
   const login = loginSignal()
@@ -58,8 +58,8 @@ function createAttachments(stored: readonly UploadDraft[]) {
     setDrafts(drafts.value.map((draft) => (draft.request_id === id ? { ...draft, ...patch } : draft)))
   }
 
-  function keepFile(id: string, file: File): void {
-    files.set(id, file)
+  function keepFiles(ids: readonly string[], chosen: readonly File[]): void {
+    copyFiles(chosen).forEach((copy, at) => files.set(ids[at], copy))
     begin()
   }
 
@@ -92,14 +92,12 @@ function createAttachments(stored: readonly UploadDraft[]) {
 
   function upload(chosen: readonly File[], place: number, atOnce: number): void {
     const waiting = chosen.map((file) => newUploadDraft(file, place))
-    waiting.forEach(({ request_id }, at) => keepFile(request_id, chosen[at]))
+    keepFiles(
+      waiting.map(({ request_id }) => request_id),
+      chosen,
+    )
     setDrafts([...drafts.value, ...waiting])
-    const ids = waiting.map(({ request_id }) => request_id)
-    const copied = copyFiles(chosen).then((copies) => {
-      for (const [at, id] of ids.entries()) if (files.has(id)) files.set(id, copies[at])
-    })
     const work = async () => {
-      await copied
       // A draft that has lost its file was removed.
       for (let next = waiting.shift(); next; next = waiting.shift()) {
         if (files.has(next.request_id)) await run(next.request_id)

@@ -1,5 +1,6 @@
 import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
 import { createUpload, fetchUpload, uploadFileContent } from '@/renderer/research/foundation/endpoints/upload-client'
+import type { FileCopy } from '@/renderer/research/foundation/file-copies'
 import type { Translate } from '@/renderer/research/foundation/i18n'
 import { abortableDelay } from '@/renderer/research/foundation/requests/core'
 
@@ -9,7 +10,7 @@ const SAVING_READ_DELAY_MS = 500
 export interface Transfer {
   draft: UploadDraft
   /** Absent after a reload; the transfer then only finds out how far the service got. */
-  file?: File
+  file?: FileCopy
   /** Aborted when the draft is removed or the login ends. */
   signal: AbortSignal
   update(patch: Partial<UploadDraft>): void
@@ -46,7 +47,7 @@ export async function transferUpload(transfer: Transfer, t: Translate): Promise<
     }
     record = await uploadFileContent(
       id,
-      file,
+      await file(signal),
       (sent, total) => update({ progress: Math.min(99, Math.round((sent / Math.max(total, 1)) * 100)) }),
       (request) => signal.addEventListener('abort', () => request.abort()),
     )

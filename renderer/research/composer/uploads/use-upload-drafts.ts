@@ -136,7 +136,7 @@ export function useUploadDrafts(options: UploadDraftOptions) {
         ),
       )
     }
-    attachments.value.keepFile(target.request_id, file)
+    attachments.value.keepFiles([target.request_id], [file])
     void attachments.value.run(target.request_id)
   }
 

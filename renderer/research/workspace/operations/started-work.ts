@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowReactive, shallowRef, type ShallowRef } from 'vue'
-import type { WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
+import type { UploadRequest, WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
 import type { WorkspaceOperation } from '@/renderer/research/foundation/records/workspace'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { followKeptDrafts } from '../files/kept-drafts'
@@ -8,10 +8,7 @@ import { tabsAfterPathGone, type Tab } from '../tabs/tab-rules'
 import type { AwaitedFile } from './awaited-file'
 import type { FileOperationState } from './operation-requests'
 
-export interface WorkspaceUploadRow {
-  request_id: string
-  name: string
-  size: number
+export interface WorkspaceUploadRow extends UploadRequest {
   status: 'preparing' | 'uploading' | 'ready' | 'uncertain'
   /** Whole percent. */
   progress: number

@@ -94,6 +94,38 @@ test.each(['pending', 'failed', undefined] as const)(
   },
 )
 
+test('chosen files are listed at once and read right before they are sent; a removed one holds up no other', async () => {
+  const { uploads } = await startWorkbench({})
+  vi.mocked(client.uploadFileContent)
+    .mockClear()
+    .mockReturnValue(new Promise(() => {}))
+  /** Two of them are more than the memory takes at once. Their drive is slow. */
+  const slowFile = (name: string) => {
+    let finish = (_: ArrayBuffer) => {}
+    const arrayBuffer = vi.fn(() => new Promise<ArrayBuffer>((resolve) => (finish = resolve)))
+    const file = new File(['on disk'], name)
+    Object.defineProperties(file, { size: { value: 20 * 2 ** 20 }, arrayBuffer: { value: arrayBuffer } })
+    return { file, arrayBuffer, finish: () => finish(new TextEncoder().encode('copy').buffer) }
+  }
+  const [a, b, c] = ['a', 'b', 'c'].map(slowFile)
+  const reads = () => [a, b, c].map(({ arrayBuffer }) => arrayBuffer.mock.calls.length)
+
+  void uploads.uploadWorkspaceFiles([a.file, b.file, c.file])
+  const rows = [...uploads.rows]
+  expect({ names: rows.map(({ name }) => name), reads: reads() }).toEqual({ names: ['a', 'b', 'c'], reads: [1, 0, 0] })
+  await settle()
+  expect(reads()).toEqual([1, 1, 0])
+  vi.spyOn(client, 'deleteUpload').mockResolvedValue()
+  await uploads.removeUploadRow(rows[1])
+  await settle()
+  expect(reads()).toEqual([1, 1, 1])
+
+  c.finish()
+  await settle()
+  const [[id, sent]] = vi.mocked(client.uploadFileContent).mock.calls
+  expect({ id, text: await sent.text() }).toEqual({ id: 'c', text: 'copy' })
+})
+
 test('signing out ends an upload', async () => {
   const { transfer, unmount } = await uploadOne()
   unmount()

@@ -2,15 +2,16 @@ import { shallowReactive } from 'vue'
 import { uploadFailureText } from '@/renderer/research/composer/uploads/upload-rules'
 import {
   createUpload,
+  DEFAULT_UPLOAD_LIMITS,
   deleteUpload,
   fetchUpload,
   fetchUploadLimits,
   uploadFileContent,
   WorkspaceUploadError,
 } from '@/renderer/research/foundation/endpoints/upload-client'
-import { copyFiles } from '@/renderer/research/foundation/file-copies'
+import { copyFiles, type FileCopy } from '@/renderer/research/foundation/file-copies'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
-import type { WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
+import type { UploadLimits, WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
 import { notePress } from '@/renderer/utils/note-press'
 import { failureText, type StatusLine } from '../status-line'
 import type { StartedWork, WorkspaceUploadRow } from './started-work'
@@ -23,10 +24,25 @@ export interface UploadOptions {
   openResult(path: string, hasActed: boolean): unknown
 }
 
-const files = new WeakMap<WorkspaceUploadRow, File>()
-const transfers = new WeakMap<WorkspaceUploadRow, XMLHttpRequest>()
+const copies = new WeakMap<WorkspaceUploadRow, FileCopy>()
+const transfers = new WeakMap<WorkspaceUploadRow, AbortController>()
 
 export type Uploads = ReturnType<typeof useUploads>
+
+const newRow = ({ name, size, type }: File) =>
+  shallowReactive<WorkspaceUploadRow>({
+    request_id: randomUuid(),
+    name,
+    size,
+    media_type: type,
+    status: 'preparing',
+    progress: 0,
+  })
+
+const isWithin = (files: readonly File[], limits: UploadLimits): boolean =>
+  files.length <= limits.max_batch_files &&
+  files.reduce((total, { size }) => total + size, 0) <= limits.max_batch_bytes &&
+  files.every(({ size }) => size <= limits.max_file_bytes)
 
 export function useUploads({ work, status, onStart, openResult }: UploadOptions) {
   const { signal, uploads: rows } = work
@@ -36,72 +52,71 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
     row.status = isReady ? 'ready' : 'uncertain'
     row.error = isReady ? undefined : '保存结果待确认，请查询状态。'
     row.reference = result?.reference
-    if (isReady) files.delete(row)
+    if (isReady) copies.delete(row)
     if (row.reference) work.panel.onStored(row.reference.path)
   }
 
   /** Goes on from what the service has of the file: it may have stored it already, or not know it yet. */
   async function transfer(row: WorkspaceUploadRow): Promise<void> {
-    const { request_id, name, size, upload_id } = row
-    const file = files.get(row)!
+    const { request_id, name, size, media_type, upload_id } = row
     Object.assign(row, { status: 'preparing', error: undefined })
-    // The login outlives the transfer, and its listener would keep the file in memory.
-    const ended = new AbortController()
-    const keepTransfer = (transfer: XMLHttpRequest) => {
-      transfers.set(row, transfer)
-      signal.addEventListener('abort', () => transfer.abort(), { signal: ended.signal })
-    }
+    const transfer = new AbortController()
+    const stop = () => transfer.abort()
+    transfers.set(row, transfer)
+    signal.addEventListener('abort', stop)
     try {
       const known = await (upload_id
         ? fetchUpload(upload_id, signal)
-        : createUpload({ request_id, name, size, media_type: file.type }, signal))
+        : createUpload({ request_id, name, size, media_type }, signal))
       if (!known?.id) throw new WorkspaceUploadError('UPLOAD_RESPONSE_UNCERTAIN', { uncertain: true })
       if (!rows.includes(row)) return void (await deleteUpload(known.id))
       row.upload_id = known.id
       if (known.status !== 'pending' && known.status !== 'failed') return takeResult(row, known)
+      const file = await copies.get(row)!(transfer.signal)
       Object.assign(row, { status: 'uploading', progress: 0 })
       const onProgress = (sent: number, total: number) => (row.progress = total ? Math.round((sent / total) * 100) : 0)
-      takeResult(row, await uploadFileContent(known.id, file, onProgress, keepTransfer))
+      const onRequest = (request: XMLHttpRequest) => transfer.signal.addEventListener('abort', () => request.abort())
+      takeResult(row, await uploadFileContent(known.id, file, onProgress, onRequest))
     } catch (error) {
       Object.assign(row, { status: 'uncertain', error: uploadFailureText(error, failureText(error)) })
     } finally {
-      ended.abort()
+      // The login and the row outlive the transfer, and would keep the file in memory.
+      signal.removeEventListener('abort', stop)
+      transfers.delete(row)
     }
   }
 
-  async function upload(file: File, hasActed: () => boolean): Promise<void> {
-    const { name, size } = file
-    const row = shallowReactive<WorkspaceUploadRow>({
-      request_id: randomUuid(),
-      name,
-      size,
-      status: 'preparing',
-      progress: 0,
-    })
-    files.set(row, file)
-    rows.push(row)
-    await transfer(row)
-    if (row.status === 'ready' && row.reference && status.isShown()) openResult(row.reference.path, hasActed())
+  async function uploadInTurn(waiting: WorkspaceUploadRow[], atOnce: number, hasActed: () => boolean): Promise<void> {
+    const work = async () => {
+      for (let row = waiting.shift(); row && !signal.aborted; row = waiting.shift()) {
+        if (!rows.includes(row)) continue
+        await transfer(row)
+        if (row.status === 'ready' && row.reference && status.isShown()) openResult(row.reference.path, hasActed())
+      }
+    }
+    await Promise.all(waiting.slice(0, atOnce).map(work))
   }
 
   async function uploadWorkspaceFiles(files: readonly File[]): Promise<void> {
     if (files.length === 0) return
     const hasActed = notePress()
-    const copies = copyFiles(files)
+    let begun: WorkspaceUploadRow[] = []
+    const begin = () => {
+      begun = files.map(newRow)
+      copyFiles(files).forEach((copy, at) => copies.set(begun[at], copy))
+      rows.push(...begun)
+      onStart()
+    }
+    // A choice that will probably be refused, such as thousands of files, is neither listed nor read before.
+    const isUsual = isWithin(files, DEFAULT_UPLOAD_LIMITS)
+    if (isUsual) begin()
     try {
       const limits = await fetchUploadLimits(signal)
-      const isTooMuch =
-        files.length > limits.max_batch_files ||
-        files.reduce((total, { size }) => total + size, 0) > limits.max_batch_bytes ||
-        files.some(({ size }) => size > limits.max_file_bytes)
-      if (isTooMuch) throw new Error('所选文件超过服务端上传限制。')
-      onStart()
-      const waiting = await copies
-      const work = async () => {
-        while (waiting.length > 0 && !signal.aborted) await upload(waiting.shift()!, hasActed)
-      }
-      await Promise.all(files.slice(0, limits.max_parallel).map(work))
+      if (!isWithin(files, limits)) throw new Error('所选文件超过服务端上传限制。')
+      if (!isUsual) begin()
+      await uploadInTurn([...begun], limits.max_parallel, hasActed)
     } catch (error) {
+      rows.splice(0, rows.length, ...rows.filter((row) => !begun.includes(row)))
       status.failWork(files[0].name, error)
     }
   }
