@@ -45,7 +45,7 @@ export async function startClient(dependencies: HostDependencies, terminal?: Dev
   const { shell, state } = host
   if (!state.uninstallOnlyMode && !(await isFirstInstance(shell))) return
 
-  const records = createUserRecords(shell)
+  const records = createUserRecords(host)
   const splash = createSplash(host)
   const backendPackage = createBackendPackage(host)
   const backend = createBackendSupervisor(host, backendPackage, splash, (signal) => updates.checkVersion(signal))

@@ -1,35 +1,83 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { FakeShell } from '../desktop/testing/fake-shell'
+import type { FakeShell } from '../desktop/testing/fake-shell'
+import type { Host } from '../host'
+import { fakeHost, useFakeTime } from '../testing/fake-host'
 import { createUserRecords } from './user-records'
 
+/** What another program holds, as Windows lets it: nobody else can write or delete that file. */
+const held = vi.hoisted(() => ({ name: '' }))
+vi.mock(import('node:fs'), async (original) => {
+  const fs = await original()
+  const unlessHeld = <Action extends (path: never, ...rest: never[]) => void>(action: Action) =>
+    ((path: string, ...rest: never[]) => {
+      if (held.name && String(path).endsWith(held.name)) throw new Error('EBUSY')
+      action(path as never, ...rest)
+    }) as unknown as Action
+  return { ...fs, rmSync: unlessHeld(fs.rmSync), writeFileSync: unlessHeld(fs.writeFileSync) }
+})
+
 const login = { token: 'abc', userId: '7' }
+let host: Host
 let shell: FakeShell
 const file = (name: string) => join(shell.app.path('userData'), name)
 
 beforeEach(() => {
-  shell = new FakeShell()
+  held.name = ''
+  ;({ host, shell } = fakeHost())
   mkdirSync(shell.app.path('userData'), { recursive: true })
-  for (const method of ['warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => undefined)
 })
 
 test('the saved login is stored encrypted and survives a restart', () => {
-  createUserRecords(shell).savedLogin.write(login)
+  createUserRecords(host).savedLogin.write(login)
   expect(readFileSync(file('auth-token.json'), 'utf8')).not.toContain('abc')
-  const { savedLogin } = createUserRecords(shell)
+  const { savedLogin } = createUserRecords(host)
   expect(savedLogin.read()).toEqual(login)
   savedLogin.clear()
   expect(savedLogin.read()).toBeNull()
   expect(existsSync(file('auth-token.json'))).toBe(false)
 })
 
+test('a login that could not be deleted is never read again, and its deletion leaves a new login alone', async () => {
+  const wait = useFakeTime()
+  const signOutWhileHeld = () => {
+    const { savedLogin } = createUserRecords(host)
+    savedLogin.write(login)
+    held.name = 'auth-token.json'
+    savedLogin.clear()
+    expect(savedLogin.read()).toBeNull()
+    return savedLogin
+  }
+  const saved = () => createUserRecords(host).savedLogin.read()
+
+  signOutWhileHeld()
+  // The client is killed.
+  vi.clearAllTimers()
+  const { savedLogin } = createUserRecords(host)
+  expect(savedLogin.read()).toBeNull()
+  held.name = ''
+  await wait(5000)
+  expect(readdirSync(shell.app.path('userData'))).toEqual([])
+
+  for (const isStillHeld of [true, false]) {
+    const records = signOutWhileHeld()
+    if (!isStillHeld) held.name = ''
+    const next = { token: 'next', userId: '8' }
+    records.write(next)
+    expect(records.read()).toEqual(next)
+    held.name = ''
+    await wait(60_000)
+    expect(saved()).toEqual(next)
+  }
+})
+
 test('without protected storage the login is neither written nor read', () => {
-  const { savedLogin } = createUserRecords(shell)
+  const { savedLogin } = createUserRecords(host)
   savedLogin.write(login)
   shell.protectedStorage.available = () => false
   expect(savedLogin.read()).toBeNull()
-  createUserRecords(shell).savedCredentials.write({ countryCode: '+86', phoneNumber: '1', password: 'x' })
+  createUserRecords(host).savedCredentials.write({ countryCode: '+86', phoneNumber: '1', password: 'x' })
   expect(existsSync(file('saved-credentials.json'))).toBe(false)
 })
 
@@ -42,11 +90,11 @@ test.each([
   ['risk-disclosure.json', '', 'riskDisclosure', {}],
 ] as const)('%s holding %s reads as nothing', (name, content, record, empty) => {
   writeFileSync(file(name), content)
-  expect(createUserRecords(shell)[record].read()).toEqual(empty)
+  expect(createUserRecords(host)[record].read()).toEqual(empty)
 })
 
 test('an unknown close preference keeps the old one', () => {
-  const { closePreference } = createUserRecords(shell)
+  const { closePreference } = createUserRecords(host)
   closePreference.write('quit')
   closePreference.write('cancel' as 'quit')
   expect(closePreference.read()).toBe('quit')

@@ -1,7 +1,10 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { AuthTokenRecord, ClosePreference, SavedCredentials } from '@/common/bridge'
-import type { DesktopShell, ProtectedStorage } from '../desktop/shell'
+import type { ProtectedStorage } from '../desktop/shell'
+import type { Clock, Host } from '../host'
+
+const RETRY_MS = 1000
 
 interface UserRecord<Value, Empty> {
   read(): Value | Empty
@@ -9,7 +12,10 @@ interface UserRecord<Value, Empty> {
   clear(): void
 }
 
-/** The small records that outlive the pages' own storage. Nothing is cached, and no failure reaches a caller. */
+/**
+ * The small records that outlive the pages' own storage. Only what the disk has not taken yet is in memory, and no
+ * failure reaches a caller.
+ */
 export interface UserRecords {
   savedLogin: UserRecord<AuthTokenRecord, null>
   savedCredentials: UserRecord<SavedCredentials, null>
@@ -17,9 +23,9 @@ export interface UserRecords {
   riskDisclosure: UserRecord<unknown, unknown>
 }
 
-export function createUserRecords(shell: DesktopShell): UserRecords {
+export function createUserRecords({ shell, clock }: Pick<Host, 'shell' | 'clock'>): UserRecords {
   const userData = shell.app.path('userData')
-  const file = (name: string, tag: string) => createJsonFile(join(userData, name), tag)
+  const file = (name: string, tag: string) => createJsonFile(join(userData, name), tag, clock)
   return {
     savedLogin: secretRecord(shell.protectedStorage, file('auth-token.json', '[免登录]'), 'token'),
     savedCredentials: secretRecord(shell.protectedStorage, file('saved-credentials.json', '[记住密码]'), 'credentials'),
@@ -36,27 +42,51 @@ interface JsonFile {
   clear(): void
 }
 
-function createJsonFile(path: string, tag: string): JsonFile {
-  const attempt = (what: string, action: () => void) => {
+function createJsonFile(path: string, tag: string, clock: Clock): JsonFile {
+  /** Says that the file no longer counts, though another program has kept it from being deleted. */
+  const mark = `${path}.cleared`
+  /** The newest change, until the file can take it: a scanner or a backup may hold it for a while. */
+  let pending: { value: unknown; stop: () => void } | undefined
+
+  /** Undefined deletes the file. A folder on another computer may need long to fail, so the tries become rarer. */
+  function change(value: unknown, retryMs = RETRY_MS): void {
+    pending?.stop()
+    pending = undefined
     try {
-      action()
+      if (value === undefined) deleteFile()
+      else writeFile(value)
+      rmSync(mark, { force: true })
     } catch (error) {
-      console.error(`${tag} ${what}失败:`, error)
+      console.error(`${tag} ${value === undefined ? '清除' : '写入'}失败:`, error)
+      pending = { value, stop: clock.after(retryMs, () => change(value, 2 * retryMs)) }
     }
   }
+
+  function deleteFile(): void {
+    try {
+      rmSync(path, { force: true })
+    } catch (error) {
+      // The client may end before the next try.
+      writeFileSync(mark, '')
+      throw error
+    }
+  }
+
+  function writeFile(value: unknown): void {
+    mkdirSync(join(path, '..'), { recursive: true })
+    writeFileSync(path, JSON.stringify(value, null, 2), { flush: true })
+  }
+
   return {
     tag,
     read() {
+      if (!pending && existsSync(mark)) change(undefined)
+      if (pending) return pending.value
       const text = existsSync(path) ? readFileSync(path, 'utf8') : ''
       return text.trim() ? JSON.parse(text) : undefined
     },
-    write: (value) =>
-      attempt('写入', () => {
-        mkdirSync(join(path, '..'), { recursive: true })
-        writeFileSync(path, JSON.stringify(value, null, 2), { flush: true })
-      }),
-    // A scanner may hold the file for a moment. Node.js tries again only with "recursive".
-    clear: () => attempt('清除', () => rmSync(path, { force: true, recursive: true, maxRetries: 5 })),
+    write: (value) => change(value),
+    clear: () => change(undefined),
   }
 }
 
