@@ -1,13 +1,15 @@
-import { copyFileSync, existsSync, mkdirSync, rmSync } from 'node:fs'
+import { closeSync, copyFileSync, existsSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { DesktopShell } from '../desktop/shell'
 import { bundledBackendRoot, PROGRAM_FOLDER, userBackendRoot } from './layout'
 
 const DATABASE = 'velko_trading.db'
+const RENAMES = 50
+const RENAME_STEP_MS = 100
 
 /**
  * Brings the database along when the backend root has moved since an older client. Returns the folder that it came from;
- * the old files stay.
+ * the old files stay. The client may be killed meanwhile, so the database gets its name last: then it counts as whole.
  */
 export function migrateBackendDatabase(
   shell: DesktopShell,
@@ -23,20 +25,48 @@ export function migrateBackendDatabase(
   if (!place) return undefined
 
   const source = join(place, DATABASE)
+  const copy = `${target}.copy`
   try {
     mkdirSync(dirname(target), { recursive: true })
     if (existsSync(`${source}-wal`)) {
-      copyFileSync(`${source}-wal`, `${target}-wal`)
+      copyToDisk(`${source}-wal`, `${target}-wal`)
       log(`已迁移 WAL: ${source}-wal`)
+    } else {
+      // One of an earlier attempt would be applied to this database.
+      rmSync(`${target}-wal`, { force: true })
     }
-    copyFileSync(source, target)
+    copyToDisk(source, copy)
     removeQuietly(`${target}-shm`)
+    renameWhenFree(copy, target)
     log(`数据库迁移完成: ${source} → ${target}（旧数据保留未删）`)
     return place
   } catch (error) {
     log(`ERROR: 数据库迁移失败（${place}）: ${error}`)
-    for (const file of [target, `${target}-wal`, `${target}-shm`]) removeQuietly(file)
+    for (const file of [copy, `${target}-wal`, `${target}-shm`]) removeQuietly(file)
     return undefined
+  }
+}
+
+/** Ends when the content is on the disk, and not only on its way. */
+function copyToDisk(source: string, target: string): void {
+  copyFileSync(source, target)
+  const file = openSync(target, 'r+')
+  try {
+    fsyncSync(file)
+  } finally {
+    closeSync(file)
+  }
+}
+
+/** A virus scanner may hold a new file for a moment. */
+function renameWhenFree(from: string, to: string): void {
+  for (let left = RENAMES; ; left--) {
+    try {
+      return renameSync(from, to)
+    } catch (error) {
+      if (left === 0) throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RENAME_STEP_MS)
+    }
   }
 }
 

@@ -338,8 +338,11 @@ describe('starting', () => {
     client.write(`${old}.db-wal`, 'newest orders')
     const bundled = join(client.shell.app.resourcesPath, 'backend/velko_trading/velko_trading')
     client.write(bundled, 'program')
+    // An earlier attempt was cut short.
+    client.write(`${bundled}.db.copy`, 'or')
     client.backend.startBackendService()
     expect(readFileSync(`${bundled}.db`, 'utf8')).toBe('orders')
+    expect(existsSync(`${bundled}.db.copy`)).toBe(false)
     expect(readFileSync(`${bundled}.db-wal`, 'utf8')).toBe('newest orders')
     expect(existsSync(`${old}.db`)).toBe(true)
     expect(log(client.shell)).toContain(`已从旧布局迁移数据: ${dirname(old)}`)
