@@ -9,7 +9,8 @@ const RENAME_STEP_MS = 100
 
 /**
  * Brings the database along when the backend root has moved since an older client. Returns the folder that it came from;
- * the old files stay. The client may be killed meanwhile, so the database gets its name last: then it counts as whole.
+ * the old files stay. Throws when it fails. The client may be killed meanwhile, so the database gets its name last: from then
+ * on it counts as whole.
  */
 export function migrateBackendDatabase(
   shell: DesktopShell,
@@ -43,7 +44,7 @@ export function migrateBackendDatabase(
   } catch (error) {
     log(`ERROR: 数据库迁移失败（${place}）: ${error}`)
     for (const file of [copy, `${target}-wal`, `${target}-shm`]) removeQuietly(file)
-    return undefined
+    throw error
   }
 }
 

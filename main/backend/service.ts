@@ -49,7 +49,9 @@ export function createBackendService(
       const source = migrateBackendDatabase(shell, root, log)
       if (source) log(`已从旧布局迁移数据: ${source}`)
     } catch (error) {
-      log(`ERROR: 数据迁移异常（继续启动）: ${error}`)
+      // It would begin with an empty database, which the next start would take for the user's.
+      log(`ERROR: 数据迁移异常，跳过启动: ${error}`)
+      return
     }
     try {
       if (shell.platform === 'win32') startOnWindows(executable, log)

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { SystemPlatform } from '@/common/bridge'
@@ -338,7 +338,15 @@ describe('starting', () => {
     client.write(`${old}.db-wal`, 'newest orders')
     const bundled = join(client.shell.app.resourcesPath, 'backend/velko_trading/velko_trading')
     client.write(bundled, 'program')
-    // An earlier attempt was cut short.
+    // The disk is full.
+    mkdirSync(`${bundled}.db.copy`)
+    client.backend.startBackendService()
+    expect({ hasDatabase: existsSync(`${bundled}.db`), started: client.lines }).toEqual({
+      hasDatabase: false,
+      started: [],
+    })
+    rmdirSync(`${bundled}.db.copy`)
+    // An attempt is cut short.
     client.write(`${bundled}.db.copy`, 'or')
     client.backend.startBackendService()
     expect(readFileSync(`${bundled}.db`, 'utf8')).toBe('orders')
