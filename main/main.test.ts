@@ -326,7 +326,7 @@ describe('main window', () => {
     expect(shell.app.exitCode).toBe(0)
   })
 
-  test('a crashed page is reloaded; after repeated crashes the user may quit', async () => {
+  test('a crashed page is reloaded; after repeated crashes the user may go on at the accounts or quit', async () => {
     const { shell, main, wait } = await signedIn()
     for (let crashes = 0; crashes < 3; crashes++) main.events.emit('crashed', { reason: 'oom' })
     await wait(0)
@@ -334,7 +334,12 @@ describe('main window', () => {
       reloads: 2,
       choiceBoxCount: 1,
     })
-    shell.choiceBoxes[0].choose('退出客户端')
+    main.url = main.url.replace(/#.*/, '#/research-yune-root/chat')
+    shell.choiceBoxes[0].choose('重新加载')
+    await wait(0)
+    expect(main.route).toBe('account-overview')
+    main.events.emit('crashed', { reason: 'oom' })
+    shell.choiceBoxes[1].choose('退出客户端')
     await wait(300)
     expect(shell.app.exitCode).toBe(0)
   })

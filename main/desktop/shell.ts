@@ -210,8 +210,8 @@ export interface DesktopWindow {
 
   /** Resolves when the document has loaded, rejects with the reason when it has not. */
   load(url: string): Promise<void>
-  /** Loads the current URL again in a new process, also after a crash or while the page hangs. */
-  reload(): void
+  /** Loads the current URL, or another one, in a new process: also after a crash or while the page hangs. */
+  reload(url?: string): void
   /** Resolves once the loaded document shows text; never rejects. Lazy routes render well after the load event. */
   contentRendered(): Promise<void>
   /** Decides what happens when the page asks for a new window; without a decision it is refused. */

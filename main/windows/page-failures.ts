@@ -1,5 +1,6 @@
 import type { DesktopWindow } from '../desktop/shell'
 import type { Host } from '../host'
+import { pageUrl } from './urls'
 
 const CRASH_PERIOD_MS = 300_000
 const AUTOMATIC_RELOADS = 2
@@ -15,7 +16,8 @@ const QUIT = '退出客户端'
  * Logs a page's uncaught errors and reloads it after a crash. When it keeps crashing, or when it hangs as its window is
  * to close, the user decides.
  */
-export function watchPageFailures({ shell, state, clock, logStartup }: Host, window: DesktopWindow): void {
+export function watchPageFailures(host: Host, window: DesktopWindow): void {
+  const { shell, state, clock, logStartup } = host
   const logged = new Set<string>()
   window.on('page-error', (error) => {
     const text = error.slice(0, MAX_ERROR_LENGTH)
@@ -32,7 +34,7 @@ export function watchPageFailures({ shell, state, clock, logStartup }: Host, win
     crashTimes = [...crashTimes.filter((time) => clock.now() - time < CRASH_PERIOD_MS), clock.now()]
     if (crashTimes.length > AUTOMATIC_RELOADS) void askAfterCrashes()
     // Electron must not start a navigation from inside its own crash notification.
-    else clock.after(0, reload)
+    else clock.after(0, () => reload())
   })
 
   /** Questions to the user that are open, or will be if the page stays silent. */
@@ -46,7 +48,8 @@ export function watchPageFailures({ shell, state, clock, logStartup }: Host, win
     const message = '页面多次意外崩溃。本地交易服务仍在运行；退出客户端会同时停止它，运行中的策略会中断。'
     const choice = await ask('页面已停止运行', message)
     questions--
-    if (choice !== QUIT) reload()
+    // What crashes the page may be what it shows, and from there nobody gets to the trading.
+    if (choice !== QUIT) reload(window === state.mainWindow ? pageUrl(host, 'account-overview') : undefined)
   }
 
   /** A page that hangs can neither ask how to close nor say why its window stays open. */
@@ -75,7 +78,7 @@ export function watchPageFailures({ shell, state, clock, logStartup }: Host, win
     return choice
   }
 
-  function reload(): void {
-    if (!window.isDestroyed()) window.reload()
+  function reload(url?: string): void {
+    if (!window.isDestroyed()) window.reload(url)
   }
 }

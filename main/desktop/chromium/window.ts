@@ -85,9 +85,9 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   /** Playwright cannot drive a page again once it has crashed, so a new page takes its place. */
-  reload(): void {
+  reload(otherUrl?: string): void {
     this.act(async ({ page }) => {
-      const url = page.url()
+      const url = otherUrl ?? page.url()
       this.opened = this.openPage()
       await page.close()
       await this.load(url)

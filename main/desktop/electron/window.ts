@@ -17,8 +17,8 @@ export class ElectronWindow implements DesktopWindow {
   private readonly page: WebContents
   private readonly visibility: ReturnType<typeof createVisibility>
   private decide: (url: string) => 'allow' | 'refuse' = () => 'refuse'
-  /** The page's process is being ended, so that the page can load again. */
-  private endsForReload = false
+  /** Set while the page's process is being ended for it. */
+  private loadAgain: (() => void) | undefined
   /** The page's process has ended, also by a clean exit or to save memory, which Electron's `isCrashed` may not count. */
   private isGone = false
 
@@ -37,10 +37,11 @@ export class ElectronWindow implements DesktopWindow {
   owns = (page: WebContents): boolean => page === this.page
 
   load = (url: string): Promise<void> => this.native.loadURL(url)
-  reload(): void {
-    if (this.isGone) return this.page.reload()
+  reload(url?: string): void {
+    const loadAgain = () => (url ? void this.load(url).catch(() => undefined) : this.page.reload())
+    if (this.isGone) return loadAgain()
     // A page that hangs would never give way to the next one.
-    this.endsForReload = true
+    this.loadAgain = loadAgain
     this.page.forcefullyCrashRenderer()
   }
   async contentRendered(): Promise<void> {
@@ -108,10 +109,11 @@ export class ElectronWindow implements DesktopWindow {
     })
     page.on('render-process-gone', (_, { reason, exitCode }) => {
       this.isGone = true
+      const { loadAgain } = this
       // Electron must not start a navigation from inside this notification.
-      if (this.endsForReload) setImmediate(() => this.isDestroyed() || page.reload())
+      if (loadAgain) setImmediate(() => this.isDestroyed() || loadAgain())
       else if (reason !== 'clean-exit') events.emit('crashed', { reason: `${reason} (${exitCode})` })
-      this.endsForReload = false
+      this.loadAgain = undefined
     })
     page.on('console-message', ({ level, message, sourceId, lineNumber }) => {
       if (level !== 'error' || !message.startsWith('Uncaught')) return

@@ -197,6 +197,8 @@ export const checks: Record<string, (desktop: TestDesktop) => Promise<void>> = {
     assert.equal(await Promise.race([window.contentRendered(), sleep(300, 'hangs')]), 'hangs')
     window.reload()
     assert.equal(await desktop.nextReport(), 'loaded')
+    window.reload(desktop.page('<script>sendToTest("another page")</script>'))
+    assert.equal(await desktop.nextReport(), 'another page')
     assert.deepEqual(events, [])
   },
 

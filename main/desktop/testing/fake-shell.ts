@@ -170,7 +170,10 @@ export class FakeWindow implements DesktopWindow {
     this.url = url
     return this.shell.loadPage(this, url)
   }
-  reload = () => void this.reloads++
+  reload(url = this.url): void {
+    this.reloads++
+    this.url = url
+  }
   contentRendered = async (): Promise<void> => undefined
   finishLoad(): void {
     if (this.state.destroyed) throw new Error('the window is gone')
