@@ -46,6 +46,24 @@ test('a failed page keeps the old rows with their number, and a changed file its
   await shows('当前文件格式无法预览，可从文件的右键菜单下载。')
 })
 
+test('a file that was shown when the page crashed waits for a press, and no other does', async () => {
+  const preview = (): WorkspacePreview => ({ type: 'table', rows: [['drawn']] })
+  const { view } = await show('a.csv', preview)
+  const stored = { ...localStorage }
+  await view.unmount()
+  expect(localStorage).toHaveLength(0)
+  // A crash unmounts nothing.
+  Object.assign(localStorage, stored)
+
+  const { view: next, request } = await show('a.csv', preview)
+  await next.rerender({ path: 'b.csv' })
+  await shows('drawn')
+  await next.rerender({ path: 'a.csv' })
+  await button('仍要预览').click()
+  await shows('drawn')
+  expect(request.mock.calls.map(([path]) => path)).toEqual(['a.csv', 'b.csv', 'a.csv'])
+})
+
 test('a table that begins with a title line shows every column, and a dash where a cell is missing', async () => {
   const rows = [['日期', '品种', '手数'], ['2026-01-05', null, 3], ['合计']]
   const { view } = await show('a.csv', () => ({ type: 'table', columns: ['资金账户：8801'], rows, total_rows: 3 }))
