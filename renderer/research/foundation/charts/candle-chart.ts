@@ -5,8 +5,12 @@ import { CANDLE_PANE } from './price-labels'
 // This module pulls in the chart library: import it only from lazily loaded code.
 
 /** The chart of an element. An element that already has one keeps it, with its first options. */
-export const initCandleChart = (host: HTMLElement | string, options?: Options): Chart | null =>
-  init(host, { ...options, decimalFold: { format: String }, thousandsSeparator: { sign: '' } })
+export function initCandleChart(host: HTMLElement | string, options?: Options): Chart | null {
+  const chart = init(host, { ...options, decimalFold: { format: String }, thousandsSeparator: { sign: '' } })
+  // Its canvases come back empty when the graphics process has restarted.
+  chart?.getDom()?.addEventListener('contextrestored', () => chart.resize(), true)
+  return chart
+}
 
 /** Does nothing when the element has no chart. */
 export const disposeCandleChart = (target: Chart | HTMLElement | string): void => dispose(target)

@@ -61,6 +61,17 @@ test('an open chart is drawn anew for a sharper screen', async () => {
   await expect.poll(widthInPixels).toBe(800)
 })
 
+test('a chart draws itself again once the graphics process has restarted', async () => {
+  renderInResearch(() => () => h(ResearchChart, { option: lineOption(), style: { width: '400px' } }))
+  await expect.poll(chartState, { timeout: 20_000 }).toBe('ready')
+  const canvas = document.querySelector('canvas')!
+  const drawn = canvas.toDataURL()
+  canvas.getContext('2d')!.reset()
+  expect(canvas.toDataURL()).not.toBe(drawn)
+  canvas.dispatchEvent(new Event('contextrestored'))
+  await expect.poll(() => canvas.toDataURL() === drawn).toBe(true)
+})
+
 test('the zoom window follows drags, presses on the track and keys', async () => {
   const range = ref<ZoomWindow>([30, 60])
   const onRangeChange = (chosen: ZoomWindow) => (range.value = chosen)

@@ -1,4 +1,4 @@
-import { useMutationObserver, useResizeObserver } from '@vueuse/core'
+import { useEventListener, useMutationObserver, useResizeObserver } from '@vueuse/core'
 import type { EChartsType } from 'echarts/core'
 import { nextTick, onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue'
 import { loadECharts } from '@/renderer/utils/libraries/echarts-library'
@@ -128,6 +128,18 @@ export function useChartInstance(
     if (chart && state.value !== 'loading') fit(host.value)
     else void render()
   })
+  // Canvases come back empty when the graphics process has restarted, as after an update of the driver.
+  useEventListener(host, 'contextrestored', () => chart?.resize(), { capture: true })
+  useEventListener(host, 'webglcontextlost', (event) => event.preventDefault(), { capture: true })
+  useEventListener(
+    host,
+    'webglcontextrestored',
+    () => {
+      dispose()
+      void render()
+    },
+    { capture: true },
+  )
   onBeforeUnmount(() => {
     isAlive = false
     dispose()

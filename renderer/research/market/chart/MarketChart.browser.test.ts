@@ -80,6 +80,17 @@ test('the reading stays with the bar under a resting pointer when bars are read 
   expect(label()).toBe(formatBarTime(pointed(), props as ChartInputs))
 })
 
+test('candles are drawn again once the graphics process has restarted', async () => {
+  const { chart } = await showChart({})
+  const canvas = chart.getDom()!.querySelector('canvas')!
+  const drawn = canvas.toDataURL()
+  canvas.getContext('2d')!.reset()
+  expect(canvas.toDataURL()).not.toBe(drawn)
+  canvas.dispatchEvent(new Event('contextrestored'))
+  await frames()
+  expect(canvas.toDataURL() === drawn).toBe(true)
+})
+
 test('the wheel scrolls to the indicators that do not fit, and passes a chart that shows everything', async () => {
   const { chart, props } = await showChart({ subIndicators: ['VOL'] })
   const isLeftToPage = (y: number, deltaY: number) => {
