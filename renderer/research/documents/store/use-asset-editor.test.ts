@@ -81,7 +81,13 @@ test('a refused source is not sent again once it was mended', async () => {
 
 test.each([
   ['the next save', (): undefined => undefined],
-  ['a poll', ({ store }: Opened) => store.sync()],
+  [
+    'a poll',
+    async ({ store }: Opened) => {
+      await store.sync()
+      expect(store.failure).toBeNull()
+    },
+  ],
   // The browser engine had sent it twice.
   ['a poll', ({ store }: Opened) => store.sync(), 409],
   [
