@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { DEMO_LOGIN } from '@/simulator/users'
 import { startJourney } from '../journey'
 import { composerText } from '../page'
-import { button, region } from '../steps/controls'
+import { button, region, sendMessage } from '../steps/controls'
 import { signOut } from '../steps/login'
 import { openFile, openWorkspaceFiles, treeRow } from '../steps/workspace-files'
 
@@ -96,6 +96,31 @@ test('whoever closes or leaves a text while it is being saved types on, and find
     await page.getByText('已保存', { exact: true }).waitFor()
     expect(await page.getByText('文件版本冲突').count()).toBe(0)
   }
+})
+
+test('the agent works with what was typed right before it was asked', async () => {
+  const { client, page } = await startJourney()
+  await openWorkspaceFiles(client)
+  await client.control('site', 'research/corvane/lab', { stepMs: 0 })
+  await client.setFaults('site', [{ path: API, method: 'PUT', delayMs: 3000 }])
+  const runEnded = () => button(page, '停止运行').waitFor({ state: 'detached' })
+  await openFile(page, FILE)
+  await typeAtStart(page, '# typed in the file\n')
+  await sendMessage(page, '把脚本修改一下')
+  await page.getByText('等待发送').waitFor()
+  await button(page, '停止运行').waitFor()
+  await runEnded()
+  const texts = page.locator('.cm-content').filter({ hasText: 'Yune:' })
+  await expect.poll(() => texts.allTextContents()).toEqual([expect.stringContaining('# typed in the file')])
+
+  await region(page, '策略库').getByText('风险平价').click()
+  await button(page, '引用到消息').click()
+  await typeAtStart(page, '# typed in the strategy\n')
+  await composer(page).press('Control+End')
+  await page.keyboard.type('回测这个策略')
+  const run = page.waitForResponse(/strategy-backtests\/[^/]+$/)
+  await page.keyboard.press('Enter')
+  expect(await (await run).text()).toContain('# typed in the strategy')
 })
 
 test('an expired login stops nothing and keeps an unsent message for its user, and a sign-out drops it', async () => {

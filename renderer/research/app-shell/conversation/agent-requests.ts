@@ -7,6 +7,7 @@ import {
 import type { ConversationSession } from '@/renderer/research/conversation-engine/session/contract'
 import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
 import { useI18n } from '@/renderer/research/foundation/i18n'
+import { saveOpenTexts } from '@/renderer/research/foundation/open-texts'
 import { isTerminalRunStatus } from '@/renderer/research/foundation/records/conversation-run'
 import type { AssetReference } from '@/renderer/research/foundation/records/sessions'
 import { researchApiBase } from '@/renderer/research/foundation/requests/api-url'
@@ -89,6 +90,8 @@ export function createAgentRequests(options: AgentRequestOptions) {
         ),
       )
     }
+    // From now on, and not when the message goes out: a page is left without a question while it saves all that it holds.
+    void saveOpenTexts()
     const origin = navigation.currentPage()
     if (!(await isLoaded())) return
     const placeBefore = place()

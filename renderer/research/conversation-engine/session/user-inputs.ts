@@ -1,4 +1,5 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { askAgent } from '@/renderer/research/foundation/open-texts'
 import type {
   AnsweredUserInput,
   UserInputAnswer,
@@ -7,7 +8,7 @@ import type {
 import type { BusyActions } from './busy-actions'
 import type { SessionCore } from './core'
 import { isOpenInput, mergeInput } from './input-rules'
-import { abortRun } from './messages/abort-run'
+import { abortRun, noteStop } from './messages/abort-run'
 import type { RunStreams } from './run-streams'
 import { sentence } from '../sentences'
 
@@ -29,15 +30,16 @@ export function createUserInputs(core: SessionCore, busyActions: BusyActions, ru
     core.page.showEnd()
     const isCurrent = core.captureSession()
     core.inputChanges++
-    const isDone = await busyActions.runBusyAction(
-      'answer',
-      'answer',
-      async () => {
-        const body = { version: request.version, request_id: requestId, answers }
-        const answered = await sessionsApi.answerUserInput(session.id, request.id, body)
-        if (isCurrent() && isOnPath(request)) takeAnswer(request, answered)
-      },
-      { rethrow: true },
+    const isStopped = noteStop(session.id)
+    const send = async () => {
+      // The question has ended with its run.
+      if (isStopped()) return
+      const body = { version: request.version, request_id: requestId, answers }
+      const answered = await sessionsApi.answerUserInput(session.id, request.id, body)
+      if (isCurrent() && isOnPath(request)) takeAnswer(request, answered)
+    }
+    const isDone = await askAgent((saved) =>
+      busyActions.runBusyAction('answer', 'answer', () => Promise.resolve(saved).then(send), { rethrow: true }),
     )
     if (!isDone) throw new Error(state.error || sentence('answerNotMade'))
   }

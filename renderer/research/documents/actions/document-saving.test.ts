@@ -1,5 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { askAgent } from '@/renderer/research/foundation/open-texts'
 import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { useAssetEditor } from '../store/use-asset-editor'
 import { failure, fakeAssetService } from '../testing/fake-assets'
@@ -11,7 +12,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a failed autosave repeats itself, ever more rarely, until the document closes', async () => {
+async function openFactor() {
   vi.useFakeTimers()
   stubPage()
   const service = fakeAssetService('factor')
@@ -31,6 +32,11 @@ test('a failed autosave repeats itself, ever more rarely, until the document clo
     return store
   })!
   await vi.advanceTimersByTimeAsync(0)
+  return { service, store, scope }
+}
+
+test('a failed autosave repeats itself, ever more rarely, until the document closes', async () => {
+  const { service, store, scope } = await openFactor()
   const attemptsAfter = async (ms: number) => {
     await vi.advanceTimersByTimeAsync(ms)
     return service.saveSource.mock.calls.length
@@ -51,4 +57,27 @@ test('a failed autosave repeats itself, ever more rarely, until the document clo
   expect(await attemptsAfter(750)).toBe(4)
   scope.stop()
   expect(await attemptsAfter(60_000)).toBe(4)
+})
+
+test('the agent gets what was typed until it was asked; what is typed meanwhile waits', async () => {
+  const { service, store } = await openFactor()
+  const write = service.saveSource.getMockImplementation()!
+  service.saveSource.mockImplementation(async (...request) => {
+    await new Promise((next) => setTimeout(next, 4000))
+    return write(...request)
+  })
+  store.code = 'two'
+  await vi.advanceTimersByTimeAsync(750)
+  store.code = 'three'
+  const asked = askAgent(async (saved) => {
+    await saved
+    const before = service.asset.code
+    await new Promise((next) => setTimeout(next, 10_000))
+    return [before, service.asset.code]
+  })
+  store.code = 'four'
+  await vi.advanceTimersByTimeAsync(18_500)
+  expect(await asked).toEqual(['three', 'three'])
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(service.asset.code).toBe('four')
 })

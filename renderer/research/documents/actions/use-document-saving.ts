@@ -1,10 +1,12 @@
 import { until, useTimeoutFn } from '@vueuse/core'
 import { computed, watch } from 'vue'
 import { useI18n } from '@/renderer/research/foundation/i18n'
+import { isAgentAsked, saveForAgent } from '@/renderer/research/foundation/open-texts'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
 import type { DocumentContent } from '../document/use-document-content'
 import { descriptionProblem, nameProblem } from '../shared/asset-kinds'
 import { retryDelay } from '../shared/retry-delay'
+import { contentOf } from '../store/working-copy'
 import type { ActionState } from './action-state'
 
 const AUTOSAVE_DELAY_MS = 750
@@ -57,7 +59,8 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
     () => retryDelay(failures),
     { immediate: false },
   )
-  const isHeldBack = () => isReadOnly() || store.held || isStarting() || state.busy === 'restore'
+  const isLocked = () => isReadOnly() || store.held || state.busy === 'restore'
+  const isHeldBack = () => isLocked() || isStarting() || isAgentAsked()
   const mayAutosave = () => !isHeldBack() && store.dirty && !store.conflict
   // Edits that were held back are saved as soon as the obstacle has gone.
   watch(
@@ -72,6 +75,15 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
   )
   watch(isBindingIncomplete, (isIncomplete) => {
     if (!isIncomplete && state.error === BINDING_INCOMPLETE) state.fail('')
+  })
+
+  saveForAgent(() => {
+    if (isLocked() || !store.dirty || store.conflict) return undefined
+    const content = contentOf(store)
+    if (!isStarting()) store.contentToRun = content
+    return save().finally(() => {
+      if (store.contentToRun === content) store.contentToRun = null
+    })
   })
 
   return { save, saveNow, titleError, descriptionError }

@@ -1,4 +1,5 @@
 import { labelled, t } from '@/renderer/research/foundation/i18n'
+import { saveForAgent } from '@/renderer/research/foundation/open-texts'
 import { abortableDelay } from '@/renderer/research/foundation/requests/core'
 import { dropUnsavedText, keepUnsavedText } from '@/renderer/research/foundation/unsaved-texts'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
@@ -18,6 +19,7 @@ interface Write {
 
 /** The latest write of each text, by the text's place, until it ends or somebody takes the text over. */
 const underway = new Map<string, Write>()
+saveForAgent(() => (underway.size > 0 ? writesEnded(() => true) : undefined))
 
 /** What is kept of the text goes once the service has it. */
 function follow(place: string, write: Promise<boolean>, onFailed?: () => void, stop?: () => void): void {

@@ -54,7 +54,7 @@ export interface WorkingCopy extends AssetConfig {
    * tells whether it has landed.
    */
   sentConfig: AssetConfig | null
-  /** While a run's start saves the document: what it was at the press. Later edits are saved after the start. */
+  /** While it is saved for a run's start or for the agent: what it was at the press. Later edits are saved afterwards. */
   contentToRun: SavedContent | null
   readonly hasPendingSource: boolean
   readonly sourceDirty: boolean

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { askAgent } from '@/renderer/research/foundation/open-texts'
 import { settle, startWorkbench } from '../testing/workbench-fixture'
 import { mergeFileDocument } from './file-document'
 
@@ -260,4 +261,31 @@ test('the revision check reads only changed files, reports missing ones, and end
   api.fileRevisions.mockClear()
   await settle(60_000)
   expect(api.fileRevisions).not.toHaveBeenCalled()
+})
+
+test('the agent gets what was typed until it was asked; what is typed meanwhile waits', async () => {
+  const { open, saves, api, disk } = await startWorkbench({ 'a.py': 'base', 'b.py': 'base' })
+  await open('a.py')
+  await open('b.py')
+  const write = api.saveFile.getMockImplementation()!
+  api.saveFile.mockImplementation(async (request) => {
+    await new Promise((next) => setTimeout(next, 4000))
+    return write(request)
+  })
+  saves.editFileDraft('a.py', 'one')
+  await settle(1500)
+  saves.editFileDraft('a.py', 'two')
+  const asked = askAgent(async (saved) => {
+    await saved
+    const texts = [disk.get('a.py'), disk.get('b.py')]
+    await new Promise((next) => setTimeout(next, 20_000))
+    return [...texts, disk.get('a.py'), disk.get('b.py')]
+  })
+  saves.editFileDraft('b.py', 'typed on')
+  await settle(5000)
+  saves.editFileDraft('a.py', 'three')
+  await settle(25_000)
+  expect(await asked).toEqual(['two', 'base', 'two', 'base'])
+  await settle(6000)
+  expect(Object.fromEntries(disk)).toEqual({ 'a.py': 'three', 'b.py': 'typed on' })
 })

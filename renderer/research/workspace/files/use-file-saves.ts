@@ -2,6 +2,7 @@ import { onScopeDispose } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { normalizeWorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
 import { t } from '@/renderer/research/foundation/i18n'
+import { isAgentAsked, saveForAgent } from '@/renderer/research/foundation/open-texts'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { FileSaveRequest } from '@/renderer/research/foundation/records/workspace'
 import type { HeldText } from '@/renderer/research/documents/document/document-resource'
@@ -58,11 +59,9 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
 
   function scheduleAutosave(path: string, delay = AUTOSAVE_DELAY_MS): void {
     cancelAutosave(path)
-    if (!isPaused(path))
-      timers.set(
-        path,
-        setTimeout(() => void saveFileDocument(path, false, false), delay),
-      )
+    if (isPaused(path)) return
+    const save = () => (isAgentAsked() ? scheduleAutosave(path) : void saveFileDocument(path, false, false))
+    timers.set(path, setTimeout(save, delay))
   }
 
   /** A failed save repeats itself, unless only the user can settle it. */
@@ -175,6 +174,20 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
     if (document.saving) left.add(document)
     else followSave(placeOf(document.path), nameOf(document.path), Promise.resolve(false))
   }
+
+  /** What is typed meanwhile is left to the autosave. */
+  async function saveSoFar({ path, request, draft }: FileDocument): Promise<void> {
+    // A request that is under way, or has failed and is repeated, may hold an earlier text.
+    const isBehind = request && request.content !== draft
+    if (isBehind && !(await saveFileDocument(path, false, false))) return
+    await saveFileDocument(path, false, false)
+  }
+  saveForAgent(() => {
+    const isWanted = (document: FileDocument) =>
+      hasUnsavedText(document) && !document.conflict && !isLocked(document.path) && !isPaused(document.path)
+    const wanted = [...files.documents.values()].filter(isWanted)
+    return wanted.length > 0 ? Promise.all(wanted.map(saveSoFar)) : undefined
+  })
 
   /** Undefined when the save under way has all that was typed. */
   function hold(path: string): HeldText | undefined {

@@ -5,9 +5,19 @@ import { holdLine } from './turns'
 
 const RUN_END_LIMIT_MS = 10_000
 
+/** How often each conversation was stopped. */
+const stops = new Map<string, number>()
+
+/** Tells whether it was stopped since. What has waited until then would start another run. */
+export function noteStop(sessionId: string): () => boolean {
+  const before = stops.get(sessionId)
+  return () => stops.get(sessionId) !== before
+}
+
 /** Stops the run, or the question for which it waits. What is written from now on goes out once it has ended. */
 export function abortRun(...request: Parameters<typeof sessionsApi.abort>): Promise<unknown> {
   const [sessionId] = request
+  stops.set(sessionId, (stops.get(sessionId) ?? 0) + 1)
   const aborted = sessionsApi.abort(...request)
   holdLine(
     sessionId,

@@ -1,4 +1,5 @@
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { askAgent } from '@/renderer/research/foundation/open-texts'
 import { readToken } from '@/renderer/research/foundation/requests/core'
 import {
   clearMessageIntent,
@@ -15,6 +16,7 @@ import { holdBusy, type BusyActions } from '../busy-actions'
 import { isRefused, type SessionCore } from '../core'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { conversationOnScreen, conversationShowing, wayTo, type ShownConversation } from '../on-screen'
+import { noteStop } from './abort-run'
 import type { ModelConfig } from './model-config'
 import { inTurn } from './turns'
 import { sentence } from '../../sentences'
@@ -41,9 +43,14 @@ export function createResending(core: SessionCore, busyActions: BusyActions, mod
       config: configOf(message, text, failed !== undefined),
       failedRunId: failed?.included_run_ids?.at(-1) ?? failed?.id,
     } as const
+    // It may have to wait, so the text is kept from the press on.
+    if (!failed && unsentEdit(message) !== text) markIntentRefused(userId, messageIntentFor(userId, wanted))
+    const isStopped = noteStop(session.id)
     let target: string | undefined
 
-    const send = async () => {
+    const send = async (saved?: Promise<unknown>) => {
+      await saved
+      if (isStopped()) throw new Error(sentence('notSent'))
       if (!(await modelConfig.configSaved())) throw new Error(sentence('modelNotSaved'))
       if (readToken() !== token) return false
       const intent = messageIntentFor(userId, wanted)
@@ -64,12 +71,14 @@ export function createResending(core: SessionCore, busyActions: BusyActions, mod
       return true
     }
     const release = holdBusy(session.id, mode)
-    const isDone = await busyActions.runBusyAction(mode, mode, () => inTurn(session.id, send), {
-      isUrgent: true,
-      isDone: () => state.session?.path_revision !== session.path_revision,
-      // The session in which it goes on says why that could not be opened.
-      isTold: () => target !== undefined && conversationShowing(target) !== null,
-    })
+    const isDone = await askAgent((saved) =>
+      busyActions.runBusyAction(mode, mode, () => inTurn(session.id, () => send(saved)), {
+        isUrgent: true,
+        isDone: () => state.session?.path_revision !== session.path_revision,
+        // The session in which it goes on says why that could not be opened.
+        isTold: () => target !== undefined && conversationShowing(target) !== null,
+      }),
+    )
     release()
     return isDone && (isCurrent() || (target !== undefined && state.session?.id === target))
   }

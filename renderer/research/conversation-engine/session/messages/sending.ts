@@ -1,4 +1,5 @@
 import { until } from '@vueuse/core'
+import { askAgent } from '@/renderer/research/foundation/open-texts'
 import type { DeliveryMode } from '@/renderer/research/foundation/records/sessions'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import type { ComposerPlace, MessageSnapshot, SentAfter } from '../../drafts/composer-draft'
@@ -38,7 +39,20 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
       return
     }
     if (options.canSubmit?.() === false || !isComposerReady(options) || isHeldBack(mode)) return
-    const snapshot = again ? checked(again) : written(mode, options)
+    // A run at work has locked the texts, or is about to.
+    const isAgentAtWork = derived.busy || derived.busyAction !== ''
+    const send = (saved?: Promise<unknown>) => sendOnceSaved(saved, mode, again, options)
+    await (isAgentAtWork ? send() : askAgent(send))
+  }
+
+  async function sendOnceSaved(
+    saved: Promise<unknown> | undefined,
+    mode: DeliveryMode,
+    again: MessageSnapshot | null,
+    options: SubmitOptions,
+  ): Promise<void> {
+    const mustWait = saved !== undefined || !isLineFree(core.conversationId)
+    const snapshot = again ? checked(again, mustWait) : written(mode, options, mustWait)
     const { composerPlace: place } = core
     if (!snapshot || !place) return
     forgetFailures(state)
@@ -52,6 +66,7 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     const turn = inTurn(idOf(place), async (isNext) => {
       let sent_after: SentAfter | undefined
       if (snapshot.status === 'waiting') {
+        if (isNext) await saved
         const reason = isNext ? await reasonToStay(place, login) : sentence('notSent')
         const here = placeNow(place)
         const isLeft = !reason && here.sessionId && !conversationShowing(here.sessionId)
@@ -86,7 +101,7 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     derived.needsInputAnswer || (mode === 'steer' && (derived.blocked || derived.contextBlocked))
 
   /** A message that is sent again. */
-  function checked(again: MessageSnapshot): MessageSnapshot | undefined {
+  function checked(again: MessageSnapshot, mustWait: boolean): MessageSnapshot | undefined {
     const { composerPlace: place } = core
     if (!place || again.queue_id || findSnapshot(place, again)?.status !== again.status) return undefined
     if (state.composerSessionId === null && waitsForFirst(again, state.snapshots)) return undefined
@@ -97,13 +112,13 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     }
     const { model_id, thinking_level } = state.config
     const snapshot = again.model_id ? again : { ...again, model_id, thinking_level: thinking_level ?? undefined }
-    if (isLineFree(core.conversationId)) return snapshot
+    if (!mustWait) return snapshot
     const waiting: MessageSnapshot = { ...snapshot, status: 'waiting', error: undefined }
     changeMessage(place, again, waiting)
     return waiting
   }
 
-  function written(mode: DeliveryMode, options: SubmitOptions): MessageSnapshot | undefined {
+  function written(mode: DeliveryMode, options: SubmitOptions, mustWait: boolean): MessageSnapshot | undefined {
     const text = (options.text ?? state.draft).trim()
     const config = options.sendConfig ?? state.config
     // Until a model is known, the text stays in the composer.
@@ -115,13 +130,12 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     }
     const isFirst = state.composerSessionId === null && isLineFree(core.conversationId)
     if (isFirst && state.snapshots.length > 0) leaveUnsentMessage(core)
-    const mustWait = state.loading || modelConfig.isSaving() || !isLineFree(core.conversationId)
     const target = mode === 'steer' ? state.session?.active_run_id : undefined
     const snapshot: MessageSnapshot = {
       ...newMessage(text, config),
       delivery_mode: mode,
       ...(target && { target_run_id: target }),
-      status: mustWait ? 'waiting' : 'sending',
+      status: mustWait || state.loading || modelConfig.isSaving() ? 'waiting' : 'sending',
     }
     if (isFirst) core.page.beginNewSession()
     changeComposer(core.composerPlace, ({ draft, snapshots }) => ({

@@ -1,0 +1,85 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ConversationSession } from '../contract'
+import { openWindow, sessionOf, settle, snapshotOf, turnOf, type Service } from '../testing/helpers'
+import { mountReady, SEND, serveConversation, unsent } from '../testing/messages'
+
+const ABORT = 'POST /sessions/a/abort'
+const RESEND = 'POST /sessions/a/messages/u1/resend'
+const ANSWER = 'POST /sessions/a/user-inputs/q/answer'
+const message = { id: 'u1', role: 'user', content: 'old' } as const
+const question = { id: 'q', session_id: 'a', path_id: 'p', run_id: 'r1', version: 3, questions: [] }
+
+const REQUESTS: [string, string, (session: ConversationSession) => Promise<unknown>][] = [
+  [
+    'a message',
+    SEND,
+    (session) => {
+      session.draft = 'buy?'
+      return session.submit()
+    },
+  ],
+  ['an edited message', RESEND, (session) => session.edit(message, 'new')],
+  ['an answer', ANSWER, (session) => session.answer({ ...question, status: 'pending' }, {}, 'id')],
+]
+
+let service: Service
+beforeEach(async () => {
+  ;({ service } = await openWindow())
+  serveConversation(service, 'a')
+  serveConversation(service, 'b')
+  service
+    .on(SEND, {})
+    .on(RESEND, {})
+    .on(ANSWER, { request: { ...question, status: 'answered' } })
+    .on(ABORT, undefined as never)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** A page with a text whose save takes this long. */
+async function mountWithText(saveMs: number, route: string) {
+  if (route === ANSWER) {
+    const user_inputs = { requests: [{ ...question, status: 'pending' as const }], blocked: true }
+    service
+      .on('GET /sessions/a', snapshotOf(sessionOf('a'), { user_inputs }))
+      .on('GET /sessions/a/turns', { path_revision: '1', turns: [turnOf(1)] })
+  }
+  const { session } = await mountReady('a')
+  const { isAgentAsked, saveForAgent } = await import('@/renderer/research/foundation/open-texts')
+  saveForAgent(() => new Promise((_, fail) => setTimeout(fail, saveMs)))
+  return { session, isAgentAsked }
+}
+
+test.each(REQUESTS)('%s goes out once the open texts are saved, also when it was left', async (_, route, ask) => {
+  const { session, isAgentAsked } = await mountWithText(4000, route)
+  const done = ask(session)
+  await settle(3900)
+  await session.open('b')
+  expect({ sent: service.count(route), isHeld: isAgentAsked() }).toEqual({ sent: 0, isHeld: true })
+  await settle(200)
+  await done
+  expect({ sent: service.count(route), isHeld: isAgentAsked() }).toEqual({ sent: 1, isHeld: false })
+})
+
+test('a save that hangs holds a message back for ten seconds', async () => {
+  const { session } = await mountWithText(60_000, SEND)
+  session.draft = 'buy?'
+  void session.submit()
+  await settle(9900)
+  expect(unsent(session)).toEqual(['buy? waiting'])
+  await settle(200)
+  expect(service.count(SEND)).toBe(1)
+})
+
+test.each(REQUESTS)('%s that still waits for them does not follow a stop', async (_, route, ask) => {
+  const { session } = await mountWithText(4000, route)
+  void ask(session)
+  await settle()
+  await session.stop()
+  expect(service.count(ABORT)).toBe(1)
+  await settle(20_000)
+  expect(service.count(route)).toBe(0)
+  if (route === RESEND) expect(session.unsentEdit(message)).toBe('new')
+})
