@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { DesktopApi } from '@/common/bridge'
-import { relogin } from '@/renderer/shell/auth/session'
+import { relogin } from '@/renderer/shell/auth/relogin'
 
 afterEach(() => {
+  vi.restoreAllMocks()
   localStorage.clear()
   globalThis.desktopApi = undefined
 })
@@ -42,6 +43,61 @@ test("a user's texts outlive the page, an expired login included, until a sign-o
   later.keepUnsavedText('file:a.py', { draft: 'too late' })
   later.closePage()
   expect(await (await openPage('1')).readUnsavedText('file:a.py')).toBeUndefined()
+})
+
+/** A write for which the disk has no space: Chromium closes the database, and cannot open it until there is some. */
+function fillDisk(): void {
+  vi.spyOn(IDBTransaction.prototype, 'commit').mockImplementationOnce(function (this: IDBTransaction) {
+    this.abort()
+    this.db.close()
+    this.db.dispatchEvent(new Event('close'))
+  })
+  vi.spyOn(indexedDB, 'open').mockImplementationOnce(failToOpen)
+}
+
+function failToOpen(): IDBOpenDBRequest {
+  const request = {} as IDBOpenDBRequest
+  setTimeout(() => request.onerror!(new Event('error')))
+  return request
+}
+
+test('after a failed write the texts can still be read, and what has changed is stored later, but not after a sign-out', async () => {
+  const first = await openPage('3')
+  await first.readUnsavedText('file:')
+  for (const name of ['read', 'edited', 'saved', 'unread']) first.keepUnsavedText(`file:${name}`, { draft: 'stored' })
+  first.closePage()
+  await (await openPage('2')).readUnsavedText('file:read')
+
+  const page = await openPage('3')
+  for (const name of ['read', 'edited', 'saved']) await page.readUnsavedText(`file:${name}`)
+  fillDisk()
+  page.keepUnsavedText('file:edited', { draft: 'refused' })
+  page.dropUnsavedText('file:saved')
+  page.closePage()
+  await expect.poll(() => indexedDB.open).toHaveBeenCalledTimes(1)
+  page.keepUnsavedText('file:new', { draft: 'typed since' })
+  // Shown without what is kept of it.
+  page.dropUnsavedText('file:unread')
+  expect(await page.readUnsavedText('file:read')).toEqual({ draft: 'stored' })
+  expect(await page.readUnsavedText('file:edited')).toEqual({ draft: 'refused' })
+
+  await expect.poll(() => indexedDB.open).toHaveBeenCalledTimes(2)
+  await (await openPage('2')).readUnsavedText('file:read')
+  const later = await openPage('3')
+  const stored = Object.fromEntries(await later.readUnsavedTexts('file:'))
+  expect(stored).toEqual({
+    'file:read': { draft: 'stored' },
+    'file:edited': { draft: 'refused' },
+    'file:new': { draft: 'typed since' },
+    'file:unread': { draft: 'stored' },
+  })
+
+  fillDisk()
+  later.keepUnsavedText('file:edited', { draft: 'of the last login' })
+  later.closePage()
+  await relogin()
+  later.closePage()
+  expect(await (await openPage('3')).readUnsavedTexts('file:')).toEqual(new Map())
 })
 
 test('what an earlier page kept survives a database that opens late, and can be read then', async () => {

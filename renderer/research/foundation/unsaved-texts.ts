@@ -5,102 +5,150 @@ import { withDeadline } from './requests/deadline'
 // Each user has a database, whose entries are JSON texts by place, such as "factor:<id>" or "file:<path>".
 
 const WRITE_DELAY_MS = 300
+/** A full disk, or a program that holds the files of the database, closes it or keeps it closed. */
+const RETRY_DELAY_MS = 1000
 const OPEN_LIMIT_MS = 3000
 const TEXTS = 'texts'
+
+const openDatabase = (name: string) =>
+  new Promise<IDBDatabase>((resolve, reject) => {
+    const request = indexedDB.open(name)
+    request.onupgradeneeded = () => request.result.createObjectStore(TEXTS)
+    request.onerror = reject
+    request.onsuccess = () => resolve(request.result)
+  })
 
 class UnsavedTexts {
   /** What the database does not have yet; an undefined value removes the entry. */
   private readonly changes = new Map<string, unknown>()
+  /** What this page has read or stored before, for whoever asks while the database is closed. */
+  private readonly known = new Map<string, unknown>()
   private timer: ReturnType<typeof setTimeout> | undefined
   private database: IDBDatabase | undefined
-  private readonly opening: Promise<void>
+  private isOpening = false
+  private isForgotten = false
+  private onOpened = () => {}
+  /** The first time. */
+  private readonly opening = new Promise<void>((resolve) => (this.onOpened = resolve))
   private readonly opened: Promise<void>
   /** Reads have gone on without the database. */
   private isLate = false
 
   constructor(readonly userId: string) {
-    this.opening = this.open()
     // Without a database the texts last as long as the page.
     this.opened = withDeadline(
-      () => this.opening,
+      () => this.open(),
       undefined,
-      () => (this.isLate = true),
+      () => undefined,
       OPEN_LIMIT_MS,
-    ).catch(() => undefined)
+    )
+      .catch(() => undefined)
+      .then(() => {
+        this.isLate = !this.database
+      })
     // The last moment at which the page runs: a plain timer would come too late.
     globalThis.desktopApi?.onBeforeWindowClose(this.flush)
     window.addEventListener('pagehide', this.flush)
+    window.addEventListener(unsavedTextsDatabase(userId), this.forget)
   }
 
-  private open(): Promise<void> {
-    return new Promise((resolve, reject) => {
-      const request = indexedDB.open(unsavedTextsDatabase(this.userId))
-      request.onupgradeneeded = () => request.result.createObjectStore(TEXTS)
-      request.onerror = reject
-      request.onsuccess = () => {
-        this.database = request.result
-        this.database.onversionchange = this.forget
-        this.database.onclose = () => (this.database = undefined)
-        // Whoever dropped a text by now has not seen what is kept.
-        for (const [place, value] of this.changes) if (value === undefined) this.changes.delete(place)
-        if (this.changes.size > 0) this.flush()
-        resolve()
+  private async open(): Promise<void> {
+    if (this.isOpening) return
+    this.isOpening = true
+    try {
+      const database = await openDatabase(unsavedTextsDatabase(this.userId))
+      database.onversionchange = this.forget
+      database.onclose = () => {
+        this.database = undefined
+        this.flushIn(RETRY_DELAY_MS)
       }
-    })
+      this.database = database
+      this.onOpened()
+      this.flush()
+    } catch {
+      this.flushIn(RETRY_DELAY_MS)
+    }
+    this.isOpening = false
   }
 
   /** The user has signed out, which deletes the database. */
   private readonly forget = (): void => {
+    this.isForgotten = true
     this.database?.close()
     this.database = undefined
     this.changes.clear()
+    this.known.clear()
     if (current === this) current = undefined
+  }
+
+  private flushIn(delayMs: number): void {
+    this.timer ??= setTimeout(this.flush, delayMs)
   }
 
   private readonly flush = (): void => {
     clearTimeout(this.timer)
     this.timer = undefined
-    if (!this.database || this.changes.size === 0) return
-    const transaction = this.database.transaction(TEXTS, 'readwrite')
-    const texts = transaction.objectStore(TEXTS)
-    for (const [place, value] of this.changes) {
-      if (value === undefined) texts.delete(place)
-      else texts.put(JSON.stringify(value), place)
-    }
-    // A transaction that is still open when the page ends is undone.
-    transaction.commit()
+    if (this.isForgotten) return
+    if (!this.database) void this.open()
+    else if (this.changes.size > 0) this.store(this.database)
+  }
+
+  private store(database: IDBDatabase): void {
+    const changes = [...this.changes]
+    for (const [place, value] of changes) this.known.set(place, value)
     this.changes.clear()
+    const tryAgain = () => {
+      // Another text may have come to the same place since.
+      for (const [place] of changes) if (!this.changes.has(place)) this.changes.set(place, this.known.get(place))
+      this.flushIn(RETRY_DELAY_MS)
+    }
+    try {
+      const transaction = database.transaction(TEXTS, 'readwrite')
+      transaction.onabort = tryAgain
+      const texts = transaction.objectStore(TEXTS)
+      for (const [place, value] of changes) {
+        if (value === undefined) texts.delete(place)
+        else texts.put(JSON.stringify(value), place)
+      }
+      // A transaction that is still open when the page ends is undone.
+      transaction.commit()
+    } catch {
+      // The database is being closed.
+      tryAgain()
+    }
   }
 
   write(place: string, value: unknown): void {
-    this.changes.set(place, value)
-    this.timer ??= setTimeout(this.flush, WRITE_DELAY_MS)
+    // Whoever drops a text that could not be read has not seen what is kept.
+    const isUnseen = !this.database && !this.known.has(place)
+    if (value === undefined && isUnseen) this.changes.delete(place)
+    else this.changes.set(place, value)
+    this.flushIn(WRITE_DELAY_MS)
   }
 
   /** The entries whose place begins with the given text. */
   async read(prefix: string): Promise<Map<string, unknown>> {
     await this.opened
-    const found = await this.stored(prefix).catch(() => new Map<string, unknown>())
-    for (const [place, value] of this.changes) if (place.startsWith(prefix)) found.set(place, value)
-    return found
+    const found = await this.stored(prefix).catch(() => this.known)
+    return new Map([...found, ...this.changes].filter(([place]) => place.startsWith(prefix)))
   }
 
   async opensLate(): Promise<boolean> {
-    return this.opening.then(
-      () => this.isLate,
-      () => false,
-    )
+    await this.opening
+    return this.isLate
   }
 
   private stored(prefix: string): Promise<Map<string, unknown>> {
     return new Promise((resolve, reject) => {
       const found = new Map<string, unknown>()
-      if (!this.database) return resolve(found)
+      if (!this.database) return reject()
       const transaction = this.database.transaction(TEXTS)
       transaction.objectStore(TEXTS).openCursor(IDBKeyRange.bound(prefix, `${prefix}\uffff`)).onsuccess = (event) => {
         const cursor = (event.target as IDBRequest<IDBCursorWithValue | null>).result
         if (!cursor) return resolve(found)
-        found.set(String(cursor.key), JSON.parse(String(cursor.value)))
+        const place = String(cursor.key)
+        found.set(place, JSON.parse(String(cursor.value)))
+        if (!this.known.has(place)) this.known.set(place, found.get(place))
         cursor.continue()
       }
       transaction.onabort = reject

@@ -2,13 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { authApi } from './auth-api'
 import { stubPage } from '../testing/page'
+import { relogin } from './relogin'
 import {
   fetchUserInfo,
   findMissingUser,
   getStoredUserInfo,
   getUserDisplayName,
   getUserId,
-  relogin,
   restoreAuthTokenToLocalStorage,
 } from './session'
 

@@ -1,11 +1,8 @@
-import { LOGIN_KEYS, unsavedTextsDatabase } from '@/common/storage-keys'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { isRecord } from '@/renderer/utils/values'
-import { resetAnalyticsUser } from '../analytics'
 import { authApi } from './auth-api'
 import { httpPost, isLoginRefused, type RequestOptions } from '../http'
-import { endLogin } from './login-signal'
-import { addToSavedLogin, clearAuthToken } from './saved-login'
+import { addToSavedLogin } from './saved-login'
 import { getStoredUserInfo, getToken, getUserId, isUserKnown, storeUserInfo } from './stored-login'
 
 export * from './saved-login'
@@ -52,28 +49,4 @@ export async function reportTelemetrySession(): Promise<void> {
   if (modifyUser === '0') return
   // Telemetry only: no user waits for it.
   await httpPost('/api/v1/telemetry/session', { modifyUser }).catch(() => undefined)
-}
-
-function clearSession(): void {
-  resetAnalyticsUser()
-  for (const key of LOGIN_KEYS) localStorage.removeItem(key)
-}
-
-/** Drops the research texts that the user has not saved. A failure must not keep the user signed in. */
-const forgetUnsavedTexts = (userId: string) =>
-  new Promise<unknown>((resolve) => {
-    const request = indexedDB.deleteDatabase(unsavedTextsDatabase(userId))
-    request.onsuccess = resolve
-    request.onerror = resolve
-    request.onblocked = resolve
-  }).catch(() => undefined)
-
-/** Manual sign-out: preferences and the remembered credentials are kept. */
-export async function relogin(): Promise<void> {
-  const userId = getUserId()
-  endLogin()
-  clearSession()
-  await forgetUnsavedTexts(userId)
-  await clearAuthToken()
-  await globalThis.desktopApi?.logout()
 }
