@@ -40,7 +40,7 @@ export interface ComposerProps {
   /** Rejects when a compaction threshold could not be saved. */
   onConfig?: (patch: Partial<UserConfig>) => Promise<void>
   onCommand?: (command: SlashCommand) => void
-  onUploadsChange?: (scope: UploadScope, uploads: readonly UploadDraft[]) => void
+  onUploadsChange?: (scope: UploadScope, uploads: readonly UploadDraft[], before: readonly UploadDraft[]) => void
   onOpenReference?: (reference: InlineReference) => void
 }
 

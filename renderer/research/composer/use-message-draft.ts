@@ -19,8 +19,8 @@ export type MessageDraft = ReturnType<typeof useMessageDraft>
 /** Attachments keep it when their composer has gone. Made inside the composer, it would keep all of that in memory. */
 const reporterTo =
   ({ uploadScope, onUploadsChange }: ComposerProps) =>
-  (drafts: readonly UploadDraft[]) =>
-    uploadScope && onUploadsChange?.(uploadScope, drafts)
+  (drafts: readonly UploadDraft[], before: readonly UploadDraft[]) =>
+    uploadScope && onUploadsChange?.(uploadScope, drafts, before)
 
 /** The message being written: its references and uploads, and whether and how it can be sent. */
 export function useMessageDraft(

@@ -10,21 +10,27 @@ export type Attachments = ReturnType<typeof createAttachments>
 
 /** Those with files in memory or on their way. */
 const underway = new Set<Attachments>()
+/** By the request ids of their drafts, which may join another message meanwhile. */
+const files = new Map<string, FileCopy>()
+const transfers = new Map<string, AbortController>()
+
+const holderOf = (id: string): Attachments | undefined =>
+  [...underway].find(({ drafts }) => drafts.value.some(({ request_id }) => request_id === id))
 
 /** The files attached to one message. They travel on while another message is shown, until the user signs out. */
-function createAttachments(stored: readonly UploadDraft[]) {
-  const drafts = shallowRef(stored)
-  const files = new Map<string, FileCopy>()
-  const transfers = new Map<string, AbortController>()
+function createAttachments() {
+  const drafts = shallowRef<readonly UploadDraft[]>([])
   const attachments = {
     drafts,
     /** Stores the list with its message. */
-    report: (_: readonly UploadDraft[]): void => {},
+    report: (_: readonly UploadDraft[], _before: readonly UploadDraft[]): void => {},
     setDrafts,
     change,
     run,
     upload,
     remove,
+    take,
+    endIfDone,
     hasFile: (id: string) => files.has(id),
     keepFiles,
   }
@@ -38,20 +44,23 @@ function createAttachments(stored: readonly UploadDraft[]) {
   }
 
   function end(): void {
-    for (const controller of transfers.values()) controller.abort()
-    files.clear()
+    for (const { request_id } of drafts.value) {
+      transfers.get(request_id)?.abort()
+      files.delete(request_id)
+    }
     endIfDone()
   }
 
   function endIfDone(): void {
-    if (files.size > 0 || transfers.size > 0) return
+    if (drafts.value.some(({ request_id }) => files.has(request_id) || transfers.has(request_id))) return
     underway.delete(attachments)
     login.removeEventListener('abort', end)
   }
 
   function setDrafts(next: readonly UploadDraft[]): void {
+    const before = drafts.value
     drafts.value = next
-    attachments.report(next)
+    attachments.report(next, before)
   }
 
   function change(id: string, patch: Partial<UploadDraft>): void {
@@ -63,30 +72,25 @@ function createAttachments(stored: readonly UploadDraft[]) {
     begin()
   }
 
-  function dropFile(id: string): void {
-    files.delete(id)
-    endIfDone()
-  }
-
   async function run(id: string): Promise<void> {
     const draft = drafts.value.find(({ request_id }) => request_id === id)
     if (!draft || transfers.has(id) || login.aborted) return
     const controller = new AbortController()
     const { signal } = controller
     const update = (patch: Partial<UploadDraft>) => {
-      if (!signal.aborted) change(id, patch)
+      if (!signal.aborted) holderOf(id)?.change(id, patch)
     }
     transfers.set(id, controller)
     begin()
     try {
       const result = await transferUpload({ draft, file: files.get(id), signal, update }, t)
       update(result)
-      if (result.reference) dropFile(id)
+      if (result.reference) files.delete(id)
     } catch (error) {
       update({ status: 'uncertain', error: uploadFailureText(error, t('上传失败', '上傳失敗', 'Upload failed')) })
     } finally {
       if (transfers.get(id) === controller) transfers.delete(id)
-      endIfDone()
+      holderOf(id)?.endIfDone()
     }
   }
 
@@ -100,7 +104,7 @@ function createAttachments(stored: readonly UploadDraft[]) {
     const work = async () => {
       // A draft that has lost its file was removed.
       for (let next = waiting.shift(); next; next = waiting.shift()) {
-        if (files.has(next.request_id)) await run(next.request_id)
+        if (files.has(next.request_id)) await holderOf(next.request_id)?.run(next.request_id)
       }
     }
     for (let workers = Math.min(atOnce, chosen.length); workers > 0; workers--) void work()
@@ -108,16 +112,30 @@ function createAttachments(stored: readonly UploadDraft[]) {
 
   function remove(id: string): void {
     transfers.get(id)?.abort()
-    dropFile(id)
+    transfers.delete(id)
+    files.delete(id)
     setDrafts(drafts.value.filter(({ request_id }) => request_id !== id))
+    endIfDone()
+  }
+
+  /** These have joined the message, which is stored with them already. */
+  function take(joined: readonly UploadDraft[]): void {
+    const isNew = ({ request_id: id }: UploadDraft) => !drafts.value.some(({ request_id }) => request_id === id)
+    drafts.value = [...drafts.value, ...joined.filter(isNew)]
   }
 
   return attachments
 }
 
-/** Of the message with these stored uploads, which may have moved to another conversation meanwhile. */
+/** Of the message with these stored uploads, which may have come from several messages meanwhile. */
 export function attachmentsOf(stored: readonly UploadDraft[]): Attachments {
-  const ids = new Set(stored.map(({ request_id }) => request_id))
-  const going = [...underway].find(({ drafts }) => drafts.value.some(({ request_id }) => ids.has(request_id)))
-  return going ?? createAttachments(stored)
+  const holders = new Set(stored.flatMap(({ request_id }) => holderOf(request_id) ?? []))
+  const [going = createAttachments(), ...others] = holders
+  for (const other of others) {
+    going.take(other.drafts.value)
+    other.drafts.value = []
+    other.endIfDone()
+  }
+  going.take(stored)
+  return going
 }

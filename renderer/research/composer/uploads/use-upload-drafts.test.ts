@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
-import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
+import { replaceUploads, type UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
 import * as client from '@/renderer/research/foundation/endpoints/upload-client'
 import type { WorkspaceUpload } from '@/renderer/research/foundation/records/uploads'
 import { endLogin } from '@/renderer/shell/auth/login-signal'
@@ -36,7 +36,11 @@ afterEach(() => {
 })
 
 async function attach(...names: string[]) {
-  const page = reactive({ scopeKey: 'one', stored: {} as Record<string, readonly UploadDraft[]> })
+  const page = reactive({
+    scopeKey: 'one',
+    stored: {} as Record<string, readonly UploadDraft[]>,
+    links: {} as Record<string, string>,
+  })
   const uploads = effectScope().run(() =>
     useUploadDrafts({
       scopeKey: () => page.scopeKey,
@@ -46,7 +50,10 @@ async function attach(...names: string[]) {
       caret: () => 0,
       reporter() {
         const { scopeKey } = page
-        return (drafts) => (page.stored[scopeKey] = drafts)
+        return (drafts, before) => {
+          const place = page.links[scopeKey] ?? scopeKey
+          page.stored[place] = replaceUploads(page.stored[place] ?? [], before, drafts)
+        }
       },
       openPicker() {},
       notify,
@@ -116,6 +123,35 @@ test('files travel on while another conversation is shown, whose own stored uplo
   endLogin()
   expect(transfers.get('c')!.abort).toHaveBeenCalledOnce()
 })
+
+test.each([true, false])(
+  'the files of a draft and of its conversation, opened before the draft became it, all arrive; seen meanwhile: %s',
+  async (isShown) => {
+    const { page, uploads, saved, states } = await attach('a', 'b')
+    page.scopeKey = 'two'
+    await nextTick()
+    uploads.upload([new File(['x'], 'c')])
+    await settle()
+    if (!isShown) page.scopeKey = 'three'
+    await nextTick()
+
+    page.links.one = 'two'
+    page.stored.two = [...page.stored.two, ...page.stored.one]
+    transfers.get('c')!.finish(ready('c'))
+    await settle()
+    transfers.get('a')!.finish(ready('a'))
+    await settle()
+    page.scopeKey = 'two'
+    await nextTick()
+    await settle()
+    transfers.get('b')!.finish(ready('b'))
+    await settle()
+    expect({ saved: saved().sort(), stored: states('two').sort() }).toEqual({
+      saved: ['up/a', 'up/b', 'up/c'],
+      stored: ['a ready', 'b ready', 'c ready'],
+    })
+  },
+)
 
 test('a file that joins the message later is shown, so that it does not hold the message back unseen', async () => {
   const { page, uploads, states } = await attach()

@@ -22,7 +22,7 @@ export interface UploadDraftOptions {
   /** In the message text. */
   caret(): number
   /** Stores a list with the message that is shown now, also when another one is shown by then. */
-  reporter(): (drafts: readonly UploadDraft[]) => void
+  reporter(): (drafts: readonly UploadDraft[], before: readonly UploadDraft[]) => void
   openPicker(): void
   notify(text: string): void
 }

@@ -73,6 +73,16 @@ export interface UploadDraft {
   error?: string
 }
 
+/** Only what its owner has held or holds now is the owner's to change: others may have joined the message. */
+export function replaceUploads(
+  stored: readonly UploadDraft[],
+  before: readonly UploadDraft[],
+  next: readonly UploadDraft[],
+): readonly UploadDraft[] {
+  const own = new Set([...before, ...next].map(({ request_id }) => request_id))
+  return [...stored.filter(({ request_id }) => !own.has(request_id)), ...next]
+}
+
 const UPLOAD_STATUSES = ['preparing', 'uploading', 'saving', 'failed', 'uncertain', 'reselect', 'ready'] as const
 
 export const EMPTY_DRAFT: ComposerDraft = {

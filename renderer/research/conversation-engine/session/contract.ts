@@ -163,7 +163,8 @@ interface Operations {
   restoreSnapshot(snapshot: MessageSnapshot): Promise<boolean>
   /** Text whose place has gone goes to the composer or, if that is in use, to the unsent messages. */
   keepText(text: string, reason: string): void
-  persistUploads(scope: UploadScope, uploads: readonly UploadDraft[]): void
+  /** Takes the place of what the same composer stored before. */
+  persistUploads(scope: UploadScope, uploads: readonly UploadDraft[], before: readonly UploadDraft[]): void
   /** Rejects only when a compaction threshold could not be saved. */
   setConfig(patch: Partial<UserConfig>): Promise<void>
 

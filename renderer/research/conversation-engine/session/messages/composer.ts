@@ -1,5 +1,5 @@
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
-import type { ComposerPlace, UploadDraft } from '../../drafts/composer-draft'
+import { replaceUploads, type ComposerPlace, type UploadDraft } from '../../drafts/composer-draft'
 import { changeComposer, placeNow, readDraftLink } from '../../drafts/composer-store'
 import type { UploadScope } from '../contract'
 import type { SessionCore } from '../core'
@@ -27,7 +27,13 @@ export function linkedSession({ composerPlace: place }: SessionCore): string | u
   return place?.draftId ? readDraftLink(place.userId, place.draftId) : undefined
 }
 
-export function persistUploads({ userId, sessionId, draftId }: UploadScope, uploads: readonly UploadDraft[]): void {
+export function persistUploads(
+  { userId, sessionId, draftId }: UploadScope,
+  uploads: readonly UploadDraft[],
+  before: readonly UploadDraft[],
+): void {
   const place = placeNow({ userId: String(userId), sessionId, draftId: sessionId === null ? draftId : null })
-  changeComposer(place, () => ({ workspace_uploads: uploads }))
+  changeComposer(place, ({ workspace_uploads }) => ({
+    workspace_uploads: replaceUploads(workspace_uploads, before, uploads),
+  }))
 }

@@ -207,11 +207,11 @@ describe('the first message of a new conversation', () => {
     await settle()
     const scope = { userId: 'u1', sessionId: null, draftId: 'd1' }
     const file = { request_id: 'f1', name: 'a.csv', size: 1, progress: 0 }
-    session.persistUploads(scope, [{ ...file, status: 'uploading' }])
+    session.persistUploads(scope, [{ ...file, status: 'uploading' }], [])
     await session.open('b')
     await release()
     await sent
-    session.persistUploads(scope, [{ ...file, status: 'ready' }])
+    session.persistUploads(scope, [{ ...file, status: 'ready' }], [])
     await session.newSession()
     expect(session.composerSessionId).toBeNull()
     await session.open('a')
