@@ -140,6 +140,18 @@ test('edits autosave; a draft survives the agent changing the file; leaving asks
   await typeAtEnd('!')
   expect((await write).postDataJSON()).toMatchObject({ content: '\uFEFF# theirs\r\n# too!' })
 
+  // What was typed, and then the discarding, after a look at another file.
+  await row('etf-trend/params.json').click()
+  await expect.poll(() => editor().innerText()).toContain('fast')
+  await row(SCRIPT).click()
+  await editor().click()
+  await page.keyboard.press('Control+z')
+  expect(await editor().innerText()).toBe('# theirs\n# too')
+  await page.keyboard.press('Control+z')
+  expect(await editor().innerText()).toContain(' again')
+  await page.keyboard.press('Control+Shift+Z')
+  await button('已保存', panel()).waitFor()
+
   await say('写入失败')
   await runsEnded(3)
   await panel().getByText('写入失败：磁盘空间不足').waitFor()

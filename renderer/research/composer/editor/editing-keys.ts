@@ -11,6 +11,7 @@ import {
   deleteGroupForward,
   historyKeymap,
   insertNewline,
+  redo,
   selectAll,
   selectCharLeft,
   selectCharRight,
@@ -63,4 +64,5 @@ export const EDITING_KEYS: readonly KeyBinding[] = [
   { key: 'Enter', run: insertNewline, shift: insertNewline },
   { key: 'Mod-a', run: selectAll },
   ...historyKeymap,
+  { key: 'Mod-Shift-z', run: redo, preventDefault: true },
 ]

@@ -1,5 +1,5 @@
 import { autocompletion, closeBrackets, closeBracketsKeymap, completionKeymap } from '@codemirror/autocomplete'
-import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
+import { defaultKeymap, history, historyKeymap, indentWithTab, redo } from '@codemirror/commands'
 import { bracketMatching, foldKeymap, HighlightStyle, indentOnInput, syntaxHighlighting } from '@codemirror/language'
 import { highlightSelectionMatches, search } from '@codemirror/search'
 import { EditorState, type Extension } from '@codemirror/state'
@@ -38,6 +38,12 @@ interface EditorKeys {
   showNext(step: 1 | -1): boolean
 }
 
+/** On a button of the search panel, too: it may just have replaced something. */
+const HISTORY_KEYS = [...historyKeymap, { key: 'Mod-Shift-z', run: redo, preventDefault: true }].map((binding) => ({
+  ...binding,
+  scope: 'editor search-button',
+}))
+
 /** What the main pane and the comparison pane share. */
 export function baseExtensions(t: Translate, keys: EditorKeys): Extension {
   const consuming = (action: () => void) => () => {
@@ -54,7 +60,7 @@ export function baseExtensions(t: Translate, keys: EditorKeys): Extension {
       indentWithTab,
       ...closeBracketsKeymap,
       ...defaultKeymap,
-      ...historyKeymap,
+      ...HISTORY_KEYS,
       ...foldKeymap,
     ]),
     editorTheme,

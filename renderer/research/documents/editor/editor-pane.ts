@@ -1,5 +1,5 @@
-import { isolateHistory } from '@codemirror/commands'
-import { Annotation, Compartment, type Extension } from '@codemirror/state'
+import { historyField, isolateHistory } from '@codemirror/commands'
+import { Annotation, Compartment, Transaction, type Extension } from '@codemirror/state'
 import { EditorView, type ViewUpdate } from '@codemirror/view'
 import { changesBetween } from './differences'
 import { accessExtension, loadLanguageMode } from './editor-extensions'
@@ -8,19 +8,31 @@ import { keepLineEnds, setLineEnds, textWithLineEnds } from './line-ends'
 
 const external = Annotation.define<boolean>()
 
+/** What Ctrl+Z can take back in a text. Its owner keeps it from one editor to the next, for as long as the text is open. */
+export interface EditHistory {
+  /** The steps, and the text that they belong to, as the last editor left them. */
+  steps?: unknown
+  text?: string
+  /** What the user has put in the place of the text by a press. That can be undone, unlike what others write. */
+  chosen?: string
+}
+
 export interface PaneOptions {
   parent: HTMLElement
   text: string
   language: string
   readOnly: boolean
   extensions: Extension
+  history?: EditHistory
   /** Not called for `setText`. */
   onEdit?(text: string): void
 }
 
 export type EditorPane = ReturnType<typeof createEditorPane>
 
-export function createEditorPane({ parent, text, language, readOnly, extensions, onEdit }: PaneOptions) {
+export function createEditorPane(options: PaneOptions) {
+  const { parent, language, readOnly, extensions, history = {}, onEdit } = options
+  const { text = options.text, steps } = history
   const access = new Compartment()
   const indentation = new Compartment()
   const mode = new Compartment()
@@ -40,6 +52,7 @@ export function createEditorPane({ parent, text, language, readOnly, extensions,
     doc: text,
     extensions: [
       extensions,
+      steps === undefined ? [] : historyField.init(() => steps),
       keepLineEnds(text),
       access.of(accessExtension(readOnly)),
       indentation.of([]),
@@ -64,7 +77,10 @@ export function createEditorPane({ parent, text, language, readOnly, extensions,
   return {
     view,
     setLanguage,
+    /** For a text from outside. Only what the user has chosen can be undone. */
     setText(next: string): void {
+      const isChosen = next === history.chosen
+      history.chosen = undefined
       if (next === knownText) return
       knownText = next
       const { state } = view
@@ -72,7 +88,7 @@ export function createEditorPane({ parent, text, language, readOnly, extensions,
         changes: changesBetween(state.doc, state.toText(next)),
         effects: setLineEnds(next),
         // Undone together with an edit, it might leave only the line ends to change, which is not reported.
-        annotations: [external.of(true), isolateHistory.of('full')],
+        annotations: [external.of(true), isolateHistory.of('full'), Transaction.addToHistory.of(isChosen)],
       })
     },
     setReadOnly: (next: boolean) => view.dispatch({ effects: access.reconfigure(accessExtension(next)) }),
@@ -86,6 +102,7 @@ export function createEditorPane({ parent, text, language, readOnly, extensions,
     },
     destroy(): void {
       languageGeneration++
+      Object.assign(history, { text: knownText, steps: view.state.field(historyField) })
       view.destroy()
     },
   }

@@ -45,7 +45,8 @@ function lineEndsIn(text: string): LineEnds {
 }
 
 const setEffect = StateEffect.define<LineEnds>({
-  map: ({ last, others }, changes) => ({ last, others: others.map(changes) }),
+  // Those of an earlier text fit no other: what is undone after a change from outside ends like the lines around it.
+  map: (lineEnds, changes) => (changes.empty ? lineEnds : undefined),
 })
 
 const lineEndsField = StateField.define<LineEnds>({

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { h, nextTick, shallowReactive } from 'vue'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import { toEditorValidation, type EditorValidation } from '../source/editor-validation'
+import type { EditHistory } from './editor-pane'
 import SourceEditor from './SourceEditor.vue'
 
 function showEditor(modelValue: string, validation?: EditorValidation) {
@@ -62,6 +63,31 @@ test('an edit leaves the line ends and the indentation as they are', async () =>
   expect(onEdit).not.toHaveBeenCalled()
   await userEvent.keyboard('{Control>}{End}{/Control}2')
   expect(props.modelValue).toBe('def f(a):\n\tif a:\n\t\treturn 12')
+})
+
+test('only what was typed here is undone, also by the next editor, and what the user has chosen instead', async () => {
+  const history: EditHistory = {}
+  const source = 'a\r\nb\nc\r\n'
+  const { props, content } = showEditor(source)
+  Object.assign(props, { key: 1, history })
+  const press = async (keys: string) => {
+    await content.click()
+    await userEvent.keyboard(keys)
+    return props.modelValue
+  }
+  await press('{Control>}{End}{/Control}mine')
+  props.modelValue = 'theirs\r\nb\nc\r\nmine'
+  expect(await press('{Control>}z{/Control}')).toBe('theirs\r\nb\nc\r\n')
+  expect(await press('{Control>}{Shift>}z{/Shift}{/Control}')).toBe('theirs\r\nb\nc\r\nmine')
+
+  await press('{Control>}a{/Control}{Delete}')
+  Object.assign(props, { key: 2 })
+  expect(await press('{Control>}z{/Control}')).toBe('theirs\r\nb\nc\r\nmine')
+
+  history.chosen = source
+  props.modelValue = source
+  await expect.poll(() => content.element().textContent).toBe('abc')
+  expect(await press('{Control>}z{/Control}')).toContain('mine')
 })
 
 test('a text changed elsewhere moves neither the caret nor the reading place', async () => {
@@ -225,6 +251,9 @@ test('search counts, wraps and replaces, and a read-only editor only finds', asy
   await userEvent.keyboard('z')
   await page.getByRole('button', { name: '替换全部' }).click()
   expect(props.modelValue).toBe('z Ab z')
+  await userEvent.keyboard('{Control>}z{/Control}')
+  expect(props.modelValue).toBe('ab Ab ab')
+  await userEvent.keyboard('{Control>}y{/Control}')
 
   props.readOnly = true
   await expect.element(page.getByRole('button', { name: 'toggle replace' })).not.toBeInTheDocument()

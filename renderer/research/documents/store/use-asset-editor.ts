@@ -4,6 +4,7 @@ import { readUnsavedText, unsavedTextsCameLate } from '@/renderer/research/found
 import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
 import { createVisibilityPoller } from '@/renderer/utils/visibility-poller'
 import type { HeldText } from '../document/document-resource'
+import type { EditHistory } from '../editor/editor-pane'
 import { assetApiFor, httpStatusOf } from '../shared/asset-api'
 import { followSave, takeBack, takeOver } from '../shared/text-writes'
 import { createAssetSaver } from './asset-saver'
@@ -33,6 +34,7 @@ const RECONCILE_EVENT = 'yune-workspace-reconcile'
 export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, enabled: () => boolean = () => true) {
   const api = assetApiFor(kind)
   const copy = createWorkingCopy()
+  const history: EditHistory = {}
   /** Every load begins a generation, which makes all earlier requests stale. */
   let generation = new AbortController()
   let saver = createAssetSaver(kind, assetId(), copy, generation.signal)
@@ -59,6 +61,7 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
       const draft = copy.asset ? undefined : await readUnsavedText(keptPlace())
       if (signal.aborted || !enabled()) return
       openWith(copy, snapshot, draft)
+      history.chosen = copy.code
       if (!draft) void showLateDraft(signal)
     } catch (error) {
       // Deleted elsewhere: what the user had typed can still be read.
@@ -124,6 +127,7 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
   function revert(): void {
     if (copy.conflict) rebaseOn(copy, copy.conflict)
     revertToBaseline(copy)
+    history.chosen = copy.code
     copy.failure = null
   }
 
@@ -174,7 +178,9 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
   }
 
   function acceptSnapshot(snapshot: ResearchAsset): void {
-    if (assetIdOf(snapshot) === assetId()) replaceWith(copy, snapshot)
+    if (assetIdOf(snapshot) !== assetId()) return
+    replaceWith(copy, snapshot)
+    history.chosen = copy.code
   }
 
   watch(
@@ -217,6 +223,7 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
   /** Repeats the action that failed. */
   const retry = () => copy.failure && { load, sync, save, validate }[copy.failure.action]()
   return Object.assign(copy, {
+    history,
     load,
     save,
     validate,

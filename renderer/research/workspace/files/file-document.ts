@@ -1,3 +1,4 @@
+import type { EditHistory } from '@/renderer/research/documents/editor/editor-pane'
 import type { DraftPhase, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
 import type { FileSaveRequest, WorkspaceFileContent } from '@/renderer/research/foundation/records/workspace'
 import { isMarkdownFile, isPreviewFile } from '../paths'
@@ -6,6 +7,8 @@ import { isMarkdownFile, isPreviewFile } from '../paths'
 export interface FileDocument extends Omit<WorkspaceFileContent, 'etag'> {
   /** Stays the same when the file moves or is read anew, and its editor with it. */
   editorId?: number
+  /** While the file has a tab. */
+  history?: EditHistory
   /** The text in the editor; `content` is the text last known to be on disk. */
   draft: string
   /** Unknown until the file has been read. */

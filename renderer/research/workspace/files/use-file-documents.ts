@@ -18,6 +18,7 @@ import {
   isUnread,
   mergeFileDocument,
   needsEditorAt,
+  withoutMark,
   type FileDocument,
 } from './file-document'
 import { followKeptDrafts, keepDrafts, readKeptDraft } from './kept-drafts'
@@ -54,8 +55,8 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
 
   function create(path: string, fields: Partial<FileDocument> = {}): FileDocument {
     editors += 1
-    const editorId = get(path)?.editorId ?? editors
-    const document = shallowReactive<FileDocument>({ content: '', draft: '', editorId, ...fields, path })
+    const { editorId = editors, history = {} } = get(path) ?? {}
+    const document = shallowReactive<FileDocument>({ content: '', draft: '', editorId, history, ...fields, path })
     documents.set(path, document)
     return document
   }
@@ -161,6 +162,12 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
     const document = get(path)
     if (document?.conflict) Object.assign(document, adoptFile(document, document.conflict))
     else if (document) Object.assign(document, { draft: document.content, request: undefined, error: undefined })
+    if (document?.history) document.history.chosen = withoutMark(document.draft)
+  }
+
+  function forgetHistory(path: string | undefined): void {
+    const document = get(path)
+    if (document) document.history = {}
   }
 
   /** The tab is shown anew: as a page or preview, if its name says so and no text has to be saved first. */
@@ -227,6 +234,7 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
     confirmProposal,
     settleProposal,
     discardFileDraft,
+    forgetHistory,
     releaseEditor,
     followPath,
     checkOpenFileRevisions,

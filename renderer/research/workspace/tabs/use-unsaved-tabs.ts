@@ -116,6 +116,7 @@ export function useUnsavedTabs({ files, saves, isExecuting, onRefused }: Unsaved
       dirtyKeys.delete(assetKey(tab))
       guards.delete(assetKey(tab))
       saves.leave(filePathOf(tab))
+      files.forgetHistory(filePathOf(tab))
     },
     choose,
     hasUnsavedWork,
