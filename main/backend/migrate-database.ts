@@ -4,8 +4,8 @@ import type { DesktopShell } from '../desktop/shell'
 import { bundledBackendRoot, PROGRAM_FOLDER, userBackendRoot } from './layout'
 
 const DATABASE = 'velko_trading.db'
-const RENAMES = 50
-const RENAME_STEP_MS = 100
+const TRIES = 50
+const RETRY_MS = 100
 
 /**
  * Brings the database along when the backend root has moved since an older client. Returns the folder that it came from;
@@ -38,7 +38,7 @@ export function migrateBackendDatabase(
     }
     copyToDisk(source, copy)
     removeQuietly(`${target}-shm`)
-    renameWhenFree(copy, target)
+    whenFree(() => renameSync(copy, target))
     log(`数据库迁移完成: ${source} → ${target}（旧数据保留未删）`)
     return place
   } catch (error) {
@@ -51,7 +51,7 @@ export function migrateBackendDatabase(
 /** Ends when the content is on the disk, and not only on its way. */
 function copyToDisk(source: string, target: string): void {
   copyFileSync(source, target)
-  const file = openSync(target, 'r+')
+  const file = whenFree(() => openSync(target, 'r+'))
   try {
     fsyncSync(file)
   } finally {
@@ -60,13 +60,13 @@ function copyToDisk(source: string, target: string): void {
 }
 
 /** A virus scanner may hold a new file for a moment. */
-function renameWhenFree(from: string, to: string): void {
-  for (let left = RENAMES; ; left--) {
+function whenFree<Result>(action: () => Result): Result {
+  for (let left = TRIES; ; left--) {
     try {
-      return renameSync(from, to)
+      return action()
     } catch (error) {
       if (left === 0) throw error
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RENAME_STEP_MS)
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RETRY_MS)
     }
   }
 }
