@@ -8,9 +8,9 @@ const TRIES = 50
 const RETRY_MS = 100
 
 /**
- * Brings the database along when the backend root has moved since an older client. Returns the folder that it came from;
- * the old files stay. Throws when it fails. The client may be killed meanwhile, so the database gets its name last: from then
- * on it counts as whole.
+ * Brings the database along when the backend root has moved since an older client; the old files stay. Returns the folder
+ * that it came from, and throws when it fails. The client may be killed meanwhile, so the database gets its name last:
+ * from then on it counts as whole.
  */
 export function migrateBackendDatabase(
   shell: DesktopShell,

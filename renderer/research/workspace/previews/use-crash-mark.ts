@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 
 const KEY_PREFIX = 'yune-next.shown-preview:'
-/** What crashes the page later is not this preview, or draws well after the next crash. */
+/** A page that lives on for so long has drawn the preview well. */
 const SAFE_AFTER_MS = 60_000
 
 /**
