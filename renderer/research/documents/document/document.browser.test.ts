@@ -372,6 +372,26 @@ test('a draft of a deleted document can be dropped, so that the user can leave',
   expect(onDirtyChange.mock.calls.flat()).toEqual([false, true, false])
 })
 
+test('a draft that is saved while the user is asked about it is discarded all the same', async () => {
+  const service = showStrategy({})
+  const save = service.saveSource.getMockImplementation()!
+  service.saveSource.mockRejectedValueOnce(failure(503)).mockImplementationOnce(async (...change) => {
+    await new Promise((resolve) => setTimeout(resolve, 1500))
+    return save(...change)
+  })
+  const code = page.getByRole('textbox', { name: '代码编辑器' })
+  await code.fill('wrong')
+  const discard = page.getByRole('button', { name: '放弃草稿' })
+  await expect.element(discard).toBeVisible()
+  await code.fill('still wrong')
+  await expect.poll(() => service.saveSource.mock.calls.length).toBe(2)
+  await discard.click()
+  await expect.poll(() => service.asset.code).toBe('wrong')
+  await page.getByRole('dialog').getByRole('button', { name: '放弃草稿' }).click()
+  await expect.poll(() => service.asset.code).toBe('one')
+  await expect.element(code).toHaveTextContent('one')
+})
+
 test("a run's tab shows the frozen source and binding, read-only", async () => {
   const run = { id: 'r1', strategy_id: 'a1', code: 'frozen', parameters: { backtest }, factor_binding: null }
   vi.spyOn(strategiesApi, 'runDetail').mockResolvedValue(run)

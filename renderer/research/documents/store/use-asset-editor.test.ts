@@ -430,6 +430,25 @@ test.each([
   },
 )
 
+test('a question that outlasts its document discards nothing of the next one', async () => {
+  const { service, store, id } = await openStore()
+  store.code = 'typed'
+  const { discard, release } = store.hold()
+  store.hold().release()
+  expect(store.held).toBe(true)
+  service.writeSource('another')
+  id.value = 'a2'
+  await vi.advanceTimersByTimeAsync(0)
+  discard()
+  release()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect({ shown: store.code, stored: service.asset.code, held: store.held }).toEqual({
+    shown: 'another',
+    stored: 'another',
+    held: false,
+  })
+})
+
 test('a discarded text does not come back when its failed save has landed all the same', async () => {
   const { service, store } = await openStore()
   const write = service.saveSource.getMockImplementation()!

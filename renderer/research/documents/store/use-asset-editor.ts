@@ -136,20 +136,23 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     config: configOf(copy.baselineConfig ?? copy),
   })
 
-  function discard(): void {
+  /** How to discard the changes that the service does not have now, also should it get them until then. */
+  function discardFromNow(): () => void {
     // What was sent before a newer version was written cannot arrive any more.
-    if (copy.conflict) revert()
-    else discardSince(savedContent())
+    if (copy.conflict) return revert
+    const before = savedContent()
+    return () => discardSince(before)
   }
 
   /** For a question about the changes. */
   function hold(): Pick<HeldText, 'discard' | 'release'> {
-    const before = savedContent()
+    const [id, isAskedAlready, discard] = [assetId(), copy.held, discardFromNow()]
     copy.held = true
     return {
-      discard: () => discardSince(before),
+      // Another document may have been opened behind the question.
+      discard: () => void (id === assetId() && discard()),
       release() {
-        copy.held = false
+        if (!isAskedAlready) copy.held = false
       },
     }
   }
@@ -231,7 +234,7 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     sync,
     retry,
     hold,
-    discard,
+    discard: () => discardFromNow()(),
     rebase,
     acceptSnapshot,
   })
