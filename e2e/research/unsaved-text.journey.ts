@@ -33,6 +33,11 @@ test('what was being typed when the client died is there again, and saves itself
   await openFactor(page)
   await page.getByText('已保存', { exact: true }).waitFor()
   await typeAtStart(page, '# kept in the factor\n')
+  // Their tabs would close with the conversation.
+  await button(page, '打开会话 Files').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: '删除' }).click()
+  await button(page.getByRole('dialog'), '删除').click()
+  await button(page.getByRole('dialog', { name: '保存对“backtest.py”的修改？' }), '取消').click()
   await composer(page).fill('还没发出的话')
   const conversation = page.url().split('#')[1]
   await page.waitForTimeout(500)

@@ -19,6 +19,8 @@ export interface SessionListProps {
   onMore(): void
   onRename(sessionId: string, title: string): Promise<unknown>
   onPin(sessionId: string, pinned: boolean): Promise<unknown>
+  /** Asks about what would close with these sessions; false keeps them. */
+  mayDelete(sessionIds: readonly string[]): Promise<boolean>
   onDelete(sessionId: string): Promise<unknown>
   onClone(sessionId: string): Promise<unknown>
 }

@@ -37,6 +37,7 @@ function show(more: Partial<SidebarProps> = {}) {
     onMore: vi.fn(),
     onRename: vi.fn(async () => {}),
     onPin: vi.fn(async () => {}),
+    mayDelete: vi.fn(async () => true),
     onDelete: vi.fn(async () => {}),
     onClone: vi.fn(async () => {}),
     ...more,
@@ -56,12 +57,20 @@ test('a batch delete stops at the first failure and shows the reason', async () 
   const onDelete = vi.fn(async (id: string) => {
     if (id === 's1') throw new Error('会话正在运行')
   })
-  show({ onDelete })
+  const mayDelete = vi.fn(async () => true).mockResolvedValueOnce(false)
+  show({ onDelete, mayDelete })
   await button('多选会话').click()
   for (const at of [0, 1, 2]) await page.getByRole('checkbox', { name: `选择会话 会话 ${at}` }).click()
-  await button('删除').click()
-  await expect.element(page.getByText('确定删除选中的 3 个会话吗？此操作无法撤销。')).toBeVisible()
-  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
+  const confirm = async () => {
+    await button('删除').click()
+    await expect.element(page.getByText('确定删除选中的 3 个会话吗？此操作无法撤销。')).toBeVisible()
+    await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
+  }
+  await confirm()
+  // The user keeps what would close with them.
+  await expect.poll(() => mayDelete).toHaveBeenCalledWith(['s0', 's1', 's2'])
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  await confirm()
   await expect.element(page.getByRole('alert')).toHaveTextContent('会话正在运行')
   expect(onDelete.mock.calls).toEqual([['s0'], ['s1']])
   await expect.element(page.getByText('已选 3 项')).toBeVisible()

@@ -99,8 +99,9 @@ export function useSessionActions(
   /** True when all of them were deleted. */
   async function remove(sessions: readonly ResearchSession[], isBatch = false): Promise<boolean> {
     if (sessions.length === 0 || state.busyIds.length > 0) return false
-    const isConfirmed = await withDialogOpen(() =>
-      dialogs.confirm({
+    const ids = sessions.map(({ id }) => id)
+    const isConfirmed = await withDialogOpen(async () => {
+      const isWanted = await dialogs.confirm({
         ...deletion(sessions, isBatch),
         descriptionPlacement: 'body',
         className: 'session-delete-dialog',
@@ -108,11 +109,11 @@ export function useSessionActions(
         cancelVariant: 'secondary',
         danger: true,
         confirmLabel: t('删除', '刪除', 'Delete'),
-      }),
-    )
+      })
+      return isWanted && props.mayDelete(ids)
+    })
     if (!isConfirmed) return false
-    let left = sessions.length
-    const ids = sessions.map(({ id }) => id)
+    let left = ids.length
     await run(ids, async () => {
       for (const id of ids) {
         await props.onDelete(id)
