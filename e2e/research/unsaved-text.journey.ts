@@ -123,9 +123,10 @@ test('the agent works with what was typed right before it was asked', async () =
   await typeAtStart(page, '# typed in the strategy\n')
   await composer(page).press('Control+End')
   await page.keyboard.type('回测这个策略')
-  const run = page.waitForResponse(/strategy-backtests\/[^/]+$/)
+  const run = page.waitForRequest(/strategy-backtests\/[^/]+$/)
   await page.keyboard.press('Enter')
-  expect(await (await run).text()).toContain('# typed in the strategy')
+  const read = `fetch('${(await run).url()}', { headers: { authorization: localStorage.token } }).then((run) => run.json())`
+  expect(await page.evaluate(read)).toMatchObject({ code: expect.stringContaining('# typed in the strategy') })
 })
 
 test('an expired login stops nothing and keeps an unsent message for its user, and a sign-out drops it', async () => {

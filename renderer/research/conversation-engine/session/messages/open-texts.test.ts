@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ConversationSession } from '../contract'
-import { openWindow, sessionOf, settle, snapshotOf, turnOf, type Service } from '../testing/helpers'
+import { openWindow, Refusal, sessionOf, settle, snapshotOf, turnOf, type Service } from '../testing/helpers'
 import { mountReady, SEND, serveConversation, unsent } from '../testing/messages'
 
 const ABORT = 'POST /sessions/a/abort'
@@ -82,4 +82,20 @@ test.each(REQUESTS)('%s that still waits for them does not follow a stop', async
   await settle(20_000)
   expect(service.count(route)).toBe(0)
   if (route === RESEND) expect(session.unsentEdit(message)).toBe('new')
+})
+
+test('a message that may have arrived stays so when a stop ends its wait for another attempt', async () => {
+  const { session } = await mountWithText(4000, SEND)
+  service.on(SEND, new Refusal(504))
+  session.draft = 'buy?'
+  void session.submit()
+  await settle(5000)
+  const [uncertain] = session.snapshots
+  void session.submit('queue', uncertain)
+  await settle()
+  await session.cancelQueued(uncertain.request_id)
+  expect(unsent(session)).toEqual(['buy? sending'])
+  await session.stop()
+  await settle(5000)
+  expect({ left: session.snapshots, sent: service.count(SEND) }).toEqual({ left: [uncertain], sent: 1 })
 })

@@ -10,6 +10,7 @@ import type { SessionCore } from '../core'
 import { conversationShowing } from '../on-screen'
 import { forgetFailures } from '../state'
 import { idOf, leaveUnsentMessage } from './composer'
+import { noteStop } from './abort-run'
 import { deliver, showArrival, type Arrival } from './delivery'
 import { newMessage, refusalOf, waitsForFirst } from './message-rules'
 import type { ModelConfig } from './model-config'
@@ -51,7 +52,8 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     again: MessageSnapshot | null,
     options: SubmitOptions,
   ): Promise<void> {
-    const mustWait = saved !== undefined || !isLineFree(core.conversationId)
+    const isReady = again !== null || !(state.loading || modelConfig.isSaving())
+    const mustWait = saved !== undefined || !isReady || !isLineFree(core.conversationId)
     const snapshot = again ? checked(again, mustWait) : written(mode, options, mustWait)
     const { composerPlace: place } = core
     if (!snapshot || !place) return
@@ -62,17 +64,18 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
       throwsUnauthorized: options.researchRepair,
     }
     const login = loginSignal()
+    const isStopped = noteStop(idOf(place))
     let delivered: Promise<Arrival | undefined> | undefined
     const turn = inTurn(idOf(place), async (isNext) => {
       let sent_after: SentAfter | undefined
-      if (snapshot.status === 'waiting') {
+      if (mustWait) {
         if (isNext) await saved
-        const reason = isNext ? await reasonToStay(place, login) : sentence('notSent')
+        const reason = isNext && !isStopped() ? await reasonToStay(place, login) : sentence('notSent')
         const here = placeNow(place)
         const isLeft = !reason && here.sessionId && !conversationShowing(here.sessionId)
         if (isLeft) sent_after = await readSentAfter(snapshot.text, here.sessionId!)
         // The user has taken it back.
-        if (findSnapshot(place, snapshot)?.status !== 'waiting') return isNext
+        if (findSnapshot(place, snapshot)?.status !== snapshot.status) return isNext
         if (reason) {
           changeMessage(here, snapshot, again ?? { status: 'failed', error: reason })
           tellUnsent(here, snapshot.text, reason, login)
@@ -113,7 +116,9 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     const { model_id, thinking_level } = state.config
     const snapshot = again.model_id ? again : { ...again, model_id, thinking_level: thinking_level ?? undefined }
     if (!mustWait) return snapshot
-    const waiting: MessageSnapshot = { ...snapshot, status: 'waiting', error: undefined }
+    // One that may have arrived cannot be taken back.
+    const status = again.status === 'uncertain' ? 'sending' : 'waiting'
+    const waiting: MessageSnapshot = { ...snapshot, status, error: undefined }
     changeMessage(place, again, waiting)
     return waiting
   }
@@ -135,7 +140,7 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
       ...newMessage(text, config),
       delivery_mode: mode,
       ...(target && { target_run_id: target }),
-      status: mustWait || state.loading || modelConfig.isSaving() ? 'waiting' : 'sending',
+      status: mustWait ? 'waiting' : 'sending',
     }
     if (isFirst) core.page.beginNewSession()
     changeComposer(core.composerPlace, ({ draft, snapshots }) => ({
