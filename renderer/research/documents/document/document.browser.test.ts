@@ -412,6 +412,23 @@ test('a version is shown read-only under its number, and no form while it cannot
   await expect.element(page.getByLabelText('滑点')).toBeDisabled()
 })
 
+test('after a look at a version, Ctrl+Z takes back what was typed before', async () => {
+  const version = { id: 'v1', strategy_id: 'a1', version: 7, code: 'saved' }
+  vi.spyOn(strategiesApi, 'version').mockResolvedValue(version)
+  const resource = ref<DocumentProps['resource']>({ kind: 'strategy', id: 'a1' })
+  showStrategy({}, () => ({ resource: resource.value }))
+  const editor = page.getByRole('textbox', { name: '代码编辑器' })
+  await editor.click()
+  await userEvent.keyboard('typed')
+  resource.value = { kind: 'strategy_version', id: 'v1', strategy_id: 'a1' }
+  await expect.element(editor).toHaveTextContent('saved')
+  resource.value = { kind: 'strategy', id: 'a1' }
+  await expect.element(editor).toHaveTextContent('onetyped')
+  await editor.click()
+  await userEvent.keyboard('{Control>}zz{/Control}')
+  await expect.element(editor).toHaveTextContent(/^one$/)
+})
+
 test('a failed draft keeps what has arrived', async () => {
   showStrategy({}, { resource: { kind: 'strategy_draft', id: 'd1', phase: 'failed', diff: { newText: 'partial' } } })
   await expect.element(page.getByRole('alert')).toHaveTextContent('草稿生成失败，已保留收到的内容。')
