@@ -31,6 +31,8 @@ const INPUT: ScheduleInput = {
   run_at: '2099-01-02T04:30:00.000Z',
 }
 
+const OTHERWISE_WRITTEN = { run_at: '2099-01-02T12:30:00+08:00', timezone: 'PRC', model_id: 'm1' }
+
 test.each<[string, () => Promise<unknown>]>([
   ['PATCH /schedules/a%2Fb {"enabled":false}', () => schedulesApi.setEnabled('a/b', false)],
   ['PATCH /schedules/s {"enabled":true,"expected_version":0}', () => schedulesApi.setEnabled('s', true, 0)],
@@ -56,7 +58,7 @@ test.each<[string, typeof respond, object]>([
 })
 
 test.each<[string, () => Promise<unknown>, object[]]>([
-  ['change', () => schedulesApi.update('s', INPUT, 1), [{ ...INPUT, id: 's', run_at: '2099-01-02T12:30:00+08:00' }]],
+  ['change', () => schedulesApi.update('s', INPUT, 1), [{ ...INPUT, id: 's', ...OTHERWISE_WRITTEN }]],
   ['pause', () => schedulesApi.setEnabled('s', false, 1), [{ id: 's', enabled: false }]],
   ['deletion', () => schedulesApi.remove('s'), []],
 ])('a %s without a response fails only if the list lacks it', async (_name, send, schedules) => {

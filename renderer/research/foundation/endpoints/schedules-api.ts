@@ -64,14 +64,28 @@ const readOccurrence = reader<ScheduleOccurrence>({
 
 const readDelivery = reader<OccurrenceDelivery>({ scalars: 'run_id session_id' })
 
-/** True when the service holds the schedule as it was sent. It may write the same moment in another way. */
+/** True when the service holds the schedule as it was sent. The model is left to the service. */
 export const isAsSent = (schedule: Schedule, input: Partial<Record<keyof ScheduleInput, unknown>>): boolean =>
-  Object.entries(input).every(([name, sent]) => {
-    const held = schedule[name as keyof Schedule] ?? null
-    return JSON.stringify(held) === JSON.stringify(sent ?? null) || (name === 'run_at' && isSameMoment(held, sent))
-  })
+  Object.entries(input).every(
+    ([name, sent]) =>
+      name === 'model_id' || comparable(name, schedule[name as keyof Schedule]) === comparable(name, sent),
+  )
 
-const isSameMoment = (a: unknown, b: unknown) => Date.parse(String(a)) === Date.parse(String(b))
+/** The service may write the same moment, time zone or list of channels in another way. */
+function comparable(name: string, value: unknown): string {
+  if (name === 'run_at') return String(Date.parse(String(value)))
+  if (name === 'timezone') return zoneOf(String(value))
+  return JSON.stringify(name === 'providers' ? textList(value).toSorted() : (value ?? null))
+}
+
+/** The platform's name for a zone, which may have several. */
+function zoneOf(timeZone: string): string {
+  try {
+    return new Intl.DateTimeFormat('en', { timeZone }).resolvedOptions().timeZone
+  } catch {
+    return timeZone
+  }
+}
 
 async function findSchedule(isWanted: (schedule: Schedule) => boolean): Promise<Schedule | undefined> {
   const { schedules } = await schedulesApi.list()
@@ -105,7 +119,11 @@ export const schedulesApi = {
   /** Undefined when it has been deleted. */
   find: (id: string) => findSchedule((schedule) => schedule.id === id),
 
-  create: (input: ScheduleInput & { client_request_id: string }) => scheduleRequest('/schedules', post(input)),
+  /** The service may respond with the schedule. */
+  async create(input: ScheduleInput & { client_request_id: string }): Promise<Schedule | undefined> {
+    const schedule = await optionalRecord(scheduleRequest('/schedules', post(input)), readSchedule)
+    return schedule?.id ? withTexts(schedule) : undefined
+  },
 
   /** The schedule that was created from this input. */
   async created(input: ScheduleInput): Promise<Schedule> {

@@ -11,37 +11,47 @@ export interface TaskSaves {
   edited: Schedule | undefined
   /** The same for every attempt, so that a retry cannot create the task twice. */
   clientRequestId: string
-  /** May have been carried out without a response. The request id stands for this content alone. */
+  /** May have been carried out, or was, but is not yet in `edited`. The request id stands for this content alone. */
   unconfirmed: ScheduleInput | undefined
-  /** The dialog was closed meanwhile. Its text comes back in the next one, where the user may want another task. */
-  isLeft: boolean
+  /** What was sent when the dialog was closed. It comes back in the next one, where the user may write another task. */
+  left: ScheduleInput | undefined
 }
 
 const isSame = (a: ScheduleInput | undefined, b: ScheduleInput) => JSON.stringify(a) === JSON.stringify(b)
 
 export const newSaves = (edited?: Schedule): TaskSaves =>
-  shallowReactive({ edited, clientRequestId: randomUuid(), unconfirmed: undefined, isLeft: false })
+  shallowReactive({ edited, clientRequestId: randomUuid(), unconfirmed: undefined, left: undefined })
 
-/** True when the list shows a save whose response was lost. */
-export const isListed = ({ edited, unconfirmed }: TaskSaves, schedules: readonly Schedule[]): boolean =>
-  unconfirmed !== undefined &&
-  schedules.some((listed) => (!edited || listed.id === edited.id) && isAsSent(listed, unconfirmed))
+/** The task as a save has left it whose response was lost, once the list shows that. */
+const listedSave = ({ edited, unconfirmed }: TaskSaves, schedules: readonly Schedule[]) =>
+  unconfirmed && schedules.find((listed) => (!edited || listed.id === edited.id) && isAsSent(listed, unconfirmed))
+
+/** What is still to be saved of a form that was left, now that the list shows these tasks. */
+export function remainingSaves(saves: TaskSaves, schedules: readonly Schedule[]): TaskSaves | undefined {
+  const listed = listedSave(saves, schedules)
+  if (!listed) return saves
+  return saves.left && !isSame(saves.unconfirmed, saves.left) ? newSaves(listed) : undefined
+}
 
 export async function sendTask(saves: TaskSaves, body: ScheduleInput, login: AbortSignal): Promise<void> {
-  if (saves.edited) return update(saves, saves.edited, body, login)
-  if (saves.isLeft && saves.unconfirmed && isListed(saves, (await schedulesApi.list()).schedules)) {
-    if (isSame(saves.unconfirmed, body)) return
-    // That task exists. This one, which was written over its text, is another.
-    Object.assign(saves, newSaves())
+  const { left } = saves
+  if (left && !saves.edited) {
+    const listed = listedSave(saves, (await schedulesApi.list()).schedules)
+    if (listed && isSame(saves.unconfirmed, body)) return
+    // That task exists. What has been written over its text since is another.
+    if (listed) Object.assign(saves, newSaves(isSame(left, body) ? listed : undefined))
+    saves.left = undefined
   }
-  if (!login.aborted) await create(saves, body, login)
+  if (login.aborted) return
+  await (saves.edited ? update(saves, saves.edited, body, login) : create(saves, body, login))
 }
 
 async function create(saves: TaskSaves, body: ScheduleInput, login: AbortSignal): Promise<void> {
   const first = saves.unconfirmed ?? body
   saves.unconfirmed = first
+  let created: Schedule | undefined
   try {
-    await schedulesApi.create({ ...first, client_request_id: saves.clientRequestId })
+    created = await schedulesApi.create({ ...first, client_request_id: saves.clientRequestId })
   } catch (error) {
     // Another user may have signed in since, who must not get this task.
     if (isUncertain(error) || login.aborted) throw error
@@ -51,13 +61,14 @@ async function create(saves: TaskSaves, body: ScheduleInput, login: AbortSignal)
     return create(saves, body, login)
   }
   if (isSame(first, body)) return
-  saves.edited = await schedulesApi.created(first)
+  saves.edited = created ?? (await schedulesApi.created(first))
   await update(saves, saves.edited, body, login)
 }
 
 async function update(saves: TaskSaves, held: Schedule, body: ScheduleInput, login: AbortSignal): Promise<void> {
   try {
     await schedulesApi.update(held.id, body, held.version)
+    saves.unconfirmed = body
   } catch (error) {
     if (isUncertain(error)) saves.unconfirmed = body
     const current = isVersionConflict(error) ? await schedulesApi.find(held.id).catch(() => undefined) : undefined

@@ -27,7 +27,7 @@ const taskOf = (title: string, fields: Partial<Schedule> = {}): Schedule => ({
 
 function createEditor() {
   const actions = reactive({ isBusy: false, clearNotices: vi.fn(), notify: vi.fn() })
-  const list = reactive({ schedules: [] as Schedule[], loadSchedules: vi.fn() })
+  const list = reactive({ schedules: [] as Schedule[], loadSchedules: vi.fn(), showChange: vi.fn() })
   const app = createApp({}).provide(Symbol.for('corvane-client.yune-next.dialogs'), {})
   const create = () =>
     useScheduleEditor(
@@ -73,9 +73,12 @@ async function loseCreation({ editor, actions }: ReturnType<typeof createEditor>
   editor.change({ title, prompt: 'p' })
   const saved = editor.saveSchedule()
   await editor.requestClose()
-  // Another task's form must not be the one that closes once this is saved.
-  editor.open()
-  expect({ isOpen: editor.isOpen, notices: actions.notify.mock.calls.length }).toEqual({ isOpen: false, notices: 1 })
+  // Another task's form must not be the one that closes once this is saved, nor the same text be saved twice.
+  for (const page of [{ editor, actions }, createEditor()]) {
+    page.editor.open()
+    const notices = page.actions.notify.mock.calls.length
+    expect({ isOpen: page.editor.isOpen, notices }).toEqual({ isOpen: false, notices: 1 })
+  }
   fail(LOST)
   await saved
   return create.mockResolvedValue(undefined)
@@ -96,6 +99,46 @@ test.each([
   const { editor } = createEditor()
   editor.open()
   expect(editor.form.title).toBe(row.title)
+})
+
+test('a task that was renamed before its dialog was closed stays one task and keeps its new name', async () => {
+  vi.spyOn(toast, 'warning').mockReturnValue()
+  const { editor, list } = createEditor()
+  const create = vi.spyOn(schedulesApi, 'create').mockRejectedValue(LOST)
+  const update = vi.spyOn(schedulesApi, 'update').mockResolvedValue(undefined)
+  editor.open()
+  editor.change({ title: 'first', prompt: 'p' })
+  await editor.saveSchedule()
+  editor.change({ title: 'second' })
+  const saved = editor.saveSchedule()
+  await editor.requestClose()
+  await saved
+  list.schedules = [taskOf('first')]
+  await nextTick()
+  editor.open()
+  expect(editor.form.title).toBe('')
+  editor.close()
+  editor.open(list.schedules[0])
+  expect(editor.form.title).toBe('second')
+  await editor.saveSchedule()
+  expect(create.mock.calls.map(([input]) => input.title)).toEqual(['first', 'first'])
+  expect(update.mock.calls.map(([id, { title }]) => [id, title])).toEqual([['first', 'second']])
+})
+
+test('what is typed while a task is saved keeps the dialog open, and is saved into the same task', async () => {
+  const { editor } = createEditor()
+  const create = vi.spyOn(schedulesApi, 'create').mockResolvedValue(taskOf('first'))
+  const update = vi.spyOn(schedulesApi, 'update').mockResolvedValue(undefined)
+  editor.open()
+  editor.change({ title: 'first', prompt: 'p' })
+  const saved = editor.saveSchedule()
+  editor.change({ title: 'second' })
+  await saved
+  expect({ isOpen: editor.isOpen, title: editor.form.title }).toEqual({ isOpen: true, title: 'second' })
+  await editor.saveSchedule()
+  expect(editor.isOpen).toBe(false)
+  expect(new Set(create.mock.calls.map(([input]) => input.client_request_id)).size).toBe(1)
+  expect(update).toHaveBeenCalledExactlyOnceWith('first', expect.objectContaining({ title: 'second' }), 1)
 })
 
 test.each([

@@ -4,6 +4,7 @@ import { schedulesApi } from '@/renderer/research/foundation/endpoints/schedules
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs } from '@/renderer/research/foundation/kit'
+import { createLoginRecords } from '@/renderer/research/foundation/login-records'
 import { useResearchList } from '@/renderer/research/foundation/requests/research-list'
 import type { Schedule, ScheduleInput } from '@/renderer/research/foundation/records/schedules'
 import { commandOn, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
@@ -13,7 +14,7 @@ import type { ChannelTargets } from '../use-channel-targets'
 import type { PageActions } from '../use-page-actions'
 import { useSignInGuard } from '../use-sign-in-guard'
 import { newScheduleForm, scheduleToForm, type ScheduleForm } from './schedule-form'
-import { isListed, newSaves, sendTask, type TaskSaves } from './task-saves'
+import { newSaves, remainingSaves, sendTask, type TaskSaves } from './task-saves'
 import { isKnownKind, validateScheduleForm, type FormErrors, type FormField } from './validate-form'
 
 const PREVIEW_COUNT = 3
@@ -29,6 +30,9 @@ interface LeftForm {
 /** By task; a new one has no id. A save goes on when its dialog or page closes, and its form is kept here if it fails. */
 const leftForms = new Map<string | undefined, LeftForm>()
 
+/** Whichever page is open: the text of a task that is still being saved would be typed, and saved, once more. */
+const saving = createLoginRecords(() => ({ isUnderWay: false }))
+
 export type ScheduleEditorState = ReturnType<typeof useScheduleEditor>
 
 export function useScheduleEditor(actions: PageActions, channels: ChannelTargets, list: ScheduleList) {
@@ -36,7 +40,7 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
   const noteSignIn = useSignInGuard()
   const dialogs = useDialogs()
   const isOpen = ref(false)
-  const isSaving = ref(false)
+  const isSaving = toRef(saving(''), 'isUnderWay')
   const saves = shallowRef(newSaves())
   const edited = computed(() => saves.value.edited)
   const form = shallowRef(newScheduleForm())
@@ -49,7 +53,9 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
   const formError = toRef(preview, 'failure')
   /** After a failed save the listed tasks may be outdated, and every further edit would conflict with them. */
   let isListOutdated = false
+  /** What closing the dialog does not lose: the form as it was opened, or as it is being saved. */
   let openedForm = form.value
+  let sentForm = form.value
   let isAsking = false
 
   const validate = () => validateScheduleForm(form.value, channels, t)
@@ -111,7 +117,12 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
   watch(
     () => list.schedules,
     (schedules) => {
-      for (const [id, left] of leftForms) if (isListed(left.saves, schedules)) leftForms.delete(id)
+      for (const [id, left] of leftForms) {
+        const saves = remainingSaves(left.saves, schedules)
+        if (saves === left.saves) continue
+        leftForms.delete(id)
+        if (saves) leftForms.set(saves.edited?.id, { ...left, saves })
+      }
     },
   )
 
@@ -124,9 +135,11 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
   }
   onScopeDispose(() => (isOpen.value = false), true)
 
+  const isChangedSince = (earlier: ScheduleForm) => JSON.stringify(form.value) !== JSON.stringify(earlier)
+
   /** A click beside the dialog or Escape must not drop a long prompt. */
   async function requestClose(): Promise<void> {
-    const isChanged = !isSaving.value && JSON.stringify(form.value) !== JSON.stringify(openedForm)
+    const isChanged = isChangedSince(isSaving.value ? sentForm : openedForm)
     if (isAsking) return
     isAsking = true
     const mayClose =
@@ -184,10 +197,10 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
       const message = resolveErrorMessage(error)
       if (isOpen.value && isCurrent()) formError.value = message
       else if (!login.aborted) {
-        saves.value.isLeft = true
+        saves.value.left = body
         leftForms.set(edited.value?.id, { saves: saves.value, form: form.value, error: message, login })
         tellUnseen(commandOn(t('保存任务', '儲存任務', 'Save task'), body.title), error, message)
-        if (isCurrent()) void list.loadSchedules()
+        void list.showChange(isCurrent)
       }
       return false
     }
@@ -199,15 +212,20 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
     const isCurrent = noteSignIn()
     const login = loginSignal()
     isSaving.value = true
+    sentForm = form.value
     // Another command may be under way, such as a pause of this task.
     await until(() => !actions.isBusy).toBe(true)
     actions.isBusy = true
     const isSaved = !login.aborted && (await send(body, isCurrent, login))
     isSaving.value = false
-    if (isSaved && isCurrent()) {
-      preview.abort()
-      isOpen.value = false
-      await list.loadSchedules()
+    if (isSaved) {
+      if (isCurrent()) {
+        preview.abort()
+        openedForm = sentForm
+        // What was typed since the press waits for the next one.
+        isOpen.value &&= isChangedSince(sentForm)
+      }
+      await list.showChange(isCurrent)
       if (isCurrent()) actions.notify('save', { tone: 'success', message: t('任务已保存', '任務已儲存', 'Task saved') })
     }
     actions.isBusy = false

@@ -23,7 +23,7 @@ test('a task whose start was not confirmed is not run twice within ten minutes, 
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   stubPage()
-  const task = { id: 's' } as Schedule
+  const task = { id: 's', title: '' } as Schedule
   function visit() {
     const actions = {
       notify: vi.fn(),
@@ -82,4 +82,20 @@ test.each([
   respond(response)
   await done
   expect(told.mock.calls).toEqual(text ? [[text, undefined]] : [])
+})
+
+test('a pause that succeeds after its page was left is shown by the page that was opened since', async () => {
+  stubPage()
+  const task = { id: 's', title: '晨报', enabled: true } as Schedule
+  let respond!: (response: Response) => void
+  vi.spyOn(globalThis, 'fetch')
+    .mockReturnValueOnce(new Promise((resolve) => (respond = resolve)))
+    .mockImplementation(async () => Response.json({ schedules: [{ ...task, enabled: false }] }))
+  const { list, leave } = openPage(usePageActions)
+  const paused = list.toggle(task)
+  leave()
+  const { list: later } = openPage(usePageActions)
+  respond(Response.json({}))
+  await paused
+  await vi.waitFor(() => expect(later.schedules).toMatchObject([{ id: 's', enabled: false }]))
 })

@@ -1,4 +1,4 @@
-import { reactive, toRef } from 'vue'
+import { onScopeDispose, reactive, toRef } from 'vue'
 import { isVersionConflict, schedulesApi } from '@/renderer/research/foundation/endpoints/schedules-api'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs } from '@/renderer/research/foundation/kit'
@@ -19,6 +19,9 @@ const REPEATABLE_MS = 10 * 60_000
 /** By task. A retry repeats a request whose outcome is unknown, and cannot start a second, billed run. */
 const startOf = createLoginRecords(() => ({ isUnderWay: false, requestId: '', age: measureAge() }))
 
+/** Reads the list on the screen again. It may belong to a later page than the one that gave a command. */
+let refreshShown: (() => unknown) | undefined
+
 export type ScheduleList = ReturnType<typeof useScheduleList>
 
 /** The user's tasks, and the commands on one of them. */
@@ -32,6 +35,18 @@ export function useScheduleList(actions: PageActions, channels: ChannelTargets) 
   async function loadSchedules(): Promise<void> {
     void channels.loadChannelTargets()
     await reads.load(schedulesApi.list, (body) => body.schedules)
+  }
+
+  const refresh = () => reads.refresh(schedulesApi.list, (body) => body.schedules)
+  refreshShown = refresh
+  onScopeDispose(() => {
+    if (refreshShown === refresh) refreshShown = undefined
+  })
+
+  /** After a command. Whoever has left its page and come back sees the outcome, too. */
+  async function showChange(isCurrent: () => boolean): Promise<void> {
+    if (isCurrent()) await loadSchedules()
+    else void refreshShown?.()
   }
 
   const runNow = ({ id, title }: Schedule) =>
@@ -59,7 +74,7 @@ export function useScheduleList(actions: PageActions, channels: ChannelTargets) 
         if (!isVersionConflict(failure)) throw failure
         conflict = failure
       }
-      if (isCurrent()) await loadSchedules()
+      await showChange(isCurrent)
       if (!conflict) return
       if (!isCurrent()) throw conflict
       const message = t(
@@ -82,7 +97,7 @@ export function useScheduleList(actions: PageActions, channels: ChannelTargets) 
     if (!isConfirmed || !isSameUser()) return
     await actions.perform('action', commandOn(t('删除任务', '刪除任務', 'Delete task'), title), async (isCurrent) => {
       await schedulesApi.remove(id)
-      if (isCurrent()) await loadSchedules()
+      await showChange(isCurrent)
     })
   }
 
@@ -91,5 +106,5 @@ export function useScheduleList(actions: PageActions, channels: ChannelTargets) 
   /** Also when it was pressed before the page was left. */
   const isStarting = ({ id }: Schedule) => startOf(id).isUnderWay
 
-  return reactive({ schedules, reads, find, loadSchedules, runNow, isStarting, toggle, remove })
+  return reactive({ schedules, reads, find, loadSchedules, showChange, runNow, isStarting, toggle, remove })
 }
