@@ -95,7 +95,7 @@ test('a stop that is refused while its user trades is told there, and leads back
   const { client, page } = await startJourney({ route: '/chat' })
   await sendMessage(page, '黄金回测')
   await button(page, '停止运行').waitFor()
-  await client.setFaults('site', [{ path: '/velkoApi/yune/api/sessions', method: 'POST', status: 422, delayMs: 1000 }])
+  await client.setFaults('site', [{ path: '/velkoApi/yune/api/sessions', method: 'POST', status: 422, ...SLOW }])
   await button(page, '停止运行').click()
   await button(page, '实盘交易').click()
   await page.getByText(/^停止运行“黄金回测”：/).waitFor()

@@ -3,8 +3,17 @@ import type { ToastAction } from '@/renderer/ui/overlays/toast-store'
 import { isUncertain } from './errors/api-error'
 import { labelled, t } from './i18n'
 
+const NAME_LENGTH = 30
+
+/** As much of a name as a notice has room for: a long one would cover the page's controls. */
+export function shortName(name: string): string {
+  const characters = [...name.replace(/\s+/g, ' ').trim()]
+  return characters.length > NAME_LENGTH ? `${characters.slice(0, NAME_LENGTH).join('')}…` : characters.join('')
+}
+
 /** A command and its record, such as 暂停“晨报”. */
-export function commandOn(command: string, name: string): string {
+export function commandOn(command: string, record: string): string {
+  const name = shortName(record)
   return name ? t(`${command}“${name}”`, `${command}「${name}」`, `${command} “${name}”`) : command
 }
 

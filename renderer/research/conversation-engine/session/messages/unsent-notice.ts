@@ -1,11 +1,10 @@
 import { labelled } from '@/renderer/research/foundation/i18n'
+import { shortName } from '@/renderer/research/foundation/unseen-failure'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { parseInlineReferences } from '../../references/message-references'
 import { conversationShowing, wayTo } from '../on-screen'
 import type { ComposerPlace } from '../../drafts/composer-draft'
 import { idOf } from './composer'
-
-const NAME_LENGTH = 30
 
 /** Whoever does not see the conversation of a message is told why it was not sent, and led there. */
 export function tellUnsent(place: ComposerPlace, text: string, reason: string, login: AbortSignal): void {
@@ -19,6 +18,5 @@ function nameOf(text: string): string {
     (rest, { from, to, reference }) => rest.slice(0, from) + reference.label + rest.slice(to),
     text,
   )
-  const characters = [...plain.replace(/\s+/g, ' ').trim()]
-  return characters.length > NAME_LENGTH ? `${characters.slice(0, NAME_LENGTH).join('')}…` : characters.join('')
+  return shortName(plain)
 }
