@@ -81,13 +81,7 @@ test('a refused source is not sent again once it was mended', async () => {
 
 test.each([
   ['the next save', (): undefined => undefined],
-  [
-    'a poll',
-    async ({ store }: Opened) => {
-      await store.sync()
-      expect(store.failure).toBeNull()
-    },
-  ],
+  ['a poll', ({ store }: Opened) => store.sync()],
   // The browser engine had sent it twice.
   ['a poll', ({ store }: Opened) => store.sync(), 409],
   [
@@ -114,6 +108,18 @@ test.each([
     save: true,
     title: '反转',
   })
+})
+
+test('a failed save is no longer told once nothing is left to save', async () => {
+  const { service, store } = await openStore()
+  service.writeSource('theirs')
+  store.code = 'typed'
+  const saved = store.save()
+  store.code = 'one'
+  await saved
+  expect(store).toMatchObject({ dirty: false, failure: { action: 'save' } })
+  await store.sync()
+  expect(store).toMatchObject({ code: 'theirs', dirty: false, conflict: null, failure: null })
 })
 
 test('a write made elsewhere replaces a clean copy and conflicts with a changed one', async () => {

@@ -102,7 +102,8 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
       const snapshot = await readInBackground(api.getSource)
       if (!snapshot) return
       meetSnapshot(copy, snapshot)
-      if (copy.failure?.action === 'sync') copy.failure = null
+      const action = copy.failure?.action
+      if (action === 'sync' || (action === 'save' && !copy.dirty)) copy.failure = null
     } catch (error) {
       // A failed save matters more, and a retry of it settles both.
       if (!signal.aborted) copy.failure ??= { action: 'sync', text: errorText(error) }

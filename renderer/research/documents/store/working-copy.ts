@@ -189,7 +189,6 @@ export function settleConfig(copy: WorkingCopy, snapshot: ResearchAsset): void {
   copy.baselineConfig = sentConfig
   copy.sentConfig = null
   copy.conflict = null
-  if (!copy.sourceDirty) copy.failure = null
 }
 
 /** The code, or the configuration, was changed both here and there. */
