@@ -28,11 +28,17 @@ export default defineConfig({
     composerEditorPlugin(),
     xhrOnlyPlugin(),
   ],
-  define: { 'import.meta.env.VITE_SOURCE_REVISION': JSON.stringify(sourceRevision()) },
+  define: {
+    'import.meta.env.VITE_SOURCE_REVISION': JSON.stringify(sourceRevision()),
+    // No component, ours or a library's, is written with Vue's options API.
+    __VUE_OPTIONS_API__: 'false',
+  },
   resolve: { alias: { '@': root.replace(/\/$/, '') } },
   build: {
     outDir: `${root}dist/renderer`,
     emptyOutDir: true,
+    // Files on the own disk load as fast without lists of what each page will import, and every window would hold them.
+    modulePreload: false,
     target: 'chrome138',
     chunkSizeWarningLimit: 2000,
     // Otherwise a page that imports one control from the research kit's index would load them all.
