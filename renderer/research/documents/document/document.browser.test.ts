@@ -419,11 +419,11 @@ test('after a look at a version, Ctrl+Z takes back what was typed before', async
   showStrategy({}, () => ({ resource: resource.value }))
   const editor = page.getByRole('textbox', { name: '代码编辑器' })
   await editor.click()
-  await userEvent.keyboard('typed')
+  await userEvent.keyboard('!')
   resource.value = { kind: 'strategy_version', id: 'v1', strategy_id: 'a1' }
   await expect.element(editor).toHaveTextContent('saved')
   resource.value = { kind: 'strategy', id: 'a1' }
-  await expect.element(editor).toHaveTextContent('onetyped')
+  await expect.element(editor).toHaveTextContent('one!')
   await editor.click()
   await userEvent.keyboard('{Control>}zz{/Control}')
   await expect.element(editor).toHaveTextContent(/^one$/)

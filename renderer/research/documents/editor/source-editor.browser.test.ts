@@ -75,19 +75,19 @@ test('only what was typed here is undone, also by the next editor, and what the 
     await userEvent.keyboard(keys)
     return props.modelValue
   }
-  await press('{Control>}{End}{/Control}mine')
-  props.modelValue = 'theirs\r\nb\nc\r\nmine'
+  await press('{Control>}{End}{/Control}!')
+  props.modelValue = 'theirs\r\nb\nc\r\n!'
   expect(await press('{Control>}z{/Control}')).toBe('theirs\r\nb\nc\r\n')
-  expect(await press('{Control>}{Shift>}z{/Shift}{/Control}')).toBe('theirs\r\nb\nc\r\nmine')
+  expect(await press('{Control>}{Shift>}z{/Shift}{/Control}')).toBe('theirs\r\nb\nc\r\n!')
 
   await press('{Control>}a{/Control}{Delete}')
   Object.assign(props, { key: 2 })
-  expect(await press('{Control>}z{/Control}')).toBe('theirs\r\nb\nc\r\nmine')
+  expect(await press('{Control>}z{/Control}')).toBe('theirs\r\nb\nc\r\n!')
 
   history.chosen = source
   props.modelValue = source
   await expect.poll(() => content.element().textContent).toBe('abc')
-  expect(await press('{Control>}z{/Control}')).toContain('mine')
+  expect(await press('{Control>}z{/Control}')).toContain('!')
 })
 
 test('a text changed elsewhere moves neither the caret nor the reading place', async () => {
