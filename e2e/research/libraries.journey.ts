@@ -109,12 +109,7 @@ test('edits survive a conflict, an outage and an uncertain restore', async () =>
   const writes = recordRequests(page, 'PUT', '/source')
   await typeAtStart(page, '# offline\n')
   await page.getByText(/未保存/).waitFor()
-  for (const leave of [
-    button(page, '返回因子库'),
-    page.getByText('策略库', { exact: true }),
-    page.getByText('实盘交易'),
-    button(page, '刷新'),
-  ]) {
+  for (const leave of [button(page, '返回因子库'), page.getByText('策略库', { exact: true }), button(page, '刷新')]) {
     await leave.click()
     await page.getByRole('dialog', { name: '保存修改？' }).waitFor()
     await button(page, '保存并离开').click()
@@ -123,7 +118,12 @@ test('edits survive a conflict, an outage and an uncertain restore', async () =>
     expect(page.url()).toContain(`/factors/${MOMENTUM}`)
   }
   expect(new Set(writes.map((write) => JSON.stringify(write))).size).toBe(1)
+  // Trading waits for no save.
+  await page.getByText('实盘交易').click()
+  await button(page, '保存并离开').click()
+  await page.getByText('保存未确认，草稿已保留').waitFor()
   await client.setFaults('site', [{ path: `${API}/factors/${MOMENTUM}/analyses`, status: 503 }])
+  await client.open(`/factors/${MOMENTUM}`)
   await button(page, '返回因子库').click()
   // A retry that is under way needs no question.
   const [save, card] = [button(page, '保存并离开'), button(page, '打开因子 波动调整动量')]
@@ -133,7 +133,7 @@ test('edits survive a conflict, an outage and an uncertain restore', async () =>
   await expect.poll(() => editor(page).textContent(), WAIT).toBe('# offline# mine too# agent 1')
 
   // The runs could not be read: nothing says that there are none, or that a save has failed.
-  const failure = page.getByRole('alert')
+  const failure = page.getByRole('alert').filter({ hasNotText: '草稿已保留' })
   await failure.getByText('因子请求失败').waitFor()
   expect(await failure.count()).toBe(1)
   expect(await page.getByText('还没有因子分析结果').count()).toBe(0)

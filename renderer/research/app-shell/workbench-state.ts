@@ -31,7 +31,7 @@ export interface WorkbenchView {
   openWorkspaceReference(reference: WorkspaceReference): unknown
   openToolPreview(preview: ToolPreview): unknown
   invalidateWorkspace(paths: readonly string[]): void
-  guardLeave(): Promise<boolean>
+  guardLeave(forTrading?: boolean): Promise<boolean>
 }
 
 /** Workbench state that outlives its view. */

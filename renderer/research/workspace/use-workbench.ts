@@ -173,10 +173,11 @@ export function useWorkbench(props: WorkbenchProps) {
       void directories.reloadDirectory(parentPath(path))
       invalidateWorkspace([path])
     },
-    confirmPath(path) {
+    async confirmPath(path) {
+      await files.openKeptInside(path)
       // A tab that was closed during a run has left its text unsaved.
       const inside = [...files.documents.keys()].filter((open) => isSameOrInside(open, path))
-      return unsaved.confirmAll(inside.map(fileTab), true)
+      return unsaved.confirmAll(inside.map(fileTab), 'copying')
     },
     onPathGone(path, target) {
       files.followPath(path, target)
@@ -258,7 +259,7 @@ export function useWorkbench(props: WorkbenchProps) {
     ...sync,
     libraryVersion,
     markdownPath,
-    guardLeave: () => unsaved.confirmAll(layout.tabs),
+    guardLeave: (forTrading = false) => unsaved.confirmAll(layout.tabs, forTrading ? 'trading' : 'closing'),
     resumeCopy: (entry: WorkspaceEntry) =>
       resumeIncompleteCopy(entry, { status, signal: work.signal, invalidateWorkspace }),
     referenceAssetToMessage: (asset: TitledReference) => props.onReferenceAssetToMessage?.([asset]),

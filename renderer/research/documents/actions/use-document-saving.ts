@@ -1,9 +1,10 @@
 import { until, useTimeoutFn } from '@vueuse/core'
-import { computed, watch } from 'vue'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { computed, onScopeDispose, watch } from 'vue'
+import { labelled, useI18n } from '@/renderer/research/foundation/i18n'
 import { isAgentAsked, saveForAgent } from '@/renderer/research/foundation/open-texts'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
 import type { DocumentContent } from '../document/use-document-content'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { descriptionProblem, nameProblem } from '../shared/asset-kinds'
 import { retryDelay } from '../shared/retry-delay'
 import { contentOf } from '../store/working-copy'
@@ -75,6 +76,10 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
   )
   watch(isBindingIncomplete, (isIncomplete) => {
     if (!isIncomplete && state.error === BINDING_INCOMPLETE) state.fail('')
+  })
+  // Unlike the rest, a factor without its version is not kept.
+  onScopeDispose(() => {
+    if (isBindingIncomplete()) toast.error(labelled(store.title, BINDING_INCOMPLETE))
   })
 
   saveForAgent(() => {

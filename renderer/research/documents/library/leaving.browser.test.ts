@@ -34,6 +34,15 @@ test('a run that starts while its user is asked about unsaved changes leaves the
   await expect.poll(() => write.mock.calls).toEqual([[expect.stringContaining('strategy_run=r3'), true]])
 })
 
+test('nobody is kept from trading by a save that fails or hangs', async () => {
+  for (const save of [async () => false, () => new Promise<never>(() => {})]) {
+    const { selection } = openLibrary({ save, discard() {}, release() {} })
+    const leaving = selection.mayLeave(true)
+    await page.getByRole('button', { name: '保存并离开' }).last().click()
+    expect(await leaving).toBe(true)
+  }
+})
+
 test('whoever leaves a document that was deleted elsewhere is asked to discard the draft, which nothing can save', async () => {
   const text = { isOrphaned: true, save: vi.fn(), discard: vi.fn(), release() {} }
   const { selection } = openLibrary(text)

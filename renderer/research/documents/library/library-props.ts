@@ -15,15 +15,15 @@ export interface LibraryProps extends ConversationHandlers {
 }
 
 export interface LibraryHandle {
-  /** Offers to save unsaved changes; false when the user stays or the save fails. */
-  mayLeave(): Promise<boolean> | undefined
+  /** Offers to save unsaved changes; false when the user stays or, except for trading, the save fails. */
+  mayLeave(forTrading?: boolean): Promise<boolean> | undefined
   save(): Promise<boolean> | undefined
   discard(): void
   refresh(): Promise<void> | undefined
 }
 
 export const forwardLibraryHandle = (library: () => LibraryHandle | null): LibraryHandle => ({
-  mayLeave: () => library()?.mayLeave(),
+  mayLeave: (forTrading) => library()?.mayLeave(forTrading),
   save: () => library()?.save(),
   discard: () => library()?.discard(),
   refresh: () => library()?.refresh(),

@@ -5,6 +5,7 @@ import type { ResearchAssetKind } from '@/renderer/research/foundation/records/a
 import { currentResearchHref, navigateResearchUrl } from '@/renderer/research/foundation/urls/navigation-state'
 import { jsonEqual } from '@/renderer/research/results/records/readers'
 import type { DocumentGuard, HeldText } from '../document/document-resource'
+import { savedSoon } from '../shared/text-writes'
 import type { LibraryProps } from './library-props'
 import { selectionOf, selectionUrl, type LibrarySelection } from './library-url'
 
@@ -31,10 +32,10 @@ export function useLibrarySelection(kind: ResearchAssetKind, props: LibraryProps
     props.onDirtyChange?.(dirty)
   }
 
-  async function ask(): Promise<boolean> {
+  async function ask(forTrading: boolean): Promise<boolean> {
     const text = guard?.hold()
     if (!text) return true
-    const mayLeave = text.isOrphaned ? await askToDiscard(text) : await askToSave(text)
+    const mayLeave = text.isOrphaned ? await askToDiscard(text) : await askToSave(text, forTrading)
     text.release()
     return mayLeave
   }
@@ -55,7 +56,7 @@ export function useLibrarySelection(kind: ResearchAssetKind, props: LibraryProps
   }
 
   /** The dialog stays during the save, so that one that hangs can be left to itself. */
-  function askToSave(text: HeldText): Promise<boolean> {
+  function askToSave(text: HeldText, forTrading: boolean): Promise<boolean> {
     return dialogs.confirm({
       title: t('保存修改？', '儲存變更？', 'Save changes?'),
       description: t(
@@ -65,16 +66,16 @@ export function useLibrarySelection(kind: ResearchAssetKind, props: LibraryProps
       ),
       confirmLabel: t('保存并离开', '儲存並離開', 'Save and leave'),
       action: {
-        run: text.save,
+        run: () => (forTrading ? savedSoon(text.save()).then(() => true) : text.save()),
         busyLabel: t('正在保存…', '正在儲存…', 'Saving…'),
       },
     })
   }
 
-  async function mayLeave(): Promise<boolean> {
+  async function mayLeave(forTrading = false): Promise<boolean> {
     if (!isDirty) return true
     // Attempts to leave that overlap share one question.
-    leaveQuestion ??= ask().finally(() => (leaveQuestion = undefined))
+    leaveQuestion ??= ask(forTrading).finally(() => (leaveQuestion = undefined))
     return leaveQuestion
   }
 

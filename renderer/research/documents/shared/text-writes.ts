@@ -10,6 +10,7 @@ import { httpStatusOf, isUncertainStatus } from './asset-api'
 
 /** A write may hang. */
 const PATIENCE_MS = 10_000
+const LEAVING_PATIENCE_MS = 2000
 
 interface Write {
   ended: Promise<boolean>
@@ -52,6 +53,13 @@ export function followSave(
   }
   follow(place, save, tell, stop)
 }
+
+/**
+ * For whoever leaves the page, who may be in a hurry. When it is false, the save goes on without the page, and what it
+ * leaves unsaved stays kept.
+ */
+export const savedSoon = (save: Promise<boolean>): Promise<boolean> =>
+  Promise.race([save, abortableDelay(LEAVING_PATIENCE_MS).then(() => false)])
 
 /**
  * The user has discarded a text of which a save had begun. `restore` gives the service back what it had before, also

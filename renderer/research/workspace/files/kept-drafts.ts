@@ -57,6 +57,13 @@ export function followKeptDrafts(from: string, to?: string): void {
   })
 }
 
+/** The files at or inside the path of which an earlier page may have kept a draft. */
+export async function keptPathsInside(path: string): Promise<string[]> {
+  await followed
+  const kept = [...(await readUnsavedTexts(placeOf(path)))].filter(([, value]) => isRecord(value))
+  return kept.map(([place]) => pathAt(place)).filter((other) => isSameOrInside(other, path))
+}
+
 /** The draft that an earlier page kept of this file, in the document's own fields. */
 export async function readKeptDraft(path: string, signal: AbortSignal): Promise<Partial<KeptDraft>> {
   await followed

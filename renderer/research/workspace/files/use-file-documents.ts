@@ -21,7 +21,7 @@ import {
   withoutMark,
   type FileDocument,
 } from './file-document'
-import { followKeptDrafts, keepDrafts, readKeptDraft } from './kept-drafts'
+import { followKeptDrafts, keepDrafts, keptPathsInside, readKeptDraft } from './kept-drafts'
 
 /** A first read that takes longer may never end, so the next press begins another one. */
 const PATIENCE_MS = 15_000
@@ -131,6 +131,12 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
   const reload = (path: string): Promise<void> =>
     isPreview(get(path) ?? { path }) ? redrawPreview(path) : loadFileDocument(path)
 
+  /** Before the files at or inside the path are copied, deleted or packed: an earlier page may have left text unsaved. */
+  async function openKeptInside(path: string): Promise<void> {
+    const unopened = (await keptPathsInside(path)).filter((kept) => !documents.has(kept))
+    await Promise.all(unopened.map(reload))
+  }
+
   /** Shows the file as it is on disk now. The preview of an unchanged file is left alone. */
   async function refresh(path: string): Promise<void> {
     const document = get(path)
@@ -228,6 +234,7 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
     isReadOnly,
     open,
     reload,
+    openKeptInside,
     refresh,
     loadFileDocument,
     propose,

@@ -26,6 +26,7 @@ export interface DownloadOptions {
 export function createDownloads({ work, status, files, saves, isDirectory }: DownloadOptions) {
   /** Unsaved drafts go first, so that the download holds what the user sees. */
   async function saveDrafts(paths: readonly string[]): Promise<void> {
+    await Promise.all(paths.map(files.openKeptInside))
     for (const [path, document] of [...files.documents]) {
       const needsSaving = hasUnsavedText(document) && paths.some((wanted) => isSameOrInside(path, wanted))
       if (needsSaving && !(await saves.saveFileDocument(path))) throw new Error('请先处理文件的保存状态。')

@@ -275,6 +275,26 @@ test('during a run, nothing is copied without its unsaved text, also when its ta
   })
 })
 
+test('what was left unsaved in another conversation is saved before its directory is copied', async () => {
+  const { open, saves, unmount, remount, disk, api, props } = await start()
+  await open('dir/a.py')
+  saves.editFileDraft('dir/a.py', 'typed')
+  unmount()
+  props.sessionId = 's2'
+  const { operations, unsaved } = remount()
+  operations.beginFileOperation('copy', ['dir'], 'new')
+  void operations.runFileOperation()
+  await settle()
+  expect(unsaved.question.value?.title).toBe('a.py')
+  api.operate.mockImplementation(async ({ request_id }) => {
+    disk.set('new/a.py', disk.get('dir/a.py')!)
+    return { request_id, status: 'completed' }
+  })
+  void unsaved.choose('save')
+  await settle()
+  expect(disk.get('new/a.py')).toBe('typed')
+})
+
 test.each([
   { save: 'succeeds', sends: 1, error: '' },
   { save: 'fails', sends: 0, error: '请先处理文件的保存状态。' },
@@ -304,6 +324,11 @@ test('a copy holds nothing of what the user has just discarded, although its sav
   api.operate.mockImplementation(async ({ request_id }) => {
     copied = disk.get('dir/a.py')
     return { request_id, status: 'completed' }
+  })
+  const write = api.saveFile.getMockImplementation()!
+  api.saveFile.mockImplementationOnce(async (request) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    return write(request)
   })
   saves.editFileDraft('dir/a.py', 'wrong')
   void saves.saveFileDocument('dir/a.py')

@@ -287,6 +287,30 @@ test('whoever saves during a run leaves at once, and finds the texts kept and sa
 })
 
 test.each([
+  { save: 'fails', ms: 0 },
+  { save: 'hangs', ms: 2000 },
+])('nobody is kept from trading by a save that $save, and the text is there later', async ({ save, ms }) => {
+  const notices = vi.spyOn(toast, 'error').mockReturnValue()
+  const { open, saves, api, guardLeave, unsaved, unmount, remount } = await startWorkbench({ a: '' })
+  await open('a')
+  const attempt = () =>
+    (save === 'fails' ? Promise.resolve() : later(60_000)).then(() => Promise.reject(new TypeError()))
+  api.saveFile.mockImplementationOnce(attempt)
+  saves.editFileDraft('a', 'typed')
+  const mayLeave = vi.fn()
+  void guardLeave(true).then(mayLeave)
+  void unsaved.choose('save')
+  await settle(ms)
+  expect(mayLeave).toHaveBeenCalledExactlyOnceWith(true)
+  unmount()
+  await settle(60_000)
+  expect(notices.mock.calls).toEqual([['a：保存未确认，草稿已保留，重新打开即可继续。']])
+  const { files } = remount()
+  await settle()
+  expect(files.get('a')?.draft).toBe('typed')
+})
+
+test.each([
   { answer: 'is still awaited', front: 'a' },
   { answer: 'was cancelled meanwhile', front: 'b' },
 ])('a tab whose save fails comes to the front if the answer $answer', async ({ answer, front }) => {

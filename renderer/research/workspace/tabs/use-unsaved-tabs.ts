@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, shallowReactive } from 'vue'
 import type { DocumentGuard, HeldText } from '@/renderer/research/documents/document/document-resource'
+import { savedSoon } from '@/renderer/research/documents/shared/text-writes'
 import { assetKey } from '@/renderer/research/foundation/resource-rules'
 import { hasUnsavedText } from '../files/file-document'
 import type { FileDocuments } from '../files/use-file-documents'
@@ -9,8 +10,11 @@ import { filePathOf, tabTitle, type Tab } from './tab-rules'
 
 export type SaveChoice = 'save' | 'discard' | 'cancel'
 
-/** What becomes of a tab: "kept" may close as well, but its text is not saved before the run has ended. */
-type Outcome = 'settled' | 'kept' | 'stays'
+/** What the user is about to do. Trading cannot wait for a save, and for "copying" the service must have the text. */
+type Purpose = 'closing' | 'trading' | 'copying'
+
+/** "unsaved": the user wanted to save the text, but it only stays kept until it is opened again. */
+type Outcome = 'settled' | 'unsaved' | 'stays'
 
 export interface UnsavedTabsOptions {
   files: FileDocuments
@@ -25,6 +29,7 @@ interface SaveQuestion {
   tab: Tab
   title: string
   text: HeldText
+  purpose: Purpose
   /** The user has answered "save". */
   isSaving: boolean
   resolve(outcome: Outcome): void
@@ -57,50 +62,53 @@ export function useUnsavedTabs({ files, saves, isExecuting, onRefused }: Unsaved
     if (choice === 'discard') question.text.discard()
     if (choice !== 'save') return answer(question, choice === 'discard' ? 'settled' : 'stays')
     question.isSaving = true
-    if (!isExecuting() && (await question.text.save())) return answer(question, 'settled')
-    // Nobody has to wait for the end of a run.
-    if (isExecuting()) return answer(question, 'kept')
-    // Unless the user has cancelled meanwhile.
-    if (questions.includes(question)) onRefused(question.tab)
-    answer(question, 'stays')
+    const save = () => (question.purpose === 'trading' ? savedSoon(question.text.save()) : question.text.save())
+    answer(question, !isExecuting() && (await save()) ? 'settled' : 'unsaved')
   }
   onScopeDispose(() => questions.splice(0).forEach(({ resolve }) => resolve('stays')))
 
   const hasUnsavedWork = (tab: Tab) => dirtyKeys.has(assetKey(tab)) || hasUnsavedText(files.get(filePathOf(tab)))
 
-  async function ask(tab: Tab): Promise<Outcome> {
+  async function ask(tab: Tab, purpose: Purpose): Promise<Outcome> {
     if (!hasUnsavedWork(tab)) return 'settled'
     const path = filePathOf(tab)
     const text = path ? saves.hold(path) : guards.get(assetKey(tab))?.hold()
     if (!text) return 'settled'
     const outcome = await new Promise<Outcome>((resolve) =>
-      questions.push(shallowReactive({ tab, title: tabTitle(tab), text, isSaving: false, resolve })),
+      questions.push(shallowReactive({ tab, title: tabTitle(tab), text, purpose, isSaving: false, resolve })),
     )
     text.release()
     return lifetime.aborted ? 'stays' : outcome
   }
 
   /** Attempts to leave that overlap share one question. */
-  function settle(tab: Tab): Promise<Outcome> {
+  function answerFor(tab: Tab, purpose: Purpose): Promise<Outcome> {
     const key = assetKey(tab)
-    const answer = answers.get(key) ?? ask(tab).finally(() => answers.delete(key))
+    const answer = answers.get(key) ?? ask(tab, purpose).finally(() => answers.delete(key))
     answers.set(key, answer)
     return answer
   }
 
-  /** True when the tab may close. */
-  const confirmTabClose = async (tab: Tab) => (await settle(tab)) !== 'stays'
+  async function settle(tab: Tab, purpose: Purpose): Promise<Outcome> {
+    const outcome = await answerFor(tab, purpose)
+    // Nobody has to wait for the end of a run.
+    const mayStayUnsaved = purpose === 'trading' || (purpose === 'closing' && isExecuting())
+    if (outcome !== 'unsaved' || mayStayUnsaved) return outcome
+    onRefused(tab)
+    return 'stays'
+  }
 
-  /** Stops at the first tab that the user keeps. With `needsSave`, the service must have the texts. */
-  async function confirmAll(tabs: readonly Tab[], needsSave = false): Promise<boolean> {
-    const kept = new Set<Tab>()
+  /** True when the tab may close. */
+  const confirmTabClose = async (tab: Tab) => (await settle(tab, 'closing')) !== 'stays'
+
+  /** Stops at the first tab that stays. */
+  async function confirmAll(tabs: readonly Tab[], purpose: Purpose): Promise<boolean> {
+    const unsaved = new Set<Tab>()
     // Twice: a save that was under way may fail while the user answers about another text.
     for (const tab of [...tabs, ...tabs]) {
-      if (kept.has(tab)) continue
-      const outcome = await settle(tab)
-      if (outcome === 'kept') kept.add(tab)
-      if (outcome === 'kept' && needsSave) onRefused(tab)
-      if (outcome === 'stays' || (outcome === 'kept' && needsSave)) return false
+      const outcome = unsaved.has(tab) ? 'unsaved' : await settle(tab, purpose)
+      if (outcome === 'stays') return false
+      if (outcome === 'unsaved') unsaved.add(tab)
     }
     return true
   }

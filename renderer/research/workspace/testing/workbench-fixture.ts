@@ -1,6 +1,7 @@
 import { onTestFinished, vi } from 'vitest'
 import { effectScope, shallowReactive } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
+import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { WorkspaceEntry } from '@/renderer/research/foundation/records/workspace'
 import { stubPage } from '@/renderer/research/foundation/testing/helpers'
 import { endLogin } from '@/renderer/shell/auth/login-signal'
@@ -16,7 +17,8 @@ export const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 
 /** The workbench's model over an in-memory workspace, whose etags are "etag:" and the text. */
 export async function startWorkbench(texts: Record<string, string>, initial: Partial<WorkbenchProps> = {}) {
-  stubPage(initial.userId ? { userid: initial.userId } : {})
+  // Nobody finds the texts that another test has kept.
+  stubPage({ userid: initial.userId ?? randomUuid() })
   vi.useFakeTimers()
   const disk = new Map(Object.entries(texts))
   const marks = new Map<string, Partial<WorkspaceEntry>>()
