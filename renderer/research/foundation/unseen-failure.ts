@@ -17,13 +17,18 @@ export function commandOn(command: string, record: string): string {
   return name ? t(`${command}“${name}”`, `${command}「${name}」`, `${command} “${name}”`) : command
 }
 
-/** Tells whoever has left the page of a command why it failed, or that its outcome is not known. */
-export function tellUnseen(command: string, error: unknown, reason: string, way?: ToastAction): void {
-  if (!isUncertain(error)) return toast.error(labelled(command, reason), way)
-  const unknown = t(
+/** Why a command failed, unless it may have been carried out all the same. */
+export function reasonOrUnknown(error: unknown, reason: string): string {
+  if (!isUncertain(error)) return reason
+  return t(
     '未收到确认，请核对是否生效。',
     '未收到確認，請核對是否生效。',
     'No confirmation arrived. Please check whether it has taken effect.',
   )
-  toast.warning(labelled(command, unknown), way)
+}
+
+/** Tells whoever has left the page of a command why it failed, or that its outcome is not known. */
+export function tellUnseen(command: string, error: unknown, reason: string, way?: ToastAction): void {
+  const tell = isUncertain(error) ? toast.warning : toast.error
+  tell(labelled(command, reasonOrUnknown(error, reason)), way)
 }

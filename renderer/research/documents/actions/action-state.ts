@@ -1,9 +1,9 @@
 import { onScopeDispose, shallowReactive } from 'vue'
-import { labelled } from '@/renderer/research/foundation/i18n'
-import type { ExpectedRevisions } from '@/renderer/research/foundation/records/assets'
+import { t } from '@/renderer/research/foundation/i18n'
+import type { ExpectedRevisions, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
+import { commandOn, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
 import { errorText } from '@/renderer/research/results/records/readers'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
-import { toast } from '@/renderer/ui/overlays/toast'
 
 /** "apply": the service writes a tuning's parameters into the document. */
 export type BusyAction = 'run' | 'restore' | 'version' | 'apply'
@@ -18,8 +18,14 @@ export interface PendingRestore {
 
 export type ActionState = ReturnType<typeof useActionState>
 
-/** `nameOf` says which document a failure belongs to that comes after the document has closed. */
-export function useActionState(nameOf: () => string) {
+function commandName(action: BusyAction, kind: ResearchAssetKind): string {
+  if (action === 'version') return t('保存为版本', '儲存為版本', 'Save as version')
+  if (action !== 'run') return t('恢复', '復原', 'Restore')
+  return kind === 'factor' ? t('运行分析', '執行分析', 'Run analysis') : t('运行回测', '執行回測', 'Run backtest')
+}
+
+/** `titleOf` says which document a failure belongs to that comes after the document has closed. */
+export function useActionState(kind: ResearchAssetKind, titleOf: () => string) {
   const state = shallowReactive({
     busy: null as BusyAction | null,
     error: '',
@@ -41,14 +47,14 @@ export function useActionState(nameOf: () => string) {
   /** Runs one action at a time and shows its failure. */
   async function perform(action: BusyAction, work: () => Promise<void>): Promise<void> {
     if (state.busy) return
-    const [name, login] = [nameOf(), loginSignal()]
+    const [title, login] = [titleOf(), loginSignal()]
     state.busy = action
     fail('')
     try {
       await work()
     } catch (error) {
       fail(errorText(error), () => perform(action, work))
-      if (!state.isAlive && !login.aborted) toast.error(labelled(name, state.error))
+      if (!state.isAlive && !login.aborted) tellUnseen(commandOn(commandName(action, kind), title), error, state.error)
     } finally {
       state.busy = null
     }

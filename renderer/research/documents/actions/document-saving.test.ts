@@ -24,7 +24,7 @@ async function openFactor() {
     const content = { kind: 'factor', store } as const
     useDocumentSaving({
       content,
-      state: useActionState(() => ''),
+      state: useActionState('factor', () => ''),
       isReadOnly: never,
       isBindingIncomplete: never,
       onSaved() {},

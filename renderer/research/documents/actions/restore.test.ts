@@ -21,7 +21,7 @@ async function openDocument(run: ResearchRun = {}) {
   onTestFinished(() => scope.stop())
   const { store, state } = scope.run(() => ({
     store: useAssetEditor('factor', () => 'a1'),
-    state: useActionState(() => ''),
+    state: useActionState('factor', () => ''),
   }))!
   await store.load()
   const restore = createRestore({

@@ -4,6 +4,7 @@ import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs } from '@/renderer/research/foundation/kit'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
+import { reasonOrUnknown } from '@/renderer/research/foundation/unseen-failure'
 import { mergeParameterIssues } from '@/renderer/research/results/parameters/parameter-issues'
 import { errorText, jsonEqual, runIdOf } from '@/renderer/research/results/records/readers'
 import { tuningWorkOf } from '@/renderer/research/runs/tuning/tuning-work'
@@ -37,7 +38,7 @@ export function useDocumentActions(
   const { t } = useI18n()
   const dialogs = useDialogs()
   const api = assetApiFor(kind)
-  const state = useActionState(() => content.title)
+  const state = useActionState(kind, () => content.title)
 
   const isLocked = () =>
     !!props.readOnly || content.mode !== 'live' || !!store.asset?.deleted_at || isMlFactor(store.asset)
@@ -159,7 +160,8 @@ export function useDocumentActions(
         if (runIdOf(run) === seenRun) run = await send()
         start.outcome = { run, selectedBefore, hasActed }
       } catch (error) {
-        if (!state.isAlive) start.outcome = { error: errorText(error), selectedBefore, hasActed }
+        const reason = reasonOrUnknown(error, errorText(error))
+        if (!state.isAlive) start.outcome = { error: reason, selectedBefore, hasActed }
         throw error
       } finally {
         start.isUnderWay = false

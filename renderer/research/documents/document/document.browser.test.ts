@@ -211,10 +211,11 @@ test('a run takes the document as it was at the press, and what is typed later i
   await expect.poll(() => steps, WAIT).toEqual(['save pressed', 'validate', 'run 2 pressed', 'save latest'])
 })
 
-test('whoever leaves before a run could start is told that it did not, or that it failed', async () => {
+test('whoever leaves before a run could start is told that it did not, or that this is not known', async () => {
   const run = vi.spyOn(strategiesApi, 'run')
-  const notices = () => vi.mocked(toast.error).mock.calls
+  const notices = () => vi.mocked(toast.error).mock.calls.map(([text]) => text)
   vi.spyOn(toast, 'error').mockReturnValue()
+  const doubts = vi.spyOn(toast, 'warning').mockReturnValue()
   let answer = () => {}
   vi.spyOn(strategiesApi, 'validate').mockImplementation(
     () => new Promise((resolve) => (answer = () => resolve({ valid: true, diagnostics: [] }))),
@@ -233,7 +234,7 @@ test('whoever leaves before a run could start is told that it did not, or that i
   await expect.poll(() => vi.mocked(strategiesApi.validate).mock.calls.length).toBe(1)
   cleanup()
   answer()
-  await expect.poll(notices).toEqual([['动量：离开时代码仍在保存或校验，未开始运行。']])
+  await expect.poll(notices).toEqual(['运行回测“动量”：离开时代码仍在保存或校验，未开始运行。'])
   expect(run).not.toHaveBeenCalled()
 
   let refuse = () => {}
@@ -244,11 +245,12 @@ test('whoever leaves before a run could start is told that it did not, or that i
   showLocale('en')
   onTestFinished(() => showLocale('zh-CN'))
   refuse()
-  await expect.poll(() => notices().at(-1)).toEqual(['动量: HTTP 503'])
+  const text = 'Run backtest “动量”: No confirmation arrived. Please check whether it has taken effect.'
+  await expect.poll(() => doubts.mock.calls).toEqual([[text, undefined]])
 })
 
 test('a start goes on when its document closes, and is repeated only as long as its run is unknown', async () => {
-  vi.spyOn(toast, 'error').mockReturnValue()
+  vi.spyOn(toast, 'warning').mockReturnValue()
   const answers: ((runId?: string) => void)[] = []
   const run = vi
     .spyOn(strategiesApi, 'run')
@@ -278,7 +280,7 @@ test('a start goes on when its document closes, and is repeated only as long as 
   reopen('r1')
   await expect.element(page.getByRole('button', { name: '提交中…' })).toBeDisabled()
   answers[0]()
-  await expect.element(page.getByText('HTTP 0')).toBeVisible()
+  await expect.element(page.getByText('未收到确认，请核对是否生效。')).toBeVisible()
 
   await press(2)
   cleanup()

@@ -41,7 +41,7 @@ async function openPanel(detail: TuningTask = BATCH) {
   vi.spyOn(factorsApi, 'rerunTuning').mockImplementation(reruns.request)
   vi.spyOn(factorsApi, 'runDetail').mockImplementation(runs.request)
 
-  const asset = { id: 'f', source_revision: 3, config_revision: 8 } as ResearchAsset
+  const asset = { id: 'f', title: '动量', source_revision: 3, config_revision: 8 } as ResearchAsset
   const host = shallowReactive({
     kind: 'factor' as const,
     asset,
@@ -170,7 +170,7 @@ it('says that a stop has failed whose batch is no longer selected, also after th
   host.asset = { ...host.asset, id: 'other' }
   await settle()
   await stops.calls[1].reject(new Error('网络异常'))
-  expect(notify.mock.calls).toEqual([['参数调优：网络异常']])
+  expect(notify.mock.calls).toEqual([['停止调优“动量”：网络异常', undefined]])
 })
 
 it('reruns with the same request id after a failure, and with a new one after a success', async () => {

@@ -1,8 +1,8 @@
 import { computed, onScopeDispose, watch, type Ref } from 'vue'
-import { labelled, t } from '@/renderer/research/foundation/i18n'
+import { t } from '@/renderer/research/foundation/i18n'
+import { commandOn, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
 import { errorText } from '@/renderer/research/results/records/readers'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
-import { toast } from '@/renderer/ui/overlays/toast'
 import { isRowApplicable, type CandidateRow } from './candidate-rows'
 import { isActiveTuning } from './records/snapshots'
 import { tuningApiFor } from './tuning-api'
@@ -13,6 +13,13 @@ interface ActionHost extends TuningHost {
   disabled: boolean
   readOnly: boolean
   onTune?: (assetId: string) => unknown
+}
+
+function commandName(action: string): string {
+  if (action === 'start') return t('运行参数调优', '執行參數調優', 'Run parameter tuning')
+  if (action === 'cancel') return t('停止调优', '停止調優', 'Stop tuning')
+  if (action === 'rerun') return t('重新运行本次调优', '重新執行本次調優', 'Run this tuning again')
+  return t('应用此参数', '套用此參數', 'Apply these parameters')
 }
 
 /** Start, stop, rerun and apply; one at a time. */
@@ -40,14 +47,14 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
   async function whileBusy(name: string, action: (isShown: () => boolean) => unknown): Promise<void> {
     const started = work.value
     const login = loginSignal()
+    const command = commandOn(commandName(name), host.asset.title ?? '')
     const isShown = () => isAlive && work.value === started
     Object.assign(started, { busyAction: name, error: '' })
     try {
       await action(isShown)
     } catch (failure) {
       started.error = errorText(failure)
-      if (!isShown() && !login.aborted)
-        toast.error(labelled(t('参数调优', '參數調優', 'Parameter tuning'), started.error))
+      if (!isShown() && !login.aborted) tellUnseen(command, failure, started.error)
     } finally {
       started.busyAction = ''
     }
