@@ -98,6 +98,31 @@ describe('a start', () => {
     expect(backend.sent('/startTrade')).toHaveLength(1)
   })
 
+  test('tells that it was held back when its strategy, found only after the press, is being changed', async () => {
+    backend.routes['/strategies/list'] = noResponse
+    const { run, unit } = await openCockpit()
+    backend.routes['/strategies/list'] = () => ok([{ id: 11 }])
+    const send = () => after(4000, ok()) as Promise<ReturnType<typeof ok>>
+    void runCommand({ key: 'change', holdsBack: listCommandKey('start', 11), send, done: () => '', failed: '' })
+    run.toggleUnitRun(unit())
+    await later()
+    expect({ sent: backend.sent('/startTrade'), last: backend.toasts.at(-1) }).toEqual({
+      sent: [],
+      last: '实盘修改正在保存，请在保存后启动',
+    })
+  })
+
+  test('does not wait for a change of another unit while the strategies of neither are known', async () => {
+    backend.routes['/strategies/list'] = () => ok([])
+    backend.routes['/workflows/list'] = () => ok(WORKFLOWS)
+    backend.routes['/assetUnits/1'] = () => after(4000, ok())
+    const { units, strategySwitch, unit } = await openCockpit()
+    await strategySwitch.openStrategySwitch(unit())
+    strategySwitch.pickStrategy('v9')
+    void strategySwitch.submitStrategySwitch()
+    expect([1, 2].map((id) => canToggleRun(units.findUnit(id)!))).toEqual([false, true])
+  })
+
   test.each([false, true])(
     'asks about a workflow that was edited since, and is sent again only on: %s',
     async (isSure) => {

@@ -4,7 +4,7 @@ import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
 import { runCommand, type Command, type Outcome } from '@/renderer/trading/shared/commands/run-command'
-import { runStart } from '@/renderer/trading/shared/commands/run-start'
+import { runStart, tellHeldBack } from '@/renderer/trading/shared/commands/run-start'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { canToggleRun, isUnitBusy, isUnitRunning } from '../units/run-state'
 import type { CockpitUnit } from '../units/unit-join'
@@ -64,7 +64,11 @@ export function useRunControl({ units, reload }: CommandNeeds) {
     const listed = units.current(held)
     const isKnown = listed.productStrategyId && listed.tradeMode
     const unit = isKnown ? listed : await findStrategy(units, listed, START_TEXTS, false)
-    if (!unit?.productStrategyId || isUnitRunning(unit) || !canToggleRun(unit)) return 'over'
+    if (!unit?.productStrategyId || isUnitRunning(unit) || isUnitBusy(unit)) return 'over'
+    if (!canToggleRun(unit)) {
+      tellHeldBack()
+      return 'over'
+    }
     if (units.accountOf(unit)?.accountMode === 'DIRECT_CLI') {
       toast.info('该账号正在使用 AI 辅助交易，请先在账号管理中关闭 CLI，再启动资金单元。')
       return 'over'

@@ -39,7 +39,7 @@ export const CHANGES: readonly UnitAction[] = ['mode', 'signals', 'switch']
 /** The strategy may also be changed in its list, and a unit may be changed before its strategy is known. */
 const isStartHeldBack = (unit: CockpitUnit) =>
   !offersStop(unit) &&
-  (isHeldBack(runCommandKey('start', unit)) ||
+  ((unit.productStrategyId !== null && isHeldBack(runCommandKey('start', unit))) ||
     CHANGES.some((action) => isUnderWay(unitCommandKey(action, unit.assetUnitId))))
 
 export const canToggleRun = (unit: CockpitUnit) => !isUnitBusy(unit) && !isStartHeldBack(unit)

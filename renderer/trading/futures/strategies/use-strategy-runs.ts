@@ -1,12 +1,11 @@
 import { getUserId } from '@/renderer/shell/auth/session'
-import { toast } from '@/renderer/ui/overlays/toast'
 import { ALL, firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { assertEnvelopeOk } from '@/renderer/trading/api/envelope'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
 import { runCommand, type Command, type Outcome } from '@/renderer/trading/shared/commands/run-command'
-import { runStart } from '@/renderer/trading/shared/commands/run-start'
+import { runStart, tellHeldBack } from '@/renderer/trading/shared/commands/run-start'
 import { isHeldBack } from '@/renderer/trading/shared/commands/under-way'
 import { playDisconnectSound } from '../disconnect-sound'
 import { FirmofferStatus, isAtRest } from '../status'
@@ -40,7 +39,7 @@ export function useStrategyRuns({ reload, subjectOf }: Needs) {
   async function start(productStrategyId: Target, confirmed: { confirmWorkflowDrift?: true } = {}): Promise<Outcome> {
     const key = listCommandKey('start', productStrategyId)
     if (isHeldBack(key)) {
-      toast.info('实盘修改正在保存，请在保存后启动')
+      tellHeldBack()
       return 'over'
     }
     const command: Command = {

@@ -4,6 +4,9 @@ import { WORKFLOW_DRIFT_CODE } from '@/renderer/trading/api/futures-api'
 import { isStopWanted } from './intents'
 import { runCommand, type Command, type Outcome } from './run-command'
 
+/** For a start that would overtake a change of its strategy. */
+export const tellHeldBack = () => toast.info('实盘修改正在保存，请在保存后启动')
+
 const DRIFT_QUESTION = {
   title: '工作流内容已更新',
   message: '检测到该实盘绑定的工作流内容已发生改变。确认后将以最新的工作流内容启动实盘，是否立即启动？',
