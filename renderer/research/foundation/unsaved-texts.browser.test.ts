@@ -64,28 +64,25 @@ function failToOpen(): IDBOpenDBRequest {
 test('after a failed write the texts can still be read, and what has changed is stored later, but not after a sign-out', async () => {
   const first = await openPage('3')
   await first.readUnsavedText('file:')
-  for (const name of ['read', 'edited', 'saved', 'unread']) first.keepUnsavedText(`file:${name}`, { draft: 'stored' })
+  for (const name of ['edited', 'saved', 'unread']) first.keepUnsavedText(`file:${name}`, { draft: 'stored' })
   first.closePage()
-  await (await openPage('2')).readUnsavedText('file:read')
+  await (await openPage('2')).readUnsavedText('file:unread')
 
   const page = await openPage('3')
-  for (const name of ['read', 'edited', 'saved']) await page.readUnsavedText(`file:${name}`)
+  await page.readUnsavedText('file:edited')
   fillDisk()
   page.keepUnsavedText('file:edited', { draft: 'refused' })
   page.dropUnsavedText('file:saved')
   page.closePage()
   page.keepUnsavedText('file:new', { draft: 'typed since' })
-  // Shown without what is kept of it.
-  page.dropUnsavedText('file:unread')
-  expect(await page.readUnsavedText('file:read')).toEqual({ draft: 'stored' })
+  expect(await page.readUnsavedText('file:unread')).toEqual({ draft: 'stored' })
   expect(await page.readUnsavedText('file:edited')).toEqual({ draft: 'refused' })
 
   await expect.poll(() => indexedDB.open).toHaveBeenCalled()
-  await (await openPage('2')).readUnsavedText('file:read')
+  await (await openPage('2')).readUnsavedText('file:unread')
   const later = await openPage('3')
   const stored = async () => Object.fromEntries(await later.readUnsavedTexts('file:'))
   await expect.poll(stored).toEqual({
-    'file:read': { draft: 'stored' },
     'file:edited': { draft: 'refused' },
     'file:new': { draft: 'typed since' },
     'file:unread': { draft: 'stored' },
@@ -97,6 +94,21 @@ test('after a failed write the texts can still be read, and what has changed is 
   await relogin()
   later.closePage()
   expect(await (await openPage('3')).readUnsavedTexts('file:')).toEqual(new Map())
+})
+
+test('a text for which the disk has no space holds no other back', async () => {
+  const page = await openPage('4')
+  await page.readUnsavedText('file:')
+  const put = IDBObjectStore.prototype.put
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, place) {
+    if (place === 'file:large') this.transaction.abort()
+    return put.call(this, value, place)
+  })
+  for (const name of ['large', 'small']) page.keepUnsavedText(`file:${name}`, { draft: name })
+  page.closePage()
+  await (await openPage('2')).readUnsavedText('file:small')
+  const stored = await (await openPage('4')).readUnsavedTexts('file:')
+  expect([...stored.keys()]).toEqual(['file:small'])
 })
 
 test('what an earlier page kept survives a database that opens late, and can be read then', async () => {

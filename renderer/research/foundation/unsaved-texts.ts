@@ -65,6 +65,8 @@ class UnsavedTexts {
       this.database = database
       this.onOpened()
       this.flush()
+      // Later a full disk may close it before anybody has asked.
+      await this.stored('')
     } catch {
       this.flushIn(RETRY_DELAY_MS)
     }
@@ -89,27 +91,25 @@ class UnsavedTexts {
     clearTimeout(this.timer)
     this.timer = undefined
     if (this.isForgotten) return
-    if (!this.database) void this.open()
-    else if (this.changes.size > 0) this.store(this.database)
+    if (!this.database) return void this.open()
+    // Each by itself: a small text may still fit on the disk when a large one doesn't.
+    for (const [place, value] of [...this.changes]) this.store(this.database, place, value)
   }
 
-  private store(database: IDBDatabase): void {
-    const changes = [...this.changes]
-    for (const [place, value] of changes) this.known.set(place, value)
-    this.changes.clear()
+  private store(database: IDBDatabase, place: string, value: unknown): void {
+    this.known.set(place, value)
+    this.changes.delete(place)
     const tryAgain = () => {
       // Another text may have come to the same place since.
-      for (const [place] of changes) if (!this.changes.has(place)) this.changes.set(place, this.known.get(place))
+      if (!this.changes.has(place)) this.changes.set(place, this.known.get(place))
       this.flushIn(RETRY_DELAY_MS)
     }
     try {
       const transaction = database.transaction(TEXTS, 'readwrite')
       transaction.onabort = tryAgain
       const texts = transaction.objectStore(TEXTS)
-      for (const [place, value] of changes) {
-        if (value === undefined) texts.delete(place)
-        else texts.put(JSON.stringify(value), place)
-      }
+      if (value === undefined) texts.delete(place)
+      else texts.put(JSON.stringify(value), place)
       // A transaction that is still open when the page ends is undone.
       transaction.commit()
     } catch {
