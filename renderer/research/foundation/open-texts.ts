@@ -41,13 +41,16 @@ async function allSaved(): Promise<void> {
 /** The agent was asked for something, and may begin at any moment: nothing is saved by itself. */
 export const isAgentAsked = (): boolean => requests.value > 0
 
-/** `ask` sends its request once the texts are `saved`. It ends when the page knows what has come of it. */
-export async function askAgent<Result>(ask: (saved?: Promise<unknown>) => Promise<Result>): Promise<Result> {
-  const saved = saveOpenTexts()
+/** Until the page knows what has come of a request to the agent. */
+export async function holdTexts<Outcome>(outcome: Outcome | Promise<Outcome>): Promise<Outcome> {
   requests.value++
   try {
-    return await ask(saved)
+    return await outcome
   } finally {
     requests.value--
   }
 }
+
+/** `ask` sends its request once the texts are `saved`. It ends when the page knows what has come of it. */
+export const askAgent = <Outcome>(ask: (saved?: Promise<unknown>) => Promise<Outcome>): Promise<Outcome> =>
+  holdTexts(ask(saveOpenTexts()))

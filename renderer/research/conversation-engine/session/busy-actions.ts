@@ -1,4 +1,5 @@
 import { until } from '@vueuse/core'
+import { holdTexts } from '@/renderer/research/foundation/open-texts'
 import { commandOn, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { sentence, type SentenceName } from '../sentences'
@@ -81,7 +82,7 @@ export function createBusyActions(core: SessionCore, refreshing: Refreshing) {
       else if (!isTold() && !login.aborted) tellUnseen(commandOn(sentence(command), title), error, text, way)
       if (isDone && !isRefused(error) && core.conversationId === conversationId) void forgetOnceDone(text, isDone)
       // It may have been carried out all the same.
-      void conversationShowing(conversationId)?.refreshing.refresh(full, false)
+      void holdTexts(conversationShowing(conversationId)?.refreshing.refresh(full, false))
       if (rethrow) throw error
       return false
     } finally {

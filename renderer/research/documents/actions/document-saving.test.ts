@@ -18,21 +18,21 @@ async function openFactor() {
   const service = fakeAssetService('factor')
   const scope = effectScope()
   onTestFinished(() => scope.stop())
-  const store = scope.run(() => {
+  const { store, saving } = scope.run(() => {
     const store = useAssetEditor('factor', () => 'a1')
     const never = () => false
     const content = { kind: 'factor', store } as const
-    useDocumentSaving({
+    const saving = useDocumentSaving({
       content,
       state: useActionState('factor', () => ''),
       isReadOnly: never,
       isBindingIncomplete: never,
       onSaved() {},
     })
-    return store
+    return { store, saving }
   })!
   await vi.advanceTimersByTimeAsync(0)
-  return { service, store, scope }
+  return { service, store, saving, scope }
 }
 
 test('a failed autosave repeats itself, ever more rarely, until the document closes', async () => {
@@ -59,8 +59,8 @@ test('a failed autosave repeats itself, ever more rarely, until the document clo
   expect(await attemptsAfter(60_000)).toBe(4)
 })
 
-test('the agent gets what was typed until it was asked; what is typed meanwhile waits', async () => {
-  const { service, store } = await openFactor()
+test('the agent gets what was typed until it was asked; what is typed meanwhile waits, unless it is saved by hand', async () => {
+  const { service, store, saving } = await openFactor()
   const write = service.saveSource.getMockImplementation()!
   service.saveSource.mockImplementation(async (...request) => {
     await new Promise((next) => setTimeout(next, 4000))
@@ -80,4 +80,12 @@ test('the agent gets what was typed until it was asked; what is typed meanwhile 
   expect(await asked).toEqual(['three', 'three'])
   await vi.advanceTimersByTimeAsync(5000)
   expect(service.asset.code).toBe('four')
+
+  store.code = 'five'
+  const askedAgain = askAgent(async (saved) => saved)
+  store.code = 'saved by hand'
+  const saved = saving.save()
+  await vi.advanceTimersByTimeAsync(8000)
+  await askedAgain
+  expect({ isSaved: await saved, code: service.asset.code }).toEqual({ isSaved: true, code: 'saved by hand' })
 })

@@ -35,6 +35,8 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
   /** A run's start takes the document as it was at the press, so what was typed since is saved after it. */
   async function save(): Promise<boolean> {
     if (isStarting()) await until(isStarting).toBe(false, { timeout: START_PATIENCE_MS })
+    // The agent may as well have what the user saves before it begins.
+    else store.contentToRun = null
     return state.isAlive && saveNow()
   }
 
@@ -85,8 +87,9 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
   saveForAgent(() => {
     if (isLocked() || !store.dirty || store.conflict) return undefined
     const content = contentOf(store)
+    const saved = save()
     if (!isStarting()) store.contentToRun = content
-    return save().finally(() => {
+    return saved.finally(() => {
       if (store.contentToRun === content) store.contentToRun = null
     })
   })

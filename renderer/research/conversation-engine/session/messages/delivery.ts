@@ -1,5 +1,6 @@
 import { UnauthorizedError } from '@/renderer/research/foundation/errors/api-error'
 import { sessionsApi } from '@/renderer/research/foundation/endpoints/sessions-api'
+import { holdTexts } from '@/renderer/research/foundation/open-texts'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import type { ComposerPlace, MessageSnapshot } from '../../drafts/composer-draft'
 import { changeMessage, linkDraftToSession } from '../../drafts/composer-store'
@@ -52,7 +53,7 @@ export async function deliver(
     changeMessage(place, snapshot, { status, error: reason, ...(isModelRefused(reason) && { model_id: '' }) })
     tellUnsent(place, snapshot.text, reason, login)
     // The service may have taken it all the same.
-    if (place.sessionId) void conversationShowing(place.sessionId)?.refreshing.refresh(true, false)
+    if (place.sessionId) void holdTexts(conversationShowing(place.sessionId)?.refreshing.refresh(true, false))
     else void conversationOnScreen()?.sessionList.loadSessions()
     if (throwsUnauthorized && error instanceof UnauthorizedError) throw error
     return undefined

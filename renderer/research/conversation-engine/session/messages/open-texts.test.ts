@@ -99,3 +99,29 @@ test('a message that may have arrived stays so when a stop ends its wait for ano
   await settle(5000)
   expect({ left: session.snapshots, sent: service.count(SEND) }).toEqual({ left: [uncertain], sent: 1 })
 })
+
+test('texts are held back until the conversation shows what has come of a message, whatever its response', async () => {
+  const { session, isAgentAsked } = await mountWithText(0, SEND)
+  const isHeldAfter = async (ms: number) => {
+    await settle(ms)
+    return isAgentAsked()
+  }
+  const say = (text: string) => {
+    session.draft = text
+    void session.submit()
+  }
+  service.on(SEND, new Refusal(504))
+  const read = service.hold('GET /sessions/a')
+  say('the response is lost')
+  expect(await isHeldAfter(2000)).toBe(true)
+  await read()
+  expect(await isHeldAfter(0)).toBe(false)
+
+  service.hold(SEND)
+  say('no response')
+  expect(await isHeldAfter(2000)).toBe(true)
+  const said = { id: 'u2', role: 'user', content: 'no response' } as const
+  service.on('GET /sessions/a/turns', { path_revision: '1', turns: [turnOf(1), turnOf(2, { messages: [said] })] })
+  await session.refresh(true)
+  expect(await isHeldAfter(0)).toBe(false)
+})

@@ -1,5 +1,5 @@
 import { until } from '@vueuse/core'
-import { askAgent } from '@/renderer/research/foundation/open-texts'
+import { holdTexts, saveOpenTexts } from '@/renderer/research/foundation/open-texts'
 import type { DeliveryMode } from '@/renderer/research/foundation/records/sessions'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import type { ComposerPlace, MessageSnapshot, SentAfter } from '../../drafts/composer-draft'
@@ -42,16 +42,7 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     if (options.canSubmit?.() === false || !isComposerReady(options) || isHeldBack(mode)) return
     // A run at work has locked the texts, or is about to.
     const isAgentAtWork = derived.busy || derived.busyAction !== ''
-    const send = (saved?: Promise<unknown>) => sendOnceSaved(saved, mode, again, options)
-    await (isAgentAtWork ? send() : askAgent(send))
-  }
-
-  async function sendOnceSaved(
-    saved: Promise<unknown> | undefined,
-    mode: DeliveryMode,
-    again: MessageSnapshot | null,
-    options: SubmitOptions,
-  ): Promise<void> {
+    const saved = isAgentAtWork ? undefined : saveOpenTexts()
     const isReady = again !== null || !(state.loading || modelConfig.isSaving())
     const mustWait = saved !== undefined || !isReady || !isLineFree(core.conversationId)
     const snapshot = again ? checked(again, mustWait) : written(mode, options, mustWait)
@@ -89,9 +80,9 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     })
     // Not before the message is known to be on its way: what is read of the conversation takes account of it.
     if (!options.researchRepair) core.page.showEnd()
-    await turn
+    await holdTexts(turn)
     const arrival = await delivered
-    if (arrival) await showArrival(arrival)
+    if (arrival) await holdTexts(showArrival(arrival))
   }
 
   function isComposerReady({ researchRepair }: SubmitOptions): boolean {
