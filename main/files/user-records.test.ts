@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { FakeShell } from '../desktop/testing/fake-shell'
@@ -44,6 +44,7 @@ test('a login that could not be deleted is never read again, and its deletion le
   const signOutWhileHeld = () => {
     const { savedLogin } = createUserRecords(host)
     savedLogin.write(login)
+    utimesSync(file('auth-token.json'), 0, 0)
     held.name = 'auth-token.json'
     savedLogin.clear()
     expect(savedLogin.read()).toBeNull()
@@ -60,12 +61,14 @@ test('a login that could not be deleted is never read again, and its deletion le
   await wait(5000)
   expect(readdirSync(shell.app.path('userData'))).toEqual([])
 
-  for (const isStillHeld of [true, false]) {
+  const next = { token: 'next', userId: '8' }
+  for (const stillHeld of ['auth-token.json', 'auth-token.json.cleared', '']) {
     const records = signOutWhileHeld()
-    if (!isStillHeld) held.name = ''
-    const next = { token: 'next', userId: '8' }
+    held.name = stillHeld
     records.write(next)
     expect(records.read()).toEqual(next)
+    // The mark of the last login may still be there when the client is killed.
+    if (stillHeld !== 'auth-token.json') expect(saved()).toEqual(next)
     held.name = ''
     await wait(60_000)
     expect(saved()).toEqual(next)

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { AuthTokenRecord, ClosePreference, SavedCredentials } from '@/common/bridge'
 import type { ProtectedStorage } from '../desktop/shell'
@@ -43,8 +43,12 @@ interface JsonFile {
 }
 
 function createJsonFile(path: string, tag: string, clock: Clock): JsonFile {
-  /** Says that the file no longer counts, though another program has kept it from being deleted. */
+  /**
+   * Says that the file no longer counts, though another program has kept it from being deleted. It names the file by its
+   * time: one that was written later, perhaps by an older client, counts.
+   */
   const mark = `${path}.cleared`
+  const fileTime = () => String(statSync(path, { throwIfNoEntry: false })?.mtimeMs)
   /** The newest change, until the file can take it: a scanner or a backup may hold it for a while. */
   let pending: { value: unknown; stop: () => void } | undefined
 
@@ -67,10 +71,13 @@ function createJsonFile(path: string, tag: string, clock: Clock): JsonFile {
       rmSync(path, { force: true })
     } catch (error) {
       // The client may end before the next try.
-      writeFileSync(mark, '')
+      writeFileSync(mark, fileTime())
       throw error
     }
   }
+
+  /** A full disk may have left the mark empty. */
+  const isCleared = () => existsSync(mark) && fileTime().startsWith(readFileSync(mark, 'utf8'))
 
   function writeFile(value: unknown): void {
     mkdirSync(join(path, '..'), { recursive: true })
@@ -80,7 +87,7 @@ function createJsonFile(path: string, tag: string, clock: Clock): JsonFile {
   return {
     tag,
     read() {
-      if (!pending && existsSync(mark)) change(undefined)
+      if (!pending && isCleared()) change(undefined)
       if (pending) return pending.value
       const text = existsSync(path) ? readFileSync(path, 'utf8') : ''
       return text.trim() ? JSON.parse(text) : undefined
