@@ -1,6 +1,10 @@
+import { mkdirSync, rmdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { executableIn, userBackendRoot } from './backend/layout'
 import type { FakeWindow } from './desktop/testing/fake-shell'
 import { fakeClient, type FakeClientOptions } from './testing/fake-client'
+import { writeFile } from './testing/fake-host'
 
 let client: ReturnType<typeof fakeClient>
 
@@ -143,6 +147,31 @@ describe('start', () => {
     await client.wait(60_000)
     expect(client.shell.visible()).toEqual(['splash'])
   })
+
+  test.each(['darwin', 'win32'] as const)(
+    '%s does not open without the database of an older client, and the splash tries again',
+    async (platform) => {
+      client = fakeClient({ platform, packaged: true })
+      const { shell, backend, wait } = client
+      const bundled = join(shell.app.resourcesPath, 'backend')
+      const database = join(bundled, 'velko_trading/velko_trading.db')
+      writeFile(executableIn(bundled, platform))
+      for (const starter of ['launcher.exe', 'backend/start.sh']) writeFile(join(shell.app.resourcesPath, starter))
+      writeFile(join(userBackendRoot(shell), 'velko_trading/velko_trading.db'), 'orders')
+      // It cannot be copied.
+      mkdirSync(`${database}.copy`)
+      void client.start()
+      await wait(1000)
+      expect(shell.at('splash')?.html).toContain('本地服务没有在运行')
+      await wait(60_000)
+      expect({ visible: shell.visible(), starts: backend.starts }).toEqual({ visible: ['splash'], starts: 0 })
+
+      rmdirSync(`${database}.copy`)
+      shell.at('splash')?.navigate('velko-startup://retry')
+      await wait(2000)
+      expect({ visible: shell.visible(), starts: backend.starts }).toEqual({ visible: ['login'], starts: 1 })
+    },
+  )
 
   test.each([
     ['has ended', 500, 5000],

@@ -27,7 +27,8 @@ export function createBackendService(
   const { shell, processes, clock } = host
   let launch: { until: number; ended: Promise<unknown> } | undefined
 
-  function start(): void {
+  /** Returns how a wait would end, if that is known. */
+  function start(): 'exited' | undefined {
     if (host.state.devMode) {
       console.log('[后端启动] 开发模式，跳过后端启动')
       return
@@ -51,7 +52,7 @@ export function createBackendService(
     } catch (error) {
       // It would begin with an empty database, which the next start would take for the user's.
       log(`ERROR: 数据迁移异常，跳过启动: ${error}`)
-      return
+      return 'exited'
     }
     try {
       if (shell.platform === 'win32') startOnWindows(executable, log)

@@ -110,7 +110,7 @@ export function createBackendSupervisor(
   }
 
   /** Returns why there is nothing to wait for, if so. */
-  async function prepareBackendRestart(mode: StartMode): Promise<'aborted' | 'taken' | undefined> {
+  async function prepareBackendRestart(mode: StartMode): Promise<'aborted' | 'taken' | 'exited' | undefined> {
     if (mode === 'wait') {
       const found = await checkBackendProcess(host, backendPackage.executablePath())
       if (state.isQuitting) return 'aborted'
@@ -126,8 +126,7 @@ export function createBackendSupervisor(
     const refused = !state.isQuitting && (await isPortRefused())
     if (state.isQuitting) return 'aborted'
     if (refused) return 'taken'
-    service.start()
-    return undefined
+    return service.start()
   }
 
   async function waitForBackendStartup(): Promise<WaitOutcome> {

@@ -46,7 +46,7 @@ export function createSignOut(
     logStartup(`重新登录时等待本地服务未完成：${outcome}`)
     // The hidden pages would go on to read, and to command, the backend of another user.
     if (outcome === 'taken') for (const window of [state.mainWindow, state.loginWindow]) window?.destroy()
-    if (shell.platform !== 'darwin' || outcome === 'taken') {
+    if (shell.platform !== 'darwin' || outcome !== 'timeout') {
       return showBackendNotReady(outcome, reopenLoginAfterBackend)
     }
     openLoginWindow()

@@ -41,7 +41,7 @@ export function createStartupFlow(
     const outcome = await backend.startBackendAndWait(mode)
     if (outcome === 'aborted') return
     const waitsOn = outcome !== 'ready' && !state.devMode
-    if (waitsOn && (shell.platform !== 'darwin' || outcome === 'taken')) {
+    if (waitsOn && (shell.platform !== 'darwin' || outcome !== 'timeout')) {
       return showBackendNotReady(outcome, runStartupFlow)
     }
     if (waitsOn) logStartup('Mac 后端仍在启动，先打开客户端界面')
