@@ -62,6 +62,9 @@ test('a file that was shown when the page crashed waits for a press, and no othe
   await button('仍要预览').click()
   await shows('drawn')
   expect(request.mock.calls.map(([path]) => path)).toEqual(['a.csv', 'b.csv', 'a.csv'])
+  // An ordinary reload, or the end of the client.
+  window.dispatchEvent(new Event('pagehide'))
+  expect(localStorage).toHaveLength(0)
 })
 
 test('a table that begins with a title line shows every column, and a dash where a cell is missing', async () => {

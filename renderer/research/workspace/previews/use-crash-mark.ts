@@ -4,6 +4,18 @@ const KEY_PREFIX = 'yune-next.shown-preview:'
 /** A page that lives on for so long has drawn the preview well. */
 const SAFE_AFTER_MS = 60_000
 
+const marks = new Set<string>()
+
+function removeMark(key: string): void {
+  marks.delete(key)
+  localStorage.removeItem(key)
+}
+
+/** A page that is left or closed has not crashed. */
+const removeMarks = () => marks.forEach(removeMark)
+window.addEventListener('pagehide', removeMarks)
+globalThis.desktopApi?.onBeforeWindowClose(removeMarks)
+
 /**
  * A file too large for the memory crashes the page, which then opens at the same file again. So a preview leaves a mark
  * while it is being drawn, and a file with a mark from before waits until the user asks for it.
@@ -18,20 +30,16 @@ export function useCrashMark(path: () => string) {
     (file, _, onCleanup) => {
       if (file === undefined) return
       const key = KEY_PREFIX + file
-      const removeMark = () => localStorage.removeItem(key)
+      marks.add(key)
       try {
         localStorage.setItem(key, '')
       } catch {
         // Without room for a mark, the preview is drawn each time.
       }
-      const timer = setTimeout(removeMark, SAFE_AFTER_MS)
-      window.addEventListener('pagehide', removeMark)
-      globalThis.desktopApi?.onBeforeWindowClose(removeMark)
+      const timer = setTimeout(() => removeMark(key), SAFE_AFTER_MS)
       onCleanup(() => {
         clearTimeout(timer)
-        window.removeEventListener('pagehide', removeMark)
-        globalThis.desktopApi?.removeBeforeWindowCloseListener(removeMark)
-        removeMark()
+        removeMark(key)
       })
     },
     { immediate: true },
