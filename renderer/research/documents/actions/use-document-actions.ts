@@ -1,5 +1,5 @@
 import { until } from '@vueuse/core'
-import { computed, proxyRefs, toRef, watch } from 'vue'
+import { computed, proxyRefs, ref, toRef, watch } from 'vue'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs } from '@/renderer/research/foundation/kit'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
@@ -62,7 +62,9 @@ export function useDocumentActions(
     },
     { immediate: true, flush: 'sync' },
   )
-  const takesEdits = computed(() => !isReadOnly.value && state.busy !== 'apply')
+  /** In the code. Cut off, it would leave its raw letters there, so it ends before the document locks. */
+  const isComposing = ref(false)
+  const takesEdits = computed(() => isComposing.value || (!isReadOnly.value && state.busy !== 'apply'))
 
   /** The only way in which controls write to the working copy. */
   function edit(
@@ -294,6 +296,9 @@ export function useDocumentActions(
     pendingRestore: toRef(state, 'pendingRestore'),
     isReadOnly,
     takesEdits,
+    setComposing(next: boolean): void {
+      isComposing.value = next
+    },
     isUnsaved: computed(() => store.dirty || binding.isIncomplete),
     canRun,
     canRunNow: computed(() => canRun.value && !store.dirty && !store.loading && hasText(store.code)),

@@ -1,7 +1,7 @@
 import { EditorView } from '@codemirror/view'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { cleanup } from 'vitest-browser-vue'
-import { page, userEvent } from 'vitest/browser'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { h, nextTick, ref, toValue, type MaybeRefOrGetter } from 'vue'
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
 import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategies-api'
@@ -429,6 +429,20 @@ test('after a look at a version, Ctrl+Z takes back what was typed before', async
   await editor.click()
   await userEvent.keyboard('{Control>}zz{/Control}')
   await expect.element(editor).toHaveTextContent(/^one$/)
+})
+
+test('a run locks the code only after the composition that it meets', async () => {
+  const readOnly = ref(false)
+  showStrategy({}, () => ({ readOnly: readOnly.value }))
+  const editor = page.getByRole('textbox', { name: '代码编辑器' })
+  await editor.click()
+  const input = cdp() as unknown as { send(method: string, parameters: object): Promise<void> }
+  await input.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 })
+  readOnly.value = true
+  await nextTick()
+  await input.send('Input.insertText', { text: '你' })
+  await expect.element(editor).toHaveAttribute('contenteditable', 'false')
+  await expect.element(editor).toHaveTextContent(/^one你$/)
 })
 
 test('a failed draft keeps what has arrived', async () => {

@@ -215,8 +215,10 @@ test('nothing is saved during a composition, a run or the close question', async
   saves.setPaused('a.py', true)
   saves.editFileDraft('a.py', 'typed')
   await settle(2000)
-  saves.setPaused('a.py', false)
   props.executing = true
+  saves.editFileDraft('a.py', 'typed out')
+  saves.setPaused('a.py', false)
+  saves.editFileDraft('a.py', 'typed too late')
   await settle(2000)
   props.executing = false
   await settle(1000)
@@ -226,7 +228,7 @@ test('nothing is saved during a composition, a run or the close question', async
 
   void unsaved.choose('cancel')
   await settle(1500)
-  expect({ tabIds: tabIds(), aPy: disk.get('a.py') }).toEqual({ tabIds: ['a.py'], aPy: 'typed' })
+  expect({ tabIds: tabIds(), aPy: disk.get('a.py') }).toEqual({ tabIds: ['a.py'], aPy: 'typed out' })
 })
 
 test('the revision check reads only changed files, reports missing ones, and ends on unmount', async () => {

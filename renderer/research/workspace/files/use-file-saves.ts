@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, shallowReactive } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { normalizeWorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
 import { t } from '@/renderer/research/foundation/i18n'
@@ -32,7 +32,7 @@ export type FileSaves = ReturnType<typeof useFileSaves>
 export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: FileSavesOptions) {
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
   /** Nothing is saved during a composition, */
-  const paused = new Set<string>()
+  const paused = shallowReactive(new Set<string>())
   /** or while the user is asked whether to save. */
   const held = new Set<string>()
   const failures = new WeakMap<FileDocument, number>()
@@ -43,7 +43,9 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
 
   function isLocked(path: string): boolean {
     const document = files.get(path)
-    return isExecuting() || files.isReadOnly(path) || !document || !!document.unconfirmed || isUnread(document)
+    // A composition that a run cut off would leave its raw letters in the text.
+    const isRunning = isExecuting() && !paused.has(path)
+    return isRunning || files.isReadOnly(path) || !document || !!document.unconfirmed || isUnread(document)
   }
 
   /** Says that a run keeps every file from being edited. */
