@@ -118,6 +118,7 @@ test('chosen files are listed at once and read right before they are sent; a rem
   vi.spyOn(client, 'deleteUpload').mockResolvedValue()
   await uploads.removeUploadRow(rows[1])
   await settle()
+  expect(rows[1].error).toBeUndefined()
   expect(reads()).toEqual([1, 1, 1])
 
   c.finish()

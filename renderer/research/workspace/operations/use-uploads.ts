@@ -78,6 +78,7 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
       const onRequest = (request: XMLHttpRequest) => transfer.signal.addEventListener('abort', () => request.abort())
       takeResult(row, await uploadFileContent(known.id, file, onProgress, onRequest))
     } catch (error) {
+      if (transfer.signal.aborted) return
       Object.assign(row, { status: 'uncertain', error: uploadFailureText(error, failureText(error)) })
     } finally {
       // The login and the row outlive the transfer, and would keep the file in memory.
@@ -127,7 +128,7 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
       if (row.upload_id && row.status !== 'ready') await deleteUpload(row.upload_id)
       if (rows.includes(row)) rows.splice(rows.indexOf(row), 1)
     } catch (error) {
-      row.error = failureText(error)
+      Object.assign(row, { status: 'uncertain', error: failureText(error) })
     }
   }
 
