@@ -76,6 +76,8 @@ test('an account is deleted through its warnings', async () => {
   await card('AI 交易账户').waitFor()
   // The pager stays under the pointer.
   expect(await next.boundingBox()).toEqual(place)
+  // Another program holds the dialog's file for a moment.
+  await page.route('**/DeleteDialog-*.js', (route) => route.abort(), { times: 1 })
   await press('删除', card('AI 交易账户'))
   await dialog()
     .getByText(/^该账号仍有 \d+ 个合约持仓/)
