@@ -39,7 +39,11 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
     copy.pendingSource ??= { id: randomUuid(), baseRevision: copy.sourceRevision, code: toSave().code }
     const pending = copy.pendingSource
     const change = { request_id: pending.id, base_source_revision: pending.baseRevision, code: pending.code }
-    settleSource(copy, await whileCurrent(api.saveSource(id, change)), pending)
+    const saved = await whileCurrent(api.saveSource(id, change))
+    // The response to a repeated write may be what somebody else has written since.
+    const ownRevision = pending.baseRevision + 1
+    const isOther = saved.code !== undefined && saved.code !== pending.code && saved.source_revision > ownRevision
+    settleSource(copy, isOther ? { ...saved, source_revision: ownRevision } : saved, pending)
   }
 
   async function saveConfig(): Promise<void> {

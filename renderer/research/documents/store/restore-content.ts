@@ -6,9 +6,10 @@ import { configOf, createWorkingCopy, replaceWith, type SavedContent, type Worki
 
 /** What the copy has sent since then, whether or not it has arrived. */
 export function sentSince({ code, config }: SavedContent, copy: WorkingCopy) {
-  const codes = [copy.baselineCode, copy.pendingSource?.code].filter((sent) => sent !== undefined && sent !== code)
-  const configs = [copy.baselineConfig, copy.sentConfig].filter((sent) => sent && !jsonEqual(sent, config))
-  return codes.length + configs.length > 0 ? { codes, configs } : undefined
+  const { pendingSource, sentConfig, configRevision } = copy
+  const codes = [copy.baselineCode, pendingSource?.code].filter((sent) => sent !== undefined && sent !== code)
+  const configs = [copy.baselineConfig, sentConfig].filter((sent) => sent && !jsonEqual(sent, config))
+  return codes.length + configs.length > 0 ? { codes, configs, pendingSource, sentConfig, configRevision } : undefined
 }
 
 /** Replaces what was sent by what was there before. What somebody else has written since then stays. */
@@ -16,7 +17,7 @@ export async function restoreContent(
   kind: ResearchAssetKind,
   id: string,
   before: SavedContent,
-  { codes, configs }: NonNullable<ReturnType<typeof sentSince>>,
+  { codes, configs, pendingSource, sentConfig, configRevision }: NonNullable<ReturnType<typeof sentSince>>,
   signal: AbortSignal,
 ): Promise<void> {
   const copy = createWorkingCopy()
@@ -24,6 +25,9 @@ export async function restoreContent(
   signal.throwIfAborted()
   if (codes.includes(copy.code)) copy.code = before.code
   if (configs.some((sent) => jsonEqual(sent, copy.baselineConfig))) Object.assign(copy, configOf(before.config))
+  // What may still arrive counts as arrived: what is written over it makes it too late.
+  if (pendingSource?.baseRevision === copy.sourceRevision) copy.baselineCode = pendingSource.code
+  if (sentConfig && configRevision === copy.configRevision) copy.baselineConfig = sentConfig
   await createAssetSaver(kind, id, copy, signal).save()
   if (copy.failure) throw new Error(copy.failure.text)
 }

@@ -216,6 +216,49 @@ test('code whose save had no response is sent again unchanged, although the sett
   expect(writes()).toEqual([writes()[0], writes()[0]])
 })
 
+test('settings that the service returns in another order were not changed elsewhere', async () => {
+  const { service, store } = await openStore(fakeAssetService('factor', { parameters: { window: 20, fee: 1 } }))
+  store.title = '我的'
+  service.writeSource('theirs')
+  service.asset.parameters = { fee: 1, window: 20 }
+  await store.sync()
+  expect(store).toMatchObject({ code: 'theirs', title: '我的', conflict: null })
+})
+
+test('a repeated write that is answered with newer code does not overwrite that', async () => {
+  const { service, store } = await openStore()
+  service.saveSource.mockImplementationOnce(async (_, { code }) => {
+    service.writeSource(code)
+    service.writeSource('theirs')
+    throw failure(504)
+  })
+  store.code = 'mine'
+  await store.save()
+  service.saveSource.mockImplementationOnce(async () => structuredClone(service.asset))
+  store.code = 'mine, too'
+  expect(await store.save()).toBe(false)
+  expect(store).toMatchObject({ code: 'mine, too', conflict: { code: 'theirs' } })
+  expect(service.asset.code).toBe('theirs')
+})
+
+test('discarded changes do not come back with a write that arrives later', async () => {
+  const { service, store } = await openStore()
+  const writes: (() => Promise<unknown>)[] = []
+  for (const write of [service.saveSource, service.patch]) {
+    const arrive = write.getMockImplementation()! as (...change: unknown[]) => Promise<typeof service.asset>
+    write.mockImplementationOnce(async (...change: unknown[]) => {
+      writes.push(() => arrive(...change).catch(() => undefined))
+      throw failure(504)
+    })
+    Object.assign(store, writes.length === 0 ? { code: 'mine' } : { title: '我的' })
+    await store.save()
+    store.discard()
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  for (const arrive of writes) await arrive()
+  expect(service.asset).toMatchObject({ code: 'one', title: '动量' })
+})
+
 test('while an edit is being checked, the service is asked every second', async () => {
   const { service, store } = await openStore(fakeAssetService('factor', { validation: { status: 'pending' } }))
   await vi.advanceTimersByTimeAsync(900)

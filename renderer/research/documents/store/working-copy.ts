@@ -194,9 +194,12 @@ export function settleConfig(copy: WorkingCopy, snapshot: ResearchAsset): void {
 /** The code, or the configuration, was changed both here and there. */
 export function isInConflict(copy: WorkingCopy, snapshot: ResearchAsset): boolean {
   const isNew = (newer: unknown, known: unknown[]) => !known.some((other) => jsonEqual(newer, other))
+  const isSourceNewer = copy.sourceRevision !== snapshot.source_revision
+  // The service may return what it was sent in another order.
+  const isConfigNewer = copy.configRevision !== snapshot.config_revision
   return (
-    (copy.sourceDirty && isNew(snapshot.code, [copy.code, copy.baselineCode])) ||
-    (copy.metadataDirty && isNew(configIn(snapshot), [configOf(copy), copy.baselineConfig]))
+    (copy.sourceDirty && isSourceNewer && isNew(snapshot.code, [copy.code, copy.baselineCode])) ||
+    (copy.metadataDirty && isConfigNewer && isNew(configIn(snapshot), [configOf(copy), copy.baselineConfig]))
   )
 }
 
