@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, watch, type Ref } from 'vue'
 import { t } from '@/renderer/research/foundation/i18n'
-import { commandOn, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
+import { commandOn, reasonOrUnknown, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
 import { errorText } from '@/renderer/research/results/records/readers'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { isRowApplicable, type CandidateRow } from './candidate-rows'
@@ -53,8 +53,9 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
     try {
       await action(isShown)
     } catch (failure) {
-      started.error = errorText(failure)
-      if (!isShown() && !login.aborted) tellUnseen(command, failure, started.error)
+      const reason = errorText(failure)
+      started.error = isShown() ? reason : reasonOrUnknown(failure, reason)
+      if (!isShown() && !login.aborted) tellUnseen(command, failure, reason)
     } finally {
       started.busyAction = ''
     }
