@@ -32,7 +32,7 @@ export async function relogin(): Promise<void> {
   const userId = getUserId()
   endLogin()
   clearSession()
-  await forgetUnsavedTexts(userId)
-  await clearAuthToken()
+  // The user may quit while a slow disk still deletes the texts, and must not be signed in again by that.
+  await Promise.all([clearAuthToken(), forgetUnsavedTexts(userId)])
   await globalThis.desktopApi?.logout()
 }

@@ -44,6 +44,14 @@ test('signing out manually clears the login and keeps every preference', async (
   expect(page.events).toEqual(['forget saved login', 'logout'])
 })
 
+test('whoever quits while a slow disk still deletes the unsaved texts is signed out', () => {
+  const page = stubPage({ token: 't', userid: '7' })
+  vi.stubGlobal('window', new EventTarget())
+  vi.stubGlobal('indexedDB', { deleteDatabase: () => ({}) })
+  void relogin()
+  expect(page.events).toEqual(['forget saved login'])
+})
+
 test('the account record is stored whole, and every failure is reported', async () => {
   const page = stubPage()
   const getUserInfo = vi.mocked(authApi.getUserInfo)
