@@ -232,7 +232,15 @@ export function useWorkbench(props: WorkbenchProps) {
     if (!executing) libraryVersion.value += 1
   })
 
-  const startDownload = createDownloads({ work, status, files, saves, isDirectory: tree.isDirectory })
+  const startDownload = createDownloads({
+    work,
+    status,
+    files,
+    saves,
+    isDirectory: tree.isDirectory,
+    // Its tab may have closed.
+    onRefused: (path) => tabs.openBehind(fileTab(path)),
+  })
   function download(paths?: readonly string[]): void {
     const activePath = filePathOf(tabs.active.value)
     void startDownload(paths ?? (activePath ? [activePath] : tree.selected()))

@@ -17,19 +17,23 @@ export interface DownloadOptions {
   files: FileDocuments
   saves: FileSaves
   isDirectory(path: string): boolean
+  /** The download fails because this file could not be saved. */
+  onRefused(path: string): void
 }
 
 /**
  * The status line names a download while it runs. Another press for the same files starts no second one, unless the
  * service has been silent for a while.
  */
-export function createDownloads({ work, status, files, saves, isDirectory }: DownloadOptions) {
+export function createDownloads({ work, status, files, saves, isDirectory, onRefused }: DownloadOptions) {
   /** Unsaved drafts go first, so that the download holds what the user sees. */
   async function saveDrafts(paths: readonly string[]): Promise<void> {
     await Promise.all(paths.map(files.openKeptInside))
     for (const [path, document] of [...files.documents]) {
       const needsSaving = hasUnsavedText(document) && paths.some((wanted) => isSameOrInside(path, wanted))
-      if (needsSaving && !(await saves.saveFileDocument(path))) throw new Error('请先处理文件的保存状态。')
+      if (!needsSaving || (await saves.saveFileDocument(path))) continue
+      onRefused(path)
+      throw new Error('请先处理文件的保存状态。')
     }
   }
 

@@ -295,6 +295,22 @@ test('what was left unsaved in another conversation is saved before its director
   expect(disk.get('new/a.py')).toBe('typed')
 })
 
+test('a download shows the file that was left unsaved in another conversation and cannot be saved now', async () => {
+  const { open, saves, unmount, remount, disk, props } = await start()
+  await open('dir/a.py')
+  saves.editFileDraft('dir/a.py', 'typed')
+  unmount()
+  props.sessionId = 's2'
+  disk.set('dir/a.py', 'theirs')
+  const { download, layout, status } = remount()
+  download(['dir'])
+  await settle()
+  expect({ tabs: layout.tabs.map(({ id }) => id), text: status.current.value?.text }).toEqual({
+    tabs: ['dir/a.py'],
+    text: '请先处理文件的保存状态。',
+  })
+})
+
 test.each([
   { save: 'succeeds', sends: 1, error: '' },
   { save: 'fails', sends: 0, error: '请先处理文件的保存状态。' },
