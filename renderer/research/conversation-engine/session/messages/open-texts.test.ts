@@ -63,8 +63,13 @@ test.each(REQUESTS)('%s goes out once the open texts are saved, also when it was
   expect({ sent: service.count(route), isHeld: isAgentAsked() }).toEqual({ sent: 1, isHeld: false })
 })
 
-test('a save that hangs holds a message back for ten seconds', async () => {
-  const { session } = await mountWithText(60_000, SEND)
+test('a save that hangs holds a message back for ten seconds, unless it is taken back', async () => {
+  const { session, isAgentAsked } = await mountWithText(60_000, SEND)
+  session.draft = 'sell?'
+  void session.submit()
+  await session.cancelQueued(session.snapshots[0].request_id)
+  await settle()
+  expect(isAgentAsked()).toBe(false)
   session.draft = 'buy?'
   void session.submit()
   await settle(9900)

@@ -60,13 +60,13 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
     const turn = inTurn(idOf(place), async (isNext) => {
       let sent_after: SentAfter | undefined
       if (mustWait) {
-        if (isNext) await saved
+        const isTakenBack = () => findSnapshot(place, snapshot)?.status !== snapshot.status
+        if (isNext) await Promise.race([saved, until(isTakenBack).toBe(true, { flush: 'pre' })])
         const reason = isNext && !isStopped() ? await reasonToStay(place, login) : sentence('notSent')
         const here = placeNow(place)
         const isLeft = !reason && here.sessionId && !conversationShowing(here.sessionId)
         if (isLeft) sent_after = await readSentAfter(snapshot.text, here.sessionId!)
-        // The user has taken it back.
-        if (findSnapshot(place, snapshot)?.status !== snapshot.status) return isNext
+        if (isTakenBack()) return isNext
         if (reason) {
           changeMessage(here, snapshot, again ?? { status: 'failed', error: reason })
           tellUnsent(here, snapshot.text, reason, login)
