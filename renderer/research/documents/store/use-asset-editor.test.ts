@@ -170,6 +170,13 @@ test.each([
     joined: { code: 'theirs', title: '我的', conflict: null },
   },
   {
+    // On the way to "动量 二号".
+    here: { title: '动量 ' },
+    there: { code: 'theirs' },
+    joined: { code: 'theirs', title: '动量 ', conflict: null },
+    overwritten: { code: 'theirs', title: '动量' },
+  },
+  {
     here: { code: 'mine' },
     there: { title: '别处的' },
     joined: { code: 'mine', title: '别处的', conflict: null },

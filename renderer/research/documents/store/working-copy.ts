@@ -143,7 +143,9 @@ export function rebaseEdits(copy: WorkingCopy, snapshot: ResearchAsset): void {
   const newer = copy.baselineConfig!
   if (!before) return
   for (const key of ['title', 'description', 'binding'] as const) {
-    if (jsonEqual(own[key], before[key])) Object.assign(copy, { [key]: newer[key] })
+    // What stays the same is left alone: the user may have typed a blank, and be about to go on.
+    const hasMoved = !jsonEqual(before[key], newer[key])
+    if (hasMoved && jsonEqual(own[key], before[key])) Object.assign(copy, { [key]: newer[key] })
   }
   copy.parameters = withNewer(own.parameters, before.parameters, newer.parameters) as PlainObject
 }
