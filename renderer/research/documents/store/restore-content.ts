@@ -25,9 +25,11 @@ export async function restoreContent(
   signal.throwIfAborted()
   if (codes.includes(copy.code)) copy.code = before.code
   if (configs.some((sent) => jsonEqual(sent, copy.baselineConfig))) Object.assign(copy, configOf(before.config))
-  // What may still arrive counts as arrived: what is written over it makes it too late.
+  const saver = createAssetSaver(kind, id, copy, signal)
+  await saver.save()
+  if (copy.failure) throw new Error(copy.failure.text)
+  // What may still arrive counts as arrived: what is written over it makes it too late. The user does not wait for that.
   if (pendingSource?.baseRevision === copy.sourceRevision) copy.baselineCode = pendingSource.code
   if (sentConfig && configRevision === copy.configRevision) copy.baselineConfig = sentConfig
-  await createAssetSaver(kind, id, copy, signal).save()
-  if (copy.failure) throw new Error(copy.failure.text)
+  if (copy.dirty) void saver.save()
 }
