@@ -85,6 +85,17 @@ test('Enter sends, but not while held, composing or confirming a candidate', asy
   expect(sent).toEqual(['hi\nx'])
 })
 
+test('text that joins the message disturbs neither the caret nor an input method, and is kept', async () => {
+  const { props, handle } = mount({ value: 'typed' })
+  handle.value!.focus()
+  compose('start')
+  props.value += ' joined'
+  await nextTick()
+  compose('end')
+  await userEvent.keyboard('-')
+  expect(props.value).toBe('typed- joined')
+})
+
 test('cells of a spreadsheet are pasted as text, not as their picture; a copied file is uploaded', async () => {
   const onUploadsChange = vi.fn()
   const { props, handle } = mount({ uploadScope: { userId: 1, sessionId: 's', draftId: null }, onUploadsChange })
