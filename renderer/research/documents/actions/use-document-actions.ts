@@ -62,6 +62,11 @@ export function useDocumentActions(
     },
     { immediate: true, flush: 'sync' },
   )
+  watch(
+    () => state.busy === 'apply' || state.pendingRestore !== null,
+    (isAwaited) => (store.history.awaitsChosen = isAwaited),
+    { immediate: true, flush: 'sync' },
+  )
   /** In the code. Cut off, it would leave its raw letters there, so it ends before the document locks. */
   const isComposing = ref(false)
   const takesEdits = computed(() => isComposing.value || (!isReadOnly.value && state.busy !== 'apply'))

@@ -363,6 +363,25 @@ test('a document takes no edits and no run until the parameters of a tuning have
   await expect.element(start).toBeEnabled()
 })
 
+test('Ctrl+Z takes back what a tuning has written, also if a poll is faster than the response', async () => {
+  const work = tuningWorkOf('strategy', 'a1')
+  onTestFinished(() => {
+    work.isApplying = false
+  })
+  const service = showStrategy({})
+  const code = page.getByRole('textbox', { name: '代码编辑器' })
+  await expect.element(code).toHaveTextContent('one')
+  work.isApplying = true
+  service.writeSource('tuned')
+  window.dispatchEvent(new Event('yune-workspace-reconcile'))
+  await expect.element(code).toHaveTextContent('tuned')
+  work.isApplying = false
+  await expect.element(code).toHaveAttribute('contenteditable', 'true')
+  await code.click()
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.element(code).toHaveTextContent('one')
+})
+
 test('a draft of a deleted document can be dropped, so that the user can leave', async () => {
   const onDirtyChange = vi.fn()
   const service = showStrategy({}, { onDirtyChange })

@@ -15,6 +15,8 @@ export interface EditHistory {
   text?: string
   /** What the user has put in the place of the text by a press. That can be undone, unlike what others write. */
   chosen?: string
+  /** The service is writing what the user has chosen. Whatever comes until it has answered counts as that. */
+  awaitsChosen?: boolean
 }
 
 export interface PaneOptions {

@@ -102,6 +102,7 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
       const snapshot = await readInBackground(api.getSource)
       if (!snapshot) return
       meetSnapshot(copy, snapshot)
+      if (history.awaitsChosen) history.chosen = copy.code
       const action = copy.failure?.action
       if (action === 'sync' || (action === 'save' && !copy.dirty)) copy.failure = null
     } catch (error) {
