@@ -59,6 +59,11 @@ test('a chip is one character under the caret, backspace, undo and paste', async
   expect({ props: props.value, chips: chips() }).toEqual({ props: 'a-', chips: 0 })
   await userEvent.keyboard('{Control>}z{/Control}')
   expect(props.value).toBe(`a-${link('x.md')}`)
+  // With Caps Lock on, Shift makes a small letter.
+  const redoKey = { key: 'z', keyCode: 90, ctrlKey: true, shiftKey: true, bubbles: true, cancelable: true }
+  dispatch(new KeyboardEvent('keydown', redoKey))
+  expect(props.value).toBe('a-')
+  await userEvent.keyboard('{Control>}z{/Control}')
 
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', link('y.md'))

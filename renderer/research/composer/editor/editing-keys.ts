@@ -63,6 +63,10 @@ export const EDITING_KEYS: readonly KeyBinding[] = [
   { key: 'Mod-Delete', mac: 'Alt-Delete', run: deleteGroupForward, preventDefault: true },
   { key: 'Enter', run: insertNewline, shift: insertNewline },
   { key: 'Mod-a', run: selectAll },
+  // Before the others: with Caps Lock on, the editor would take it for Ctrl+Z.
+  {
+    any: (view, { keyCode, shiftKey, ctrlKey, metaKey }) =>
+      keyCode === 90 && shiftKey && (ctrlKey || metaKey) && (redo(view), true),
+  },
   ...historyKeymap,
-  { key: 'Mod-Shift-z', run: redo, preventDefault: true },
 ]

@@ -12,6 +12,7 @@ import {
   highlightSpecialChars,
   keymap,
   lineNumbers,
+  type KeyBinding,
 } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
 import type { Translate } from '@/renderer/research/foundation/i18n'
@@ -38,11 +39,13 @@ interface EditorKeys {
   showNext(step: 1 | -1): boolean
 }
 
+/** With Caps Lock on, the editor would take Ctrl+Shift+Z for Ctrl+Z. */
+const REDO_KEY: KeyBinding = {
+  any: (view, { keyCode, shiftKey, ctrlKey, metaKey }) =>
+    keyCode === 90 && shiftKey && (ctrlKey || metaKey) && (redo(view), true),
+}
 /** On a button of the search panel, too: it may just have replaced something. */
-const HISTORY_KEYS = [...historyKeymap, { key: 'Mod-Shift-z', run: redo, preventDefault: true }].map((binding) => ({
-  ...binding,
-  scope: 'editor search-button',
-}))
+const HISTORY_KEYS = [REDO_KEY, ...historyKeymap].map((binding) => ({ ...binding, scope: 'editor search-button' }))
 
 /** What the main pane and the comparison pane share. */
 export function baseExtensions(t: Translate, keys: EditorKeys): Extension {

@@ -78,7 +78,10 @@ test('only what was typed here is undone, also by the next editor, and what the 
   await press('{Control>}{End}{/Control}!')
   props.modelValue = 'theirs\r\nb\nc\r\n!'
   expect(await press('{Control>}z{/Control}')).toBe('theirs\r\nb\nc\r\n')
-  expect(await press('{Control>}{Shift>}z{/Shift}{/Control}')).toBe('theirs\r\nb\nc\r\n!')
+  // With Caps Lock on, Shift makes a small letter.
+  const redoKey = { key: 'z', keyCode: 90, ctrlKey: true, shiftKey: true, bubbles: true, cancelable: true }
+  content.element().dispatchEvent(new KeyboardEvent('keydown', redoKey))
+  expect(props.modelValue).toBe('theirs\r\nb\nc\r\n!')
 
   await press('{Control>}a{/Control}{Delete}')
   Object.assign(props, { key: 2 })
