@@ -21,7 +21,7 @@ const openDatabase = (name: string) =>
 class UnsavedTexts {
   /** What the database does not have yet; an undefined value removes the entry. */
   private readonly changes = new Map<string, unknown>()
-  /** What this page has read or stored before, for whoever asks while the database is closed. */
+  /** What the database holds, for whoever asks while it is closed. */
   private readonly known = new Map<string, unknown>()
   private timer: ReturnType<typeof setTimeout> | undefined
   private database: IDBDatabase | undefined
