@@ -1,6 +1,7 @@
 import type { ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import { jsonEqual } from '@/renderer/research/results/records/readers'
 import { assetApiFor } from '../shared/asset-api'
+import { savedSoon } from '../shared/text-writes'
 import { createAssetSaver } from './asset-saver'
 import { configOf, createWorkingCopy, replaceWith, type SavedContent, type WorkingCopy } from './working-copy'
 
@@ -28,8 +29,9 @@ export async function restoreContent(
   const saver = createAssetSaver(kind, id, copy, signal)
   await saver.save()
   if (copy.failure) throw new Error(copy.failure.text)
-  // What may still arrive counts as arrived: what is written over it makes it too late. The user does not wait for that.
+  // What may still arrive counts as arrived: what is written over it makes it too late. Whoever opens the document needs the
+  // revision of that to save, but does not wait for a write that hangs or fails.
   if (pendingSource?.baseRevision === copy.sourceRevision) copy.baselineCode = pendingSource.code
   if (sentConfig && configRevision === copy.configRevision) copy.baselineConfig = sentConfig
-  if (copy.dirty) void saver.save()
+  if (copy.dirty) await savedSoon(saver.save())
 }

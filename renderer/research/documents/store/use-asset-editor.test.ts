@@ -266,6 +266,25 @@ test('discarded changes do not come back with a write that arrives later', async
   expect(service.asset).toMatchObject({ code: 'one', title: '动量' })
 })
 
+test.each([{ code: 'two' }, { title: '反转' }])('%o can be saved right after a discard', async (typed) => {
+  const { service, store } = await openStore()
+  for (const write of [service.saveSource, service.patch]) {
+    const arrive = write.getMockImplementation()! as (...change: unknown[]) => Promise<typeof service.asset>
+    write.mockRejectedValueOnce(failure(504)).mockImplementationOnce(async (...change: unknown[]) => {
+      await new Promise((resolve) => setTimeout(resolve, 1000))
+      return arrive(...change)
+    })
+  }
+  Object.assign(store, 'code' in typed ? { code: 'wrong' } : { title: '改错' })
+  await store.save()
+  store.discard()
+  await vi.advanceTimersByTimeAsync(1000)
+  Object.assign(store, typed)
+  const saved = store.save()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect({ isSaved: await saved, asset: service.asset }).toMatchObject({ isSaved: true, asset: typed })
+})
+
 test('while an edit is being checked, the service is asked every second', async () => {
   const { service, store } = await openStore(fakeAssetService('factor', { validation: { status: 'pending' } }))
   await vi.advanceTimersByTimeAsync(900)
