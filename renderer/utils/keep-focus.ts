@@ -21,6 +21,8 @@ interface Place {
   control: WeakRef<Element>
   /** Its row, the rows after it, and those before it, nearest first. */
   rows: WeakRef<Element>[]
+  /** Where those before it begin. */
+  above: number
   /** Up to the popup or dialog that holds the control, if any. */
   ancestors: WeakRef<Element>[]
   /** A popup or dialog, or else the child of the body: the page itself or the loading overlay. */
@@ -52,6 +54,7 @@ function placeOf(control: Element): Place {
   return {
     control: new WeakRef(control),
     rows: refer([...siblings.slice(at), ...siblings.slice(0, at).reverse()]),
+    above: siblings.length - at,
     ancestors: refer(ancestors),
     layer: new WeakRef(popup ?? ancestors.at(-1) ?? control),
   }
@@ -86,6 +89,12 @@ function nearestTo({ rows, ancestors }: Place): HTMLElement | undefined {
   return around.find((ancestor) => ancestor.matches(`${PAGE}, ${LAYER}`))
 }
 
+/** The row that has the focus of one that has gone, and the key that led to it from there. */
+let successor: { row: HTMLElement; key: 'ArrowDown' | 'ArrowUp' } | undefined
+
+/** Whether the key was meant for that row: whoever pressed it may not have seen yet that the focus is there. */
+export const leadsToSuccessor = (key: string, from: HTMLElement) => successor?.row === from && successor.key === key
+
 function restore(): void {
   const focused = document.activeElement
   if (focused !== document.body && focused !== standIn) return stopWaiting()
@@ -100,7 +109,10 @@ function restore(): void {
     if (target === focused || (target.matches(PAGE) && performance.now() - lostAt < PATIENCE_MS)) return
     if (target.tabIndex < 0) target.tabIndex = -1
     standIn = isDisabled ? target : undefined
-    return target.focus({ preventScroll: true })
+    target.focus({ preventScroll: true })
+    const at = place.rows.findIndex((row) => row.deref() === target)
+    if (at > 0) successor = { row: target, key: at < place.above ? 'ArrowDown' : 'ArrowUp' }
+    return
   }
   // The other side of the client may still be loading: its page comes later, and its heading after that.
   lostAt = performance.now()
@@ -114,6 +126,7 @@ function stopWaiting(): void {
 }
 
 function onFocusIn({ target }: FocusEvent): void {
+  successor = undefined
   if (target === standIn) return
   stopWaiting()
   if (!(target instanceof Element)) return

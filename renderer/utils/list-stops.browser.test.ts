@@ -43,6 +43,27 @@ test('a table is one stop, and the arrow keys go where they point', async () => 
   for (const [keys, id] of pressed) expect(`${keys} ${await press(keys)}`).toBe(`${keys} ${id}`)
 })
 
+test('the row next to one that goes with its command is the same, whether the key comes before that or after it', async () => {
+  const find = show(`<table data-one-stop><tbody>${[1, 2, 3, 4, 5].map(row).join('')}</tbody></table>`)
+  const leave = async (id: number) => {
+    find(`close-${id}`).focus()
+    find(`row-${id}`).remove()
+    await expect.poll(() => document.activeElement?.id).toMatch('row')
+  }
+  await leave(1)
+  expect(await press('{ArrowDown}')).toBe('close-2')
+  await leave(5)
+  expect(await press('{ArrowDown}')).toBe('row-4')
+  expect(await press('{ArrowUp}')).toBe('close-4')
+
+  // Behind a long command the focus waits on the row itself.
+  const close = find('close-2') as HTMLButtonElement
+  close.focus()
+  close.disabled = true
+  await expect.poll(() => document.activeElement?.id).toBe('row-2')
+  expect(await press('{ArrowDown}')).toBe('close-3')
+})
+
 test('a scrolled list stays where it is when Tab enters it, and Tab leaves it whatever its last row shows', async () => {
   const entry = (id: number) => `<li><button id="open-${id}">打开</button><button class="pin">置顶</button></li>`
   const find = show(`<style>li:not(:focus-within) .pin { display: none }</style>

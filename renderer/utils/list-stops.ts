@@ -7,7 +7,7 @@
  * and render only those in view.
  */
 import { arrowTarget, firstControl, firstRowControl, lastControl } from './arrow-target'
-import { LAYER, ROW } from './keep-focus'
+import { LAYER, leadsToSuccessor, ROW } from './keep-focus'
 
 const LIST = '[data-one-stop]'
 const SELECTED = '[aria-current]:not([aria-current="false"]), [aria-selected="true"]'
@@ -98,12 +98,16 @@ function scrollerOf(control: Element, list: Element): Element | undefined {
   }
 }
 
+/** The row next to one that goes with its command is the same, whether the key comes before that or after it. */
+const targetOf = (key: string, list: Element, from: HTMLElement) =>
+  (leadsToSuccessor(key, from) && arrowTarget('ArrowRight', list, from)) || arrowTarget(key, list, from)
+
 function onKeyDown(event: KeyboardEvent): void {
   const { key, target, defaultPrevented, shiftKey } = event
   const list = listOf(target)
   if (!list || defaultPrevented || shiftKey || hasModifier(event)) return
   const from = target as HTMLElement
-  const next = from.matches(OWN_ARROWS) ? undefined : arrowTarget(key, list, from)
+  const next = from.matches(OWN_ARROWS) ? undefined : targetOf(key, list, from)
   if (!next || next === from) return
   event.preventDefault()
   next.focus()
