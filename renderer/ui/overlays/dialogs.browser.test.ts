@@ -5,6 +5,7 @@ import { h, ref, useId } from 'vue'
 import AppMenu from './AppMenu.vue'
 import { confirmDialog } from './confirm'
 import DialogLayout from './DialogLayout.vue'
+import { lazyDialog } from './lazy-dialog'
 
 const updateDialogState = vi.fn()
 vi.stubGlobal('desktopApi', { updateDialogState })
@@ -84,6 +85,18 @@ test('a press that was meant for the page does not confirm a question that has j
   await expect.element(confirm).toBeEnabled()
   await confirm.click()
   expect(await result).toBe(true)
+})
+
+test('a dialog whose file comes late opens over none that was opened meanwhile', async () => {
+  let arrive = (_: typeof DialogLayout) => {}
+  const Late = lazyDialog(() => new Promise<typeof DialogLayout>((load) => (arrive = load)))
+  render({ render: () => h('div', h(Late, { title: '设置' })) })
+  const open = render(DialogLayout, { props: { title: '新建账号' } })
+  arrive(DialogLayout)
+  await new Promise((later) => setTimeout(later, 50))
+  expect(page.getByRole('dialog', { name: '设置' }).query()).toBeNull()
+  await open.unmount()
+  await expect.element(page.getByRole('dialog', { name: '设置' })).toBeVisible()
 })
 
 test('navigating away cancels an open confirmation', async () => {
