@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ConversationSession } from '../contract'
 import { openWindow, Refusal, sessionOf, settle, snapshotOf, turnOf, type Service } from '../testing/helpers'
-import { mountReady, SEND, serveConversation, unsent } from '../testing/messages'
+import { mountReady, SEND, serveConversation, START, unsent } from '../testing/messages'
 
 const ABORT = 'POST /sessions/a/abort'
 const RESEND = 'POST /sessions/a/messages/u1/resend'
@@ -87,6 +87,23 @@ test.each(REQUESTS)('%s that still waits for them does not follow a stop', async
   await settle(20_000)
   expect(service.count(route)).toBe(0)
   if (route === RESEND) expect(session.unsentEdit(message)).toBe('new')
+})
+
+test('a new conversation that was left while its message waited, and is opened before the response, shows it once', async () => {
+  const { session } = await mountWithText(1000, SEND)
+  service
+    .on(START, { session: sessionOf('b'), submission: { run_id: 'r1' } })
+    .on('GET /sessions/b/turns', { path_revision: '1', turns: [turnOf(1)] })
+  const respond = service.hold(START)
+  await session.newSession('d1')
+  session.draft = 'user 1'
+  void session.submit()
+  await session.open('a')
+  await settle(1000)
+  await session.open('b')
+  service.hold('GET /sessions/b')
+  await respond()
+  expect({ sent: service.count(START), left: session.snapshots }).toEqual({ sent: 1, left: [] })
 })
 
 test('a message that may have arrived stays so when a stop ends its wait for another attempt', async () => {

@@ -19,6 +19,8 @@ import { inTurn, isLineFree } from './turns'
 import { tellUnsent } from './unsent-notice'
 
 const CHECK_MS = 200
+/** For the first message of a new conversation. */
+const BEFORE_ALL: SentAfter = { turn: 0, copies: 0 }
 
 /** Undefined once the conversation holds it, or the user has taken it back. */
 const findSnapshot = (place: ComposerPlace, { request_id }: MessageSnapshot) =>
@@ -64,8 +66,8 @@ export function createSending(core: SessionCore, modelConfig: ModelConfig) {
         if (isNext) await Promise.race([saved, until(isTakenBack).toBe(true, { flush: 'pre' })])
         const reason = isNext && !isStopped() ? await reasonToStay(place, login) : sentence('notSent')
         const here = placeNow(place)
-        const isLeft = !reason && here.sessionId && !conversationShowing(here.sessionId)
-        if (isLeft) sent_after = await readSentAfter(snapshot.text, here.sessionId!)
+        const isLeft = !reason && !conversationShowing(idOf(here))
+        if (isLeft) sent_after = here.sessionId ? await readSentAfter(snapshot.text, here.sessionId) : BEFORE_ALL
         if (isTakenBack()) return isNext
         if (reason) {
           changeMessage(here, snapshot, again ?? { status: 'failed', error: reason })
