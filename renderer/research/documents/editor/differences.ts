@@ -63,8 +63,9 @@ function differingParts(before: string, after: string): readonly Difference[] {
 }
 
 /** Only what differs, so that the caret and the reading place stay. */
-export function changesBetween(before: Text, after: Text): ChangeSpec[] {
-  return differingLines(before, after).flatMap(({ fromA, toA, fromB, toB }) => {
+export function changesBetween(before: Text, after: Text, isWanted = (_: Difference) => true): ChangeSpec[] {
+  const wanted = differingLines(before, after).filter(isWanted)
+  return wanted.flatMap(({ fromA, toA, fromB, toB }) => {
     // No line break stands behind the last line, so the one above it changes instead.
     const shift = toA > before.length ? 1 : 0
     const start = Math.max(0, fromA - shift)

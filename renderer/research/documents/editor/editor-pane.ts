@@ -5,6 +5,7 @@ import { changesBetween } from './differences'
 import { accessExtension, loadLanguageMode } from './editor-extensions'
 import { indentationFor } from './indentation'
 import { keepLineEnds, setLineEnds, textWithLineEnds } from './line-ends'
+import { typedLines } from './typed-lines'
 
 const external = Annotation.define<boolean>()
 
@@ -79,15 +80,20 @@ export function createEditorPane(options: PaneOptions) {
   return {
     view,
     setLanguage,
-    /** For a text from outside. Only what the user has chosen can be undone. */
+    /** For a text from outside. What the user has chosen can be undone, and what others write in a line typed in here. */
     setText(next: string): void {
       const isChosen = next === history.chosen
       history.chosen = undefined
       if (next === knownText) return
       knownText = next
-      const { state } = view
+      const text = view.state.toText(next)
+      const isTyped = isChosen ? undefined : typedLines(view.state)
+      // Otherwise Ctrl+Z would mix a number that was typed with the one that has replaced it.
+      const undoable = isTyped ? changesBetween(view.state.doc, text, isTyped) : []
+      if (undoable.length > 0)
+        view.dispatch({ changes: undoable, annotations: [external.of(true), isolateHistory.of('full')] })
       view.dispatch({
-        changes: changesBetween(state.doc, state.toText(next)),
+        changes: changesBetween(view.state.doc, text),
         effects: setLineEnds(next),
         // Undone together with an edit, it might leave only the line ends to change, which is not reported.
         annotations: [external.of(true), isolateHistory.of('full'), Transaction.addToHistory.of(isChosen)],

@@ -199,6 +199,22 @@ test.each(['written', 'given up'])("a kept draft outlives the agent's change of 
   expect({ draft, content: conflict?.content }).toEqual({ draft: 'typed', content: isWritten ? 'proposed' : undefined })
 })
 
+test('a file that the agent writes anew, piece by piece, gets one other editor, without the old undo steps', async () => {
+  const { open, files } = await startWorkbench({ 'a.py': 'base' })
+  const editors = [(await open('a.py')).editorId]
+  for (const [phase, content] of [
+    ['generating', 'ne'],
+    ['generating', 'new'],
+    ['proposed', 'newer'],
+  ] as const) {
+    files.propose('a.py', { phase, content })
+    editors.push(files.get('a.py')!.editorId)
+  }
+  const [old, written] = editors
+  expect(editors).toEqual([old, written, written, written])
+  expect(written).not.toBe(old)
+})
+
 test('a slow read does not undo a save that overtook it', async () => {
   const { open, saves, files, api } = await startWorkbench({ 'a.py': 'base' })
   const document = await open('a.py')

@@ -154,6 +154,8 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
 
   function propose(path: string, { content, diff, phase }: Partial<ResourceUpdate>): void {
     if (hasUnsavedText(get(path)) || isPreviewFile(path)) return
+    // Written anew, piece by piece. What could be undone in the old text fits none of them, so they get another editor.
+    if (phase === 'generating' && !diff && !get(path)?.unconfirmed) documents.delete(path)
     const text = content ?? diff?.newText ?? ''
     create(path, { content: text, draft: text, read_only: true, unconfirmed: true, phase, diff })
   }
