@@ -133,6 +133,8 @@ test('equity follows the quotes, a difference is supplemented, a contract closed
   ])
   await tab('已暂停合约')
   await press('恢复执行', row('NI2603'))
+  await see('已恢复', row('NI2603'))
+  await tab('已暂停合约')
   await see('暂无已暂停合约')
 
   await tab('日志')

@@ -42,7 +42,7 @@ export function useCockpit(entry: Readonly<Ref<CockpitEntry>>) {
     units,
     positions,
     onFlat: reloadPaused,
-    onResumed: reloadPaused,
+    onResumed: (contract, isDone) => (isDone && activity.markResumed(contract)) || reloadPaused(),
   })
 
   let isOpen = true

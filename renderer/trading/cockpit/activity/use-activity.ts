@@ -1,4 +1,4 @@
-import { readonly, ref, shallowReadonly, watch, type Ref } from 'vue'
+import { readonly, ref, shallowReactive, shallowReadonly, watch, type Ref } from 'vue'
 import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
 import { isHttpRequestError, type RequestOptions } from '@/renderer/shell/http'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
@@ -23,6 +23,8 @@ export const pageSizeOf = (kind: RecordKind) => (kind === 'logs' ? 20 : 10)
 export function useActivity(unitId: Readonly<Ref<number | null>>, view: ActivityView, positions: Positions) {
   const reads = useListState<RecordPage | undefined>(undefined, (error) => describeRequestError(error, LOAD_FAILED))
   const isExporting = ref(false)
+  /** They keep their places until the list is read again: the next press is aimed at the row below. */
+  const resumed = shallowReactive(new WeakSet<PausedContract>())
   watch(unitId, reads.clear, { flush: 'sync' })
 
   // The positions are also polled; once they have come, their failure is over.
@@ -148,6 +150,13 @@ export function useActivity(unitId: Readonly<Ref<number | null>>, view: Activity
     loadActivity,
     pollRecords,
     exportUnitLogs,
+    isResumed: (contract: PausedContract) => resumed.has(contract),
+    /** False when the list has been read since. */
+    markResumed(contract: PausedContract): boolean {
+      const isListed = pageOf('pausedContracts').rows.includes(contract)
+      if (isListed) resumed.add(contract)
+      return isListed
+    },
     runSearch(): void {
       view.resetPages()
       if (view.kind.value === 'comparison') clear()

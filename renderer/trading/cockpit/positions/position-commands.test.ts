@@ -329,6 +329,25 @@ test('a paused contract is followed while it is being closed, and only then', as
   expect(backend.sent('/pausedContracts')).toEqual([])
 })
 
+test('a resumed contract keeps its place, so that the next press reaches the row below it', async () => {
+  const { chooseTab, chooseKind, activity, manualClose } = await openCockpit()
+  backend.routes['/pausedContracts'] = () => ok([{ symbol: 'CU' }, { symbol: 'AL' }])
+  chooseTab('trading')
+  chooseKind('pausedContracts')
+  await later()
+  const listed = () => activity.pageOf('pausedContracts').rows.map((row) => [row.symbol, activity.isResumed(row)])
+  await manualClose.resumeContract(activity.pageOf('pausedContracts').rows[0])
+  backend.routes['/pausedContracts'] = () => ok([{ symbol: 'AL' }])
+  await later(20_000)
+  expect(listed()).toEqual([
+    ['CU', true],
+    ['AL', false],
+  ])
+  chooseKind('pausedContracts')
+  await later()
+  expect(listed()).toEqual([['AL', false]])
+})
+
 test('a resume that got no response keeps its id for that pause only', async () => {
   backend.routes['/resume'] = noResponse
   const { manualClose } = await openCockpit()

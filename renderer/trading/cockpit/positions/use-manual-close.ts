@@ -31,7 +31,7 @@ interface ManualCloseNeeds {
   units: Units
   positions: Positions
   onFlat: () => unknown
-  onResumed: () => unknown
+  onResumed: (contract: PausedContract, isDone: boolean) => unknown
 }
 
 /** Closing one direction of a contract by hand, and resuming a contract that such a close has paused. */
@@ -142,7 +142,7 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
     await runCommand({
       key: resumeKey(assetUnitId, contract),
       payload: [contract.pausedAt, body],
-      subject: units.subjectOf(assetUnitId, contract.symbol),
+      subject: { ...units.subjectOf(assetUnitId, contract.symbol), isShown: () => false },
       send: ({ time }) =>
         liveTradingApi.resumePositionExecution(assetUnitId, {
           requestId: `resume-position-${assetUnitId}-${time}`,
@@ -151,7 +151,7 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
       done: () => '已恢复，将按最新目标重新计算',
       failed: '恢复执行失败',
       describe: joinCheckMessages,
-      refresh: () => Promise.all([positions.reloadPositions(), onResumed()]),
+      refresh: (isDone) => Promise.all([positions.reloadPositions(), onResumed(contract, isDone)]),
     })
   }
 
