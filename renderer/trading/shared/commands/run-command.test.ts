@@ -512,6 +512,21 @@ describe('an order', () => {
     for (const _press of [1, 2]) await press({ payload: 3 })
     expect({ sent: ids.length, asked: vi.mocked(confirmDialog).mock.calls.length }).toEqual({ sent: 5, asked: 2 })
   })
+
+  test('is asked about once, however often it is pressed meanwhile', async () => {
+    vi.mocked(confirmDialog).mockReset().mockReturnValue(never())
+    const { run, outcomes } = onRecord({ occasion: 'deposit' })
+    run({ payload: 1, send: lost })
+    await later(40_000)
+    for (const payload of [2, 3]) {
+      run({ payload })
+      await later()
+    }
+    expect({ outcomes, asked: vi.mocked(confirmDialog).mock.calls.length }).toEqual({
+      outcomes: ['unknown', 'over'],
+      asked: 1,
+    })
+  })
 })
 
 test.each([

@@ -85,6 +85,9 @@ type Answer = Promise<Success | undefined>
 /** The first attempts at creations that may have been carried out. */
 const doubtfulCreations = new Map<string, Pick<Command, 'creates' | 'check'>>()
 
+/** The commands whose repetition is being asked about: a second press comes before the first question is shown. */
+const asking = new Set<string>()
+
 /** The last warning or error about each command. It waits for the user, so the next attempt or outcome takes it away. */
 const warnings = new Map<string, string>()
 
@@ -108,7 +111,10 @@ export async function runCommand(command: Command): Promise<Outcome> {
   const intent = intentOf(command)
   const doubts = doubtsAbout(intent)
   if (doubts.length > 0) {
-    if (!(await confirmRepetition(command))) return 'over'
+    if (asking.has(key)) return 'over'
+    asking.add(key)
+    const isSure = await confirmRepetition(command).finally(() => asking.delete(key))
+    if (!isSure) return 'over'
     doubts.forEach(fulfil)
     return runCommand(command)
   }
