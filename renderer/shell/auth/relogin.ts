@@ -9,30 +9,26 @@ function clearSession(): void {
   for (const key of LOGIN_KEYS) localStorage.removeItem(key)
 }
 
-/** Drops the research texts that the user has not saved. A failure must not keep the user signed in. */
-const forgetUnsavedTexts = (userId: string) =>
-  new Promise<unknown>((resolve) => {
-    const name = unsavedTextsDatabase(userId)
-    // The page may hold texts that a full disk has not taken yet.
-    window.dispatchEvent(new Event(name))
-    const request = indexedDB.deleteDatabase(name)
-    request.onsuccess = resolve
-    request.onblocked = resolve
-    request.onerror = (failure) => {
-      resolve(failure)
-      // A full disk deletes nothing, either. Whoever signs in next may be the same user.
-      setTimeout(() => {
-        if (!getToken()) void forgetUnsavedTexts(userId)
-      }, 1000)
-    }
-  }).catch(() => undefined)
+/** Drops the research texts that the user has not saved. The browser does so also when this page has gone. */
+async function forgetUnsavedTexts(userId: string): Promise<void> {
+  const name = unsavedTextsDatabase(userId)
+  // The page may hold texts that a full disk has not taken yet.
+  window.dispatchEvent(new Event(name))
+  indexedDB.deleteDatabase(name).onerror = () => {
+    // A full disk deletes nothing, either. Whoever signs in next may be the same user.
+    setTimeout(() => {
+      if (!getToken()) void forgetUnsavedTexts(userId)
+    }, 1000)
+  }
+}
 
 /** Manual sign-out: preferences and the remembered credentials are kept. */
 export async function relogin(): Promise<void> {
   const userId = getUserId()
   endLogin()
   clearSession()
-  // The user may quit while a slow disk still deletes the texts, and must not be signed in again by that.
-  await Promise.all([clearAuthToken(), forgetUnsavedTexts(userId)])
+  // Neither a failure nor a slow disk must keep the user signed in.
+  void forgetUnsavedTexts(userId).catch(() => undefined)
+  await clearAuthToken()
   await globalThis.desktopApi?.logout()
 }

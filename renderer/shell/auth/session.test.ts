@@ -44,12 +44,12 @@ test('signing out manually clears the login and keeps every preference', async (
   expect(page.events).toEqual(['forget saved login', 'logout'])
 })
 
-test('whoever quits while a slow disk still deletes the unsaved texts is signed out', () => {
+test('a sign-out does not wait for a slow disk that still deletes the unsaved texts', async () => {
   const page = stubPage({ token: 't', userid: '7' })
   vi.stubGlobal('window', new EventTarget())
   vi.stubGlobal('indexedDB', { deleteDatabase: () => ({}) })
-  void relogin()
-  expect(page.events).toEqual(['forget saved login'])
+  await relogin()
+  expect(page.events).toEqual(['forget saved login', 'logout'])
 })
 
 test('the account record is stored whole, and every failure is reported', async () => {
