@@ -26,6 +26,7 @@ test('the frame leads through every entry, and signing out brings the login back
   }
 
   await main.getByRole('button', { name: /^通知/ }).click()
+  await client.window('notice')
   await press('刷新')
   await main.getByText('刷新数据成功!').waitFor()
   await main.getByRole('button', { name: '展开详情' }).first().click()
