@@ -177,7 +177,10 @@ export function useWorkbench(props: WorkbenchProps) {
       await files.openKeptInside(path)
       // A tab that was closed during a run has left its text unsaved.
       const inside = [...files.documents.keys()].filter((open) => isSameOrInside(open, path))
-      return unsaved.confirmAll(inside.map(fileTab), 'copying')
+      const isConfirmed = await unsaved.confirmAll(inside.map(fileTab), 'copying')
+      // The panel has closed before the user could answer.
+      if (!isConfirmed && signal.aborted) throw new Error('请先处理文件的保存状态。')
+      return isConfirmed
     },
     onPathGone(path, target) {
       files.followPath(path, target)

@@ -295,6 +295,24 @@ test('what was left unsaved in another conversation is saved before its director
   expect(disk.get('new/a.py')).toBe('typed')
 })
 
+test('a copy stops with a reason when its panel closes while a text that was left unsaved is still being read', async () => {
+  const { open, saves, unmount, remount, api, props } = await start()
+  await open('dir/a.py')
+  saves.editFileDraft('dir/a.py', 'typed')
+  unmount()
+  props.sessionId = 's2'
+  const { operations } = remount()
+  api.file.mockImplementationOnce(
+    (_, signal) => new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason))),
+  )
+  operations.beginFileOperation('copy', ['dir'], 'new')
+  void operations.runFileOperation()
+  await settle()
+  unmount()
+  await settle(1000)
+  expect(remount().operations.current.value).toMatchObject({ busy: false, error: '请先处理文件的保存状态。' })
+})
+
 test('a download shows the file that was left unsaved in another conversation and cannot be saved now', async () => {
   const { open, saves, unmount, remount, disk, props } = await start()
   await open('dir/a.py')

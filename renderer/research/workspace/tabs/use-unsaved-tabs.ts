@@ -71,6 +71,8 @@ export function useUnsavedTabs({ files, saves, isExecuting, onRefused }: Unsaved
 
   async function ask(tab: Tab, purpose: Purpose): Promise<Outcome> {
     if (!hasUnsavedWork(tab)) return 'settled'
+    // Nobody would see the question.
+    if (lifetime.aborted) return 'stays'
     const path = filePathOf(tab)
     const text = path ? saves.hold(path) : guards.get(assetKey(tab))?.hold()
     if (!text) return 'settled'
