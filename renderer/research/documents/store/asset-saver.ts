@@ -76,6 +76,7 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
       copy.failure = null
       return isSaved()
     }
+    settleConfig(copy, snapshot)
     if (isNewerThanCopy(copy, snapshot) && isInConflict(copy, snapshot)) holdConflict(snapshot)
     return false
   }

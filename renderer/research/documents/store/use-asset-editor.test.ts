@@ -85,6 +85,14 @@ test.each([
   // The browser engine had sent it twice.
   ['a poll', ({ store }: Opened) => store.sync(), 409],
   [
+    'a failed save of the code',
+    async ({ service, store }: Opened) => {
+      service.saveSource.mockRejectedValueOnce(failure(503))
+      store.code = 'two'
+      await store.save()
+    },
+  ],
+  [
     'the next page',
     ({ service, scope }: Opened) => {
       scope.stop()
