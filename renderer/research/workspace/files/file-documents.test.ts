@@ -225,6 +225,22 @@ test('a slow read does not undo a save that overtook it', async () => {
   expect({ content: document.content, draft: document.draft }).toEqual({ content: 'new', draft: 'new' })
 })
 
+test('a text taken back during its save does not return, although the file is read again meanwhile', async () => {
+  const { open, saves, files, api, disk } = await startWorkbench({ 'a.py': 'base' })
+  const document = await open('a.py')
+  const write = api.saveFile.getMockImplementation()!
+  api.saveFile.mockImplementationOnce(async (request) => {
+    await new Promise((next) => setTimeout(next, 3000))
+    return write(request)
+  })
+  saves.editFileDraft('a.py', 'typed')
+  await settle(1500)
+  saves.editFileDraft('a.py', 'base')
+  await files.refresh('a.py')
+  await settle(10_000)
+  expect({ draft: document.draft, aPy: disk.get('a.py') }).toEqual({ draft: 'base', aPy: 'base' })
+})
+
 test('nothing is saved during a composition, a run or the close question', async () => {
   const { open, saves, api, props, closeTabs, layout, unsaved, tabIds, disk } = await startWorkbench({ 'a.py': 'base' })
   await open('a.py')

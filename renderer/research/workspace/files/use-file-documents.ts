@@ -73,8 +73,8 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
       if (isUnread(document)) Object.assign(document, await readKeptDraft(path, lifetime))
       etag = document.etag
       const fresh = expectFileContent(await workspaceApi.file(path, lifetime))
-      // A save that finished meanwhile is newer than this response.
-      if (!isCurrent(document) || document.etag !== etag) return
+      // A save that finished meanwhile, or is under way, is newer than this response.
+      if (!isCurrent(document) || document.saving || document.etag !== etag) return
       Object.assign(document, mergeFileDocument(document, fresh))
       if (isEdited(document) && !document.conflict) onDraftLeft(path)
       else if (etag === undefined) void showLateDraft(document)
