@@ -9,6 +9,8 @@ import type { Schedule, ScheduleInput } from '@/renderer/research/foundation/rec
 export interface TaskSaves {
   /** The task as it was read last; undefined for a new one. */
   edited: Schedule | undefined
+  /** By the first save. The next one edits it; until then the dialog, which may be closing, keeps its texts. */
+  created: Schedule | undefined
   /** The same for every attempt, so that a retry cannot create the task twice. */
   clientRequestId: string
   /** May have been carried out, or was, but is not yet in `edited`. The request id stands for this content alone. */
@@ -20,7 +22,13 @@ export interface TaskSaves {
 const isSame = (a: ScheduleInput | undefined, b: ScheduleInput) => JSON.stringify(a) === JSON.stringify(b)
 
 export const newSaves = (edited?: Schedule): TaskSaves =>
-  shallowReactive({ edited, clientRequestId: randomUuid(), unconfirmed: undefined, left: undefined })
+  shallowReactive({
+    edited,
+    created: undefined,
+    clientRequestId: randomUuid(),
+    unconfirmed: undefined,
+    left: undefined,
+  })
 
 /** The task as a save has left it whose response was lost, once the list shows that. */
 const listedSave = ({ edited, unconfirmed }: TaskSaves, schedules: readonly Schedule[]) =>
@@ -35,6 +43,7 @@ export function remainingSaves(saves: TaskSaves, schedules: readonly Schedule[])
 
 export async function sendTask(saves: TaskSaves, body: ScheduleInput, login: AbortSignal): Promise<void> {
   const { left } = saves
+  saves.edited ??= saves.created
   if (left && !saves.edited) {
     const listed = listedSave(saves, (await schedulesApi.list()).schedules)
     if (listed && isSame(saves.unconfirmed, body)) return
@@ -49,9 +58,8 @@ export async function sendTask(saves: TaskSaves, body: ScheduleInput, login: Abo
 async function create(saves: TaskSaves, body: ScheduleInput, login: AbortSignal): Promise<void> {
   const first = saves.unconfirmed ?? body
   saves.unconfirmed = first
-  let created: Schedule | undefined
   try {
-    created = await schedulesApi.create({ ...first, client_request_id: saves.clientRequestId })
+    saves.created = await schedulesApi.create({ ...first, client_request_id: saves.clientRequestId })
   } catch (error) {
     // Another user may have signed in since, who must not get this task.
     if (isUncertain(error) || login.aborted) throw error
@@ -61,7 +69,7 @@ async function create(saves: TaskSaves, body: ScheduleInput, login: AbortSignal)
     return create(saves, body, login)
   }
   if (isSame(first, body)) return
-  saves.edited = created ?? (await schedulesApi.created(first))
+  saves.edited = saves.created ?? (await schedulesApi.created(first))
   await update(saves, saves.edited, body, login)
 }
 

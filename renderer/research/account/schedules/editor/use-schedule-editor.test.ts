@@ -65,14 +65,15 @@ test('a task whose creation was lost is not created for the user who has signed 
   expect(create.mock.calls.map(([{ title }]) => title)).toEqual(['first', 'first'])
 })
 
-/** The dialog is closed while the task is saved, whose response is lost. */
+/** The dialog is closed while the task is saved, whose response is lost. What was typed since the press is discarded. */
 async function loseCreation({ editor, actions }: ReturnType<typeof createEditor>, title: string) {
   let fail!: (reason: Error) => void
   const create = vi.spyOn(schedulesApi, 'create').mockReturnValueOnce(new Promise((_, reject) => (fail = reject)))
   editor.open()
   editor.change({ title, prompt: 'p' })
   const saved = editor.saveSchedule()
-  await editor.requestClose()
+  editor.change({ prompt: 'discarded' })
+  editor.close()
   // Another task's form must not be the one that closes once this is saved, nor the same text be saved twice.
   for (const page of [{ editor, actions }, createEditor()]) {
     page.editor.open()
@@ -137,7 +138,8 @@ test('what is typed while a task is saved keeps the dialog open, and is saved in
   expect({ isOpen: editor.isOpen, title: editor.form.title }).toEqual({ isOpen: true, title: 'second' })
   await editor.saveSchedule()
   expect(editor.isOpen).toBe(false)
-  expect(new Set(create.mock.calls.map(([input]) => input.client_request_id)).size).toBe(1)
+  // Repeated, the creation might be refused by now, as one whose time has come.
+  expect(create).toHaveBeenCalledOnce()
   expect(update).toHaveBeenCalledExactlyOnceWith('first', expect.objectContaining({ title: 'second' }), 1)
 })
 

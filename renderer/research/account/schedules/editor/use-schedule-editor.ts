@@ -198,7 +198,7 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
       if (isOpen.value && isCurrent()) formError.value = message
       else if (!login.aborted) {
         saves.value.left = body
-        leftForms.set(edited.value?.id, { saves: saves.value, form: form.value, error: message, login })
+        leftForms.set(edited.value?.id, { saves: saves.value, form: sentForm, error: message, login })
         tellUnseen(commandOn(t('保存任务', '儲存任務', 'Save task'), body.title), error, message)
         void list.showChange(isCurrent)
       }
