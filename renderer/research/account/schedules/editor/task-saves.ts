@@ -9,7 +9,7 @@ import type { Schedule, ScheduleInput } from '@/renderer/research/foundation/rec
 export interface TaskSaves {
   /** The task as it was read last; undefined for a new one. */
   edited: Schedule | undefined
-  /** By the first save. The next one edits it; until then the dialog, which may be closing, keeps its texts. */
+  /** By the first save. A dialog that stays open goes on to edit it; one that closes keeps its texts. */
   created: Schedule | undefined
   /** The same for every attempt, so that a retry cannot create the task twice. */
   clientRequestId: string
@@ -43,7 +43,6 @@ export function remainingSaves(saves: TaskSaves, schedules: readonly Schedule[])
 
 export async function sendTask(saves: TaskSaves, body: ScheduleInput, login: AbortSignal): Promise<void> {
   const { left } = saves
-  saves.edited ??= saves.created
   if (left && !saves.edited) {
     const listed = listedSave(saves, (await schedulesApi.list()).schedules)
     if (listed && isSame(saves.unconfirmed, body)) return

@@ -28,7 +28,8 @@ const taskOf = (title: string, fields: Partial<Schedule> = {}): Schedule => ({
 function createEditor() {
   const actions = reactive({ isBusy: false, clearNotices: vi.fn(), notify: vi.fn() })
   const list = reactive({ schedules: [] as Schedule[], loadSchedules: vi.fn(), showChange: vi.fn() })
-  const app = createApp({}).provide(Symbol.for('corvane-client.yune-next.dialogs'), {})
+  const confirm = vi.fn(async () => true)
+  const app = createApp({}).provide(Symbol.for('corvane-client.yune-next.dialogs'), { confirm })
   const create = () =>
     useScheduleEditor(
       actions as unknown as PageActions,
@@ -36,7 +37,7 @@ function createEditor() {
       list as unknown as ScheduleList,
     )
   const editor = effectScope().run(() => app.runWithContext(create))!
-  return { editor, actions, list }
+  return { editor, actions, list, confirm }
 }
 
 afterEach(() => {
@@ -135,12 +136,29 @@ test('what is typed while a task is saved keeps the dialog open, and is saved in
   const saved = editor.saveSchedule()
   editor.change({ title: 'second' })
   await saved
-  expect({ isOpen: editor.isOpen, title: editor.form.title }).toEqual({ isOpen: true, title: 'second' })
+  expect(editor).toMatchObject({ isOpen: true, isCreating: false, form: { title: 'second' } })
   await editor.saveSchedule()
   expect(editor.isOpen).toBe(false)
   // Repeated, the creation might be refused by now, as one whose time has come.
   expect(create).toHaveBeenCalledOnce()
   expect(update).toHaveBeenCalledExactlyOnceWith('first', expect.objectContaining({ title: 'second' }), 1)
+})
+
+test('whoever discards what was typed during a save sees that the save has failed meanwhile', async () => {
+  const { editor, confirm } = createEditor()
+  vi.spyOn(schedulesApi, 'create').mockRejectedValue(LOST)
+  editor.open()
+  editor.change({ title: 'first', prompt: 'p' })
+  const saved = editor.saveSchedule()
+  editor.change({ title: 'second' })
+  confirm.mockImplementationOnce(async () => {
+    await saved
+    return true
+  })
+  await editor.requestClose()
+  expect(editor).toMatchObject({ isOpen: true, formError: '操作未完成，请稍后重试。' })
+  await editor.requestClose()
+  expect(editor.isOpen).toBe(false)
 })
 
 test.each([

@@ -139,7 +139,8 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
 
   /** A click beside the dialog or Escape must not drop a long prompt. */
   async function requestClose(): Promise<void> {
-    const isChanged = isChangedSince(isSaving.value ? sentForm : openedForm)
+    const wasSaving = isSaving.value
+    const isChanged = isChangedSince(wasSaving ? sentForm : openedForm)
     if (isAsking) return
     isAsking = true
     const mayClose =
@@ -150,7 +151,9 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
         danger: true,
       }))
     isAsking = false
-    if (mayClose) close()
+    // Only what was typed since may go. That the save has failed meanwhile, nobody has seen yet.
+    const hasFailed = wasSaving && !isSaving.value && formError.value !== ''
+    if (mayClose && !hasFailed) close()
   }
 
   function change(fields: Partial<ScheduleForm>): void {
@@ -224,6 +227,7 @@ export function useScheduleEditor(actions: PageActions, channels: ChannelTargets
         openedForm = sentForm
         // What was typed since the press waits for the next one.
         isOpen.value &&= isChangedSince(sentForm)
+        if (isOpen.value) saves.value.edited ??= saves.value.created
       }
       await list.showChange(isCurrent)
       if (isCurrent()) actions.notify('save', { tone: 'success', message: t('任务已保存', '任務已儲存', 'Task saved') })
