@@ -18,7 +18,7 @@ export interface PendingRestore {
 
 export type ActionState = ReturnType<typeof useActionState>
 
-function commandName(action: BusyAction, kind: ResearchAssetKind): string {
+export function commandName(action: BusyAction, kind: ResearchAssetKind): string {
   if (action === 'version') return t('保存为版本', '儲存為版本', 'Save as version')
   if (action !== 'run') return t('恢复', '復原', 'Restore')
   return kind === 'factor' ? t('运行分析', '執行分析', 'Run analysis') : t('运行回测', '執行回測', 'Run backtest')

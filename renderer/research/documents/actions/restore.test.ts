@@ -3,6 +3,7 @@ import { effectScope } from 'vue'
 import { factorsApi } from '@/renderer/research/foundation/endpoints/factors-api'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { stubPage } from '@/renderer/research/foundation/testing/helpers'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { useAssetEditor } from '../store/use-asset-editor'
 import { failure, fakeAssetService } from '../testing/fake-assets'
 import { useActionState } from './action-state'
@@ -79,6 +80,16 @@ test('a version is restored although the document closes while its text is still
   scope.stop()
   await restored
   expect(sendVersion.mock.calls).toMatchObject([['a1', 'v1', { expected_source_revision: 2 }]])
+})
+
+test('a restore without a response is not called failed once its document has closed', async () => {
+  const told = vi.spyOn(toast, 'warning').mockReturnValue()
+  const { send, restore, scope } = await openDocument()
+  send.mockRejectedValueOnce(failure(503))
+  const restored = restore('run', 'r1')
+  scope.stop()
+  await restored
+  expect(told).toHaveBeenCalledExactlyOnceWith('恢复：未收到确认，请核对是否生效。', undefined)
 })
 
 test('a 409 ends the restore and brings the newer source', async () => {

@@ -1,6 +1,6 @@
 import { until } from '@vueuse/core'
 import { computed, proxyRefs, ref, toRef, watch } from 'vue'
-import { useI18n } from '@/renderer/research/foundation/i18n'
+import { labelled, useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs } from '@/renderer/research/foundation/kit'
 import { randomUuid } from '@/renderer/research/foundation/random-uuid'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
@@ -18,7 +18,7 @@ import { useParameterForm } from '../settings/use-parameter-form'
 import { assetApiFor } from '../shared/asset-api'
 import { hasText, isMlFactor } from '../shared/asset-kinds'
 import { contentOf, type SavedContent, type WorkingCopy } from '../store/working-copy'
-import { useActionState, type BusyAction, type RestoreTarget } from './action-state'
+import { commandName, useActionState, type BusyAction, type RestoreTarget } from './action-state'
 import { createRestore, isStoreSettled } from './restore'
 import { isRestorableRun } from './run-checks'
 import { runStartOf } from './run-starts'
@@ -167,7 +167,7 @@ export function useDocumentActions(
         if (runIdOf(run) === seenRun) run = await send()
         start.outcome = { run, selectedBefore, hasActed }
       } catch (error) {
-        const reason = reasonOrUnknown(error, errorText(error))
+        const reason = labelled(commandName('run', kind), reasonOrUnknown(error, errorText(error)))
         if (!state.isAlive) start.outcome = { error: reason, selectedBefore, hasActed }
         throw error
       } finally {

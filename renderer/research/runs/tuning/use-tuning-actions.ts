@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, watch, type Ref } from 'vue'
-import { t } from '@/renderer/research/foundation/i18n'
+import { labelled, t } from '@/renderer/research/foundation/i18n'
 import { commandOn, reasonOrUnknown, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
 import { errorText } from '@/renderer/research/results/records/readers'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
@@ -54,7 +54,7 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
       await action(isShown)
     } catch (failure) {
       const reason = errorText(failure)
-      started.error = isShown() ? reason : reasonOrUnknown(failure, reason)
+      started.error = isShown() ? reason : labelled(commandName(name), reasonOrUnknown(failure, reason))
       if (!isShown() && !login.aborted) tellUnseen(command, failure, reason)
     } finally {
       started.busyAction = ''
