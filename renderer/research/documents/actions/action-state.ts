@@ -24,8 +24,8 @@ export function commandName(action: BusyAction, kind: ResearchAssetKind): string
   return kind === 'factor' ? t('运行分析', '執行分析', 'Run analysis') : t('运行回测', '執行回測', 'Run backtest')
 }
 
-/** `titleOf` says which document a failure belongs to that comes after the document has closed. */
-export function useActionState(kind: ResearchAssetKind, titleOf: () => string) {
+/** `titleOf` says which document a failure belongs to that comes while the document is closed or not on screen. */
+export function useActionState(kind: ResearchAssetKind, titleOf: () => string, isOnScreen = () => true) {
   const state = shallowReactive({
     busy: null as BusyAction | null,
     error: '',
@@ -54,7 +54,10 @@ export function useActionState(kind: ResearchAssetKind, titleOf: () => string) {
       await work()
     } catch (error) {
       fail(errorText(error), () => perform(action, work))
-      if (!state.isAlive && !login.aborted) tellUnseen(commandOn(commandName(action, kind), title), error, state.error)
+      if ((state.isAlive && isOnScreen()) || login.aborted) return
+      // A restore adds to the service's error what can be done in the document.
+      const cause = (error as Error).cause ?? error
+      tellUnseen(commandOn(commandName(action, kind), title), cause, state.error)
     } finally {
       state.busy = null
     }

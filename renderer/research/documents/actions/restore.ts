@@ -80,9 +80,7 @@ export function createRestore({ content, state, selectedRun, saveDocument, onRes
       await send(pending)
     } catch (error) {
       const status = httpStatusOf(error)
-      // Once the document has closed, nothing is left to press for a retry.
-      if (isUncertainStatus(status) && state.isAlive)
-        throw new Error(`${errorText(error)} ${UNCONFIRMED}`, { cause: error })
+      if (isUncertainStatus(status)) throw new Error(`${errorText(error)} ${UNCONFIRMED}`, { cause: error })
       state.pendingRestore = null
       if (status === 409 && state.isAlive) await store.sync()
       throw error

@@ -38,7 +38,11 @@ export function useDocumentActions(
   const { t } = useI18n()
   const dialogs = useDialogs()
   const api = assetApiFor(kind)
-  const state = useActionState(kind, () => content.title)
+  const state = useActionState(
+    kind,
+    () => content.title,
+    () => !!props.active,
+  )
 
   const isLocked = () =>
     !!props.readOnly || content.mode !== 'live' || !!store.asset?.deleted_at || isMlFactor(store.asset)

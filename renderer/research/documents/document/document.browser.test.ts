@@ -249,6 +249,22 @@ test('whoever leaves before a run could start is told that it did not, or that t
   await expect.poll(() => doubts.mock.calls).toEqual([[text, undefined]])
 })
 
+test('a run that fails while another tab is shown is told there', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue()
+  let refuse = () => {}
+  const run = vi
+    .spyOn(strategiesApi, 'run')
+    .mockImplementation(() => new Promise((_, reject) => (refuse = () => reject(failure(422)))))
+  const active = ref(true)
+  showStrategy({ market: 'etf' }, () => ({ active: active.value }))
+  await page.getByRole('button', { name: '运行回测' }).click()
+  await expect.poll(() => run.mock.calls.length).toBe(1)
+  active.value = false
+  await nextTick()
+  refuse()
+  await expect.poll(() => told.mock.calls).toEqual([['运行回测“动量”：HTTP 422', undefined]])
+})
+
 test('a start goes on when its document closes, and is repeated only as long as its run is unknown', async () => {
   vi.spyOn(toast, 'warning').mockReturnValue()
   const answers: ((runId?: string) => void)[] = []

@@ -166,11 +166,18 @@ it('says that a stop has failed whose batch is no longer selected, also after th
   select('t1')
   await details.at(-1)!.resolve({ ...BATCH, status: 'running' })
   void cancel()
+  host.active = false
+  await stops.calls[1].reject(new Error('网络异常'))
+  expect(notify).toHaveBeenCalledOnce()
+  host.active = true
+  await settle()
+  await details.at(-1)!.resolve({ ...BATCH, status: 'running' })
+  void cancel()
   vi.mocked(factorsApi.tunings).mockResolvedValue([])
   host.asset = { ...host.asset, id: 'other' }
   await settle()
-  await stops.calls[1].reject(new Error('网络异常'))
-  expect(notify.mock.calls).toEqual([['停止调优“动量”：网络异常', undefined]])
+  await stops.calls[2].reject(new Error('网络异常'))
+  expect(notify.mock.calls).toEqual(Array(2).fill(['停止调优“动量”：网络异常', undefined]))
 })
 
 it('reruns with the same request id after a failure, and with a new one after a success', async () => {

@@ -54,8 +54,9 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
       await action(isShown)
     } catch (failure) {
       const reason = errorText(failure)
-      started.error = isShown() ? reason : labelled(commandName(name), reasonOrUnknown(failure, reason))
-      if (!isShown() && !login.aborted) tellUnseen(command, failure, reason)
+      const isSeen = isShown() && host.active
+      started.error = isSeen ? reason : labelled(commandName(name), reasonOrUnknown(failure, reason))
+      if (!isSeen && !login.aborted) tellUnseen(command, failure, reason)
     } finally {
       started.busyAction = ''
     }
