@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import { h, shallowRef } from 'vue'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import SaveDialog from './SaveDialog.vue'
@@ -15,6 +15,20 @@ test('the key that has answered one question does not answer the next', async ()
   await expect.element(page.getByText('保存对“b.py”的修改？')).toBeVisible()
   await expect.poll(() => document.activeElement?.closest('[data-ui="dialog-popup"]')).toBeTruthy()
   await expect.element(discard).not.toHaveFocus()
+})
+
+test('a question that comes while its user types elsewhere is not answered by the next keys', async () => {
+  const question = shallowRef<object>()
+  const choose = vi.fn()
+  const unsaved = { question, choose } as unknown as UnsavedTabs
+  renderInResearch(() => () => [h('input'), h(SaveDialog, { unsaved })])
+  await page.getByRole('textbox').click()
+  question.value = { title: 'a.py', text: {} }
+  await expect.poll(() => document.activeElement?.closest('[data-ui="dialog-popup"]')).toBeTruthy()
+  await userEvent.keyboard(' {Enter}')
+  expect(choose).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Escape}')
+  expect(choose).toHaveBeenCalledExactlyOnceWith('cancel')
 })
 
 test('the changes to a document that was deleted elsewhere can only be discarded', async () => {
