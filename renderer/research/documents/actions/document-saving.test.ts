@@ -89,3 +89,15 @@ test('the agent gets what was typed until it was asked; what is typed meanwhile 
   await askedAgain
   expect({ isSaved: await saved, code: service.asset.code }).toEqual({ isSaved: true, code: 'saved by hand' })
 })
+
+test('a name that was taken back is saved once its earlier save has landed late', async () => {
+  const { service, store } = await openFactor()
+  service.patch.mockRejectedValueOnce(failure(504))
+  store.title = '改错'
+  await vi.advanceTimersByTimeAsync(750)
+  store.title = '动量'
+  await vi.advanceTimersByTimeAsync(10_000)
+  Object.assign(service.asset, { title: '改错', config_revision: 2 })
+  await vi.advanceTimersByTimeAsync(3000)
+  expect({ shown: store.title, stored: service.asset.title }).toEqual({ shown: '动量', stored: '动量' })
+})

@@ -69,7 +69,7 @@ export function useDocumentSaving({ content, state, isReadOnly, isBindingIncompl
   watch(
     () => [
       [store.code, store.title, store.description, store.parameters, store.binding],
-      [isHeldBack(), isBindingIncomplete(), store.conflict],
+      [isHeldBack(), isBindingIncomplete(), store.conflict, store.dirty],
     ],
     () => {
       autosave.stop()
