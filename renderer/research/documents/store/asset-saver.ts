@@ -9,6 +9,7 @@ import {
   hasLanded,
   isInConflict,
   isNewerThanCopy,
+  meetSnapshot,
   settleConfig,
   settleSource,
   type PendingSource,
@@ -77,19 +78,21 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
       return isSaved()
     }
     settleConfig(copy, snapshot)
-    if (isNewerThanCopy(copy, snapshot) && isInConflict(copy, snapshot)) holdConflict(snapshot)
-    return false
+    if (isNewerThanCopy(copy, snapshot) && (!copy.pendingSource || isInConflict(copy, snapshot))) meetNewer(snapshot)
+    return isSaved()
   }
 
-  /** The conflict says why the save failed, and offers what can be done. */
-  function holdConflict(snapshot: ResearchAsset): void {
-    copy.conflict = snapshot
+  /** What keeps a write out may be an earlier one of the user's own. A conflict says why the save failed. */
+  function meetNewer(snapshot: ResearchAsset): void {
+    // The content of an earlier moment would be saved over what is joined now.
+    if (copy.contentToRun || !isNewerThanCopy(copy, snapshot)) copy.conflict = snapshot
+    else meetSnapshot(copy, snapshot)
     copy.failure = null
   }
 
-  async function readConflict(failure: StoreFailure): Promise<void> {
+  async function readNewer(failure: StoreFailure): Promise<void> {
     try {
-      holdConflict(await whileCurrent(api.getSource(id)))
+      meetNewer(await whileCurrent(api.getSource(id)))
     } catch (error) {
       if (!signal.aborted) copy.failure = { ...failure, text: `${failure.text} ${errorText(error)}` }
     }
@@ -113,8 +116,9 @@ export function createAssetSaver(kind: ResearchAssetKind, id: string, copy: Work
       const failure: StoreFailure = { action: 'save', text: errorText(error) }
       copy.failure = failure
       if (copy.pendingSource) return await recoverSource(copy.pendingSource, error)
-      if (httpStatusOf(error) === 409) await readConflict(failure)
-      return false
+      if (httpStatusOf(error) !== 409) return false
+      await readNewer(failure)
+      return isSaved()
     } finally {
       if (!signal.aborted) copy.saving = false
     }

@@ -83,7 +83,7 @@ test.each([
   ['the next save', (): undefined => undefined],
   ['a poll', ({ store }: Opened) => store.sync()],
   // The browser engine had sent it twice.
-  ['a poll', ({ store }: Opened) => store.sync(), 409],
+  ['the same save', (): undefined => undefined, 409],
   [
     'a failed save of the code',
     async ({ service, store }: Opened) => {
@@ -108,7 +108,7 @@ test.each([
     throw failure(status)
   })
   store.title = '反'
-  expect(await store.save()).toBe(false)
+  expect(await store.save()).toBe(status === 409)
   store.title = '反转'
   store = (await meet(opened))?.store ?? store
   expect({ conflict: store.conflict, save: await store.save(), title: service.asset.title }).toEqual({
@@ -120,14 +120,14 @@ test.each([
 
 test('a failed save is no longer told once nothing is left to save', async () => {
   const { service, store } = await openStore()
-  service.writeSource('theirs')
+  service.saveSource.mockRejectedValueOnce(failure(413))
   store.code = 'typed'
   const saved = store.save()
   store.code = 'one'
   await saved
   expect(store).toMatchObject({ dirty: false, failure: { action: 'save' } })
   await store.sync()
-  expect(store).toMatchObject({ code: 'theirs', dirty: false, conflict: null, failure: null })
+  expect(store).toMatchObject({ code: 'one', dirty: false, conflict: null, failure: null })
 })
 
 test('a write made elsewhere replaces a clean copy and conflicts with a changed one', async () => {
@@ -274,19 +274,25 @@ test('discarded changes do not come back with a write that arrives later', async
   expect(service.asset).toMatchObject({ code: 'one', title: '动量' })
 })
 
-test.each([{ code: 'two' }, { title: '反转' }])('%o can be saved right after a discard', async (typed) => {
+test.each([
+  [{ code: 'two' }, 1000],
+  [{ title: '反转' }, 1000],
+  // The document does not wait for that.
+  [{ code: 'two' }, 3000],
+  [{ title: '反转' }, 3000],
+])("%o can be saved right after a discard's own write, which took %i ms", async (typed, delayMs) => {
   const { service, store } = await openStore()
   for (const write of [service.saveSource, service.patch]) {
     const arrive = write.getMockImplementation()! as (...change: unknown[]) => Promise<typeof service.asset>
     write.mockRejectedValueOnce(failure(504)).mockImplementationOnce(async (...change: unknown[]) => {
-      await new Promise((resolve) => setTimeout(resolve, 1000))
+      await new Promise((resolve) => setTimeout(resolve, delayMs))
       return arrive(...change)
     })
   }
   Object.assign(store, 'code' in typed ? { code: 'wrong' } : { title: '改错' })
   await store.save()
   store.discard()
-  await vi.advanceTimersByTimeAsync(1000)
+  await vi.advanceTimersByTimeAsync(delayMs)
   Object.assign(store, typed)
   const saved = store.save()
   await vi.advanceTimersByTimeAsync(1000)
