@@ -7,6 +7,9 @@ const insert = (text: string) => () => input.send('Input.insertText', { text })
 const compose = (text: string) => () =>
   input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
 const press = (keys: string) => () => userEvent.keyboard(keys)
+/** As macOS tells of a key that the input method has taken. */
+const chooseWith = (key: string) => () =>
+  input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, code: key, windowsVirtualKeyCode: 229 })
 
 const field = document.createElement('input')
 afterEach(() => field.remove())
@@ -16,6 +19,11 @@ const CASES = [
   ['full width', [insert('－２．５')], -2.5],
   ['a composed point', [press('2'), compose('。'), insert('。'), press('5')], 2.5],
   ['a composed number', [press('1'), compose('2'), compose('2。'), compose('2。5'), insert('2。5')], 12.5],
+  [
+    'one chosen with the arrow keys',
+    [compose('2。5'), chooseWith('ArrowDown'), chooseWith('ArrowUp'), insert('2。5')],
+    2.5,
+  ],
   ['one within another', [press('19{ArrowLeft}'), compose('2。5'), insert('2。5'), press('7')], 12.579],
   [
     'one over a selection',

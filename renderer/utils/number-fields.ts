@@ -89,6 +89,14 @@ function onDragStart(event: DragEvent): void {
   if (numberFieldOf(event)) event.preventDefault()
 }
 
+/**
+ * An arrow key that chooses among the input method's suggestions reaches the page on macOS. The field would count with it,
+ * and report the result as changed: a limit would be saved.
+ */
+function onKeyDown(event: KeyboardEvent): void {
+  if (event.isComposing && /^Arrow(Up|Down)$/.test(event.key) && numberFieldOf(event)) event.preventDefault()
+}
+
 /** Where the running composition stands, what it has replaced, and by what. */
 let before = ''
 let replaced = ''
@@ -143,6 +151,7 @@ export function guardNumberFields(onRefused: (text: string) => void): void {
   window.addEventListener('beforeinput', onBeforeInput, true)
   window.addEventListener('drop', onDrop, true)
   window.addEventListener('dragstart', onDragStart, true)
+  window.addEventListener('keydown', onKeyDown, true)
   window.addEventListener('compositionstart', onCompositionStart, true)
   window.addEventListener('compositionupdate', onCompositionUpdate, true)
   window.addEventListener('input', onInput, true)
