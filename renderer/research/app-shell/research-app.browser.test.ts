@@ -112,22 +112,25 @@ test('on other pages the latest conversation is selected, and the host can open 
   await vi.waitFor(() => expect(at()).toMatch(/^\/chat\?draft=/))
 })
 
-test('a conversation that begins while its user is asked on the way to trading keeps nobody here', async () => {
-  const begun = deferredResponse()
-  responses['/sessions/start'] = () => begun.promise
-  fakeAssetService('factor')
-  await openApp('/chat?prompt=查基差')
-  await vi.waitFor(() => expect(asked('POST /sessions/start')).toBe(1))
-  await router.push('/factors/a1')
-  await page.getByRole('textbox', { name: '代码编辑器' }).fill('typed')
-  void router.push('/account-overview')
-  const leave = page.getByRole('button', { name: '保存并离开' })
-  await expect.element(leave).toBeVisible()
-  begun.resolve({ session: session('s3'), submission: {} })
-  await expect.element(shown('s3')).toBeInTheDocument()
-  await leave.click()
-  await vi.waitFor(() => expect(at()).toBe('/account-overview'), 5000)
-})
+test.each(['/account-overview', '/strategies'])(
+  'a conversation that begins while its user is asked on the way to %s keeps nobody here',
+  async (target) => {
+    const begun = deferredResponse()
+    responses['/sessions/start'] = () => begun.promise
+    fakeAssetService('factor')
+    await openApp('/chat?prompt=查基差')
+    await vi.waitFor(() => expect(asked('POST /sessions/start')).toBe(1))
+    await router.push('/factors/a1')
+    await page.getByRole('textbox', { name: '代码编辑器' }).fill('typed')
+    void router.push(target)
+    const leave = page.getByRole('button', { name: '保存并离开' })
+    await expect.element(leave).toBeVisible()
+    begun.resolve({ session: session('s3'), submission: {} })
+    await vi.waitFor(() => expect(asked('GET /sessions/s3')).toBe(1))
+    await leave.click()
+    await vi.waitFor(() => expect(at()).toBe(target), 5000)
+  },
+)
 
 test('going back through a library leads to the new conversation that was left there', async () => {
   await openApp('/chat')
