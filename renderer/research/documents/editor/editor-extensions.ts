@@ -47,6 +47,17 @@ const REDO_KEY: KeyBinding = {
 /** On a button of the search panel, too: it may just have replaced something. */
 const HISTORY_KEYS = [REDO_KEY, ...historyKeymap].map((binding) => ({ ...binding, scope: 'editor search-button' }))
 
+/** What others wrote may be undone far from the caret. */
+const showUndone = EditorState.transactionExtender.of((change) => {
+  const { changes, newDoc, newSelection } = change
+  if (changes.empty || !(change.isUserEvent('undo') || change.isUserEvent('redo'))) return null
+  const { from, to } = newSelection.main
+  if (changes.invertedDesc.touchesRange(newDoc.lineAt(from).from, newDoc.lineAt(to).to)) return null
+  const places: number[] = []
+  changes.iterChangedRanges((_fromA, _toA, fromB) => places.push(fromB))
+  return { effects: EditorView.scrollIntoView(places[0]) }
+})
+
 /** What the main pane and the comparison pane share. */
 export function baseExtensions(t: Translate, keys: EditorKeys): Extension {
   const consuming = (action: () => void) => () => {
@@ -88,6 +99,7 @@ export function baseExtensions(t: Translate, keys: EditorKeys): Extension {
     highlightActiveLineGutter(),
     highlightSpecialChars(),
     history(),
+    showUndone,
     drawSelection(),
     dropCursor(),
     indentOnInput(),

@@ -93,16 +93,20 @@ test('only what was typed here is undone, also by the next editor, and what the 
   expect(await press('{Control>}z{/Control}')).toContain('!')
 })
 
-test('Ctrl+Z never mixes a number that was typed with the one that others have put in its place', async () => {
-  const { props, content } = showEditor('fast = 10\n\nslow = 60')
+test('Ctrl+Z never mixes a typed number with the one that others have put in its place, and shows what it does', async () => {
+  const below = '\n'.repeat(99)
+  const { props, content } = showEditor(`fast = 10\n\nslow = 60${below}`)
   await content.click()
-  await userEvent.keyboard('{Control>}{Home}{/Control}{End}{Backspace}{Backspace}20')
-  props.modelValue = 'fast = 250\n\nslow = 90'
-  await expect.poll(() => content.element().textContent).toContain('90')
+  await userEvent.keyboard('{Control>}{Home}{/Control}{End}{Backspace}{Backspace}20{Control>}{End}{/Control}')
+  const number = page.getByText('fast =')
+  await expect.element(number).not.toBeInTheDocument()
+  props.modelValue = `fast = 250\n\nslow = 90${below}`
+  await nextTick()
   await userEvent.keyboard('{Control>}z{/Control}')
-  expect(props.modelValue).toBe('fast = 20\n\nslow = 90')
+  expect(props.modelValue).toBe(`fast = 20\n\nslow = 90${below}`)
+  await expect.element(number).toBeInViewport()
   await userEvent.keyboard('{Control>}y{/Control}')
-  expect(props.modelValue).toBe('fast = 250\n\nslow = 90')
+  expect(props.modelValue).toBe(`fast = 250\n\nslow = 90${below}`)
 })
 
 test('a text changed elsewhere moves neither the caret nor the reading place', async () => {
