@@ -141,7 +141,7 @@ test('signals are confirmed one by one and as a batch; a new monitor item adds o
   await chooseOption(page, '资产单元', '贵金属对冲')
   await button(page, '批量确认待执行（3）').waitFor()
 
-  // The second click of a slow double click lands on the signal that has moved up.
+  // The second click of a slow double click may land on a signal that a poll has moved up.
   await page
     .getByRole('button', { name: /确认下单/ })
     .first()

@@ -74,7 +74,12 @@ export const PENDING_COLUMNS: TextColumn<PendingSignalLeg>[] = [
   { head: '目标持仓', align: 'right', text: (leg) => formatLots(leg.targetPosition) },
   { head: '实际持仓', align: 'right', text: (leg) => formatLots(leg.actualPosition) },
   { head: '差值', align: 'right', text: differenceText, tone: (leg) => (isAligned(leg) ? undefined : 'attention') },
-  { head: '状态', align: 'right', text: () => '待人工确认', tag: () => 'warn' },
+  {
+    head: '状态',
+    align: 'right',
+    text: (leg) => (leg.isConfirmed ? '已确认' : '待人工确认'),
+    tag: (leg) => (leg.isConfirmed ? 'ok' : 'warn'),
+  },
   { head: '操作', align: 'right', width: '176px', slot: 'action' },
 ]
 

@@ -135,6 +135,18 @@ test('a batch names each signal once, is sent once, and is not offered again whe
   })
 })
 
+test('a confirmed signal keeps its row until the next poll, so that the next press confirms the one that was aimed at', async () => {
+  respond('/pending', () => ok([{ signalId: 8 }, { signalId: 3 }]))
+  const { confirmOne, lists, batchIds } = await openMonitor()
+  respond('/pending', () => ok([{ signalId: 3 }]))
+  await confirmOne(8)
+  await later(5000)
+  expect(lists.pending.rows.value).toMatchObject([{ signalId: 8, isConfirmed: true }, { signalId: 3 }])
+  expect(batchIds.value).toEqual([3])
+  await later(5000)
+  expect(lists.pending.rows.value).toMatchObject([{ signalId: 3 }])
+})
+
 test('a signal whose confirmation is still under way is not confirmed again after the page was left', async () => {
   respond('/pending', () => ok([{ signalId: 8 }, { signalId: 3 }]))
   respond('/confirm', () => after(5000, ok(null)))

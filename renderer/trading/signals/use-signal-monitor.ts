@@ -97,7 +97,9 @@ export function useSignalMonitor() {
   }
 
   const isConfirming = (signalId = 0) => isBusy(confirmations.get(signalId) ?? '')
-  const batchIds = computed(() => signalIdsOf(lists.pending.rows.value).filter((id) => !isConfirming(id)))
+  const batchIds = computed(() =>
+    signalIdsOf(lists.pending.rows.value.filter((leg) => !leg.isConfirmed)).filter((id) => !isConfirming(id)),
+  )
 
   /** Whether any of the signals still waits, on whatever page it stands by now. */
   async function areWaiting(assetUnitId: number, signalIds: number[]): Promise<boolean> {
@@ -128,18 +130,22 @@ export function useSignalMonitor() {
       check: async () => !(await areWaiting(assetUnitId, signalIds)),
       async refresh(isDone) {
         if (!isDone) return
-        dropConfirmed(signalIds)
-        await reported(readUnit('load'), '加载信号监控失败')
+        markConfirmed(signalIds)
+        // While others wait, the next press is aimed at the row below: the next poll moves it, not this press.
+        const mayMove = tab.value !== 'pending' || !batchIds.value.length
+        await reported(readUnit('load', mayMove), '加载信号监控失败')
       },
     })
   }
 
-  /** The reload may fail or read another tab; a confirmed signal must not be offered again meanwhile. */
-  function dropConfirmed(signalIds: number[]): void {
+  /** A confirmed signal must not be offered again before the list is read. */
+  function markConfirmed(signalIds: number[]): void {
     const { data, rows, abort, show } = lists.pending
     abort()
-    const waiting = rows.value.filter(({ signalId = 0 }) => !signalIds.includes(signalId))
-    if (data.value) show({ ...data.value, rows: waiting })
+    const marked = rows.value.map((leg) =>
+      signalIds.includes(leg.signalId ?? 0) ? { ...leg, isConfirmed: true } : leg,
+    )
+    if (data.value) show({ ...data.value, rows: marked })
   }
 
   function confirmOne(signalId: number) {
