@@ -28,6 +28,7 @@ export async function restoreContent(
   if (configs.some((sent) => jsonEqual(sent, copy.baselineConfig))) Object.assign(copy, configOf(before.config))
   const saver = createAssetSaver(kind, id, copy, signal)
   await saver.save()
+  signal.throwIfAborted()
   if (copy.failure) throw new Error(copy.failure.text)
   // What may still arrive counts as arrived: what is written over it makes it too late. Whoever opens the document needs the
   // revision of that to save, but does not wait for a write that hangs or fails.

@@ -299,6 +299,26 @@ test.each([
   expect({ isSaved: await saved, asset: service.asset }).toMatchObject({ isSaved: true, asset: typed })
 })
 
+test.each([
+  { field: 'code', write: 'saveSource' },
+  { field: 'title', write: 'patch' },
+] as const)("a discarded $field that is typed again outlasts the discard's late write", async ({ field, write }) => {
+  const { service, store } = await openStore()
+  const arrive = service[write].getMockImplementation()! as (...change: unknown[]) => Promise<typeof service.asset>
+  service[write].mockRejectedValueOnce(failure(504)).mockImplementationOnce(async (...change: unknown[]) => {
+    await new Promise((resolve) => setTimeout(resolve, 6000))
+    return arrive(...change)
+  })
+  store[field] = 'typed'
+  await store.save()
+  store.discard()
+  await vi.advanceTimersByTimeAsync(3000)
+  store[field] = 'typed'
+  expect(await store.save()).toBe(true)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect({ shown: store[field], stored: service.asset[field] }).toEqual({ shown: 'typed', stored: 'typed' })
+})
+
 test('while an edit is being checked, the service is asked every second', async () => {
   const { service, store } = await openStore(fakeAssetService('factor', { validation: { status: 'pending' } }))
   await vi.advanceTimersByTimeAsync(900)

@@ -167,9 +167,16 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     const draft = { ...draftOf(copy), code: before.code, ...before.config }
     const save = saver.running()
     Object.assign(copy, emptyContent())
+    // The user may type the same again, which would pass for what was discarded and arrives late.
+    const typing = new AbortController()
+    watch(
+      () => id === assetId() && copy.dirty,
+      () => typing.abort(),
+      { once: true },
+    )
     takeBack(keptPlace(), draft, async (signal) => {
       await save
-      await restoreContent(kind, id, before, sent, signal)
+      await restoreContent(kind, id, before, sent, AbortSignal.any([signal, typing.signal]))
     })
     // Shows what the service has then.
     void load()
