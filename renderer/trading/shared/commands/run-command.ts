@@ -20,6 +20,8 @@ import { doubtsAbout, fulfil, intentOf, isStopWanted, mayBeDone, noteAnswer, typ
 
 /** In the question of a stop that `isUnconfirmed`. */
 export const UNCONFIRMED_STOP = '尚未确认停止，策略可能仍在交易。请再次点击“确认”。'
+/** Beside the button that stops the strategy. */
+export const STOP_AGAIN = '尚未确认停止，策略可能仍在交易。请再次点击“停止”。'
 
 const FOLLOW_UP_MS = 30_000
 const READ_GAP_MS = 1000
