@@ -231,6 +231,24 @@ test('code whose save had no response is sent again unchanged, although the sett
   expect(writes()).toEqual([writes()[0], writes()[0]])
 })
 
+test('code that is saved while the settings are in conflict stays when they overwrite the newer ones', async () => {
+  const { service, store } = await openStore()
+  Object.assign(service.asset, { title: '别处的', config_revision: 2 })
+  service.saveSource.mockRejectedValueOnce(failure(503))
+  service.patch.mockRejectedValueOnce(failure(503))
+  Object.assign(store, { code: 'mine', title: '我的' })
+  await store.save()
+  expect(store.conflict).toMatchObject({ title: '别处的' })
+  await store.save()
+  expect(service.asset.code).toBe('mine')
+  store.rebase()
+  expect({ code: store.code, save: await store.save(), asset: service.asset }).toMatchObject({
+    code: 'mine',
+    save: true,
+    asset: { code: 'mine', title: '我的' },
+  })
+})
+
 test('settings that the service returns in another order were not changed elsewhere', async () => {
   const { service, store } = await openStore(fakeAssetService('factor', { parameters: { window: 20, fee: 1 } }))
   store.title = '我的'

@@ -176,6 +176,10 @@ export function settleSource(copy: WorkingCopy, saved: ResearchAsset, { code }: 
   copy.sourceRevision = saved.source_revision
   copy.baselineCode = code
   copy.pendingSource = null
+  const { conflict } = copy
+  // Only the settings are in question then.
+  if (conflict && conflict.source_revision < saved.source_revision)
+    copy.conflict = { ...conflict, code, source_revision: saved.source_revision }
 }
 
 export const hasLanded = ({ code, baseRevision }: PendingSource, snapshot: ResearchAsset): boolean =>
