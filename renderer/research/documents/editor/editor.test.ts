@@ -4,6 +4,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { changesBetween, differingLines } from './differences'
 import { indentationAt } from './indentation'
 import { keepLineEnds, textWithLineEnds } from './line-ends'
+import { typedLines } from './typed-lines'
 
 it.each<[string, ChangeSpec, string]>([
   ['a\nb', { from: 1, insert: '\n' }, 'a\n\nb'],
@@ -73,4 +74,21 @@ it.each([
   const lines = Array.from({ length }, (_, at) => `line ${at}`)
   const replaced = lines.map((line, at) => (at % distance === 7 ? 'replaced' : line))
   expect(differingLines(Text.of(lines), Text.of(replaced))).toHaveLength(count)
+})
+
+it('knows a typed line also where others write behind it at the end of the text', () => {
+  const typed = EditorState.create({ doc: 'a = 10\nb = 1', extensions: history() }).update({
+    changes: { from: 5, to: 6 },
+  })
+  const after = Text.of(['a = 1', 'c = 2', 'b = 3'])
+  expect(changesBetween(typed.newDoc, after, typedLines(typed.state))).not.toEqual([])
+})
+
+it('finds the typed lines of a long text soon, although each was changed many times', () => {
+  let state = EditorState.create({ doc: 'line\n'.repeat(20_000), extensions: history() })
+  for (let step = 0; step < 15; step++) {
+    const changes = Array.from({ length: 20_000 }, (_, at) => ({ from: at * (5 + step), insert: ' ' }))
+    state = state.update({ changes, userEvent: 'input.indent' }).state
+  }
+  expect(typedLines(state)!({ fromA: 0, toA: 5, fromB: 0, toB: 5 })).toBe(true)
 })

@@ -12,9 +12,9 @@ function placesOf(command: StateCommand, state: EditorState): Place[] {
   const places: Place[] = []
   let passed = ChangeSet.empty(state.doc.length).desc
   const dispatch = ({ changes, state: next }: Transaction) => {
-    const back = passed.invertedDesc
-    changes.iterChangedRanges((from, to) => places.push({ from: back.mapPos(from, -1), to: back.mapPos(to, 1) }))
     passed = passed.composeDesc(changes)
+    // After each step: what one inserts, a later one may delete again.
+    passed.iterChangedRanges((from, to) => places.push({ from, to }))
     state = next
   }
   while (command({ state, dispatch }));
@@ -29,8 +29,8 @@ export function typedLines(state: EditorState): ((lines: Difference) => boolean)
   const places = [undo, redo].flatMap((command) => placesOf(command, bare))
   if (places.length === 0) return undefined
   return ({ fromA, toA }) => {
-    // Behind the last line is its end.
-    const start = Math.min(fromA, state.doc.length)
+    // No line break stands behind the last line, so the one above it changes instead.
+    const start = toA > state.doc.length ? Math.max(0, fromA - 1) : fromA
     return places.some(({ from, to }) => (from < toA && to > start) || (from === to && from === start))
   }
 }
