@@ -135,9 +135,10 @@ export function useDocumentActions(
 
   async function startAssetRun(): Promise<void> {
     if (isReadOnly.value || runs.isRunActive || !content.assetId) return
-    const mayGoOn = () => {
-      if (!state.isAlive) throw new Error(leftReason(t))
-      return !runs.isRunActive
+    const mayGoOn = (isReady: boolean) => {
+      // Only the document on screen shows why it is not ready.
+      if (!state.isAlive || (!isReady && !props.active)) throw new Error(leftReason(t))
+      return isReady && !runs.isRunActive
     }
     const seenRun = runIdOf(runs.selected) ?? ''
     await state.perform('run', async () => {
@@ -148,11 +149,11 @@ export function useDocumentActions(
       store.contentToRun = contentOf(store)
       try {
         const isSaved = await saving.saveNow()
-        if (!mayGoOn() || !isSaved) return
+        if (!mayGoOn(isSaved)) return
         const found = mergeParameterIssues(issues, form.diagnostics)
         if (found.length > 0) throw new Error(found.map(({ message }) => message).join('；'))
         const isValid = store.asset?.validation?.status === 'valid' || (await store.validate())
-        if (!mayGoOn() || !isValid) return
+        if (!mayGoOn(isValid)) return
       } finally {
         store.contentToRun = null
       }

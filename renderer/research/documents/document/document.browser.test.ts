@@ -249,6 +249,27 @@ test('whoever leaves before a run could start is told that it did not, or that t
   await expect.poll(() => doubts.mock.calls).toEqual([[text, undefined]])
 })
 
+test('a run that cannot start because its code turns out invalid is told while another tab is shown', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue()
+  let answer = () => {}
+  const validate = vi
+    .spyOn(strategiesApi, 'validate')
+    .mockImplementation(() => new Promise((resolve) => (answer = () => resolve({ valid: false, diagnostics: [] }))))
+  const active = ref(true)
+  const service = showStrategy({ market: 'etf' }, () => ({ active: active.value }))
+  const start = page.getByRole('button', { name: '运行回测' })
+  await expect.element(start).toBeEnabled()
+  service.asset.validation = { status: 'pending' }
+  await page.getByRole('textbox', { name: '代码编辑器' }).fill('typed')
+  ;(start.element() as HTMLElement).click()
+  await expect.poll(() => validate.mock.calls.length).toBe(1)
+  active.value = false
+  await nextTick()
+  answer()
+  const text = '运行回测“动量”：离开时代码仍在保存或校验，未开始运行。'
+  await expect.poll(() => told.mock.calls).toEqual([[text, undefined]])
+})
+
 test('a run that fails while another tab is shown is told there', async () => {
   const told = vi.spyOn(toast, 'error').mockReturnValue()
   let refuse = () => {}
