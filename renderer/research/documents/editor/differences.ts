@@ -62,10 +62,10 @@ function differingParts(before: string, after: string): readonly Difference[] {
   return [{ fromA: from, toA: before.length - rest, fromB: from, toB: after.length - rest }]
 }
 
-/** Only what differs, so that the caret and the reading place stay. */
+/** Only what differs, so that the caret and the reading place stay: one change for each group of lines that differ. */
 export function changesBetween(before: Text, after: Text, isWanted = (_: Difference) => true): ChangeSpec[] {
   const wanted = differingLines(before, after).filter(isWanted)
-  return wanted.flatMap(({ fromA, toA, fromB, toB }) => {
+  return wanted.map(({ fromA, toA, fromB, toB }) => {
     // No line break stands behind the last line, so the one above it changes instead.
     const shift = toA > before.length ? 1 : 0
     const start = Math.max(0, fromA - shift)

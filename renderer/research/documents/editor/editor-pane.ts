@@ -8,6 +8,8 @@ import { keepLineEnds, setLineEnds, textWithLineEnds } from './line-ends'
 import { typedLines } from './typed-lines'
 
 const external = Annotation.define<boolean>()
+/** More would keep the window busy. */
+const MOST_STEPS = 50
 
 /** What Ctrl+Z can take back in a text. Its owner keeps it from one editor to the next, for as long as the text is open. */
 export interface EditHistory {
@@ -90,8 +92,9 @@ export function createEditorPane(options: PaneOptions) {
       const isTyped = isChosen ? undefined : typedLines(view.state)
       // Otherwise Ctrl+Z would mix a number that was typed with the one that has replaced it.
       const undoable = isTyped ? changesBetween(view.state.doc, text, isTyped) : []
-      if (undoable.length > 0)
-        view.dispatch({ changes: undoable, annotations: [external.of(true), isolateHistory.of('full')] })
+      // From the end, so that the places before stay. Each is a step of its own: undone together, some would be out of sight.
+      for (const changes of undoable.length > MOST_STEPS ? [undoable] : undoable.reverse())
+        view.dispatch({ changes, annotations: [external.of(true), isolateHistory.of('full')] })
       view.dispatch({
         changes: changesBetween(view.state.doc, text),
         effects: setLineEnds(next),

@@ -109,6 +109,20 @@ test('Ctrl+Z never mixes a typed number with the one that others have put in its
   expect(props.modelValue).toBe(`fast = 250\n\nslow = 90${below}`)
 })
 
+test('Ctrl+Z takes back what others wrote over typed lines in one place at a time', async () => {
+  const { props, content } = showEditor('a = 1\n\nb = 1')
+  await content.click()
+  await userEvent.keyboard('{Control>}{Home}{/Control}{End}0{Control>}{End}{/Control}0')
+  props.modelValue = 'a = 25\n\nb = 25'
+  await nextTick()
+  const undone = []
+  for (let press = 0; press < 4; press++) {
+    await userEvent.keyboard('{Control>}z{/Control}')
+    undone.push(props.modelValue)
+  }
+  expect(undone).toEqual(['a = 10\n\nb = 25', 'a = 10\n\nb = 10', 'a = 10\n\nb = 1', 'a = 1\n\nb = 1'])
+})
+
 test('a text changed elsewhere moves neither the caret nor the reading place', async () => {
   const { props } = showEditor(LONG_SOURCE.join('\n'))
   const scroller = document.querySelector('.cm-scroller')!
