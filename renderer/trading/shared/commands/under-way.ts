@@ -51,7 +51,9 @@ export function beginAttempt({ key, holdsBack }: { key: string; holdsBack?: stri
   })
   Object.assign(intent, { latest: attempt, unanswered: intent.unanswered + 1, isTold: false })
   // What is started again needs another stop.
-  for (const [stop, ends] of unconfirmedStops) if (isEndedBy(key, ends)) markConfirmed(stop)
+  for (const [stop, ends] of unconfirmedStops) {
+    if (isEndedBy(key, ends) || (ends && isEndedBy(ends, key))) markConfirmed(stop)
+  }
   commandsUnderWay.get(key)?.settle()
   commandsUnderWay.set(key, attempt)
   return { attempt, settled }
