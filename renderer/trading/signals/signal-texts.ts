@@ -77,8 +77,8 @@ export const PENDING_COLUMNS: TextColumn<PendingSignalLeg>[] = [
   {
     head: '状态',
     align: 'right',
-    text: (leg) => (leg.isConfirmed ? '已确认' : '待人工确认'),
-    tag: (leg) => (leg.isConfirmed ? 'ok' : 'warn'),
+    text: (leg) => (leg.isSettled ? '已移出待执行' : '待人工确认'),
+    tag: (leg) => (leg.isSettled ? 'idle' : 'warn'),
   },
   { head: '操作', align: 'right', width: '176px', slot: 'action' },
 ]

@@ -141,10 +141,22 @@ test('a confirmed signal keeps its row until the next poll, so that the next pre
   respond('/pending', () => ok([{ signalId: 3 }]))
   await confirmOne(8)
   await later(5000)
-  expect(lists.pending.rows.value).toMatchObject([{ signalId: 8, isConfirmed: true }, { signalId: 3 }])
+  expect(lists.pending.rows.value).toMatchObject([{ signalId: 8, isSettled: true }, { signalId: 3 }])
   expect(batchIds.value).toEqual([3])
   await later(5000)
   expect(lists.pending.rows.value).toMatchObject([{ signalId: 3 }])
+})
+
+test('a page that is being opened still comes when a signal has been confirmed meanwhile', async () => {
+  const pages = ({ page }: Record<string, unknown>) =>
+    ok({ items: page === 2 ? [{ signalId: 5 }] : [{ signalId: 8 }, { signalId: 3 }], totalPages: 2 })
+  respond('/pending', pages)
+  const { confirmOne, turn, lists } = await openMonitor()
+  respond('/pending', (sent) => after(500, pages(sent)))
+  void turn(2)
+  await confirmOne(8)
+  await later(1000)
+  expect(lists.pending.rows.value).toMatchObject([{ signalId: 5 }])
 })
 
 test('a signal whose confirmation is still under way is not confirmed again after the page was left', async () => {

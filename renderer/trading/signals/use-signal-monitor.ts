@@ -98,7 +98,7 @@ export function useSignalMonitor() {
 
   const isConfirming = (signalId = 0) => isBusy(confirmations.get(signalId) ?? '')
   const batchIds = computed(() =>
-    signalIdsOf(lists.pending.rows.value.filter((leg) => !leg.isConfirmed)).filter((id) => !isConfirming(id)),
+    signalIdsOf(lists.pending.rows.value.filter((leg) => !leg.isSettled)).filter((id) => !isConfirming(id)),
   )
 
   /** Whether any of the signals still waits, on whatever page it stands by now. */
@@ -130,21 +130,20 @@ export function useSignalMonitor() {
       check: async () => !(await areWaiting(assetUnitId, signalIds)),
       async refresh(isDone) {
         if (!isDone) return
-        markConfirmed(signalIds)
+        const { loading, failure } = lists.pending.reads
+        markSettled(signalIds)
         // While others wait, the next press is aimed at the row below: the next poll moves it, not this press.
-        const mayMove = tab.value !== 'pending' || !batchIds.value.length
+        const mayMove = loading || !!failure || tab.value !== 'pending' || !batchIds.value.length
         await reported(readUnit('load', mayMove), '加载信号监控失败')
       },
     })
   }
 
-  /** A confirmed signal must not be offered again before the list is read. */
-  function markConfirmed(signalIds: number[]): void {
+  /** They must not be offered again before the list is read. */
+  function markSettled(signalIds: number[]): void {
     const { data, rows, abort, show } = lists.pending
     abort()
-    const marked = rows.value.map((leg) =>
-      signalIds.includes(leg.signalId ?? 0) ? { ...leg, isConfirmed: true } : leg,
-    )
+    const marked = rows.value.map((leg) => (signalIds.includes(leg.signalId ?? 0) ? { ...leg, isSettled: true } : leg))
     if (data.value) show({ ...data.value, rows: marked })
   }
 

@@ -34,8 +34,8 @@ export interface PendingSignalLeg extends Contract {
   difference?: number
   /** What the confirmation will order. */
   quantity?: number
-  /** By this user, since the list was read. */
-  isConfirmed?: boolean
+  /** Since the list was read it was confirmed, or has expired. */
+  isSettled?: boolean
 }
 
 /** "INTERNAL_MATCH" pairs two pending signals; any other value nets one against a position of the account. */
