@@ -8,8 +8,8 @@ import { keepLineEnds, setLineEnds, textWithLineEnds } from './line-ends'
 import { typedLines } from './typed-lines'
 
 const external = Annotation.define<boolean>()
-/** More would keep the window busy. */
-const MOST_STEPS = 50
+/** More would push what was typed out of the history. */
+const MOST_STEPS = 10
 
 /** What Ctrl+Z can take back in a text. Its owner keeps it from one editor to the next, for as long as the text is open. */
 export interface EditHistory {

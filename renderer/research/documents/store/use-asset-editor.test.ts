@@ -337,6 +337,29 @@ test.each([
   expect({ shown: store[field], stored: service.asset[field] }).toEqual({ shown: 'typed', stored: 'typed' })
 })
 
+test('discarded code that arrives late is taken back also while its user types a name', async () => {
+  const { service, store } = await openStore()
+  const before = service.asset.code
+  const arrive = service.saveSource.getMockImplementation()! as (...change: unknown[]) => Promise<typeof service.asset>
+  service.saveSource
+    .mockImplementationOnce(async (...change: unknown[]) => {
+      setTimeout(() => void arrive(...change), 4000)
+      throw failure(504)
+    })
+    .mockImplementationOnce(async (...change: unknown[]) => {
+      await new Promise((resolve) => setTimeout(resolve, 6000))
+      return arrive(...change)
+    })
+  store.code = 'discarded'
+  await store.save()
+  store.discard()
+  await vi.advanceTimersByTimeAsync(3000)
+  store.title = 'name'
+  void store.save()
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect({ shown: store.code, stored: service.asset.code }).toEqual({ shown: before, stored: before })
+})
+
 test('while an edit is being checked, the service is asked every second', async () => {
   const { service, store } = await openStore(fakeAssetService('factor', { validation: { status: 'pending' } }))
   await vi.advanceTimersByTimeAsync(900)

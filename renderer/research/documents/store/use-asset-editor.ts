@@ -1,7 +1,7 @@
 import { effectScope, onScopeDispose, watch } from 'vue'
 import type { ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
 import { readUnsavedText, unsavedTextsCameLate } from '@/renderer/research/foundation/unsaved-texts'
-import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
+import { assetIdOf, errorText, jsonEqual } from '@/renderer/research/results/records/readers'
 import { createVisibilityPoller } from '@/renderer/utils/visibility-poller'
 import type { HeldText } from '../document/document-resource'
 import type { EditHistory } from '../editor/editor-pane'
@@ -168,12 +168,12 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
     const save = saver.running()
     Object.assign(copy, emptyContent())
     // The user may type the same again, which would pass for what was discarded and arrives late.
+    const isTypedAgain = () =>
+      id === assetId() &&
+      ((copy.sourceDirty && sent.codes.includes(copy.code)) ||
+        (copy.metadataDirty && sent.configs.some((config) => jsonEqual(config, configOf(copy)))))
     const typing = new AbortController()
-    watch(
-      () => id === assetId() && copy.dirty,
-      () => typing.abort(),
-      { once: true },
-    )
+    watch(isTypedAgain, () => typing.abort(), { once: true })
     takeBack(keptPlace(), draft, async (signal) => {
       await save
       await restoreContent(kind, id, before, sent, AbortSignal.any([signal, typing.signal]))
