@@ -149,7 +149,7 @@ test('a reconciliation issue is verified and resolved; the review drills down to
   await dialog.getByRole('textbox').fill('已联系期货公司')
   await client.setFaults('backend', [{ path: '/api/v1/accountingViews', method: 'POST', body: { code: 1 }, times: 1 }])
   await button(dialog, '确定').click()
-  await page.getByText('操作失败').waitFor()
+  await page.getByText('异常 #71：更新对账异常失败').waitFor()
   await button(dialog, '确定').click()
   await issue.getByText('已联系期货公司').waitFor()
   expect(await issue.getByRole('button').allInnerTexts()).toEqual(['关闭'])

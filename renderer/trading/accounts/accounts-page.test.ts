@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
+import { endLogin } from '@/renderer/shell/auth/login-signal'
 import { httpGet, httpPost, httpPut } from '@/renderer/shell/http'
 import { commandsUnderWay, isBusy } from '@/renderer/trading/shared/commands/under-way'
 import { toast } from '@/renderer/ui/overlays/toast'
@@ -121,8 +122,8 @@ describe('connecting', () => {
 
   test.each([
     ['CONNECTED', undefined, '账号连接已恢复'],
-    ['FAILED', 'CTP：不合法的登录', 'CTP：不合法的登录'],
-    ['FAILED', undefined, '账号连接失败'],
+    ['FAILED', 'CTP：不合法的登录', '恢复连接失败，CTP：不合法的登录'],
+    ['FAILED', undefined, '恢复连接：账号连接失败'],
   ])('it waits through other states until %s (%s)', async (connectionStatus, connectionError, text) => {
     listed = [{ id: 1, connectionStatus: 'SYNCING' }]
     const { done } = await connect()
@@ -252,15 +253,16 @@ describe('switching to the CLI', () => {
     expect({ toasts: toasts(), calls: vi.mocked(httpPut).mock.calls }).toEqual({ toasts: [], calls: [] })
   })
 
-  test.each([{ code: 0 }, { code: 1, message: '该账号下仍有运行中的资金单元' }])(
-    'the response %j for a previous login is ignored',
-    async (response) => {
-      vi.mocked(httpPut).mockImplementation(async () => {
-        isSameLogin = false
-        return response
-      })
-      await (await ask()).confirm()
-      expect(toasts()).toEqual([])
-    },
-  )
+  test.each([
+    ['told after the page was left', () => scope.stop(), ['切换交易接入模式失败，有运行中的资金单元']],
+    ['no longer told after a sign-out', endLogin, []],
+  ])('a refusal is %s', async (_case, leave, texts) => {
+    vi.mocked(httpPut).mockImplementation(async () => {
+      isSameLogin = false
+      leave()
+      return { code: 1, message: '有运行中的资金单元' }
+    })
+    await (await ask()).confirm()
+    expect(toasts()).toEqual(texts)
+  })
 })

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { getUserId } from '@/renderer/shell/auth/session'
-import { toast } from '@/renderer/ui/overlays/toast'
 import type { RealAccount } from '@/renderer/trading/api/real-account'
 import { isModeSwitchBlocked } from './access-mode'
 import { accountOverviewApi } from '@/renderer/trading/api/account-overview-api'
@@ -42,18 +42,19 @@ export function useAccessMode({ selectedAccount, ...page }: AccountsPage, gate: 
   async function change(account: RealAccount, isSameLogin: () => boolean) {
     const { realAccountId, accountCode } = account
     const target = isDirectCli(account) ? 'PARTITIONED' : 'DIRECT_CLI'
+    const login = loginSignal()
     await runCommand({
       key: accountCommandKey('mode of', realAccountId),
       subject: page.subjectOf(account),
       send: () => accountOverviewApi.setAccountMode(realAccountId, target, getUserId()),
-      done: () => (isSameLogin() ? `账号 ${accountCode} 已切换为${modeLabel(target === 'DIRECT_CLI')}模式` : ''),
+      done: () => (login.aborted ? '' : `账号 ${accountCode} 已切换为${modeLabel(target === 'DIRECT_CLI')}模式`),
       failed: '切换交易接入模式失败',
       async check() {
         const accounts = await page.loadAccounts()
         return !!accounts?.some((each) => each.realAccountId === realAccountId && each.accountMode === target)
       },
       refresh: async (isDone) => isDone && isSameLogin() && page.refresh(),
-      report: (text) => isSameLogin() && toast.error(text),
+      report: () => login.aborted,
     })
   }
 

@@ -88,7 +88,7 @@ test('a toggle is sent once and changes the row only when it is accepted', async
   respond('/configurationStatus', () => refused())
   await page.toggle(page.configurations.rows.value[0]!)
   expect(isEnabled()).toBe(false)
-  expect(toasts.at(-1)).toBe('error: 更新配置状态失败')
+  expect(toasts.at(-1)).toBe('error: 账号级：更新风控配置状态失败')
 })
 
 test('thresholds are edited as percents and sent as exact fractions', async () => {

@@ -1,7 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { isHttpRequestError } from '@/renderer/shell/http'
-import { describeRequestError } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import type { RiskConfiguration, RiskOverview } from '@/renderer/trading/api/risk/records'
 import { riskAlertsApi } from '@/renderer/trading/api/risk/risk-alerts-api'
@@ -67,7 +66,6 @@ export function useRiskPage() {
       send: () => send(scopeIdOf(row), configurationEnabled, getUserId()),
       done: () => (configurationEnabled ? '风控配置已启用' : '风控配置已停用'),
       failed: '更新风控配置状态失败',
-      refused: '更新配置状态失败',
       async check() {
         if (!(await configurations.load())) return false
         return configurations.rows.value.some(
@@ -116,9 +114,8 @@ export function useRiskPage() {
         }),
       done: () => '全部策略停止任务已提交',
       failed: '停止全部策略失败',
-      refused: '停止失败',
-      unknown: '急停尚未确认，策略可能仍在交易。请在“风控管理”再次一键急停',
-      describe: (error, fallback) => (isUnsent.value ? UNSENT : describeRequestError(error, fallback)),
+      goesOn: '策略可能仍在交易。请在“风控管理”再次一键急停',
+      refusal: () => (isUnsent.value ? UNSENT : undefined),
       check: async () => (await overview.load()) && overview.data.value?.runningStrategyCount === 0,
       async refresh(isDone) {
         if (!isDone) return

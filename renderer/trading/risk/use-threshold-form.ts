@@ -56,7 +56,6 @@ export function useThresholdForm(row: RiskConfiguration, needs: FormNeeds) {
       send: () => send(scopeIdOf(row), ...values, getUserId()),
       done: () => (row.isNew ? '风控配置已新增' : '风控配置已保存'),
       failed: '保存风控配置失败',
-      refused: '保存失败',
       refresh: needs.reload,
     })
     if (outcome === 'done') needs.onSaved()

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref, shallowReactive, watch } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
-import { assertEnvelopeOk, describeRequestError } from '@/renderer/trading/api/envelope'
+import { assertEnvelopeOk, describeRequestError, refusalCodeOf } from '@/renderer/trading/api/envelope'
 import { liveTradingApi } from '@/renderer/trading/api/live-trading-api'
 import { signalMonitorApi as api } from '@/renderer/trading/api/signals/signal-monitor-api'
 import { POLL_LIMIT } from '@/renderer/trading/api/poll-limit'
@@ -116,20 +116,25 @@ export function useSignalMonitor() {
     const assetUnitId = unitId.value!
     const key = `confirm signals ${signalIds.join()}`
     for (const id of signalIds) confirmations.set(id, key)
+    const isBatch = signalIds.length > 1
     await runCommand({
       ...command,
       key,
       // Several may be answered within a second.
       subject: { name: signalsText(lists.pending.rows.value, signalIds), isShown: () => false },
-      describe(error, failed) {
-        const reason = describeRequestError(error, failed)
-        return reason.includes(failed) ? reason : `${failed}，${reason}`
+      refusal(error) {
+        if (!isBatch || refusalCodeOf(error) === undefined) return undefined
+        return ['批量确认未全部完成', describeRequestError(error, '')].filter(Boolean).join('，')
       },
       // Without a response they may as well have expired.
       done: (message) => (message === undefined ? '信号已不在待执行列表，请在委托中核对' : message || done),
       check: async () => !(await areWaiting(assetUnitId, signalIds)),
       async refresh(isDone) {
-        if (!isDone) return
+        if (!isDone) {
+          // Some of a batch may have been confirmed. After a single refusal, rows would only move under the next press.
+          if (isBatch && assetUnitId === unitId.value) await reported(readUnit('load'), '加载信号监控失败')
+          return
+        }
         const { loading, failure } = lists.pending.reads
         markSettled(signalIds)
         // While others wait, the next press is aimed at the row below: the next poll moves it, not this press.
@@ -177,6 +182,6 @@ export function useSignalMonitor() {
     turn: (page: number) => reported(list.value.load(page), '加载信号监控失败'),
     confirmOne,
     confirmBatch,
-    reloadAfterNewItem: () => reported(readUnit('load', tab.value === 'pending'), '新增监控项失败'),
+    reloadAfterNewItem: () => reported(readUnit('load', tab.value === 'pending'), '加载信号监控失败'),
   }
 }

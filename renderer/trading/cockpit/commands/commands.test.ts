@@ -33,7 +33,7 @@ const WORKFLOWS = [
 describe('a start', () => {
   test.each([
     [{ runtimeStatus: 'running' }, '策略已启动'],
-    [{ runtimeError: '缺少行情' }, '缺少行情'],
+    [{ runtimeError: '缺少行情' }, '策略启动失败，缺少行情'],
     [{}, '启动状态确认超时，请稍后刷新查看'],
   ])("is decided by the unit's state %o, and is sent once", async (state, text) => {
     const { run, unit } = await openCockpit()
@@ -236,7 +236,7 @@ test('a stop whose response was lost is not called done while the backend starts
   void run.confirmStop()
   backend.units[0].runtimeStatus = 'STARTING'
   await later(3000)
-  expect(backend.toasts).toEqual([expect.stringMatching(/^尚未确认停止，/)])
+  expect(backend.toasts).toEqual([expect.stringMatching(/^策略停止尚未确认，/)])
 })
 
 describe('while the strategies cannot be read', () => {
@@ -305,7 +305,7 @@ test('signals-only can be sent again after ten seconds', async () => {
   }
   expect({ sent: backend.sent('/11/trade-mode').length, last: backend.toasts.at(-1) }).toEqual({
     sent: 2,
-    last: expect.stringMatching(/^尚未确认切换，/),
+    last: expect.stringMatching(/^下单模式切换尚未确认，/),
   })
 })
 
@@ -443,7 +443,7 @@ test('a refused deletion shows its checks and keeps the question open', async ()
   const { deletion, unit } = await openCockpit()
   deletion.requestDelete(unit())
   await deletion.confirmDelete()
-  expect(backend.toasts).toEqual(['有持仓；有委托'])
+  expect(backend.toasts).toEqual(['删除资产单元失败，有持仓；有委托'])
   expect(deletion.unit.value).toBeDefined()
 })
 

@@ -29,7 +29,7 @@ export function useRunControl({ units, reload }: CommandNeeds) {
     send: () => liveTradingApi.stopStrategy(productStrategyId, getUserId()),
     done: () => '已提交停止请求，请等待策略停止',
     failed: '策略停止失败',
-    unknown: '尚未确认停止，策略可能仍在交易。请在“策略运行”再次停止',
+    goesOn: '策略可能仍在交易。请在“策略运行”再次停止',
     async check() {
       const unit = await readUnit(assetUnitId)
       // A backend that has just restarted may start the unit again.

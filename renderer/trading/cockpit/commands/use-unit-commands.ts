@@ -39,9 +39,7 @@ export function useTradeMode(needs: CommandNeeds) {
     const signalsOnly = {
       ...switchTo('signal_only', productStrategyId),
       ends: unitCommandKey('mode', unit.assetUnitId),
-      unknown: ordersByItself(unit)
-        ? '尚未确认切换，策略可能仍在自动下单。请在“策略运行”再次点击“仅看信号”'
-        : undefined,
+      goesOn: ordersByItself(unit) ? '策略可能仍在自动下单。请在“策略运行”再次点击“仅看信号”' : undefined,
     }
     if (mode === 'signal_only') await signals.send(unit, signalsOnly)
     else {

@@ -7,7 +7,8 @@ import type { Cockpit } from '../use-cockpit'
 
 export type CommandNeeds = Pick<Cockpit, 'units' | 'reload'>
 
-type Shared = 'ends' | 'stoppedBy' | 'unknown' | 'payload' | 'occasion' | 'repeats' | 'send' | 'failed' | 'refresh'
+type Shared =
+  'ends' | 'goesOn' | 'stoppedBy' | 'unknown' | 'payload' | 'occasion' | 'repeats' | 'send' | 'failed' | 'refresh'
 
 interface UnitCommand extends Pick<Command, Shared> {
   done: string

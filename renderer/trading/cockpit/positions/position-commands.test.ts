@@ -237,7 +237,7 @@ describe('a manual close', () => {
     await later(150)
     selectUnit(2)
     await later(100)
-    expect(backend.toasts).toEqual(['沪铜 CU：已拒绝', '沪铜 NI：已拒绝'])
+    expect(backend.toasts).toEqual(['沪铜 CU：平仓提交失败，已拒绝', '沪铜 NI：平仓提交失败，已拒绝'])
   })
 
   test('is asked about at once, waits for the fresh position, and is read anew when it is asked again', async () => {
@@ -297,7 +297,7 @@ describe('a manual close', () => {
     }
     expect(confirmDialog).toHaveBeenCalledTimes(2)
     expect(backend.sent('/close')).toHaveLength(1)
-    expect(backend.toasts.at(-1)).toBe('NI：持仓已变化，请重新平仓')
+    expect(backend.toasts.at(-1)).toBe('NI：平仓提交失败，持仓已变化，请重新平仓')
   })
 
   test('frees its paused contract in the open list once it is flat', async () => {

@@ -106,7 +106,7 @@ export function useManualClose({ units, positions, onFlat, onResumed }: ManualCl
     const body = { operator: getUserId(), symbol, exchange, positionSide, quantity, afterClose, targetVersion }
     dialog.close()
     const isSelected = () => assetUnitId === unitId.value
-    // Always named: of two refusals of the same words, only one would be shown.
+    // Always named: of two messages of the same words, only one would be shown.
     const subject = { ...units.subjectOf(assetUnitId, symbol), isShown: () => false }
     const readRest = () => readHeld(assetUnitId, positionKey(position))
     await runCommand({

@@ -9,7 +9,6 @@ import type { AllocationOption } from '@/renderer/trading/api/real-account'
 import type { AssetUnit } from '@/renderer/trading/api/live-trading/records'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { useFormKey } from '@/renderer/trading/shared/commands/under-way'
-import { toast } from '@/renderer/ui/overlays/toast'
 import { useListState } from '@/renderer/utils/use-list-state'
 import { wizardOption, type OfferedKind } from '../strategies/strategy-options'
 import { useStrategyLists } from '../strategies/use-strategy-lists'
@@ -105,7 +104,7 @@ export function useWizard(needs: WizardNeeds) {
       },
       done: (message) => message || '资金单元已创建',
       failed: '创建资金单元失败',
-      refused: '创建失败',
+      describe: (error, fallback) => inPlainWords(describeRequestError(error, fallback)),
       async check() {
         const { data } = assertEnvelopeOk(await liveTradingApi.listAssetUnits(POLL_LIMIT), '')
         const isNew = ({ assetUnitId, assetUnitName, realAccountId }: AssetUnit) =>
@@ -115,9 +114,9 @@ export function useWizard(needs: WizardNeeds) {
         createdId = data!.find(isNew)?.assetUnitId
         return createdId !== undefined
       },
-      report(text) {
-        if (isOpen) problem.value = inPlainWords(text)
-        else toast.error(inPlainWords(text))
+      report(reason) {
+        problem.value = reason
+        return isOpen
       },
     })
     if (outcome === 'done') needs.onCreated(isOpen ? createdId : undefined)

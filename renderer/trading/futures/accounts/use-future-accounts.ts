@@ -29,7 +29,7 @@ export function useFutureAccounts() {
   const log = useAccountLog(selectedId)
   const nameRecord = useSubject(selectedId)
   const subjectOf = (id: ListItem['id'] | symbol) =>
-    nameRecord(id, items.value.find((item) => String(item.id) === String(id))?.name)
+    nameRecord(id, id === ALL ? '全部期货账号' : items.value.find((item) => String(item.id) === String(id))?.name)
 
   function select(accountId: string | null) {
     if (accountId === selectedId.value) return

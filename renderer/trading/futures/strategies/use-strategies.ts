@@ -2,7 +2,7 @@ import { computed, ref, watch } from 'vue'
 import { getUserId } from '@/renderer/shell/auth/session'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { usePoller } from '@/renderer/utils/use-poller'
-import { firmofferApi } from '@/renderer/trading/api/futures-api'
+import { ALL, firmofferApi } from '@/renderer/trading/api/futures-api'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
 import { useSubject } from '@/renderer/trading/shared/commands/subject'
 import { useRecord } from '@/renderer/trading/shared/records/use-record'
@@ -25,7 +25,7 @@ export function useStrategies() {
   const log = useStrategyLog(selectedId)
   const nameRecord = useSubject(selectedId)
   const subjectOf = (id: ListItem['id'] | symbol) =>
-    nameRecord(id, items.value.find((item) => String(item.id) === String(id))?.name)
+    nameRecord(id, id === ALL ? '全部实盘' : items.value.find((item) => String(item.id) === String(id))?.name)
 
   function select(id: StrategyId | null) {
     selectedId.value = id

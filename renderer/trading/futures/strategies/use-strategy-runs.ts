@@ -31,7 +31,7 @@ export function useStrategyRuns({ reload, subjectOf }: Needs) {
     send: () => firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() }),
     done: (message) => message || '结束实盘成功!',
     failed: '结束实盘失败!',
-    unknown: '尚未确认停止，策略可能仍在交易。请在“实盘列表”再次停止',
+    goesOn: '策略可能仍在交易。请在“实盘列表”再次停止',
     check: () => areAll(productStrategyId, isAtRest),
     refresh: reload,
   })

@@ -62,7 +62,7 @@ test('a decision is sent once; if it is refused, the group stays and the reason 
   expect(read).toHaveBeenCalledTimes(reads)
   settle({ code: 1, message: '柜台繁忙' })
   await poll()
-  expect(toast.error).toHaveBeenCalledExactlyOnceWith('柜台繁忙')
+  expect(toast.error).toHaveBeenCalledExactlyOnceWith('策略 a：交易组确认失败，柜台繁忙')
   expect({ shown: shown(), submitAction: trades.submitAction.value }).toEqual({ shown: 'a', submitAction: '' })
 
   void trades.decide('confirm')

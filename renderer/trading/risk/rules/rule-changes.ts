@@ -1,6 +1,6 @@
 import type { ApiEnvelope } from '@/common/envelope'
 import { getToken, getUserId } from '@/renderer/shell/auth/session'
-import { isHttpRequestError, type RequestOptions } from '@/renderer/shell/http'
+import type { RequestOptions } from '@/renderer/shell/http'
 import { describeRequestError } from '@/renderer/trading/api/envelope'
 import { mayBeDone } from '@/renderer/trading/shared/commands/intents'
 import { dropWarning, runCommand, type Command, type Outcome } from '@/renderer/trading/shared/commands/run-command'
@@ -79,9 +79,7 @@ export async function changeRule(name: string, change: RuleChange): Promise<Outc
     return rule.key === key || !rule.newest ? response : noResponse()
   }
 
-  function describe(error: unknown, fallback: string): string {
-    // It may have been saved all the same.
-    if (isHttpRequestError(error) && error.outcome === 'broke') return describeRequestError(error, fallback)
+  function refusal(error: unknown): string {
     const reason = describeRequestError(error, unsaved)
     const text = reason.startsWith(unsaved) ? reason : `${unsaved}：${reason}`
     if (rule.doubts > 0) return `${text}，较早的修改可能已生效，${lookThere}`
@@ -94,9 +92,8 @@ export async function changeRule(name: string, change: RuleChange): Promise<Outc
     key,
     send,
     failed: `${change.label}保存失败`,
-    refused: unsaved,
     unknown: `${change.label}是否已保存未知，${lookThere}`,
-    describe,
+    refusal,
   })
   if (outcome === 'failed' && rule.newest === change) rule.newest = undefined
   return outcome

@@ -38,7 +38,7 @@ test('the form can be cancelled while a save hangs, and a late failure is still 
   await page.getByRole('button', { name: '取消' }).click()
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   respond({ code: 1, message: '柜台繁忙' })
-  await vi.waitFor(() => expect(toast.error).toHaveBeenCalledExactlyOnceWith('主力：柜台繁忙'))
+  await vi.waitFor(() => expect(toast.error).toHaveBeenCalledExactlyOnceWith('主力：修改期货账号失败，柜台繁忙'))
 })
 
 test('a stored account is not filled in without the list of brokers, which would make its broker an unlisted one', async () => {

@@ -23,8 +23,8 @@ const never = () => new Promise<never>(() => undefined)
 const notShown = async () => false
 
 const HANGS = 'info: 请求仍在处理，收到结果后会通知您'
-const CHECKED = 'warning: 改单结果未知，正在核对实际状态'
-const UNKNOWN = 'warning: 改单结果未知，可能已经生效，请核对后再操作'
+const CHECKED = 'warning: 沪铜：改单结果未知，正在核对实际状态'
+const UNKNOWN = 'warning: 沪铜：改单结果未知，可能已经生效，请核对后再操作'
 const LATE = 'warning: 沪铜：较早的改单请求刚刚完成，可能影响之后的操作，请核对当前状态'
 const said: string[] = []
 
@@ -78,8 +78,8 @@ function held() {
 describe('how a command ends', () => {
   test.each<[string, Partial<Command>, string[], string]>([
     ['with a response of success', {}, ['success: 已完成'], 'done'],
-    ['with a refusal', { send: async () => refused }, ['error: 柜台繁忙'], 'failed'],
-    ['without having left', { send: unsent }, ['error: 改单失败：本地服务没有响应'], 'failed'],
+    ['with a refusal', { send: async () => refused }, ['error: 沪铜：改单失败，柜台繁忙'], 'failed'],
+    ['without having left', { send: unsent }, ['error: 沪铜：改单失败：本地服务没有响应'], 'failed'],
     ['with a lost response', { send: lost }, [UNKNOWN], 'unknown'],
     ['with a backend that breaks', { send: broken({}) }, [UNKNOWN], 'unknown'],
     ['with a backend that says why it breaks', { send: broken(refused) }, [`${UNKNOWN}（柜台繁忙）`], 'unknown'],
@@ -106,14 +106,14 @@ describe('how a command ends', () => {
     [
       'without a response, and the state says why it failed',
       { send: never, check: async () => '缺少行情' },
-      [HANGS, 'error: 缺少行情'],
+      [HANGS, 'error: 沪铜：改单失败，缺少行情'],
       'failed',
     ],
-    ['accepted, but never shown', { check: notShown, late: { text: '超时' } }, ['warning: 超时'], 'unknown'],
+    ['accepted, but never shown', { check: notShown, late: { text: '超时' } }, ['warning: 沪铜：超时'], 'unknown'],
     [
       'accepted, and the state says why it failed',
       { check: async () => '缺少行情', late: { text: '超时' } },
-      ['error: 缺少行情'],
+      ['error: 沪铜：改单失败，缺少行情'],
       'failed',
     ],
   ])('%s', async (_case, options, texts, outcome) => {
@@ -127,6 +127,18 @@ describe('how a command ends', () => {
       isUnderWay: false,
     })
   })
+})
+
+test.each([
+  ['', '改单失败'],
+  ['改单数量无效', '改单数量无效'],
+  ['撤单失败', '改单：撤单失败'],
+  ['柜台繁忙', '改单失败，柜台繁忙。策略仍在交易', '策略仍在交易'],
+  ['柜台繁忙！', '改单失败，柜台繁忙。策略仍在交易', '策略仍在交易'],
+])('the refusal "%s" reads "%s"', async (message, text, goesOn?: string) => {
+  onRecord({ send: async () => ({ code: 1, message }), goesOn }).run()
+  await later()
+  expect(said).toEqual([`error: 沪铜：${text}`])
 })
 
 test('a command locks its dialog for ten seconds and its record until it ends, and is not sent twice', async () => {
@@ -166,7 +178,7 @@ test('an outcome takes away the earlier warnings about its command, which would 
   await later()
   run({ send: lost, check: async () => true })
   await later()
-  expect(said.slice(0, 2)).toEqual(['error: 柜台繁忙', CHECKED])
+  expect(said.slice(0, 2)).toEqual(['error: 沪铜：改单失败，柜台繁忙', CHECKED])
   expect([...toasts.keys()]).toEqual(['状态已改变'])
 })
 

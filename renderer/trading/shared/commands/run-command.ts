@@ -34,7 +34,9 @@ export interface Command {
    * it can be sent again after ten seconds or a lost response.
    */
   ends?: string
-  /** Said while the outcome is not known, with what to do: for a stop, what may still go on and where to stop it again. */
+  /** For a stop: what may go on until it is confirmed, and where to stop that again. */
+  goesOn?: string
+  /** Said while the outcome is not known, with what to do. */
   unknown?: string
   /** For a change of a strategy: the key of its start, which would overtake the change and trade as it was before. */
   holdsBack?: string
@@ -59,8 +61,8 @@ export interface Command {
   done: (message?: string) => string
   /** Ends in "失败"; its beginning names the command in the other messages. */
   failed: string
-  /** For a refusal without a message of its own. */
-  refused?: string
+  /** For a refusal that says more than the command and the reason. */
+  refusal?: (error: unknown) => string | undefined
   subject?: Subject
   /**
    * Reads the backend's state again: whether the command has taken effect, or why it never will. A failed read counts as
@@ -75,8 +77,8 @@ export interface Command {
    */
   refresh?: (isDone: boolean) => Promise<unknown>
   describe?: (error: unknown, fallback: string) => string
-  /** Shows why the command failed; a refusal comes with the backend's code. */
-  report?: (text: string, code?: number) => void
+  /** Returns true to show a failure itself, as an open form does. A refusal comes with the backend's code. */
+  report?: (reason: string, code?: number) => boolean
 }
 
 /** "over" is a command that was not sent, or whose outcome another one has told or made irrelevant. */
@@ -93,14 +95,29 @@ const asking = new Set<string>()
 /** The last warning or error about each command. It waits for the user, so the next attempt or outcome takes it away. */
 const warnings = new Map<string, string>()
 
-function warn(key: string, text: string): void {
-  warnings.set(key, text)
-  toast.warning(text)
+/** By the time it is read, something else may be on the screen: it always names its record. */
+function warn({ key, subject }: Pick<Command, 'key' | 'subject'>, text: string, say = toast.warning): void {
+  const named = withName(subject, text)
+  dropWarning(key)
+  warnings.set(key, named)
+  say(named)
 }
 
 export const dropWarning = (key: string) => removeToast(warnings.get(key) ?? '')
 
-const nameOf = ({ failed }: Pick<Command, 'failed'>) => failed.replace(/失败.*$/, '')
+const nameOf = ({ failed }: Command) => failed.replace(/失败.*$/, '')
+
+/** After a stop that was refused. */
+const withRest = ({ goesOn }: Command, text: string) =>
+  goesOn ? `${text.replace(/[，。；！!]$/, '')}。${goesOn}` : text
+
+/** What failed, and why. Many reasons name the command themselves. */
+function refusalOf(command: Command, reason: string): string {
+  const name = nameOf(command)
+  const colon = /失败[。！!]?$/.test(reason) ? '：' : '失败，'
+  return withRest(command, reason.startsWith(name) ? reason : `${name}${colon}${reason}`)
+}
+
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 /**
@@ -108,7 +125,7 @@ const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, 
  * what it has done in the end is told as well.
  */
 export async function runCommand(command: Command): Promise<Outcome> {
-  const { key, subject, failed, describe = describeRequestError } = command
+  const { key, failed, refusal, describe = describeRequestError, report } = command
   if (isBusy(key)) return 'over'
   const intent = intentOf(command)
   const doubts = doubtsAbout(intent)
@@ -129,7 +146,7 @@ export async function runCommand(command: Command): Promise<Outcome> {
     dropWarning(key)
     if (typeof success === 'string') {
       outcome = 'unknown'
-      warn(key, withSubject(subject, success))
+      warn(command, success)
     } else if (success) {
       outcome = 'done'
       tellSuccess(command, attempt, success)
@@ -139,11 +156,10 @@ export async function runCommand(command: Command): Promise<Outcome> {
     const isUnknown = isHttpRequestError(error) && error.outcome === 'broke'
     outcome = isUnknown ? 'unknown' : 'failed'
     const text = describe(error, failed)
-    const reason = withSubject(subject, isUnknown ? `${noteUnknown(command)}（${text}）` : text)
-    warnings.set(key, reason)
-    const say = isUnknown ? toast.warning : toast.error
-    const { report = (words) => say(words) } = command
-    report(reason, refusalCodeOf(error))
+    const reason = isUnknown ? `${noteUnknown(command)}（${text}）` : text
+    const isShown = report?.(reason, refusalCodeOf(error))
+    if (!isShown && isUnknown) warn(command, reason)
+    else if (!isShown) warn(command, refusal?.(error) ?? refusalOf(command, reason), toast.error)
   }
   const { creates, check } = command
   if (outcome === 'unknown' && creates && !doubtfulCreations.has(key)) doubtfulCreations.set(key, { creates, check })
@@ -185,7 +201,7 @@ function tellOvertaken(command: Command): void {
 }
 
 function warnOfLate(command: Command, consequence: string, key = command.key): void {
-  warn(key, withName(command.subject, `较早的${nameOf(command)}请求刚刚完成，${consequence}`))
+  warn({ ...command, key }, `较早的${nameOf(command)}请求刚刚完成，${consequence}`)
 }
 
 /** False for what is not to be stopped, or is being stopped already. */
@@ -218,14 +234,14 @@ function end({ key, refresh }: Pick<Command, 'key' | 'refresh'>, attempt: Attemp
 
 /** The response of success; nothing when it was lost. */
 async function answerTo(command: Command, attempt: Attempt): Answer {
-  const { key, creates, send, failed, refused = failed, describe = describeRequestError } = command
+  const { key, creates, send, describe = describeRequestError } = command
   const { intent } = attempt
   try {
     const earlier = creates && doubtfulCreations.get(key)
     if (earlier && (await earlier.check?.(false)) === true) {
       return { isOther: JSON.stringify(creates) !== JSON.stringify(earlier.creates) }
     }
-    const response = assertEnvelopeOk(await send(intent), refused)
+    const response = assertEnvelopeOk(await send(intent), '')
     attempt.answer = 'accepted'
     return { response }
   } catch (error) {
@@ -239,14 +255,16 @@ async function answerTo(command: Command, attempt: Attempt): Answer {
 }
 
 /** Returns what to say. A stop is in doubt from then on. */
-function noteUnknown({ key, ends, failed, unknown }: Command): string {
+function noteUnknown(command: Command): string {
+  const { key, ends, goesOn, unknown } = command
   if (ends) markUnconfirmed(key, ends)
-  return unknown ?? `${nameOf({ failed })}结果未知，可能已经生效，请核对后再操作`
+  if (goesOn) return `${nameOf(command)}尚未确认，${goesOn}`
+  return unknown ?? `${nameOf(command)}结果未知，可能已经生效，请核对后再操作`
 }
 
 /** Waits for the response and for the state that shows the effect; resolves to a warning when neither tells of success. */
 async function successOf(command: Command, attempt: Attempt, answer: Answer) {
-  const { key, ends, check = async () => false, late, subject } = command
+  const { ends, check = async () => false, late, subject } = command
   let success = await Promise.race([answer, wait(LOCK_MS)])
   if (attempt.hasEnded) return undefined
   attempt.isLocked = false
@@ -255,8 +273,8 @@ async function successOf(command: Command, attempt: Attempt, answer: Answer) {
     const isLost = mayBeDone(attempt.answer)
     const unknown = noteUnknown(command)
     if (isLost && !command.check) return unknown
-    if (ends && command.unknown) warn(key, withSubject(subject, unknown))
-    else if (isLost) warn(key, withSubject(subject, `${nameOf(command)}结果未知，正在核对实际状态`))
+    if (command.goesOn) warn(command, unknown)
+    else if (isLost) warn(command, `${nameOf(command)}结果未知，正在核对实际状态`)
     else toast.info(withSubject(subject, '请求仍在处理，收到结果后会通知您'))
     const isOver = () => attempt.hasEnded || attempt.answer === 'accepted'
     const shown = until(() => check(false), isOver).then((is) => (is ? {} : undefined))
@@ -275,7 +293,7 @@ async function successOf(command: Command, attempt: Attempt, answer: Answer) {
 /** Tells what has become of a request whose response comes only after the end of its command. */
 async function tellLate(command: Command, attempt: Attempt, answer: Answer, outcome: Outcome) {
   const { intent } = attempt
-  const { key, ends, subject, done, failed, refresh, describe = describeRequestError } = command
+  const { key, ends, subject, done, failed, refusal, refresh, describe = describeRequestError } = command
   try {
     const success = await answer
     if (!success) return
@@ -292,7 +310,8 @@ async function tellLate(command: Command, attempt: Attempt, answer: Answer, outc
     refresh?.(true).catch(console.error)
   } catch (error) {
     if (outcome !== 'unknown' || intent.isTold || mayBeDone(attempt.answer)) return
-    warn(key, withName(subject, `较早的${nameOf(command)}请求未成功：${describe(error, failed)}`))
+    const text = `较早的${nameOf(command)}请求未成功：${refusal?.(error) ?? describe(error, failed)}`
+    warn(command, ends && isStopWanted(ends) ? withRest(command, text) : text)
   }
 }
 

@@ -20,10 +20,7 @@ export async function runStart(command: Command, startAnyway: () => Promise<Outc
   let hasDrifted = false
   const outcome = await runCommand({
     ...command,
-    report(text, code) {
-      hasDrifted = code === WORKFLOW_DRIFT_CODE
-      if (!hasDrifted) toast.error(text)
-    },
+    report: (_reason, code) => (hasDrifted = code === WORKFLOW_DRIFT_CODE),
   })
   if (!hasDrifted) return outcome
   await allDialogsClosed()
