@@ -55,8 +55,8 @@ export function waitForApp(page: Page): Promise<void> {
 }
 
 /**
- * Lets every click wait like a person who looks first: the page drops one on a control that has just come under the
- * pointer (`renderer/utils/settled-controls.ts`).
+ * Lets every click wait like a person who looks first: the page drops one where another control lay a moment ago
+ * (`renderer/utils/settled-controls.ts`).
  */
 export function clickLikePeople(page: Page): void {
   const locators = Object.getPrototypeOf(page.locator('html')) as Pick<Locator, 'click' | 'dblclick'>
@@ -80,7 +80,7 @@ interface PageElement {
 
 /** Counted in the page's own time, which stands still with the page on a busy machine. */
 async function untilSettled(control: PageElement): Promise<void> {
-  if (!control.closest('[data-means]')) return
+  if (!control.closest('[data-means]:not([data-means=""])')) return
   // Or the click would do so, after the wait.
   control.scrollIntoViewIfNeeded()
   for (let rest = 7; rest > 0; rest--) await new Promise((resolve) => setTimeout(resolve, 100))

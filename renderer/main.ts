@@ -23,7 +23,9 @@ async function restoreLogin(): Promise<void> {
 async function bootstrapApp(): Promise<void> {
   countPresses()
   holdFields()
-  guardPresses()
+  guardPresses(() => {
+    void import('./research/foundation/refused-press').then(({ tellRefusedPress }) => tellRefusedPress())
+  })
   watchControls()
   // The setup program's bridge lacks these methods.
   globalThis.desktopApi?.onWindowShown?.(forgetPlaces)

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { leaveField } from './hold-field'
 import { setWindowFocus } from './testing/window-focus'
@@ -49,6 +49,19 @@ test.each([
   })
   for (const step of steps) await step()
   await expect.poll(() => heard).toEqual(expected)
+})
+
+test.each([
+  ['plain text', '说明', []],
+  ['a button', '<button>关闭</button>', ['change to 3', 'blur']],
+  ['a card', '<p style="cursor: pointer">账户</p>', ['change to 3', 'blur']],
+])('the press on %s that brings the window back', async (_what, markup, expected) => {
+  const box = document.body.appendChild(document.createElement('div'))
+  onTestFinished(() => box.remove())
+  box.innerHTML = markup
+  await userEvent.click(box.firstElementChild ?? box)
+  expect({ heard, isHere: document.hasFocus() }).toEqual({ heard: expected, isHere: true })
+  expect(document.activeElement === field).toBe(expected.length === 0)
 })
 
 test.each([

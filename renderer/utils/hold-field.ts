@@ -5,7 +5,8 @@
  * made up for here.
  */
 
-import { TEXT_FIELD } from './press-guard'
+import { CONTROL, TEXT_FIELD } from './press-guard'
+import { hasPressWokenWindow } from './user-presence'
 
 const isField = (target: unknown): target is HTMLInputElement | HTMLTextAreaElement =>
   target instanceof HTMLTextAreaElement ||
@@ -45,6 +46,15 @@ function onReturn(event: Event): void {
   else if (event.target === window && document.activeElement !== held?.field) leaveHeld()
 }
 
+/** What else takes a press shows it by its cursor, as a card does. */
+const isPlain = (target: Element) =>
+  !target.closest(`${CONTROL}, ${TEXT_FIELD}`) && getComputedStyle(target).cursor !== 'pointer'
+
+/** A press on plain text that only brings the window back leaves no field. */
+function onMouseDown(event: MouseEvent): void {
+  if (held && hasPressWokenWindow() && isPlain(event.target as Element)) event.preventDefault()
+}
+
 function onKeyDown({ key, isComposing, target }: KeyboardEvent): void {
   // By then the browser has reported it if the user has typed on.
   if (key === 'Enter' && !isComposing && target instanceof HTMLInputElement) setTimeout(reportChange)
@@ -75,5 +85,6 @@ export function leaveField(): void {
 export function holdFields(): void {
   for (const type of ['change', 'blur', 'focusout']) window.addEventListener(type, onLeave, true)
   for (const type of ['focus', 'focusin']) window.addEventListener(type, onReturn, true)
+  window.addEventListener('mousedown', onMouseDown, true)
   window.addEventListener('keydown', onKeyDown, true)
 }

@@ -4,7 +4,8 @@ import { hasPressWokenWindow } from './user-presence'
 /**
  * Makes a double click one click and a held key one press, on the whole page. Their repeats hit whatever has moved under
  * the pointer or taken the focus meanwhile: the next row's delete button, or the confirmation that the first press opened.
- * For the same reason a press on a marked control counts only once that has settled (`settled-controls.ts`).
+ * For the same reason a press on a marked control is dropped if it was meant for another one (`settled-controls.ts`), which
+ * the user is told.
  * A press whose control moves away before the pointer is up still reaches that control.
  *
  * Only `click` events are dropped. Text selection, charts, editors, trees and dividers rely on the other mouse events.
@@ -13,9 +14,11 @@ import { hasPressWokenWindow } from './user-presence'
 /** Put on what people rightly press fast, such as pagers and number steppers: each of its presses counts. */
 const RAPID = '[data-rapid]'
 
-/** Table rows that take the focus open a record, and pictures a larger view. */
-const CONTROL =
-  'tr[tabindex="0"], img, button, a[href], label, select, summary, input, [role="button"], [role="link"], ' +
+/** Opens a record. */
+const ROW = 'tr[tabindex="0"]'
+/** Pictures open a larger view. */
+export const CONTROL =
+  `${ROW}, img, button, a[href], label, select, summary, input, [role="button"], [role="link"], ` +
   '[role="switch"], [role="checkbox"], [role="radio"], [role="tab"], [role="option"], [role^="menuitem"], [role="treeitem"]'
 /** A press on a dialog's backdrop closes the dialog, so the next one would reach the page. */
 const BACKDROP = '.dialog-mask, [data-ui="dialog-backdrop"]'
@@ -36,6 +39,8 @@ function drop(event: Event): void {
 
 /** Counts every press of the pointer, also one on a disabled control, which gets no click event. */
 let pointerPresses = 0
+/** The second click of a double click comes sooner. */
+const NEW_PRESS_MS = 250
 /** The latest click that pressed a control: its place in its series of clicks, and what it pressed. */
 let pressed = { at: 0, detail: 0, rapid: false }
 
@@ -84,10 +89,21 @@ function onClick(event: MouseEvent): void {
   // Later clicks of a series are judged by the one that came through, so a rapid control never excuses another one.
   if (detail > 0 && isControl(reached)) pressed = { at: pointerPresses, detail, rapid }
   const means = meaningAt(reached)
-  if (detail > 0 && (meant === null || (means !== undefined && means !== meant))) return drop(event)
+  if (detail > 0 && (meant === null || (means && means !== meant))) return refuse(event, reached)
   if (!missed) return
   drop(event)
   missed.click()
+}
+
+function refuse(event: MouseEvent, reached: EventTarget | null): void {
+  drop(event)
+  if (!isControl(reached) || closest(reached, CONTROL)?.matches(ROW)) return
+  tellRefused()
+  // Who reads this and presses again begins no double click.
+  const refused = pressed
+  setTimeout(() => {
+    if (pressed === refused) endSeries()
+  }, NEW_PRESS_MS)
 }
 
 /** What had the focus when the key went down. Held weakly, since it may have left the page with a whole panel. */
@@ -111,8 +127,11 @@ function takesRepeats(key: string, target: EventTarget | null): boolean {
 /** The press that only woke the window, which macOS keeps to itself, begins no double click. */
 const endSeries = () => (pressed = { at: NaN, detail: 0, rapid: false })
 
-/** Call it before anything else listens at the window. */
-export function guardPresses(): void {
+let tellRefused: () => void
+
+/** Call it before anything else listens at the window. What it is given tells that a press was not meant for its control. */
+export function guardPresses(onRefused: () => void): void {
+  tellRefused = onRefused
   window.addEventListener('pointerdown', onPointerDown, true)
   window.addEventListener('click', onClick, true)
   window.addEventListener('blur', endSeries)

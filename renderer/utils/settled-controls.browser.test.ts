@@ -1,15 +1,18 @@
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { cdp } from 'vitest/browser'
-import { forgetPlaces, watchControls } from './settled-controls'
+import { watchControls } from './settled-controls'
 
 const input = cdp() as unknown as { send: (method: string, parameters: object) => Promise<void> }
 const SETTLED_MS = 700
 const list = document.createElement('div')
 let presses: string[] = []
+let refusals = 0
+window.addEventListener('press-refused', () => refusals++)
 
 beforeAll(watchControls)
 beforeEach(async () => {
   presses = []
+  refusals = 0
   list.innerHTML =
     '<style>#rows { height: 80px; overflow: auto } #rows > * { display: block; height: 40px; width: 200px }</style>' +
     `<div id="rows">${['start 1', '2', '3', '4'].map(row).join('')}</div>`
@@ -24,16 +27,26 @@ const row = (means: string) => `<button data-means="${means}">${means}</button>`
 const rows = () => list.querySelector<HTMLElement>('#rows')!
 const first = () => rows().firstElementChild as HTMLElement
 
-async function pointer(type: 'mousePressed' | 'mouseReleased' | 'mouseWheel', more: object): Promise<void> {
+async function pointer(
+  type: 'mousePressed' | 'mouseReleased' | 'mouseWheel',
+  more: object,
+  on: Element,
+): Promise<void> {
   const frame = frameElement!.getBoundingClientRect()
-  const { x, y } = rows().getBoundingClientRect()
-  await input.send('Input.dispatchMouseEvent', { type, x: frame.x + x + 20, y: frame.y + y + 20, ...more })
+  const scale = frame.width / innerWidth
+  const { x, y } = on.getBoundingClientRect()
+  await input.send('Input.dispatchMouseEvent', {
+    type,
+    x: frame.x + (x + 10) * scale,
+    y: frame.y + (y + 10) * scale,
+    ...more,
+  })
 }
 
-async function press(clickCount = 1, whileDown?: () => void): Promise<void> {
-  await pointer('mousePressed', { button: 'left', clickCount })
+async function press(clickCount = 1, whileDown?: () => void, on: Element = rows()): Promise<void> {
+  await pointer('mousePressed', { button: 'left', clickCount }, on)
   whileDown?.()
-  await pointer('mouseReleased', { button: 'left', clickCount })
+  await pointer('mouseReleased', { button: 'left', clickCount }, on)
 }
 
 function cover(): HTMLElement {
@@ -52,21 +65,47 @@ test.each<[string, () => unknown, string[]]>([
     () => (first().outerHTML = row('start 1').replace('>start', '>启动')),
     ['start 1'],
   ],
-  ['it has moved a little', () => (first().style.marginTop = '10px'), ['start 1']],
-  ['the window has just opened', forgetPlaces, []],
+  ['it has moved a little', () => (first().style.marginTop = '5px'), ['start 1']],
+  ['it now is a stop', () => (first().dataset.means = ''), ['']],
 ])('a press right after a change: %s', async (_what, change, pressed) => {
   change()
   await press()
   expect(presses).toEqual(pressed)
+  expect(refusals).toBe(pressed.length ? 0 : 1)
 })
 
-test('a press that began too early is dropped with its second click, and counts a moment later', async () => {
+test.each([
+  ['the user', '', ['5']],
+  ['itself', 'data-unasked', []],
+])('a press on what has just come by %s, where nothing was', async (_who, more, pressed) => {
+  first().outerHTML = '<p></p>'
+  await pause(SETTLED_MS)
+  first().outerHTML = row('5').replace('>', ` ${more}>`)
+  await press()
+  expect(presses).toEqual(pressed)
+})
+
+test.each([
+  ['chooses it', '<button>持仓</button>', ['2']],
+  ['gives a command', '<button data-means="delete 1">删除</button>', []],
+  ['answers a question', '<p aria-modal="true"><button>确认</button></p>', []],
+])('a press on what has replaced another one when the user %s', async (_how, markup, pressed) => {
+  const other = document.createElement('div')
+  list.append(other)
+  other.innerHTML = markup
+  other.addEventListener('click', () => first().remove())
+  await press(1, undefined, other.querySelector('button')!)
+  await press()
+  expect(presses).toEqual(pressed)
+})
+
+test('who has read that a press was refused presses again at once, but not by a double click', async () => {
   first().remove()
   await press()
-  await pause(SETTLED_MS)
   await press(2)
   expect(presses).toEqual([])
-  await press()
+  await pause(SETTLED_MS)
+  await press(3)
   expect(presses).toEqual(['2'])
 })
 
@@ -101,7 +140,7 @@ test('a press right after the user has closed a dialog counts', async () => {
 })
 
 test('a press right after the user has scrolled counts, also on what was out of view', async () => {
-  await pointer('mouseWheel', { deltaX: 0, deltaY: 80 })
+  await pointer('mouseWheel', { deltaX: 0, deltaY: 80 }, rows())
   await expect.poll(() => rows().scrollTop).toBe(80)
   await press()
   expect(presses).toEqual(['3'])

@@ -1,11 +1,18 @@
 /**
  * Live data can put another control under a pointer that is about to press. A control, or the row or card around several,
- * whose press would then do harm carries `data-means`: its record and its action, such as "start 12". It takes a press
- * only where the same has lain for a moment. A stop carries none, because it never waits.
+ * whose press would then do harm carries `data-means`: its record and its action, such as "start 12". It takes no press
+ * where another control lay a moment ago, unless the user has chosen what came there, as by opening a tab. A stop never
+ * waits: its mark is empty, and says only that it is a command.
+ *
+ * What comes by itself, such as a question, carries `data-unasked` too. It takes a press only where it has lain for a
+ * moment.
  *
  * Only the mark and the place count, so what a control says, and whether it is enabled, may change at any time.
  */
 const MARK = '[data-means]'
+const UNASKED = '[data-unasked]'
+/** What people aim at. */
+const CONTROLS = ['button', MARK]
 /** What lies over the page and can go by itself, as a dialog does once its command is done. */
 const COVERS = ['.dialog-mask', '[data-ui="dialog-backdrop"][data-active="true"]', '.corvane-toast button']
 
@@ -13,20 +20,31 @@ const SETTLE_MS = 400
 const LOOK_EVERY_MS = 100
 /** More than the moment needs: a busy page hears late of a press. */
 const LOOKS = 10
+/** So soon the page follows a choice. */
+const FOLLOW_MS = 250
 /** A turn of the wheel goes on scrolling for this long. */
 const WHEEL_MS = 500
 
 interface Place {
   element: Element
-  means: string
+  /** Only of a marked one. */
+  means: string | undefined
   /** Unless it is out of view. */
   box?: DOMRect
 }
 
-/** Where all marked controls and covers lay at each of the latest looks. */
-let looks: { at: number; marks: Place[]; covers: Place[] }[] = []
+interface Look {
+  at: number
+  controls: Place[]
+  covers: Place[]
+}
+
+/** Where all controls and covers lay at each of the latest looks. */
+let looks: Look[] = []
 /** When the user has last pressed anything: a dialog that was closed so did not go by itself. */
 let actedAt = -Infinity
+/** When the user has last chosen what to see. */
+let chosenAt = -Infinity
 let wheelAt = -Infinity
 /** What the user has scrolled last: there the same control may lie elsewhere. */
 let scrolled = { at: -Infinity, area: undefined as WeakRef<Node> | undefined }
@@ -42,13 +60,13 @@ function noteViews(changes: IntersectionObserverEntry[]): void {
   }
 }
 
-const meaningOf = (element: Element) => element.getAttribute('data-means') ?? ''
-const placesOf = (selector: string): Place[] =>
-  [...document.querySelectorAll(selector)].map((element) => {
+const meansOf = (element: Element) => element.getAttribute('data-means') ?? undefined
+const placesOf = (selectors: string[]): Place[] =>
+  [...document.querySelectorAll(selectors.join())].map((element) => {
     views?.observe(element)
     return {
       element,
-      means: meaningOf(element),
+      means: meansOf(element),
       box: outOfView.has(element) ? undefined : element.getBoundingClientRect(),
     }
   })
@@ -56,41 +74,66 @@ const placesOf = (selector: string): Place[] =>
 function look(): void {
   if (!views || document.hidden) return
   noteViews(views.takeRecords())
-  looks.push({ at: performance.now(), marks: placesOf(MARK), covers: COVERS.flatMap(placesOf) })
+  looks.push({ at: performance.now(), controls: placesOf(CONTROLS), covers: placesOf(COVERS) })
   looks = looks.slice(-LOOKS)
 }
 
-function holds({ element, box }: Place, at: number, { x, y }: PointerEvent): boolean {
+const isIn = ({ left, right, top, bottom }: DOMRect, { x, y }: PointerEvent) =>
+  x >= left && x < right && y >= top && y < bottom
+
+function holds({ element, box }: Place, at: number, press: PointerEvent): boolean {
   const hasScrolled = scrolled.at >= at && scrolled.area?.deref()?.contains(element)
   const place = hasScrolled ? element.getBoundingClientRect() : box
-  return !!place && x >= place.left && x < place.right && y >= place.top && y < place.bottom
+  return !!place && isIn(place, press)
 }
+
+/** A control that is still there lies below what the press has reached, or is cut off there. */
+const isReplaced = ({ element, means }: Place, press: PointerEvent) =>
+  meansOf(element) !== means || !isIn(element.getBoundingClientRect(), press)
 
 /** A cover that is still there lies below what the press has reached. */
 const isGone = ({ element }: Place) => !element.isConnected || !element.matches(COVERS.join())
 
+const closest = (target: EventTarget | null, selector: string) =>
+  target instanceof Element ? target.closest(selector) : null
+
 /** What the pressed control means. */
 export function meaningAt(target: EventTarget | null): string | undefined {
-  const marked = target instanceof Element ? target.closest(MARK) : null
-  return marked ? meaningOf(marked) : undefined
+  const marked = closest(target, MARK)
+  return marked ? meansOf(marked) : undefined
 }
+
+/** From the last look before then on. */
+const looksSince = (time: number) =>
+  looks.slice(
+    Math.max(
+      0,
+      looks.findLastIndex(({ at }) => at <= time),
+    ),
+  )
 
 /** Whether a press that begins now is meant for the control under it. */
 export function isSettled(press: PointerEvent): boolean {
   const means = meaningAt(press.target)
-  if (!views || means === undefined) return true
-  const since = looks.findLastIndex(({ at }) => at <= press.timeStamp - SETTLE_MS)
-  return (
-    since >= 0 &&
-    looks
-      .slice(since)
-      .every(
-        ({ at, marks, covers }) =>
-          marks.some((place) => place.means === means && holds(place, at, press)) &&
-          (at < actedAt || !covers.some((place) => isGone(place) && holds(place, at, press))),
-      )
-  )
+  if (!views || !means) return true
+  const wasThere = ({ at, controls }: Look) =>
+    controls.some((place) => place.means === means && holds(place, at, press))
+  const wasCovered = ({ at, covers }: Look) =>
+    at >= actedAt && covers.some((place) => isGone(place) && holds(place, at, press))
+  const wasOther = (look: Look) =>
+    look.at >= chosenAt + FOLLOW_MS &&
+    !wasThere(look) &&
+    look.controls.some((place) => holds(place, look.at, press) && isReplaced(place, press))
+
+  const before = press.timeStamp - SETTLE_MS
+  if (looksSince(before).some(wasCovered)) return false
+  if (!closest(press.target, UNASKED)) return !looksSince(before + LOOK_EVERY_MS).some(wasOther)
+  return looks.length > 0 && looks[0]!.at <= before && looksSince(before).every(wasThere)
 }
+
+/** A press on a button with a mark, in a marked row or in a dialog gives a command: what moves then was not chosen. */
+const isChoice = (target: EventTarget | null) =>
+  !closest(target, '[aria-modal]') && !(closest(target, 'button') && closest(target, MARK))
 
 /** For a window that opens by itself: what it holds has not been seen yet. */
 export function forgetPlaces(): void {
@@ -102,7 +145,11 @@ export function watchControls(): void {
   setInterval(look, LOOK_EVERY_MS)
   const listen = (type: string, listener: (event: Event) => void) =>
     window.addEventListener(type, listener, { capture: true, passive: true })
-  for (const type of ['pointerup', 'keydown']) listen(type, () => (actedAt = performance.now()))
+  listen('keydown', () => (actedAt = performance.now()))
+  listen('pointerup', ({ target }) => {
+    actedAt = performance.now()
+    if (isChoice(target)) chosenAt = actedAt
+  })
   listen('wheel', () => (wheelAt = performance.now()))
   listen('scroll', ({ target }) => {
     const at = performance.now()

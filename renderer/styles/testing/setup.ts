@@ -8,7 +8,7 @@ import { guardPresses } from '../../utils/press-guard'
 
 // As in the client, where the page entry does it.
 holdFields()
-guardPresses()
+guardPresses(() => dispatchEvent(new Event('press-refused')))
 guardNumberFields((text) => dispatchEvent(new CustomEvent('refused', { detail: text })))
 keepFocus()
 makeListsOneStop()
