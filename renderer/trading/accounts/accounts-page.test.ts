@@ -224,8 +224,8 @@ describe('switching to the CLI', () => {
   let isSameLogin = true
   const gate = { canUseCliEntry: () => true, captureSessionGuard: () => () => isSameLogin } as never
 
-  async function ask() {
-    listed = [flat]
+  async function ask(account: object = flat) {
+    listed = [account]
     isSameLogin = true
     await page.refresh()
     const mode = scope.run(() => useAccessMode(page, gate))!
@@ -254,15 +254,21 @@ describe('switching to the CLI', () => {
   })
 
   test.each([
-    ['told after the page was left', () => scope.stop(), ['切换交易接入模式失败，有运行中的资金单元']],
-    ['no longer told after a sign-out', endLogin, []],
-  ])('a refusal is %s', async (_case, leave, texts) => {
+    ['told after the page was left', flat, () => scope.stop(), ['切换交易接入模式失败，有运行中的资金单元']],
+    [
+      'told with what goes on when it keeps the CLI',
+      { ...flat, accountMode: 'DIRECT_CLI' },
+      () => scope.stop(),
+      ['切换交易接入模式失败，有运行中的资金单元。AI 可能仍在交易。请在“账户管理”核对后再次切换'],
+    ],
+    ['no longer told after a sign-out', flat, endLogin, []],
+  ])('a refusal is %s', async (_case, account, leave, texts) => {
     vi.mocked(httpPut).mockImplementation(async () => {
       isSameLogin = false
       leave()
       return { code: 1, message: '有运行中的资金单元' }
     })
-    await (await ask()).confirm()
+    await (await ask(account)).confirm()
     expect(toasts()).toEqual(texts)
   })
 })

@@ -49,6 +49,7 @@ export function useAccessMode({ selectedAccount, ...page }: AccountsPage, gate: 
       send: () => accountOverviewApi.setAccountMode(realAccountId, target, getUserId()),
       done: () => (login.aborted ? '' : `账号 ${accountCode} 已切换为${modeLabel(target === 'DIRECT_CLI')}模式`),
       failed: '切换交易接入模式失败',
+      goesOn: target === 'PARTITIONED' ? 'AI 可能仍在交易。请在“账户管理”核对后再次切换' : undefined,
       async check() {
         const accounts = await page.loadAccounts()
         return !!accounts?.some((each) => each.realAccountId === realAccountId && each.accountMode === target)

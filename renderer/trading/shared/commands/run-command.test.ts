@@ -134,7 +134,7 @@ test.each([
   ['改单数量无效', '改单数量无效'],
   ['撤单失败', '改单：撤单失败'],
   ['柜台繁忙', '改单失败，柜台繁忙。策略仍在交易', '策略仍在交易'],
-  ['柜台繁忙！', '改单失败，柜台繁忙。策略仍在交易', '策略仍在交易'],
+  ['柜台繁忙.', '改单失败，柜台繁忙。策略仍在交易', '策略仍在交易'],
 ])('the refusal "%s" reads "%s"', async (message, text, goesOn?: string) => {
   onRecord({ send: async () => ({ code: 1, message }), goesOn }).run()
   await later()

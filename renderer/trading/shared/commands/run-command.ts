@@ -109,7 +109,7 @@ const nameOf = ({ failed }: Command) => failed.replace(/失败.*$/, '')
 
 /** After a stop that was refused. */
 const withRest = ({ goesOn }: Command, text: string) =>
-  goesOn ? `${text.replace(/[，。；！!]$/, '')}。${goesOn}` : text
+  goesOn ? `${text.replace(/[，。；！,.;!]+$/, '')}。${goesOn}` : text
 
 /** What failed, and why. Many reasons name the command themselves. */
 function refusalOf(command: Command, reason: string): string {
