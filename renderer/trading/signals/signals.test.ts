@@ -135,6 +135,24 @@ test('a batch names each signal once, is sent once, and is not offered again whe
   })
 })
 
+test.each([
+  [
+    'batch, which may have been carried out in part',
+    true,
+    'CU2605 买 2 手 等 2 个信号：批量确认未全部完成，超过限额',
+    [3],
+  ],
+  ['one signal only by the next poll', false, 'CU2605 买 2 手：确认失败，超过限额', [8, 3]],
+])('the list is read after the refusal of %s', async (_case, isBatch, text, listed) => {
+  respond('/pending', () => ok([{ signalId: 8, ...COPPER }, { signalId: 3 }]))
+  const monitor = await openMonitor()
+  respond('onfirm', () => ({ code: 1, message: '超过限额' }))
+  respond('/pending', () => ok([{ signalId: 3 }]))
+  await (isBatch ? monitor.confirmBatch() : monitor.confirmOne(8))
+  await later()
+  expect({ toasts, batchIds: monitor.batchIds.value }).toEqual({ toasts: [`error: ${text}`], batchIds: listed })
+})
+
 test('a confirmed signal keeps its row until the next poll, so that the next press confirms the one that was aimed at', async () => {
   respond('/pending', () => ok([{ signalId: 8 }, { signalId: 3 }]))
   const { confirmOne, lists, batchIds } = await openMonitor()
