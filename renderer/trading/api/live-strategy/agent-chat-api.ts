@@ -2,7 +2,7 @@ import { httpGet, resolveBaseUrl, type RequestOptions } from '@/renderer/shell/h
 import { readServerSentEvents, type ServerSentEvent } from '@/renderer/utils/server-sent-events'
 import { exactText, parseExactJson } from '../exact-json'
 import { numberOf, recordOf, textOf, unwrapItems } from '../fields'
-import { sendAgentMessage } from './agent-message'
+import { LostReplyError, sendAgentMessage } from './agent-message'
 
 /** One stored exchange with a strategy's agent. */
 export interface StrategyChat {
@@ -72,7 +72,8 @@ export async function streamAgentChat(
     const body: unknown = await response.json().catch(() => ({}))
     throw new Error(textOf(recordOf(body).message) || `HTTP ${response.status}`)
   }
-  if (!response.body) throw new Error('无法获取响应流')
+  // It has accepted the message.
+  if (!response.body) throw new LostReplyError()
   for await (const events of readServerSentEvents(response.body, signal, { dropsUnfinished: true })) {
     for (const event of events) onEvent(event)
   }

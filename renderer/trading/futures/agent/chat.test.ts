@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi, type Mock } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
 import { httpGet } from '@/renderer/shell/http'
 import type { AgentMessage } from '@/common/bridge'
+import { endLogin } from '@/renderer/shell/auth/login-signal'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { readAgentEvent } from './stream/events'
 import { playAgentService } from './testing/agent-service'
 import { useAgentMessages } from './use-agent-messages'
@@ -14,6 +16,7 @@ vi.mock('@/renderer/shell/http', () => ({
   resolveBaseUrl: () => 'http://agent',
   isHttpRequestError: () => false,
 }))
+vi.mock('@/renderer/ui/overlays/toast', () => ({ toast: { error: vi.fn() } }))
 vi.mock('@/renderer/shell/auth/session', () => ({ getToken: () => 'token', getUserId: () => '7' }))
 
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
@@ -24,6 +27,8 @@ let scope: EffectScope
 let body: ReadableStreamDefaultController<Uint8Array>
 let pages: object[][]
 let service: Mock<(message: AgentMessage) => Promise<Response>>
+let answer: (response: Response | Promise<Response>) => void
+let lastId = 5
 
 function openChat() {
   return scope.run(() => {
@@ -35,7 +40,13 @@ function openChat() {
       keepPosition: async (prepend: () => void) => prepend(),
     }
     const target = { workflowLiveTradingId: 'wlt', isFirmofferMode: true }
-    const sending = useChatSending(store, input, scroll.scrollToBottom, () => target)
+    const sending = useChatSending(
+      store,
+      input,
+      scroll.scrollToBottom,
+      () => target,
+      () => {},
+    )
     return {
       ...store,
       ...sending,
@@ -63,6 +74,7 @@ function openChat() {
 
 beforeEach(() => {
   vi.useFakeTimers()
+  vi.mocked(toast.error).mockClear()
   scope = effectScope()
   pages = []
   vi.mocked(httpGet).mockImplementation(async (_url, query) => ({
@@ -174,22 +186,27 @@ test('a reply that breaks off keeps its text and ends with the reason, so that i
   ])
 })
 
-test('a reply runs on while its panel is away, and the next panel can stop it', async () => {
-  const openPanel = () => {
-    const panel = effectScope()
-    const inputMessage = ref('')
-    const scroll = {
-      shouldFollowChatBottom: ref(true),
-      scrollToBottom() {},
-      keepPosition: async (prepend: () => void) => prepend(),
-    }
-    const options = { isFirmofferMode: true, workflowLiveTradingId: 'wlt', allMessagesOnLeft: false }
-    const chat = panel.run(() => useStrategyChat({ inputMessage, scroll, options }, 5))!
-    const texts = () => chat.store.messages.value.map(({ content }) => content.replace(/<[^>]+>|\n/g, ''))
-    return { ...chat.sending, inputMessage, texts, close: () => panel.stop() }
+function openPanel(strategyId = 5) {
+  const panel = effectScope()
+  const inputMessage = ref('')
+  const scroll = {
+    shouldFollowChatBottom: ref(true),
+    scrollToBottom() {},
+    keepPosition: async (prepend: () => void) => prepend(),
   }
-  const arrive = (text: string) => body.enqueue(new TextEncoder().encode(`data: ${text}\n\n`))
+  const options = {
+    isFirmofferMode: true,
+    firmofferName: '沪铜',
+    workflowLiveTradingId: 'wlt',
+    allMessagesOnLeft: false,
+  }
+  const chat = panel.run(() => useStrategyChat({ inputMessage, scroll, options }, strategyId))!
+  const texts = () => chat.store.messages.value.map(({ content }) => content.replace(/<[^>]+>|\n/g, ''))
+  return { ...chat.sending, inputMessage, texts, close: () => panel.stop() }
+}
+const arrive = (text: string) => body.enqueue(new TextEncoder().encode(`data: ${text}\n\n`))
 
+test('a reply runs on while its panel is away, and the next panel can stop it', async () => {
   const first = openPanel()
   first.inputMessage.value = '问'
   first.send()
@@ -213,6 +230,34 @@ test('a reply runs on while its panel is away, and the next panel can stop it', 
   })
   second.close()
   expect(vi.getTimerCount()).toBe(0)
+})
+
+const LOST = '与智能体服务的连接已中断，“全部平仓”可能已被执行，请核对实际状态后再操作'
+test.each([
+  ['a refusal', () => answer(new Response('{"message":"服务繁忙"}', { status: 503 })), '“全部平仓”发送失败，服务繁忙'],
+  ['a lost reply', () => answer(Promise.reject(new Error())), LOST],
+  ['an empty reply', () => answer(new Response('')), LOST],
+  [
+    'an error within the reply',
+    async () => {
+      answer(new Response(new ReadableStream({ start: (controller) => (body = controller) })))
+      await pass()
+      arrive('{"type":"error","message":"模型服务暂时不可用"}')
+    },
+    '智能体处理“全部平仓”时出错，可能未全部执行：模型服务暂时不可用',
+  ],
+])('%s is told to a user who has left the panel, until the login ends', async (_case, fail, text) => {
+  service.mockImplementation(() => new Promise((resolve) => (answer = resolve)))
+  for (const leave of [() => {}, endLogin]) {
+    const panel = openPanel(++lastId)
+    panel.inputMessage.value = '全部平仓'
+    panel.send()
+    panel.close()
+    leave()
+    await fail()
+    await pass()
+  }
+  expect(vi.mocked(toast.error).mock.calls).toEqual([[`沪铜：${text}`]])
 })
 
 test('older history waits for the end of a reply, and overlapping pages show each chat once', async () => {

@@ -1,5 +1,8 @@
 import { computed, effectScope, nextTick, onScopeDispose, ref, shallowRef, type Ref } from 'vue'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import type { StrategyId } from '@/renderer/trading/api/futures-records'
+import { withName } from '@/renderer/trading/shared/commands/subject'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { useAgentMessages } from './use-agent-messages'
 import type { AgentScroll } from './use-agent-scroll'
 import { useChatHistory } from './use-chat-history'
@@ -9,7 +12,12 @@ import { useChatSending } from './use-chat-sending'
 export interface ChatView {
   inputMessage: Ref<string>
   scroll: Pick<AgentScroll, 'shouldFollowChatBottom' | 'scrollToBottom' | 'keepPosition'>
-  options: Readonly<{ isFirmofferMode: boolean; workflowLiveTradingId: string; allMessagesOnLeft: boolean }>
+  options: Readonly<{
+    isFirmofferMode: boolean
+    firmofferName?: string
+    workflowLiveTradingId: string
+    allMessagesOnLeft: boolean
+  }>
 }
 
 /** Stands in while no panel shows a chat, which would otherwise keep the last panel in memory. */
@@ -41,7 +49,13 @@ const chats = {
         get: () => view.value.inputMessage.value,
         set: (text) => (view.value.inputMessage.value = text),
       })
-      const sending = useChatSending(store, input, scroll.scrollToBottom, () => view.value.options)
+      const login = loginSignal()
+      const tellUnseen = (text: string) => {
+        const name = view.value.options.firmofferName
+        if (strategyId !== undefined && leftBehind.has(strategyId) && !login.aborted)
+          toast.error(withName({ name }, text))
+      }
+      const sending = useChatSending(store, input, scroll.scrollToBottom, () => view.value.options, tellUnseen)
       const history = hasHistory ? useChatHistory(strategyId, store, scroll, sending.isSending) : undefined
       return { scope, view, store, sending, history }
     })!

@@ -8,7 +8,7 @@ export interface Subject {
   isShown: () => boolean
 }
 
-export const withName = (subject: Subject | undefined, text: string): string =>
+export const withName = (subject: Pick<Subject, 'name'> | undefined, text: string): string =>
   subject?.name ? `${subject.name}：${text}` : text
 
 export const withSubject = (subject: Subject | undefined, text: string): string =>

@@ -10,6 +10,8 @@ export interface AgentStreamContext {
   messages: Ref<AgentChatMessage[]>
   updateMessage(index: number, fields: Partial<AgentChatMessage>): void
   scrollToBottom(): void
+  /** The agent reports an error. It may still go on. */
+  onError(reason: string): void
   allMessagesOnLeft: Readonly<Ref<boolean>>
 }
 
@@ -100,8 +102,11 @@ export function createReply(context: AgentStreamContext, currentIndex: { value: 
         return addLog(event)
       case 'analysis':
         return addAnalysis(event.text)
-      case 'error':
-        return updateCurrent({ content: escapeHtml(event.message || '服务异常'), loading: false, msgType: 'error' })
+      case 'error': {
+        const reason = event.message || '服务异常'
+        context.onError(reason)
+        return updateCurrent({ content: escapeHtml(reason), loading: false, msgType: 'error' })
+      }
       case 'done':
         // The whole reply may arrive in this event.
         if (!replyText.trim() && event.text.trim()) addAnalysis(event.text)
