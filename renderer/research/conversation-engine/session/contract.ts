@@ -219,10 +219,17 @@ type ResumedField =
   | ('sessions' | 'listHasMore' | 'search' | 'session' | 'composerSessionId' | 'draftId')
   | ('turns' | 'messages' | 'runs' | 'queue' | 'context' | 'inputs' | 'feedback')
 
+/** How much of the list the reader has opened by scrolling. What begins meanwhile adds no page. */
+export interface OpenedPages {
+  search: string
+  count: number
+}
+
 /** Kept in memory between two mounts of the page, never persisted. */
 export interface ConversationResumeState extends Pick<ConversationSession, ResumedField> {
   ownerId: string
   listCursor: string | null
+  listPages: OpenedPages
   userInputBlocked: boolean
   history: TurnWindowState
   operation: SessionOperationProgress | null

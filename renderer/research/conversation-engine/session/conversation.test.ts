@@ -35,6 +35,18 @@ function serve(id: string, fields: Partial<ResearchSession> = {}, rest: Partial<
 
 const running = { id: 'r2', status: 'running', last_seq: 0 }
 
+/** One page after the other. */
+function serveList(...pages: string[][]) {
+  let next = 0
+  service.on('GET /sessions', () => {
+    const [sessions, has_more] = [pages[next].map((id) => sessionOf(id)), next < pages.length - 1]
+    next = has_more ? next + 1 : 0
+    return { sessions, has_more, next_cursor: has_more ? 'n' : null }
+  })
+}
+
+const listed = ({ sessions }: ConversationSession) => sessions.map(({ id }) => id).join()
+
 describe('the list', () => {
   test('deduplicates sessions, keeps newer activity and ignores stale responses', async () => {
     const { session, reports } = await mountSession()
@@ -71,37 +83,58 @@ describe('the list', () => {
 
   test('shows what changed elsewhere once the user is back, with the pages that were loaded on', async () => {
     const { session } = await mountSession()
-    const serve = (...pages: string[][]) => {
-      let next = 0
-      service.on('GET /sessions', () => {
-        const [sessions, has_more] = [pages[next].map((id) => sessionOf(id)), next < pages.length - 1]
-        next = has_more ? next + 1 : 0
-        return { sessions, has_more, next_cursor: has_more ? 'n' : null }
-      })
-    }
-    const shown = () => session.sessions.map(({ id }) => id).join()
-    serve(['a', 'b'], ['c', 'd'], ['e'])
+    serveList(['a', 'b'], ['c', 'd'], ['e'])
     await session.loadSessions()
     await session.loadSessions(true)
-    serve(['new', 'a'], ['c', 'd'], ['e'])
+    serveList(['new', 'a'], ['c', 'd'], ['e'])
     await session.refreshSessions()
-    expect({ shown: shown(), hasMore: session.listHasMore }).toEqual({ shown: 'new,a,c,d', hasMore: true })
+    expect({ shown: listed(session), hasMore: session.listHasMore }).toEqual({ shown: 'new,a,c,d', hasMore: true })
     service.on('PATCH /sessions/d', {})
-    serve(['d', 'new'], ['a', 'c'], ['e'])
+    serveList(['d', 'new'], ['a', 'c'], ['e'])
     await session.updateSession('d', { pinned: true })
-    expect(shown()).toBe('d,new,a,c')
+    expect(listed(session)).toBe('d,new,a,c')
 
     service.on('GET /sessions', new Refusal(500))
     await session.refreshSessions()
-    expect({ shown: shown(), failure: session.listReads.failure }).toEqual({ shown: 'd,new,a,c', failure: '' })
+    expect({ shown: listed(session), failure: session.listReads.failure }).toEqual({ shown: 'd,new,a,c', failure: '' })
 
     const release = service.hold('GET /sessions')
     const late = session.refreshSessions()
-    serve(['newest'])
+    serveList(['newest'])
     await session.loadSessions()
     await release()
     await late
-    expect(shown()).toBe('newest')
+    expect(listed(session)).toBe('newest')
+  })
+
+  test('grows by the pages that the reader opens, not by what begins here', async () => {
+    const { session, leave } = await mountSession()
+    serveList(['a', 'b'], ['c', 'd'], ['e'])
+    await session.loadSessions()
+    session.sessions = [sessionOf('new'), ...session.sessions]
+    const pages = [
+      ['new', 'a'],
+      ['b', 'c'],
+      ['d', 'e'],
+    ]
+    serveList(...pages)
+    await session.loadSessions()
+    expect(listed(session)).toBe('new,a')
+
+    // It is read again before the next page has come.
+    const opened = session.loadSessions(true)
+    serveList(...pages)
+    await session.loadSessions()
+    await opened
+    expect(listed(session)).toBe('new,a,b,c')
+
+    const state = session.captureResume()!
+    leave()
+    const { session: returned } = await mountSession()
+    returned.restoreResume(state)
+    serveList(...pages)
+    await returned.refreshSessions()
+    expect(listed(returned)).toBe('new,a,b,c')
   })
 
   test('keeps a conversation that begins here while the list is read again', async () => {

@@ -22,6 +22,7 @@ export function createResume(
       ownerId: core.userId,
       sessions: state.sessions,
       listCursor: state.listCursor,
+      listPages: state.listPages,
       listHasMore: state.listHasMore,
       search: state.search,
       session: state.session,

@@ -17,14 +17,18 @@ export function createSessionList(core: SessionCore) {
   const listReading = ref<ListReading>('first')
   core.onClear(listReads.clear)
   const latestRefresh = useLatest()
-  let listedSearch = ''
 
-  /** Reads as many rows as there are, so that the reader keeps the place. Another search begins with its first page. */
+  /** Another search begins with its first page. */
+  const openedPages = (search: string) => (search === state.listPages.search ? state.listPages.count : 1)
+
+  /** Reads the pages that the reader has opened, or opens the next one. */
   async function loadSessions(more = false): Promise<void> {
     if (!readToken() || (more && !state.listHasMore)) return
     latestRefresh.abort()
     const { listCursor, search } = state
-    const count = search === listedSearch ? state.sessions.length : 0
+    const count = openedPages(search) + (more ? 1 : 0)
+    // At once, as another load may take the place of this one.
+    state.listPages = { search, count }
     await listReads.load(
       (signal) => {
         const asked = search.trim() === '' ? 'first' : 'search'
@@ -32,7 +36,6 @@ export function createSessionList(core: SessionCore) {
         return more ? sessionsApi.sessions(listCursor, search, signal) : readPages(search, count, signal)
       },
       (page) => {
-        listedSearch = search
         if (core.isTokenCurrent) show(page, more ? state.sessions : [])
         return undefined
       },
@@ -46,12 +49,12 @@ export function createSessionList(core: SessionCore) {
     state.listHasMore = page.has_more
   }
 
-  /** Shows what has changed elsewhere, in as many rows as before. Nobody waits for it, so it fails without a word. */
+  /** Shows what has changed elsewhere, in as many pages as before. Nobody waits for it, so it fails without a word. */
   async function refreshSessions(): Promise<void> {
     if (!readToken() || listReads.loading) return
     if (listReads.failure) return void listReads.retry()
     const { search, sessions: before } = state
-    const read = await latestRefresh((signal) => readPages(search, before.length, signal)).catch(() => undefined)
+    const read = await latestRefresh((signal) => readPages(search, openedPages(search), signal)).catch(() => undefined)
     if (!read || !core.isTokenCurrent) return
     // A conversation may have begun here meanwhile.
     const begun = state.sessions.filter(({ id }) => !before.some((session) => session.id === id))
@@ -87,11 +90,11 @@ export function createSessionList(core: SessionCore) {
   return { listReads, listReading, loadSessions, refreshSessions, updateSession, postSessionSummaries }
 }
 
-/** The first page, and those after it until there are this many rows. */
+/** The first pages, as one. */
 async function readPages(search: string, count: number, signal: AbortSignal): Promise<SessionListPage> {
   let page = await sessionsApi.sessions(null, search, signal)
   const sessions = [...(page.pinned_sessions ?? []), ...page.sessions]
-  while (page.has_more && page.sessions.length > 0 && sessions.length < count) {
+  for (let read = 1; read < count && page.has_more; read++) {
     page = await sessionsApi.sessions(page.next_cursor, search, signal)
     sessions.push(...page.sessions)
   }

@@ -18,7 +18,7 @@ import {
   isTerminalRunStatus,
   type ConversationRun,
 } from '@/renderer/research/foundation/records/conversation-run'
-import type { BusyAction, SessionOperationProgress } from './contract'
+import type { BusyAction, OpenedPages, SessionOperationProgress } from './contract'
 import { isOpenInput } from './input-rules'
 import { isQueued } from './messages/read-back'
 
@@ -26,6 +26,7 @@ import { isQueued } from './messages/read-back'
 export interface SessionState extends ComposerView {
   sessions: readonly ResearchSession[]
   listCursor: string | null
+  listPages: OpenedPages
   listHasMore: boolean
   search: string
 
@@ -92,6 +93,7 @@ export const emptyState = (): Omit<SessionState, keyof ComposerView> => ({
   ...emptyConversation(),
   sessions: [],
   listCursor: null,
+  listPages: { search: '', count: 1 },
   listHasMore: false,
   search: '',
   composerSessionId: null,
