@@ -34,16 +34,29 @@ const FIND_CLIPPED = String.raw`(mayYield) => {
     }
   }
 
+  function contentOf(edges, style) {
+    const inset = (side) =>
+      parseFloat(style.getPropertyValue('padding-' + side)) + parseFloat(style.getPropertyValue('border-' + side + '-width'))
+    return {
+      left: edges.left + inset('left'),
+      right: edges.right - inset('right'),
+      top: edges.top + inset('top'),
+      bottom: edges.bottom - inset('bottom'),
+    }
+  }
+
   function cutterOf(node, { overflow, start, end, size }) {
     const element = node.parentElement
     let glyphs = glyphBoxes(node)
-    const exceeds = (edges) => glyphs.some((glyph) => glyph[start] < edges[start] - SLACK || glyph[end] > edges[end] + SLACK)
+    const exceeds = (edges, slack = SLACK) =>
+      glyphs.some((glyph) => glyph[start] < edges[start] - slack || glyph[end] > edges[end] + slack)
     for (const { box, style, edges } of containersOf(element)) {
       if (style[overflow] === 'visible') continue
       const isFolded = edges.width <= 1 || edges.height <= 1
       if (isFolded || ['auto', 'scroll'].includes(style[overflow])) return undefined
-      if (!exceeds(edges)) continue
       const hasEllipsis = size === 'width' ? style.textOverflow === 'ellipsis' : style.webkitLineClamp !== 'none'
+      // An ellipsis keeps the padding free, and takes a whole letter for a fraction of a pixel.
+      if (!(hasEllipsis ? exceeds(contentOf(edges, style), 0.1) : exceeds(edges))) continue
       const mustBeWhole = FIGURE.test(box.textContent.trim()) || (element.closest(LABELS) && !element.closest('[title]'))
       if (!hasEllipsis || mustBeWhole) return nameOf(box)
       glyphs = [edges]
