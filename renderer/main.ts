@@ -21,6 +21,8 @@ async function restoreLogin(): Promise<void> {
 }
 
 async function bootstrapApp(): Promise<void> {
+  // These guards listen in the order of their calls, and an event that one of them stops reaches none of the later ones:
+  // every press is counted, also one that is dropped, and a dropped one does nothing else.
   countPresses()
   holdFields()
   guardPresses(() => {

@@ -1,7 +1,10 @@
 import type { ApiEnvelope } from '@/common/envelope'
 import type { Host } from '../host'
 
-/** The local backend's response; undefined when it is invalid or late. Never rejects. */
+/**
+ * The local backend's response; undefined when it is invalid or late. Never rejects. The request carries no login, so it is
+ * only for what the backend tells anyone.
+ */
 export async function getFromBackend(
   { settings, clock }: Host,
   path: string,

@@ -113,14 +113,7 @@ export function useAssetEditor(kind: ResearchAssetKind, assetId: () => string, e
 
   /** Reads the small record; the source only when a revision has moved. Failures are ignored. */
   async function poll(signal: AbortSignal): Promise<void> {
-    const record =
-      copy.asset &&
-      (await readInBackground(api.poll).catch((error: unknown) => {
-        // A strategy that was deleted elsewhere is only missing.
-        const isGone = httpStatusOf(error) === 404 && copy.failure?.action === 'save'
-        if (isGone && copy.asset && !signal.aborted)
-          copy.asset = { ...copy.asset, deleted_at: new Date().toISOString() }
-      }))
+    const record = copy.asset && (await readInBackground(api.poll).catch(() => undefined))
     if (!record || signal.aborted) return
     if (!hasSameRevisions(copy, record) || copy.failure?.action === 'sync') await sync()
     else copy.asset = { ...record, code: copy.baselineCode }

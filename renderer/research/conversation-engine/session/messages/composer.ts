@@ -16,6 +16,7 @@ export function beginComposer({ state, conversationId }: SessionCore): void {
 export function leaveUnsentMessage(core: SessionCore): void {
   const { state } = core
   const { draft, uploadDrafts } = state
+  // Empties the draft that is left: from the new `draftId` on, `state` shows another one.
   Object.assign(state, { draft: '', uploadDrafts: [] })
   state.draftId = randomUuid()
   Object.assign(state, { draft, uploadDrafts, composerId: state.draftId })
