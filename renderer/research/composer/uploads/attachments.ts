@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import type { UploadDraft } from '@/renderer/research/conversation-engine/drafts/composer-draft'
+import { ifForgotten } from '@/renderer/research/foundation/endpoints/upload-client'
 import { copyFiles, type FileCopy } from '@/renderer/research/foundation/file-copies'
 import { t } from '@/renderer/research/foundation/i18n'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
@@ -83,7 +84,8 @@ function createAttachments() {
     transfers.set(id, controller)
     begin()
     try {
-      const result = await transferUpload({ draft, file: files.get(id), signal, update }, t)
+      const transfer = (from: UploadDraft) => transferUpload({ draft: from, file: files.get(id), signal, update }, t)
+      const result = await transfer(draft).catch(ifForgotten(() => transfer({ ...draft, upload_id: undefined })))
       update(result)
       if (result.reference) files.delete(id)
     } catch (error) {

@@ -99,6 +99,22 @@ test('a save that never ends becomes uncertain, and a status query finishes it w
   expect({ saved: saved(), size: transfers.size }).toEqual({ saved: ['up/a'], size: 0 })
 })
 
+test('an upload that the service has forgotten begins anew, or asks for its file if that has gone', async () => {
+  const { page, saved, states } = await attach('a')
+  vi.mocked(client.fetchUpload).mockRejectedValue(new client.WorkspaceUploadError('UPLOAD_NOT_FOUND', { status: 404 }))
+  transfers.get('a')!.finish({ id: 'a', status: 'saving' })
+  await vi.advanceTimersByTimeAsync(500)
+  transfers.get('a')!.finish(ready('a'))
+  await settle()
+  expect(saved()).toEqual(['up/a'])
+
+  page.stored.two = [{ request_id: 'r', upload_id: 'old', name: 'b', size: 1, status: 'uncertain', progress: 0 }]
+  page.scopeKey = 'two'
+  await nextTick()
+  await settle()
+  expect(states()).toEqual(['b reselect'])
+})
+
 test('files travel on while another conversation is shown, whose own stored uploads stay', async () => {
   const { page, uploads, saved, states } = await attach('a', 'b', 'c')
   page.stored.two = [{ request_id: 'r', name: 'theirs', size: 1, status: 'preparing', progress: 0 }]

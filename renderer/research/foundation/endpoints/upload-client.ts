@@ -88,6 +88,14 @@ export const createUpload = (body: UploadRequest, signal?: AbortSignal) =>
 export const fetchUpload = (id: string, signal?: AbortSignal) =>
   uploadJsonRequest<WorkspaceUpload>(path`workspace/uploads/${id}`, { signal })
 
+/** Begins anew when the service no longer has the upload's record. */
+export const ifForgotten =
+  <Result>(begin: () => Result) =>
+  (error: unknown): Result => {
+    if (error instanceof WorkspaceUploadError && error.code === 'UPLOAD_NOT_FOUND') return begin()
+    throw error
+  }
+
 /** Succeeds also when its record has expired. */
 export async function deleteUpload(id: string): Promise<void> {
   try {

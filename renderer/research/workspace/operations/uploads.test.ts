@@ -72,7 +72,7 @@ test('a finished upload is shown until its panel closes, one that ends later onc
   expect(shownNext()).toEqual([])
 })
 
-test.each(['pending', 'failed', undefined] as const)(
+test.each(['pending', 'failed', 'forgotten', undefined] as const)(
   'an upload that broke off is sent again on a press when the service calls it %s',
   async (status) => {
     if (!status) vi.mocked(client.createUpload).mockResolvedValueOnce(null)
@@ -80,7 +80,9 @@ test.each(['pending', 'failed', undefined] as const)(
     const row = uploads.rows.at(-1)!
     expect(row.error).toBe(status ? undefined : '服务端正在确认文件保存状态。')
     if (status) {
-      vi.mocked(client.fetchUpload).mockResolvedValue({ id: 'a.csv', status } as WorkspaceUpload)
+      const forgotten = new client.WorkspaceUploadError('UPLOAD_NOT_FOUND', { status: 404 })
+      const found = vi.mocked(client.fetchUpload).mockResolvedValue({ id: 'a.csv', status } as WorkspaceUpload)
+      if (status === 'forgotten') found.mockRejectedValue(forgotten)
       Object.assign(row, { status: 'uncertain' })
     }
     const requests = () => vi.mocked(client.createUpload).mock.calls.map(([{ request_id }]) => request_id)

@@ -6,6 +6,7 @@ import {
   deleteUpload,
   fetchUpload,
   fetchUploadLimits,
+  ifForgotten,
   uploadFileContent,
   WorkspaceUploadError,
 } from '@/renderer/research/foundation/endpoints/upload-client'
@@ -65,9 +66,8 @@ export function useUploads({ work, status, onStart, openResult }: UploadOptions)
     transfers.set(row, transfer)
     signal.addEventListener('abort', stop)
     try {
-      const known = await (upload_id
-        ? fetchUpload(upload_id, signal)
-        : createUpload({ request_id, name, size, media_type }, signal))
+      const create = () => createUpload({ request_id, name, size, media_type }, signal)
+      const known = await (upload_id ? fetchUpload(upload_id, signal).catch(ifForgotten(create)) : create())
       if (!known?.id) throw new WorkspaceUploadError('UPLOAD_RESPONSE_UNCERTAIN', { uncertain: true })
       if (!rows.includes(row)) return void (await deleteUpload(known.id))
       row.upload_id = known.id
