@@ -70,7 +70,10 @@ export async function streamAgentChat(
   if (!response.ok) {
     // Without a readable body, the status is all there is to show.
     const body: unknown = await response.json().catch(() => ({}))
-    throw new Error(textOf(recordOf(body).message) || `HTTP ${response.status}`)
+    const reason = textOf(recordOf(body).message)
+    // A service that broke may have acted on the message.
+    if (!reason && response.status >= 500) throw new LostReplyError()
+    throw new Error(reason || `HTTP ${response.status}`)
   }
   // It has accepted the message.
   if (!response.body) throw new LostReplyError()

@@ -168,9 +168,9 @@ test('a stop keeps all the text that has arrived, and a refusal says why', async
   chat.pauseResponse()
   await pass(1000)
   expect(chat.shown()).toEqual(['1一', `1${long}尾已手动停止`, '1步骤'])
-  service.mockResolvedValueOnce(new Response('<html>', { status: 502 }))
+  service.mockResolvedValueOnce(new Response('<html>', { status: 403 }))
   await chat.ask('二')
-  await vi.waitFor(() => expect(chat.shown().slice(3)).toEqual(['2二', '2发送失败: HTTP 502']))
+  await vi.waitFor(() => expect(chat.shown().slice(3)).toEqual(['2二', '2发送失败: HTTP 403']))
 })
 
 test('a reply that breaks off keeps its text and ends with the reason, so that it does not look complete', async () => {
@@ -237,6 +237,7 @@ test.each([
   ['a refusal', () => answer(new Response('{"message":"服务繁忙"}', { status: 503 })), '“全部平仓”发送失败，服务繁忙'],
   ['a lost reply', () => answer(Promise.reject(new Error())), LOST],
   ['an empty reply', () => answer(new Response('')), LOST],
+  ['a broken service', () => answer(new Response('<html>', { status: 502 })), LOST],
   [
     'an error within the reply',
     async () => {
