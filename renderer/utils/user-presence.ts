@@ -46,6 +46,9 @@ export function afterSeen(ms: number, run: () => void): () => void {
   return cancel
 }
 
+/** Runs whenever the user comes back. */
+export const onReturn = (run: () => void): void => void waiting.add(run)
+
 function noteReturn(): void {
   if (isHere) return
   isHere = true

@@ -87,3 +87,23 @@ test('an error waits for a user who is at another program, a success does not', 
   vi.advanceTimersByTime(100)
   expect(toasts.size).toBe(0)
 })
+
+test('what waited for the user ends one after another, what comes afterwards by itself', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  toast.warning('甲：平仓结果未知')
+  vi.advanceTimersByTime(2000)
+  await setWindowFocus(false)
+  toast.error('乙：平仓失败')
+  toast.warning('丙：平仓结果未知')
+  vi.advanceTimersByTime(60_000)
+  await setWindowFocus(true)
+  vi.advanceTimersByTime(2900)
+  expect(toasts.size).toBe(3)
+  toast.error('丁：平仓失败')
+  const shown = Array.from({ length: 3 }, () => {
+    vi.advanceTimersByTime(3000)
+    return [...toasts.keys()].map((text) => text[0]).join('')
+  })
+  expect(shown).toEqual(['乙丙', '丙', ''])
+})

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { afterSeen } from '@/renderer/utils/user-presence'
+import { afterSeen, onReturn } from '@/renderer/utils/user-presence'
 
 export type ToastType = 'success' | 'error' | 'warning' | 'info'
 
@@ -24,6 +24,7 @@ export interface ToastAction {
 interface Toast {
   type: ToastType
   action?: ToastAction
+  duration: number
   /** Ends its time. */
   cancel(): void
 }
@@ -41,10 +42,23 @@ export function addToast(type: ToastType, text: string, action?: ToastAction): v
   toasts.get(text)?.cancel()
   const least = action ? LEAST_WITH_ACTION_MS : LEAST_MS
   const duration = Math.min(MOST_MS, least + Math.max(0, text.length - GLANCE) * READING_MS)
-  // What has gone wrong waits for a user who is at another program.
-  const after = type === 'error' || type === 'warning' ? afterSeen : afterTime
-  toasts.set(text, { type, action, cancel: after(duration, () => toasts.delete(text)) })
+  const after = waitsForUser(type) ? afterSeen : afterTime
+  toasts.set(text, { type, action, duration, cancel: after(duration, () => toasts.delete(text)) })
 }
+
+/** What has gone wrong waits for a user who is at another program. */
+const waitsForUser = (type: ToastType) => type === 'error' || type === 'warning'
+
+// Nobody reads several at once: those that have waited end one after another.
+onReturn(() => {
+  let end = 0
+  for (const [text, toast] of toasts) {
+    if (!waitsForUser(toast.type)) continue
+    end += toast.duration
+    toast.cancel()
+    toast.cancel = afterSeen(end, () => toasts.delete(text))
+  }
+})
 
 function afterTime(ms: number, run: () => void): () => void {
   const timer = setTimeout(run, ms)
