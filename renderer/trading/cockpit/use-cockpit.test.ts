@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import type { ApiEnvelope } from '@/common/envelope'
+import { runCommand } from '@/renderer/trading/shared/commands/run-command'
 import { unitRunStateLabel } from './units/run-state'
 import { after, backend, COPPER, later, NICKEL, noResponse, ok, openCockpit } from './testing/fake-cockpit'
 
@@ -38,6 +40,20 @@ test.each([
   backend.routes['/strategies/list'] = () => ok([{ id: 11, tradeMode }])
   const { unit } = await openCockpit()
   expect(unitRunStateLabel(unit())).toMatchObject({ label, tone })
+})
+
+test.each([
+  ['its own stop', 'stop listed 11', 'start listed 11'],
+  ['the emergency stop', 'emergency stop', 'start'],
+])('a unit does not look as if all were well while %s is unconfirmed', async (_, key, ends) => {
+  backend.units[0].runtimeStatus = 'RUNNING'
+  const { unit } = await openCockpit()
+  const stop = (send: () => Promise<ApiEnvelope>) => runCommand({ key, ends, send, done: () => '', failed: '' })
+  await stop(noResponse)
+  expect(unitRunStateLabel(unit())).toMatchObject({ label: '运行中 · 停止未确认', tone: 'danger' })
+  await stop(async () => ok())
+  await later()
+  expect(unitRunStateLabel(unit())).toMatchObject({ label: '运行中', tone: 'ok' })
 })
 
 test('quotes move the equity of dashboard, card and curve, also while the list is filtered', async () => {

@@ -1,3 +1,6 @@
+import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
+import { isStopUnconfirmed } from '@/renderer/trading/shared/commands/under-way'
+
 export const FutureAccountStatus = {
   CONNECTFAILED: -1,
   STOPPED: 0,
@@ -25,9 +28,19 @@ const DISPLAYS: Record<number, { account: string; firmoffer: string; color: stri
   3: { account: '柜台不可达', firmoffer: '柜台不可达', color: FAILURE },
 }
 
+interface Listed {
+  id: string | number
+  status: number | null
+}
+
+/** The strategy was to be stopped, but may still trade. */
+export const isStopInDoubt = ({ id, status }: Listed): boolean =>
+  status === FirmofferStatus.RUNNING && isStopUnconfirmed(listCommandKey('start', id))
+
 /** Text and colour of a status in the two lists. The strategy detail view uses different texts. */
-export function statusDisplay(status: number | null | undefined, mode: ListMode): { text: string; color: string } {
-  const display = DISPLAYS[status ?? Number.NaN]
+export function statusDisplay(item: Listed, mode: ListMode): { text: string; color: string } {
+  if (mode === 'firmoffer-list' && isStopInDoubt(item)) return { text: '停止未确认', color: FAILURE }
+  const display = DISPLAYS[item.status ?? Number.NaN]
   if (!display) return { text: '', color: IDLE }
   return { text: mode === 'future-account' ? display.account : display.firmoffer, color: display.color }
 }

@@ -94,12 +94,14 @@ export function useRiskPage() {
     overview.load().catch(() => undefined)
   }
 
-  const stopSentence = computed(() => {
+  const presentOverview = computed(() =>
+    currentOverview.value === stopQuestion.value?.knownBefore ? undefined : currentOverview.value,
+  )
+  /** Stands in place of the question when the last stop may have ended nothing. */
+  const stopWarning = computed(() => {
     if (isUnsent.value) return UNSENT
-    const isOld = currentOverview.value === stopQuestion.value?.knownBefore
-    const present = isOld ? undefined : currentOverview.value
-    const mayRun = present?.runningStrategyCount !== 0
-    return isUnconfirmed(EMERGENCY_STOP) && mayRun ? UNCONFIRMED_STOP : emergencySentence(present)
+    const mayRun = presentOverview.value?.runningStrategyCount !== 0
+    return isUnconfirmed(EMERGENCY_STOP) && mayRun ? UNCONFIRMED_STOP : undefined
   })
 
   async function stopAll(): Promise<void> {
@@ -139,7 +141,8 @@ export function useRiskPage() {
     toggle,
     runningCount: computed(() => currentOverview.value?.runningStrategyCount),
     stopQuestion,
-    stopSentence,
+    stopWarning,
+    stopSentence: computed(() => stopWarning.value ?? emergencySentence(presentOverview.value)),
     isStopping: computed(() => isBusy(EMERGENCY_STOP)),
     askStop,
     stopAll,

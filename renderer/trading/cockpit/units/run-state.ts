@@ -1,6 +1,6 @@
 import type { AssetUnit, Preheating } from '@/renderer/trading/api/live-trading/records'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
-import { isBusy, isHeldBack, isUnderWay } from '@/renderer/trading/shared/commands/under-way'
+import { isBusy, isHeldBack, isStopUnconfirmed, isUnderWay } from '@/renderer/trading/shared/commands/under-way'
 import { isTradingSession } from '@/renderer/trading/shared/trading-session'
 import { upper } from '@/renderer/trading/shared/sheets/formats'
 import type { CockpitUnit } from './unit-join'
@@ -17,6 +17,10 @@ export const runCommandKey = (action: RunAction, { productStrategyId }: CockpitU
   listCommandKey(action, productStrategyId ?? '')
 
 export const isUnitRunning = (unit: AssetUnit) => upper(unit.runtimeStatus) === 'RUNNING'
+
+/** It was to be stopped, but may still trade. */
+export const isStopInDoubt = (unit: CockpitUnit) =>
+  isUnitRunning(unit) && isStopUnconfirmed(runCommandKey('start', unit))
 
 /** Its signals become orders without a question. */
 export const ordersByItself = (unit: CockpitUnit) => isUnitRunning(unit) && unit.tradeMode === 'auto_approved'
@@ -56,8 +60,9 @@ function preparationLabel(preheating?: Preheating): string {
 }
 
 interface RunStateLabel {
+  /** May end in " · " and what is wrong. */
   label: string
-  tone: 'ok' | 'prep' | 'warn' | 'idle'
+  tone: 'ok' | 'prep' | 'warn' | 'danger' | 'idle'
   /** The text of the start or stop button. */
   action: string
 }
@@ -82,6 +87,7 @@ export function unitRunStateLabel(unit: CockpitUnit, isOutdated = false): RunSta
   if (!isUnitRunning(unit)) {
     return { label: '已停止', tone: 'idle', action: isStartHeldBack(unit) ? '切换中…' : '启动' }
   }
+  if (isStopInDoubt(unit)) return { label: '运行中 · 停止未确认', tone: 'danger', action: '停止' }
   const { label, tone } = runningState(unit)
   return { label, tone: isOutdated ? 'idle' : tone, action: '停止' }
 }

@@ -32,6 +32,10 @@ const unconfirmedStops = shallowReactive(new Map<string, string | undefined>())
 /** What was to be stopped may still go on: the user is to stop it again. */
 export const isUnconfirmed = (key: string) => unconfirmedStops.has(key) && !isBusy(key)
 
+/** The same for what this start began: its own stop may be meant, or one of several. */
+export const isStopUnconfirmed = (startKey: string) =>
+  [...unconfirmedStops].some(([stop, ends]) => isEndedBy(startKey, ends) && isUnconfirmed(stop))
+
 export const markUnconfirmed = (key: string, ends?: string) => void unconfirmedStops.set(key, ends)
 export const markConfirmed = (key: string) => void unconfirmedStops.delete(key)
 
