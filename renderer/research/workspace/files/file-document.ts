@@ -87,7 +87,9 @@ export function mergeFileDocument(document: FileDocument, fresh: WorkspaceFileCo
     return { ...document, ...versionOf(fresh), request: undefined, saving: false, error: undefined }
   }
 
-  if (draft === fresh.content || draft === content) return adoptFile(document, fresh)
+  // The user may have chosen to write just this text over another version.
+  const isUnchanged = draft === content && request?.content !== draft
+  if (draft === fresh.content || isUnchanged) return adoptFile(document, fresh)
   if (fresh.content !== content) return { ...document, conflict: fresh, saving: false, error: undefined }
   return { ...document, ...versionOf(fresh), ...metadataOf(fresh, document), conflict: undefined, error: undefined }
 }

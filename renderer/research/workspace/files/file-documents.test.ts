@@ -44,6 +44,12 @@ test.each([
     'base',
     { content: 'base', draft: 'typed', isPending: true },
   ],
+  [
+    'a base that was to replace another version',
+    { draft: 'base', request: { ...request, content: 'base' } },
+    'theirs',
+    { content: 'base', draft: 'base', conflict: 'theirs', isPending: true },
+  ],
   ['only the disk changed', { draft: 'base' }, 'theirs', { content: 'theirs', draft: 'theirs', isPending: false }],
 ])('merging: %s', (_, state, fresh, expected) => {
   const { content, draft, conflict, request } = mergeFileDocument({ ...file('base'), ...state }, file(fresh))
@@ -322,4 +328,19 @@ test('the agent gets what was typed until it was asked; what is typed meanwhile 
   expect(await asked).toEqual(['two', 'base', 'two', 'base'])
   await settle(6000)
   expect(Object.fromEntries(disk)).toEqual({ 'a.py': 'three', 'b.py': 'typed on' })
+})
+
+test('the draft is written over a newer version, also once the own change was taken back', async () => {
+  const { open, saves, files, disk } = await startWorkbench({ 'a.py': 'base' })
+  const document = await open('a.py')
+  saves.editFileDraft('a.py', 'typed')
+  disk.set('a.py', 'theirs')
+  await files.refresh('a.py')
+  saves.editFileDraft('a.py', 'base')
+  await settle(5000)
+  disk.set('a.py', 'newer')
+  await saves.saveFileDocument('a.py', true)
+  expect(document).toMatchObject({ draft: 'base', conflict: { content: 'newer' } })
+  await saves.saveFileDocument('a.py', true)
+  expect({ conflict: document.conflict, aPy: disk.get('a.py') }).toEqual({ conflict: undefined, aPy: 'base' })
 })

@@ -147,7 +147,7 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
       return !chain || saveFileDocument(path, overwrite)
     }
     if (!files.isCurrent(document) || isLocked(path) || isPaused(path)) return false
-    if (!hasUnsavedText(document)) return true
+    if (!hasUnsavedText(document) && !(overwrite && document.conflict)) return true
     if (document.conflict && !overwrite) return false
 
     cancelAutosave(path)
