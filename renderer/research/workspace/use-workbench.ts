@@ -44,6 +44,7 @@ export function useWorkbench(props: WorkbenchProps) {
   const directories = useDirectories()
   const tree = useFileTree(layout, directories, isOpen)
   const files = useFileDocuments({
+    isExecuting,
     marksOf: (path) => [tree.entryOf(path), layout.tabs.find((tab) => filePathOf(tab) === path)],
     onDraftLeft: (path): void => saves.scheduleAutosave(path),
   })
@@ -79,7 +80,11 @@ export function useWorkbench(props: WorkbenchProps) {
       status.show(text, 'error')
     },
   })
-  onScopeDispose(() => layout.tabs.forEach(unsaved.forget))
+  onScopeDispose(() => {
+    layout.tabs.forEach(unsaved.forget)
+    // Nobody tells a closed panel when this run begins to work.
+    if (props.activeRunId) saves.doubtSaves()
+  })
 
   function isWithinLimit(count: number): boolean {
     const { tabs: limit } = WORKBENCH_LAYOUT_LIMITS

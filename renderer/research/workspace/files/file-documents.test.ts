@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { askAgent } from '@/renderer/research/foundation/open-texts'
 import { settle, startWorkbench } from '../testing/workbench-fixture'
-import { mergeFileDocument } from './file-document'
+import { hasUnsavedText, mergeFileDocument } from './file-document'
 
 const file = (content: string) => ({ path: 'a.py', content, etag: `etag:${content}` })
 const request = { path: 'a.py', content: 'sent', base_etag: 'etag:base', request_id: 'r1' }
@@ -343,4 +343,80 @@ test('the draft is written over a newer version, also once the own change was ta
   expect(document).toMatchObject({ draft: 'base', conflict: { content: 'newer' } })
   await saves.saveFileDocument('a.py', true)
   expect({ conflict: document.conflict, aPy: disk.get('a.py') }).toEqual({ conflict: undefined, aPy: 'base' })
+})
+
+/** With saves that take three seconds, one of each file begins right before the agent does. */
+async function startRunDuringSaves(texts: Record<string, string>, userId?: string) {
+  const workbench = await startWorkbench(texts, { userId })
+  const { open, saves, api, props } = workbench
+  const write = api.saveFile.getMockImplementation()!
+  api.saveFile.mockImplementation(async (request) => {
+    const saved = await write(request)
+    await new Promise((next) => setTimeout(next, 3000))
+    return saved
+  })
+  const documents = []
+  for (const path of Object.keys(texts)) {
+    documents.push(await open(path))
+    saves.editFileDraft(path, 'typed')
+  }
+  props.activeRunId = 'r1'
+  await settle(2000)
+  return { ...workbench, documents }
+}
+
+test.each([
+  ['during it', 10_000],
+  ['after it', 1000],
+])('the disk decides after a run about a save whose response comes %s', async (_, runMs) => {
+  const { documents, files, disk, props } = await startRunDuringSaves({ 'a.py': 'base', 'b.py': 'base' })
+  props.executing = true
+  await settle(runMs / 2)
+  // The service also reports what this save has changed.
+  await files.refresh('a.py')
+  disk.set('a.py', 'written by the agent, who had read the base')
+  await settle(runMs / 2)
+  expect(documents.map(hasUnsavedText)).toEqual([true, true])
+  props.executing = false
+  await settle(10_000)
+  const outcomes = documents.map(({ draft, content, conflict }) => ({ draft, content, conflict: conflict?.content }))
+  expect(outcomes).toEqual([
+    { draft: 'typed', content: 'base', conflict: disk.get('a.py') },
+    { draft: 'typed', content: 'typed', conflict: undefined },
+  ])
+})
+
+test('the disk decides about a save that ends after its panel has closed, while a run prepares to begin', async () => {
+  const userId = 'closed before a run'
+  const { unmount } = await startRunDuringSaves({ 'a.py': 'base' }, userId)
+  unmount()
+  await settle(10_000)
+  const { open } = await startWorkbench({ 'a.py': 'theirs' }, { userId })
+  expect(await open('a.py')).toMatchObject({ draft: 'typed', conflict: { content: 'theirs' } })
+})
+
+test('a save that had got there without a response is not confirmed again after a run', async () => {
+  const { open, saves, api, disk, props } = await startWorkbench({ 'a.py': 'base' })
+  const document = await open('a.py')
+  const write = api.saveFile.getMockImplementation()!
+  const read = api.file.getMockImplementation()!
+  const saved = new Map<string, Awaited<ReturnType<typeof write>>>()
+  api.saveFile.mockImplementation(async (request) => {
+    const known = saved.get(request.request_id)
+    if (known) return known
+    saved.set(request.request_id, await write(request))
+    throw Object.assign(new Error(), { status: 503 })
+  })
+  api.file.mockImplementation(async (path) => {
+    await new Promise((next) => setTimeout(next, 3000))
+    return read(path)
+  })
+  saves.editFileDraft('a.py', 'typed')
+  await settle(1600)
+  props.executing = true
+  await settle(5000)
+  disk.set('a.py', 'theirs')
+  props.executing = false
+  await settle(30_000)
+  expect(document).toMatchObject({ draft: 'typed', conflict: { content: 'theirs' } })
 })

@@ -29,6 +29,8 @@ const PATIENCE_MS = 15_000
 type ReadOnlyMarks = Pick<WorkspaceEntry, 'read_only' | 'source'> | undefined
 
 export interface FileDocumentsOptions {
+  /** The agent is working in the workspace. */
+  isExecuting(): boolean
   /** The path's tree entry and tab. */
   marksOf(path: string): ReadOnlyMarks[]
   /** A read has left a draft that can be saved. */
@@ -41,7 +43,7 @@ export type FileDocuments = ReturnType<typeof useFileDocuments>
  * The files that the panel has loaded, with or without a tab. A document is changed in place, so a response that finds
  * another object under its path is stale.
  */
-export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions) {
+export function useFileDocuments({ isExecuting, marksOf, onDraftLeft }: FileDocumentsOptions) {
   const lifetime = useLifetime()
   const documents = shallowReactive(new Map<string, FileDocument>())
   const readsBegun = new WeakMap<FileDocument, number>()
@@ -52,6 +54,8 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
   const get = (path: string | undefined) => (path === undefined ? undefined : documents.get(path))
   const isCurrent = (document: FileDocument) => !lifetime.aborted && documents.get(document.path) === document
   const isReadOnly = (path: string) => isReadOnlyWorkspacePath(path, get(path), ...marksOf(path))
+  /** The agent may yet replace what a save has brought to the disk. */
+  const isUndecided = ({ request }: FileDocument) => isExecuting() && !!request
 
   function create(path: string, fields: Partial<FileDocument> = {}): FileDocument {
     editors += 1
@@ -72,9 +76,10 @@ export function useFileDocuments({ marksOf, onDraftLeft }: FileDocumentsOptions)
     try {
       if (isUnread(document)) Object.assign(document, await readKeptDraft(path, lifetime))
       etag = document.etag
+      if (isUndecided(document)) return
       const fresh = expectFileContent(await workspaceApi.file(path, lifetime))
       // A save that finished meanwhile, or is under way, is newer than this response.
-      if (!isCurrent(document) || document.saving || document.etag !== etag) return
+      if (!isCurrent(document) || document.saving || document.etag !== etag || isUndecided(document)) return
       Object.assign(document, mergeFileDocument(document, fresh))
       if (isEdited(document) && !document.conflict) onDraftLeft(path)
       else if (etag === undefined) void showLateDraft(document)

@@ -1,4 +1,4 @@
-import { onScopeDispose, shallowReactive } from 'vue'
+import { onScopeDispose, shallowReactive, watch } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { normalizeWorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
 import { t } from '@/renderer/research/foundation/i18n'
@@ -40,6 +40,16 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
   /** The user has left them during their save, and is told once if it fails. */
   const left = new WeakSet<FileDocument>()
   onScopeDispose(() => timers.forEach(clearTimeout))
+
+  /**
+   * The agent may yet write what it had read before a save got there. So neither a response that comes later nor the
+   * answer to a repeated request says that the text is saved: the disk decides after the run.
+   */
+  function doubtSaves(): void {
+    for (const document of files.documents.values())
+      if (document.request) document.request = { ...document.request, request_id: randomUuid() }
+  }
+  watch(isExecuting, doubtSaves, { flush: 'sync' })
 
   function isLocked(path: string): boolean {
     const document = files.get(path)
@@ -100,16 +110,17 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
   async function send(document: FileDocument, overwrite: boolean): Promise<boolean> {
     const { path } = document
     left.delete(document)
-    document.saving = true
+    const request = nextRequest(document, overwrite)
+    Object.assign(document, { saving: true, request })
     try {
-      document.request = nextRequest(document, overwrite)
-      const saved = expectFileContent(await workspaceApi.saveFile(document.request))
-      if (files.get(path) !== document) return false
+      const saved = expectFileContent(await workspaceApi.saveFile(request))
+      if (files.get(path) !== document || document.request !== request) return false
       Object.assign(document, mergeFileDocument(document, saved))
       failures.delete(document)
       onSaved(path)
       return !document.conflict
     } catch (failure) {
+      if (document.request !== request) return false
       const { message, status } = normalizeWorkspaceError(failure)
       document.error = message
       if (status !== 409) {
@@ -243,5 +254,16 @@ export function useFileSaves({ files, isExecuting, isShown, onEdit, onSaved }: F
     files.open(path)
   }
 
-  return { isLocked, runLock, editFileDraft, setPaused, hold, leave, setFocused, scheduleAutosave, saveFileDocument }
+  return {
+    isLocked,
+    runLock,
+    doubtSaves,
+    editFileDraft,
+    setPaused,
+    hold,
+    leave,
+    setFocused,
+    scheduleAutosave,
+    saveFileDocument,
+  }
 }
