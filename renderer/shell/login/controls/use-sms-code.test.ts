@@ -28,14 +28,15 @@ test('sending a code blocks further requests for a minute', async () => {
   smsCode.begin()
   expect(smsCode.isVerifying).toBe(true)
   await smsCode.send(passed)
-  expect(sent).toHaveBeenCalledWith({
+  const request = {
     countryCode: '86',
     phoneNumber: '13812340086',
     type: 'LOGIN_REGISTER',
     uid: 'challenge',
     captcha: 'secret',
     durationMs: 812.5,
-  })
+  }
+  expect(sent).toHaveBeenCalledWith(request, expect.anything())
   expect(toast.success).toHaveBeenCalledWith('短信验证码已成功发送至 +86-13812340086')
 
   const shown = [1, 58, 1].map((seconds) => {
@@ -50,6 +51,19 @@ test('sending a code blocks further requests for a minute', async () => {
   ])
 })
 
+test('a code that is being sent is not requested again, and says so until its response', async () => {
+  let respond = (_: { code: number }) => {}
+  sent.mockReturnValue(new Promise((resolve) => (respond = resolve)))
+  const { smsCode } = open()
+  const sending = smsCode.send(passed)
+  smsCode.begin()
+  expect(smsCode).toMatchObject({ label: '发送中…', isVerifying: false })
+  respond({ code: 500 })
+  await sending
+  smsCode.begin()
+  expect(smsCode).toMatchObject({ label: '获取验证码', isVerifying: true })
+})
+
 test.each([
   ['a refusal', () => sent.mockResolvedValue({ code: 4003, message: '操作太频繁' }), '操作太频繁'],
   ['a refusal without words', () => sent.mockResolvedValue({ code: 500 }), '网络异常,请稍后再试!'],
@@ -59,7 +73,7 @@ test.each([
   const { smsCode } = open()
   await smsCode.send(passed)
   expect(toast.error).toHaveBeenCalledWith(message)
-  expect(smsCode.countdown).toBe(0)
+  expect(smsCode.isWaiting).toBe(false)
 })
 
 test('an unmounted form keeps no timer, even when the response comes late', async () => {

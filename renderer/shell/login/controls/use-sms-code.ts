@@ -1,8 +1,9 @@
-import { onScopeDispose, reactive, ref, type Ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref, type Ref } from 'vue'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { authApi } from '../../auth/auth-api'
 
 const WAIT_SECONDS = 60
+const SEND_LIMIT_MS = 30_000
 const NETWORK_TROUBLE = '网络异常,请稍后再试!'
 
 export interface PassedCheck {
@@ -22,7 +23,7 @@ export function useSmsCode(phone: {
   const countdown = ref(0)
   const label = ref('获取验证码')
   const isVerifying = ref(false)
-  let isSending = false
+  const isSending = ref(false)
   let isLeft = false
   let timer: ReturnType<typeof setInterval> | undefined
 
@@ -39,7 +40,7 @@ export function useSmsCode(phone: {
   }
 
   function begin() {
-    if (phone.validate() && countdown.value === 0) isVerifying.value = true
+    if (!isSending.value && phone.validate() && countdown.value === 0) isVerifying.value = true
   }
 
   function cancel() {
@@ -48,19 +49,20 @@ export function useSmsCode(phone: {
 
   async function send({ uid, code, durationMs }: PassedCheck) {
     isVerifying.value = false
-    if (isSending || countdown.value > 0) return
-    isSending = true
+    if (isSending.value || countdown.value > 0) return
+    isSending.value = true
     const callingCode = phone.callingCode.value
     const phoneNumber = phone.number.value
     try {
-      const response = await authApi.getSMSVerifyCode({
+      const request = {
         countryCode: callingCode.replace('+', ''),
         phoneNumber,
         type: 'LOGIN_REGISTER',
         uid,
         captcha: code,
         durationMs,
-      })
+      }
+      const response = await authApi.getSMSVerifyCode(request, { timeout: SEND_LIMIT_MS })
       if (Number(response.code) === 200) {
         toast.success(`短信验证码已成功发送至 ${callingCode}-${phoneNumber}`)
         startCountdown()
@@ -70,7 +72,7 @@ export function useSmsCode(phone: {
     } catch (error) {
       toast.error((error as Error).message || NETWORK_TROUBLE)
     } finally {
-      isSending = false
+      isSending.value = false
     }
   }
 
@@ -79,5 +81,12 @@ export function useSmsCode(phone: {
     clearInterval(timer)
   })
 
-  return reactive({ countdown, label, isVerifying, begin, cancel, send })
+  return reactive({
+    label: computed(() => (isSending.value ? '发送中…' : label.value)),
+    isWaiting: computed(() => isSending.value || countdown.value > 0),
+    isVerifying,
+    begin,
+    cancel,
+    send,
+  })
 }
