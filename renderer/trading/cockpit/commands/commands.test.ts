@@ -281,6 +281,39 @@ describe('while the strategies cannot be read', () => {
   })
 })
 
+test('what was started, switched or stopped is confirmed also while the accounts hang', async () => {
+  const strategy = { id: 11, tradeMode: 'auto_approved' }
+  backend.routes['/strategies/list'] = () => ok([{ ...strategy }])
+  const { run, mode, unit } = await openCockpit()
+  backend.routes['/overview'] = () => new Promise(() => undefined)
+  run.toggleUnitRun(unit())
+  backend.units[0].runtimeStatus = 'RUNNING'
+  await later(1000)
+  Object.assign(backend.routes, { '/trade-mode': noResponse, '/stopTrade': noResponse })
+  void mode.changeTradeMode(unit(), 'signal_only')
+  strategy.tradeMode = 'signal_only'
+  await later(1000)
+  void run.stop(unit())
+  backend.units[0].runtimeStatus = 'STOPPED'
+  await later(1000)
+  expect(backend.toasts).toEqual([
+    '策略已启动',
+    expect.stringMatching(/^下单模式切换尚未确认/),
+    '下单模式已切换',
+    expect.stringMatching(/^策略停止尚未确认/),
+    '已提交停止请求，请等待策略停止',
+  ])
+})
+
+test('signals-only without a response is not confirmed by a mode that was read before', async () => {
+  backend.routes['/strategies/list'] = () => ok([{ id: 11, tradeMode: 'signal_only' }])
+  const { mode, unit } = await openCockpit()
+  Object.assign(backend.routes, { '/trade-mode': noResponse, '/strategies/list': noResponse })
+  void mode.changeTradeMode(unit(), 'signal_only')
+  await later(40_000)
+  expect(backend.toasts.at(-1)).toMatch(/^下单模式切换结果未知/)
+})
+
 test('signals-only applies at once, even when the reload fails; automatic orders ask first', async () => {
   const { mode, unit } = await openCockpit()
   backend.routes['/overview'] = () => ({ code: 1 })

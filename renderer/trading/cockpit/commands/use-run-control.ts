@@ -20,7 +20,7 @@ export function useRunControl({ units, reload }: CommandNeeds) {
   const stopQuestion = shallowRef<CockpitUnit>()
   const isBusy = (unit: CockpitUnit) => isUnitBusy(units.current(unit))
   /** Nothing after a failed read. */
-  const readUnit = async (id: number) => ((await units.loadCockpit(true)) ? units.findUnit(id) : undefined)
+  const readUnit = async (id: number) => ((await units.refreshUnitList()) ? units.findUnit(id) : undefined)
 
   const stopOf = ({ assetUnitId }: CockpitUnit, productStrategyId: StrategyId): Command => ({
     key: listCommandKey('stop', productStrategyId),

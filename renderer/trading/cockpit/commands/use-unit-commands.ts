@@ -28,7 +28,9 @@ export function useTradeMode(needs: CommandNeeds) {
     },
     done: '下单模式已切换',
     failed: '下单模式切换失败',
-    isDone: (present?: CockpitUnit) => present?.tradeMode === mode,
+    // A unit trades in the mode of its strategy, whose list is another one.
+    isDone: async (present?: CockpitUnit) =>
+      present !== undefined && (await units.loadStrategies()) && units.current(present).tradeMode === mode,
     // The new mode is shown at once: nobody waits for the reload to turn automatic orders off again.
     refresh: async () => void reload(),
   })

@@ -13,7 +13,7 @@ type Shared =
 interface UnitCommand extends Pick<Command, Shared> {
   done: string
   /** Whether the unit, as it was just read, shows the command's effect; it is undefined when no longer listed. */
-  isDone?: (unit: CockpitUnit | undefined) => boolean
+  isDone?: (unit: CockpitUnit | undefined) => boolean | Promise<boolean>
 }
 
 /**
@@ -33,7 +33,7 @@ export function useUnitDialog({ units, reload }: CommandNeeds, action: UnitActio
     subject: units.subjectOf(target.assetUnitId),
     done: (message) => message || done,
     describe: joinCheckMessages,
-    check: isDone && (async () => (await units.loadCockpit(true)) && isDone(units.findUnit(target.assetUnitId))),
+    check: isDone && (async () => (await units.refreshUnitList()) && isDone(units.findUnit(target.assetUnitId))),
   })
 
   async function send(target: CockpitUnit, command: UnitCommand): Promise<Outcome> {

@@ -104,13 +104,13 @@ export function useUnits() {
     selectedUnitId.value = accountUnits.value[0]?.assetUnitId ?? null
   }
 
-  /** False when it failed. The last known strategies stay then. */
+  /** False when it failed or was given up. The last known strategies stay then. */
   async function loadStrategies(run = strategyReads.refresh): Promise<boolean> {
     const read = async (signal: AbortSignal) =>
       assertEnvelopeOk(await liveTradingApi.listStrategies(getUserId(), { signal, ...POLL_LIMIT }), LOAD_FAILED)
     try {
       const response = await strategyFreshness.track(run(read))
-      if (!response) return areStrategiesRead.value
+      if (!response) return false
       strategies.value = response.data ?? []
       areStrategiesRead.value = true
       return true
@@ -171,9 +171,16 @@ export function useUnits() {
     }
   }
 
-  async function refreshUnitList(): Promise<void> {
-    // The next tick tries again.
-    if (isLoaded.value) await loadUnits(POLL_LIMIT).catch(() => undefined)
+  /** Resolves to false when the listed units may be older than the call. The next tick tries again. */
+  async function refreshUnitList(): Promise<boolean> {
+    if (!isLoaded.value) return false
+    const wasLeft = isLeft
+    try {
+      await loadUnits(POLL_LIMIT)
+      return isLeft === wasLeft
+    } catch {
+      return false
+    }
   }
 
   function showTradeMode(productStrategyId: StrategyId, tradeMode: UnitTradeMode): void {
@@ -206,6 +213,7 @@ export function useUnits() {
     selectAccount,
     revealUnit,
     loadCockpit,
+    loadStrategies,
     searchStrategies,
     refreshUnitList,
     showTradeMode,
