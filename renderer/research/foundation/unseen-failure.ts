@@ -1,6 +1,8 @@
 import { toast } from '@/renderer/ui/overlays/toast'
 import type { ToastAction } from '@/renderer/ui/overlays/toast-store'
-import { isUncertain } from './errors/api-error'
+import { ApiError, isUncertain } from './errors/api-error'
+import { codeMessage, errorCodeOf } from './errors/resolve'
+import { knownSessionMessage } from './errors/session-errors'
 import { labelled, t } from './i18n'
 
 const NAME_LENGTH = 30
@@ -17,9 +19,17 @@ export function commandOn(command: string, record: string): string {
   return name ? t(`${command}“${name}”`, `${command}「${name}」`, `${command} “${name}”`) : command
 }
 
+/** A command that broke the service may have been carried out, unless the service itself says why it failed. */
+function isUnconfirmed(error: unknown): boolean {
+  if (!(error instanceof ApiError) || !isUncertain(error)) return false
+  const { status, payload } = error
+  const ownReason = status >= 500 && (codeMessage(payload) ?? knownSessionMessage(payload))
+  return !ownReason || /timeout/i.test(errorCodeOf(payload) ?? '')
+}
+
 /** Why a command failed, unless it may have been carried out all the same. */
 export function reasonOrUnknown(error: unknown, reason: string): string {
-  if (!isUncertain(error)) return reason
+  if (!isUnconfirmed(error)) return reason
   return t(
     '未收到确认，请核对是否生效。',
     '未收到確認，請核對是否生效。',
@@ -29,6 +39,6 @@ export function reasonOrUnknown(error: unknown, reason: string): string {
 
 /** Tells whoever has left the page of a command why it failed, or that its outcome is not known. */
 export function tellUnseen(command: string, error: unknown, reason: string, way?: ToastAction): void {
-  const tell = isUncertain(error) ? toast.warning : toast.error
+  const tell = isUnconfirmed(error) ? toast.warning : toast.error
   tell(labelled(command, reasonOrUnknown(error, reason)), way)
 }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { FeedbackStore } from '@/renderer/research/foundation/kit/notices/feedback-store'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { later, stubService, wait } from '../testing/stub-service'
 import { channelsApi } from './channels-api'
 import { useChannelLink } from './use-channel-link'
@@ -98,6 +99,18 @@ test('a failed unlink is not followed by a success notice', async () => {
     has_credentials: true,
     busy: null,
   })
+})
+
+test('an unlink that is refused after its page was left is told', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue()
+  const refusal = Response.json({ detail: '操作过于频繁' }, { status: 429 })
+  const { link, scope } = setUp(() => later(500, refusal))
+  const done = link.disconnectChannel()
+  await wait()
+  scope.stop()
+  await wait(500)
+  await done
+  expect(told.mock.calls).toEqual([['解绑“微信”：操作过于频繁', undefined]])
 })
 
 test.each([

@@ -3,6 +3,8 @@ import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resol
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { DialogService, FeedbackController, ImProvider } from '@/renderer/research/foundation/kit'
 import type { TextTriple } from '@/renderer/research/foundation/messages/locale'
+import { commandOn, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import {
   channelsApi,
   isLinked,
@@ -193,6 +195,7 @@ export function useChannelLink({ provider, feedback, confirm, onLinked }: Channe
   async function disconnectChannel(): Promise<void> {
     if (state.busy || isConfirming || !(await confirmUnlink())) return
     const isCurrent = startChannelAttempt()
+    const signIn = loginSignal()
     state.busy = 'disconnect'
     try {
       await channelsApi.disconnect(provider)
@@ -201,8 +204,12 @@ export function useChannelLink({ provider, feedback, confirm, onLinked }: Channe
       forgetLogin()
       notifyChannel(t('已解绑', '已解除綁定', 'Unlinked'), 'success')
     } catch (error) {
+      const reason = resolveErrorMessage(error)
+      if (isDisposed && !signIn.aborted) {
+        tellUnseen(commandOn(t('解绑', '解除綁定', 'Unlink'), label.value), error, reason)
+      }
       if (!isCurrent()) return
-      notifyChannel(resolveErrorMessage(error))
+      notifyChannel(reason)
       // Only a login in progress resumes: a finished one would follow the failed unlink with a success notice.
       const { login_id } = state.entry
       if (login_id && isLinking(state.entry)) pollLater(login_id, isCurrent, PAIRING_POLL_MS)

@@ -1,7 +1,7 @@
 import { reactive, ref } from 'vue'
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { useFeedback } from '@/renderer/research/foundation/kit'
-import { tellUnseen } from '@/renderer/research/foundation/unseen-failure'
+import { reasonOrUnknown, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { useSignInGuard } from './use-sign-in-guard'
 
@@ -42,7 +42,7 @@ export function usePageActions() {
       await action(isCurrent)
     } catch (error) {
       const message = resolveErrorMessage(error)
-      if (isCurrent()) notify(key, { tone: 'error', message })
+      if (isCurrent()) notify(key, { tone: 'error', message: reasonOrUnknown(error, message) })
       else if (!login.aborted) tellUnseen(command, error, message)
     } finally {
       isBusy.value = false

@@ -1,7 +1,7 @@
 import { onScopeDispose, shallowReactive } from 'vue'
 import { t } from '@/renderer/research/foundation/i18n'
 import type { ExpectedRevisions, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
-import { commandOn, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
+import { commandOn, reasonOrUnknown, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
 import { errorText } from '@/renderer/research/results/records/readers'
 import { loginSignal } from '@/renderer/shell/auth/login-signal'
 
@@ -53,11 +53,11 @@ export function useActionState(kind: ResearchAssetKind, titleOf: () => string, i
     try {
       await work()
     } catch (error) {
-      fail(errorText(error), () => perform(action, work))
+      fail(reasonOrUnknown(error, errorText(error)), () => perform(action, work))
       if ((state.isAlive && isOnScreen()) || login.aborted) return
       // A restore adds to the service's error what can be done in the document.
       const cause = (error as Error).cause ?? error
-      tellUnseen(commandOn(commandName(action, kind), title), cause, state.error)
+      tellUnseen(commandOn(commandName(action, kind), title), cause, errorText(cause))
     } finally {
       state.busy = null
     }

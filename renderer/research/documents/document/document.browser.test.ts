@@ -76,7 +76,7 @@ test("an ETF strategy's shown benchmark is written by the run start, whose retry
 
   service.asset.parameter_validation = null
   await page.getByRole('button', { name: '运行回测' }).click()
-  await expect.element(page.getByText('HTTP 0')).toBeVisible()
+  await expect.element(page.getByText('未收到确认，请核对是否生效。')).toBeVisible()
   expect(service.asset.parameters_draft).toEqual({ backtest: { ...backtest, standard_symbol: 'csi300' } })
   ;(page.getByRole('button', { name: '运行回测' }).element() as HTMLElement).click()
   await expect.poll(() => run.mock.calls).toEqual([run.mock.calls[0], run.mock.calls[0]])

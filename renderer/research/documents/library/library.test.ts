@@ -6,6 +6,7 @@ import { strategiesApi } from '@/renderer/research/foundation/endpoints/strategi
 import { ApiError } from '@/renderer/research/foundation/errors/api-error'
 import type { ResearchAsset } from '@/renderer/research/foundation/records/assets'
 import { stubPage } from '@/renderer/research/foundation/testing/helpers'
+import { toast } from '@/renderer/ui/overlays/toast'
 import { readAssetPages } from '../shared/asset-pages'
 import { cardFigures } from './card-figures'
 import { selectionOf, selectionUrl } from './library-url'
@@ -119,7 +120,7 @@ test('a creation that hangs can be left; it is not sent again, and its outcome i
   expect(onCreated).toHaveBeenCalledWith(asset, false)
 })
 
-test('a failed deletion is said until the next action, or until a reload lacks the asset', async () => {
+test('a failed deletion is said until the next action or a reload without the asset, or once the page was left', async () => {
   const { page } = stubPage()
   onTestFinished(() => void vi.unstubAllGlobals())
   const factor = { id: 'f1', title: '动量' } as unknown as ResearchAsset
@@ -142,7 +143,7 @@ test('a failed deletion is said until the next action, or until a reload lacks t
     )
   }
   await reloaded()
-  expect(await list.deleteAsset('f1')).toBe(false)
+  expect(await list.deleteAsset(factor)).toBe(false)
   list.setMarket(list.markets.at(-1)!)
   await nextTick()
   await vi.waitFor(() => expect(list.reading).toBeNull())
@@ -151,4 +152,11 @@ test('a failed deletion is said until the next action, or until a reload lacks t
   listPage.mockResolvedValue({ factors: [] })
   await reloaded()
   expect(list.error).toBe('')
+
+  const told = vi.spyOn(toast, 'error').mockReturnValue()
+  vi.mocked(factorsApi.delete).mockRejectedValue(new ApiError('因子正在使用', 409, undefined))
+  const deletion = list.deleteAsset(factor)
+  scope.stop()
+  await deletion
+  expect(told.mock.calls).toEqual([['删除因子“动量”：因子正在使用', undefined]])
 })

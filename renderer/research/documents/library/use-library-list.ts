@@ -1,11 +1,15 @@
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { computed, onScopeDispose, proxyRefs, ref, shallowRef, toRef, watch } from 'vue'
+import { t } from '@/renderer/research/foundation/i18n'
 import type { MarketCounts, ResearchAsset, ResearchAssetKind } from '@/renderer/research/foundation/records/assets'
+import { commandOn, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
 import { assetIdOf, errorText } from '@/renderer/research/results/records/readers'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import { assetApiFor } from '../shared/asset-api'
 import { INVALIDATION_EVENTS, readAssetPages, uniqueAssets } from '../shared/asset-pages'
 import { forgetText } from '../shared/text-writes'
 import { useAssetListState } from '../shared/use-asset-list-state'
+import { libraryTexts } from './library-texts'
 
 const SEARCH_DELAY_MS = 300
 
@@ -87,7 +91,9 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
     if (!covered && invalidated) invalidate()
   })
 
-  async function deleteAsset(id: string): Promise<boolean> {
+  async function deleteAsset(asset: ResearchAsset): Promise<boolean> {
+    const id = assetIdOf(asset)
+    const login = loginSignal()
     deletingId.value = id
     failedDeletion.value = undefined
     try {
@@ -97,7 +103,9 @@ export function useLibraryList(kind: ResearchAssetKind, userId: () => string, is
       void loadLibraryPages()
       return true
     } catch (failure) {
-      failedDeletion.value = { id, reason: errorText(failure) }
+      const reason = errorText(failure)
+      if (isAlive && !isCovered()) failedDeletion.value = { id, reason }
+      else if (!login.aborted) tellUnseen(commandOn(libraryTexts(kind, t).deleteConfirm, asset.title), failure, reason)
       return false
     } finally {
       deletingId.value = ''

@@ -45,7 +45,7 @@ export function errorCodeOf(payload: unknown): string | undefined {
   return code?.trim()
 }
 
-function codeMessage(payload: unknown): string | undefined {
+export function codeMessage(payload: unknown): string | undefined {
   const key = ownEntry(API_ERROR_CODE_KEYS, errorCodeOf(payload))
   return key && apiMessage(key)
 }

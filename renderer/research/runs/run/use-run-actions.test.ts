@@ -9,7 +9,7 @@ import { useRunActions } from './use-run-actions'
 it('says that a stop has failed only while the run goes on, also after its panel was left', async () => {
   const cancels = pendingCalls<FactorAnalysis>()
   vi.spyOn(factorsApi, 'cancel').mockImplementation(cancels.request)
-  const run = shallowRef<FactorAnalysis>({ id: 'r', status: 'running', factor_title: '动量' })
+  const run = shallowRef<FactorAnalysis>({ id: 'r', status: 'running', title: '动量' })
   const notify = vi.spyOn(toast, 'error')
   const scope = effectScope()
   const { cancelSelectedRun, actionError } = scope.run(() =>
@@ -24,7 +24,7 @@ it('says that a stop has failed only while the run goes on, also after its panel
   expect(actionError.value).toBe('网络异常')
 
   void cancelSelectedRun()
-  run.value = { id: 'r', status: 'cancelled', factor_title: '动量' }
+  run.value = { id: 'r', status: 'cancelled', title: '动量' }
   await settle()
   await cancels.calls[1].reject(new Error('网络异常'))
   expect(actionError.value).toBe('')

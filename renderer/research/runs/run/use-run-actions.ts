@@ -53,14 +53,14 @@ export function useRunActions(selection: Selection, shown: ShownRun, content: Re
     const { kind, selectedRunId: runId } = selection
     const run = shown.run.value
     if (!run || !runId || cancelling.value) return
-    const command = commandOn(t('停止运行', '停止執行', 'Stop run'), run[`${kind}_title`] ?? '')
+    const command = commandOn(t('停止运行', '停止執行', 'Stop run'), run[`${kind}_title`] ?? run.title ?? '')
     const login = loginSignal()
     cancelling.value = true
     actionError.value = ''
     try {
       shown.merge(await runApiFor(kind).cancel(runId))
     } catch (error) {
-      if (!isShown || runId !== selection.selectedRunId) {
+      if (!isShown || !selection.active || runId !== selection.selectedRunId) {
         // The run may go on, at the user's cost.
         if (!login.aborted) tellUnseen(command, error, errorText(error))
       } else if (isRunActive()) actionError.value = errorText(error)

@@ -53,9 +53,9 @@ export function useTuningActions(host: ActionHost, batches: TuningBatches, rows:
     try {
       await action(isShown)
     } catch (failure) {
-      const reason = errorText(failure)
+      const reason = reasonOrUnknown(failure, errorText(failure))
       const isSeen = isShown() && host.active
-      started.error = isSeen ? reason : labelled(commandName(name), reasonOrUnknown(failure, reason))
+      started.error = isSeen ? reason : labelled(commandName(name), reason)
       if (!isSeen && !login.aborted) tellUnseen(command, failure, reason)
     } finally {
       started.busyAction = ''

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { cleanup } from 'vitest-browser-vue'
 import { page, userEvent } from 'vitest/browser'
 import { h, reactive } from 'vue'
 import type { ResearchSession } from '@/renderer/research/foundation/records/sessions'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
+import { toast } from '@/renderer/ui/overlays/toast'
 import type { SidebarProps } from '../contract'
 import Sidebar from '../Sidebar.vue'
 
@@ -74,6 +76,21 @@ test('a batch delete stops at the first failure and shows the reason', async () 
   await expect.element(page.getByRole('alert')).toHaveTextContent('会话正在运行')
   expect(onDelete.mock.calls).toEqual([['s0'], ['s1']])
   await expect.element(page.getByText('已选 3 项')).toBeVisible()
+})
+
+test('a deletion that fails after its page was left is told', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue()
+  let refuse = () => {}
+  const { onDelete } = show({
+    onDelete: vi.fn(() => new Promise((_, reject) => (refuse = () => reject(new Error('会话正在运行'))))),
+  })
+  await row('会话 1').click({ button: 'right' })
+  await item('删除').click()
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
+  await expect.poll(() => onDelete).toHaveBeenCalled()
+  cleanup()
+  refuse()
+  await expect.poll(() => told.mock.calls).toEqual([['删除会话“会话 1”：会话正在运行', undefined]])
 })
 
 test('a row menu works by keyboard and runs one action at a time', async () => {

@@ -3,6 +3,8 @@ import type { ResearchSession } from '@/renderer/research/foundation/records/ses
 import { resolveErrorMessage } from '@/renderer/research/foundation/errors/resolve'
 import { useI18n } from '@/renderer/research/foundation/i18n'
 import { useDialogs, type FeedbackController } from '@/renderer/research/foundation/kit'
+import { commandOn, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
+import { loginSignal } from '@/renderer/shell/auth/login-signal'
 import type { SessionListProps } from '../contract'
 
 /** Session actions, one at a time; errors are shown above the list. */
@@ -27,16 +29,19 @@ export function useSessionActions(
     if (state.dialogOpen) onDialogOpenChange(false)
   })
 
-  async function run(ids: readonly string[], action: () => Promise<unknown>): Promise<void> {
+  /** Once the list has been left, only the failure of a named command is told. */
+  async function run(ids: readonly string[], action: () => Promise<unknown>, command?: string): Promise<void> {
     if (state.busyIds.length > 0) return
+    const login = loginSignal()
     state.busyIds = ids
     const notices = feedback.forScope(feedback.scopeKey)
     notices.clear()
     try {
       await action()
     } catch (error) {
-      const eventKey = `session:${ids[0]}:${Date.now()}`
-      if (isMounted) notices.notify({ tone: 'error', message: resolveErrorMessage(error), eventKey })
+      const message = resolveErrorMessage(error)
+      if (isMounted) notices.notify({ tone: 'error', message, eventKey: `session:${ids[0]}:${Date.now()}` })
+      else if (command && !login.aborted) tellUnseen(command, error, message)
     }
     if (isMounted) state.busyIds = []
   }
@@ -100,9 +105,10 @@ export function useSessionActions(
   async function remove(sessions: readonly ResearchSession[], isBatch = false): Promise<boolean> {
     if (sessions.length === 0 || state.busyIds.length > 0) return false
     const ids = sessions.map(({ id }) => id)
+    const question = deletion(sessions, isBatch)
     const isConfirmed = await withDialogOpen(async () => {
       const isWanted = await dialogs.confirm({
-        ...deletion(sessions, isBatch),
+        ...question,
         descriptionPlacement: 'body',
         className: 'session-delete-dialog',
         hideHeaderDivider: true,
@@ -114,12 +120,13 @@ export function useSessionActions(
     })
     if (!isConfirmed) return false
     let left = ids.length
-    await run(ids, async () => {
+    const deleteAll = async () => {
       for (const id of ids) {
         await props.onDelete(id)
         left--
       }
-    })
+    }
+    await run(ids, deleteAll, commandOn(question.title, isBatch ? '' : titleOf(sessions[0])))
     return left === 0
   }
 
