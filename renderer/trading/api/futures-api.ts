@@ -148,11 +148,14 @@ export const firmofferApi = {
       { showLoading: '启动实盘中…' },
     ),
 
-  stopFirmoffer: async ({ productStrategyId, ...body }: FirmofferAction) =>
+  stopFirmoffer: async (
+    { productStrategyId, ...body }: FirmofferAction,
+    showLoading: RequestOptions['showLoading'] = '停止实盘中…',
+  ) =>
     httpPost(
       '/api/v1/strategies/stopTrade',
       { ...body, ...oneOrAll('productStrategyId', productStrategyId) },
-      { showLoading: '停止实盘中…' },
+      { showLoading },
     ),
 
   getStrategyOrderList: (params: FirmofferRowsQuery, options?: RequestOptions) =>

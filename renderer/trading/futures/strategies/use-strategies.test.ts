@@ -220,3 +220,30 @@ test('a start that is answered only after the stop is told, as it may have start
   expect(toast.success).toHaveBeenCalledExactlyOnceWith('结束实盘成功!')
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^对冲一号：较早的启动实盘请求刚刚完成/))
 })
+
+test.each([
+  ['one strategy', 2],
+  ['all strategies', ALL],
+] as const)(
+  'a start of %s is told at once; what runs only after the emergency stop is stopped again, without covering the page',
+  async (_case, target) => {
+    const [early, late] = [
+      { id: 1, status: 2 },
+      { id: 2, status: 2 },
+    ]
+    readList.mockImplementation(async () => ({ code: 0, data: [{ ...early }, { ...late }] as never }))
+    await page.load()
+    startFirmoffer.mockResolvedValue({ code: 0 })
+    stopFirmoffer.mockResolvedValue({ code: 0 })
+    await useStrategyRuns(page).start(target)
+    expect(toast.success).toHaveBeenCalledOnce()
+    early.status = 1
+    await pass(5000)
+    await runCommand({ key: 'emergency', ends: 'start', send: async () => ({ code: 0 }), done: () => '', failed: '' })
+    await pass(15_000)
+    expect(stopFirmoffer).not.toHaveBeenCalled()
+    late.status = 1
+    await pass(10_000)
+    expect(stopFirmoffer).toHaveBeenCalledExactlyOnceWith({ productStrategyId: 2, modifyUser: '7' }, false)
+  },
+)

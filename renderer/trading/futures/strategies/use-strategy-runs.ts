@@ -13,22 +13,26 @@ import type { useStrategies } from './use-strategies'
 
 type Target = StrategyId | typeof ALL
 
-async function areAll(target: Target, isWanted: (status: number | null) => boolean): Promise<boolean> {
-  const { data = [] } = assertEnvelopeOk(await firmofferApi.getFirmofferList(getUserId(), POLL_LIMIT), '')
+const readList = () => firmofferApi.getFirmofferList(getUserId(), POLL_LIMIT)
+
+async function areAll(target: Target, isWanted: (status: number | null) => boolean, read = readList): Promise<boolean> {
+  const { data = [] } = assertEnvelopeOk(await read(), '')
   const concerned = data.filter(({ id }) => target === ALL || String(id) === String(target))
   return concerned.length > 0 && concerned.every(({ status }) => isWanted(status))
 }
 
-type Needs = Pick<ReturnType<typeof useStrategies>, 'reload' | 'subjectOf'>
+const runs = (status: number | null) => status === FirmofferStatus.RUNNING
+
+type Needs = Pick<ReturnType<typeof useStrategies>, 'items' | 'reload' | 'subjectOf'>
 
 /** Starts and stops live strategies. */
-export function useStrategyRuns({ reload, subjectOf }: Needs) {
-  const stopOf = (productStrategyId: Target): Command => ({
+export function useStrategyRuns({ items, reload, subjectOf }: Needs) {
+  const stopOf = (productStrategyId: Target, showLoading?: false): Command => ({
     key: listCommandKey('stop', productStrategyId),
     // That of all stops the capital units' strategies, too.
     ends: productStrategyId === ALL ? 'start' : listCommandKey('start', productStrategyId),
     subject: subjectOf(productStrategyId),
-    send: () => firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() }),
+    send: () => firmofferApi.stopFirmoffer({ productStrategyId, modifyUser: getUserId() }, showLoading),
     done: (message) => message || '结束实盘成功!',
     failed: '结束实盘失败!',
     goesOn: '策略可能仍在交易。请在“实盘列表”再次停止',
@@ -36,21 +40,31 @@ export function useStrategyRuns({ reload, subjectOf }: Needs) {
     refresh: reload,
   })
 
-  async function start(productStrategyId: Target, confirmed: { confirmWorkflowDrift?: true } = {}): Promise<Outcome> {
-    const key = listCommandKey('start', productStrategyId)
-    if (isHeldBack(key)) {
+  const startOf = (productStrategyId: Target, confirmed: { confirmWorkflowDrift?: true } = {}): Command => ({
+    key: listCommandKey('start', productStrategyId),
+    // What is sent by itself must not cover the page on which the user works.
+    stoppedBy: stopOf(productStrategyId, false),
+    parts: productStrategyId === ALL ? eachStart : undefined,
+    subject: subjectOf(productStrategyId),
+    send: () => firmofferApi.startFirmoffer({ productStrategyId, modifyUser: getUserId(), ...confirmed }),
+    done: (message) => message || '启动实盘成功!',
+    failed: '启动实盘失败!',
+    check: () => areAll(productStrategyId, runs),
+    refresh: reload,
+  })
+
+  /** One read at a time serves all of them. */
+  function eachStart(): Command[] {
+    let reading: ReturnType<typeof readList> | undefined
+    const read = () => (reading ??= readList().finally(() => (reading = undefined)))
+    return items.value.map(({ id }) => ({ ...startOf(id), check: () => areAll(id, runs, read) }))
+  }
+
+  async function start(productStrategyId: Target, confirmed?: { confirmWorkflowDrift: true }): Promise<Outcome> {
+    const command = startOf(productStrategyId, confirmed)
+    if (isHeldBack(command.key)) {
       tellHeldBack()
       return 'over'
-    }
-    const command: Command = {
-      key,
-      stoppedBy: stopOf(productStrategyId),
-      subject: subjectOf(productStrategyId),
-      send: () => firmofferApi.startFirmoffer({ productStrategyId, modifyUser: getUserId(), ...confirmed }),
-      done: (message) => message || '启动实盘成功!',
-      failed: '启动实盘失败!',
-      check: () => areAll(productStrategyId, (status) => status === FirmofferStatus.RUNNING),
-      refresh: reload,
     }
     return runStart(command, () => start(productStrategyId, { confirmWorkflowDrift: true }))
   }

@@ -42,6 +42,8 @@ export interface Command {
   holdsBack?: string
   /** For a start: its own stop, which is sent once more if the start takes effect although the user has stopped it since. */
   stoppedBy?: Command
+  /** For a start of several: that of each, as they begin to run one after another. */
+  parts?: () => Command[]
   /** For a creation: what is sent. It is repeated only if `check` does not find the record of the earlier attempt. */
   creates?: object | false
   /** For an order and the like: until its outcome is known, the same payload is sent again with the same id. */
@@ -164,7 +166,7 @@ export async function runCommand(command: Command): Promise<Outcome> {
   const { creates, check } = command
   if (outcome === 'unknown' && creates && !doubtfulCreations.has(key)) doubtfulCreations.set(key, { creates, check })
   end(command, attempt, outcome)
-  if (outcome === 'over') void keepStopped(command)
+  if (outcome === 'over' || outcome === 'done') void keepStopped(command)
   if (!attempt.answer) void tellLate(command, attempt, answer, outcome)
   return outcome
 }
@@ -197,7 +199,6 @@ function tellSuccess(command: Command, attempt: Attempt, { response, isOther }: 
 /** For a success that comes when the user has gone on. */
 function tellOvertaken(command: Command): void {
   if (!stopAgain(command)) warnOfLate(command, '可能影响之后的操作，请核对当前状态')
-  void keepStopped(command)
 }
 
 function warnOfLate(command: Command, consequence: string, key = command.key): void {
@@ -214,11 +215,18 @@ function stopAgain(command: Command): boolean {
   return true
 }
 
-/** The backend may go on with a start that it took before the stop: for half a minute, what runs is stopped once more. */
+/**
+ * The backend may go on with a start that it took before a stop. So what was started is watched until it runs, for half a
+ * minute at most: if that comes only after a stop, it is stopped once more.
+ */
 async function keepStopped(command: Command): Promise<void> {
-  const { key, stoppedBy, check } = command
-  const isOver = () => !stoppedBy || !isStopWanted(key)
-  await until(async () => (await check?.(false)) === true && stopAgain(command), isOver)
+  const { key, stoppedBy, parts, check } = command
+  if (parts) return parts().forEach((start) => void keepStopped(start))
+  if (!stoppedBy) return
+  await until(async () => {
+    const isLate = isStopWanted(key)
+    return (await check?.(false)) === true && (!isLate || stopAgain(command))
+  })
 }
 
 /** Frees the record, after a success once the page is up to date. */
@@ -307,6 +315,7 @@ async function tellLate(command: Command, attempt: Attempt, answer: Answer, outc
     // A stop that is still wanted has just done what the user waits for.
     if (ends && isStopWanted(ends)) toast.success(withName(subject, done(textOf(success.response?.message))))
     else tellOvertaken(command)
+    void keepStopped(command)
     refresh?.(true).catch(console.error)
   } catch (error) {
     if (outcome !== 'unknown' || intent.isTold || mayBeDone(attempt.answer)) return
