@@ -30,6 +30,10 @@ export const leftReason = (t: Translate): string =>
     'It was left while its code was being saved or validated, so nothing was run.',
   )
 
+/** Outlasts the failure of the save itself, which the next automatic save ends. */
+export const unsavedReason = (t: Translate): string =>
+  t('因保存失败，未开始运行。', '因儲存失敗，未開始執行。', 'The changes could not be saved, so nothing was run.')
+
 /** Why a factor cannot be analysed or tuned right now. */
 export function runGateReason({ store, ...facts }: RunGateFacts, t: Translate): string {
   const listed = (messages: unknown[]) => messages.filter(hasText).join(t('；', '；', '; '))

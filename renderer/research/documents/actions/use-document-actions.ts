@@ -22,7 +22,7 @@ import { commandName, useActionState, type BusyAction, type RestoreTarget } from
 import { createRestore, isStoreSettled } from './restore'
 import { isRestorableRun } from './run-checks'
 import { runStartOf } from './run-starts'
-import { isRunPossible, leftReason, runGateReason, type RunGateFacts } from './run-gate'
+import { isRunPossible, leftReason, runGateReason, unsavedReason, type RunGateFacts } from './run-gate'
 import { useDocumentSaving } from './use-document-saving'
 
 export type DocumentActions = ReturnType<typeof useDocumentActions>
@@ -79,7 +79,10 @@ export function useDocumentActions(
   function edit(
     changes: Partial<Pick<WorkingCopy, 'code' | 'title' | 'description' | 'parameters' | 'binding'>>,
   ): void {
-    if (takesEdits.value && store.asset) Object.assign(store, changes)
+    if (!takesEdits.value || !store.asset) return
+    Object.assign(store, changes)
+    // Until the save has succeeded, its own failure is shown in place of this.
+    if (state.error === unsavedReason(t) && !store.failure) state.fail('')
   }
 
   const form = useParameterForm(content, (parameters) => edit({ parameters }))
@@ -149,7 +152,11 @@ export function useDocumentActions(
       store.contentToRun = contentOf(store)
       try {
         const isSaved = await saving.saveNow()
-        if (!mayGoOn(isSaved)) return
+        if (!mayGoOn(isSaved)) {
+          // Without a retry: a press meant for that of the save would start a billed run.
+          if (store.failure?.action === 'save') state.fail(unsavedReason(t))
+          return
+        }
         const found = mergeParameterIssues(issues, form.diagnostics)
         if (found.length > 0) throw new Error(found.map(({ message }) => message).join('；'))
         const isValid = store.asset?.validation?.status === 'valid' || (await store.validate())

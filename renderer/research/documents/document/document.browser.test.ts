@@ -270,6 +270,24 @@ test('a run that cannot start because its code turns out invalid is told while a
   await expect.poll(() => told.mock.calls).toEqual([[text, undefined]])
 })
 
+test('a run whose save has failed is said not to have begun, also once the automatic save succeeds', async () => {
+  const run = vi.spyOn(strategiesApi, 'run')
+  const service = showStrategy({ market: 'etf' })
+  service.saveSource.mockRejectedValueOnce(failure(503))
+  const start = page.getByRole('button', { name: '运行回测' })
+  await expect.element(start).toBeEnabled()
+  const editor = page.getByRole('textbox', { name: '代码编辑器' })
+  await editor.fill('typed')
+  ;(start.element() as HTMLElement).click()
+  const notice = page.getByText('因保存失败，未开始运行。')
+  await expect.element(notice).toBeVisible()
+  expect(service.asset.code).toBe('typed')
+  await expect.element(page.getByRole('button', { name: '重试' })).not.toBeInTheDocument()
+  await editor.fill('typed again')
+  await expect.element(notice).not.toBeInTheDocument()
+  expect(run).not.toHaveBeenCalled()
+})
+
 test('a run that fails while another tab is shown is told there', async () => {
   const told = vi.spyOn(toast, 'error').mockReturnValue()
   let refuse = () => {}
