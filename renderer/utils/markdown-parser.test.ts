@@ -14,6 +14,7 @@ test.each([
   '-3%~~-5%，3500元~~3600元',
   '“平仓价”*10*“手数”',
   '2 *3*4',
+  '1.01**365 = 37.8，0.99**365 = 0.03',
 ])('%s keeps its signs', (text) => {
   expect(parser.renderInline(text)).toBe(text)
 })
@@ -25,6 +26,7 @@ test.each([
   ['**买入*ST中天**', '<strong>买入*ST中天</strong>'],
   ['`close`*3*`lots`', '<code>close</code>*3*<code>lots</code>'],
   ['原价~~100~~90', '原价<s>100</s>90'],
+  ['共**3**次', '共<strong>3</strong>次'],
 ])('%s is still marked up', (text, html) => {
   expect(parser.renderInline(text)).toBe(html)
 })

@@ -1,10 +1,11 @@
 import MarkdownIt, { type MarkdownItOptions, type StateBlock } from 'markdown-it'
 import cjkFriendly from 'markdown-it-cjk-friendly'
 
-/** A factor's "*", the mark of a stock such as *ST中天, and the "~~" of a range. */
+/** A factor's "*", a power's "**", the mark of a stock such as *ST中天, and the "~~" of a range. */
 const OPENS_NOTHING =
-  /(?<=[\p{L}\p{N}\p{Pe}\p{Pf}%％‰`])\*(?!\*)|\*ST ?\p{Script=Han}|(?<=[\d%％‰]\p{Script=Han}{0,2})~~(?=[-+−]?\d)/uy
-const CLOSES_NOTHING = /(?<=\p{Script=Han})\*(?=\p{Script=Han})|(?<=[A-Za-z\d])\*(?=[A-Za-z\d])|\*ST ?\p{Script=Han}/uy
+  /(?<=[\p{L}\p{N}\p{Pe}\p{Pf}%％‰`])\*(?!\*)|(?<=\d)\*\*(?=\d)|\*ST ?\p{Script=Han}|(?<=[\d%％‰]\p{Script=Han}{0,2})~~(?=[-+−]?\d)/uy
+const CLOSES_NOTHING =
+  /(?<=\p{Script=Han})\*(?=\p{Script=Han})|(?<=[A-Za-z\d])\*(?=[A-Za-z\d])|(?<=\d)\*\*(?=\d)|\*ST ?\p{Script=Han}/uy
 
 /** A parser for what language models write about finance, mostly in Chinese. */
 export function createMarkdownParser(options: MarkdownItOptions) {

@@ -28,6 +28,11 @@ test.each([
     '撤单 - #1 数量 笔 1234567890123456789',
   ],
   [
+    'powers in a decision',
+    '{"analysis": "复利", "decisions": [{"remark": "1.01**365，0.99**365，**稳**"}]}',
+    '复利 - #1 数量 笔 1.01**365，0.99**365， 稳',
+  ],
+  [
     'a long analysis',
     JSON.stringify({ analysis: '长'.repeat(7000), decisions: BUY }),
     `${'长'.repeat(7000)} ${BUY_CARD}`,

@@ -1,6 +1,7 @@
 import { recordOf, type Fields } from '@/renderer/trading/api/fields'
 import { escapeHtml } from '@/common/html'
 import { exactText } from '@/renderer/trading/api/exact-json'
+import { BOLD_MARK } from '../markdown/unfinished'
 
 /** One proposed trade: `action`, `symbol`, `amount` and `remark` in any letter case, and any further keys. */
 type AgentDecision = Fields
@@ -21,6 +22,8 @@ const COLUMN_LABELS = new Map([
   ['amount', '数量'],
   ['remark', '备注'],
 ])
+
+const BOLD = new RegExp(`${BOLD_MARK}([^]+?)${BOLD_MARK}`, 'g')
 
 const amountFormat = new Intl.NumberFormat('en-US')
 
@@ -53,7 +56,7 @@ function amountHtml(amount: string): string {
 
 const textHtml = (text: string) =>
   escapeHtml(text)
-    .replace(/\*\*([^]+?)\*\*/g, '<strong>$1</strong>')
+    .replace(BOLD, '<strong>$1</strong>')
     .replace(/\r?\n|\\n/g, '<br>')
 
 function card(decision: AgentDecision, index: number): string {

@@ -2,6 +2,10 @@ import { FENCE, isFenceLine } from './code-fences'
 
 // Text that is still arriving must not flicker between readings, so constructs that are still open are held back.
 
+/** Between two digits, "**" makes a power. */
+export const BOLD_MARK = String.raw`(?:(?<!\d)\*\*|\*\*(?!\d))`
+const OPEN_MARKS = new RegExp(`${FENCE}|\`|${BOLD_MARK}`, 'g')
+
 const isBlank = (line: string) => line.trim() === ''
 const isTableRow = (line = '') => /^\s*\|.*\|\s*$/.test(line)
 const isTableLike = (line: string) => line.includes('|')
@@ -24,7 +28,7 @@ function openConstructStart(text: string): number | undefined {
   let fence: number | undefined
   let code: number | undefined
   let bold: number | undefined
-  for (const { 0: mark, index } of text.matchAll(/```|`|\*\*/g)) {
+  for (const { 0: mark, index } of text.matchAll(OPEN_MARKS)) {
     if (mark === FENCE) fence = fence === undefined ? index : undefined
     else if (fence !== undefined) continue
     else if (mark === '`') code = code === undefined ? index : undefined
