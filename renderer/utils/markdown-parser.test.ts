@@ -44,3 +44,29 @@ test.each([
 ])('the blocks of %j are %s', (text, tags) => {
   expect(tagsOf(text).join(' ')).toBe(tags)
 })
+
+const rowsOf = (text: string) =>
+  [...parser.render(text).matchAll(/<tr>(.*?)<\/tr>/gs)].map(([, row]) =>
+    Array.from(row.matchAll(/<t[hd].*?>(.*?)<\/t/g), ([, cell]) => cell),
+  )
+
+test.each([
+  ['| 突破 | `(a > 1) | (b < 2)` |', ['突破', '<code>(a &gt; 1) | (b &lt; 2)</code>']],
+  ['| `a|b` | |', ['<code>a|b</code>', '']],
+  ['| `a|b` |', ['`a', 'b`']],
+  ['|1|2| |', ['1', '2']],
+  ['| 1 | 2 | 3 | |', ['1', '2 | 3']],
+  ['1 | 2 | 3', ['1', '2 | 3']],
+  ['| 对冲 | |Δ| |', ['对冲', '|Δ|']],
+  ['| `a|b` | 1 \\| 2 | 3 |', ['<code>a|b</code>', '1 | 2 | 3']],
+])('in a table of two columns, the row %j shows all its text', (row, cells) => {
+  expect(rowsOf(`| 甲 | 乙 |\n|---|:--|\n${row}`)[1]).toEqual(cells)
+})
+
+test('a "|" in the code of its head makes a table only once the rule has arrived whole', () => {
+  const head = '| `a|b` | 乙 |\n|---|---|'
+  expect(rowsOf(head)).toEqual([])
+  expect(rowsOf(`${head}\n`)).toEqual([['<code>a|b</code>', '乙']])
+  expect(rowsOf(`${head}---|\n`)).toEqual([['`a', 'b`', '乙']])
+  expect(rowsOf('| 甲 | 乙 | 丙 |\n|---|---|\n')).toEqual([])
+})
