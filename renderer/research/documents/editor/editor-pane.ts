@@ -1,5 +1,12 @@
 import { historyField, isolateHistory } from '@codemirror/commands'
-import { Annotation, Compartment, Transaction, type Extension } from '@codemirror/state'
+import {
+  Annotation,
+  Compartment,
+  Transaction,
+  type EditorSelection,
+  type Extension,
+  type StateEffect,
+} from '@codemirror/state'
 import { EditorView, type ViewUpdate } from '@codemirror/view'
 import { changesBetween } from './differences'
 import { accessExtension, loadLanguageMode } from './editor-extensions'
@@ -11,11 +18,16 @@ const external = Annotation.define<boolean>()
 /** More would push what was typed out of the history. */
 const MOST_STEPS = 10
 
-/** What Ctrl+Z can take back in a text. Its owner keeps it from one editor to the next, for as long as the text is open. */
+/**
+ * What Ctrl+Z can take back in a text, and where its reader is. Its owner keeps it from one editor to the next, for as
+ * long as the text is open.
+ */
 export interface EditHistory {
   /** The steps, and the text that they belong to, as the last editor left them. */
   steps?: unknown
   text?: string
+  selection?: EditorSelection
+  scrollTo?: StateEffect<unknown>
   /** What the user has put in the place of the text by a press. That can be undone, unlike what others write. */
   chosen?: string
   /** The service is writing what the user has chosen. Whatever comes until it has answered counts as that. */
@@ -37,7 +49,7 @@ export type EditorPane = ReturnType<typeof createEditorPane>
 
 export function createEditorPane(options: PaneOptions) {
   const { parent, language, readOnly, extensions, history = {}, onEdit } = options
-  const { text = options.text, steps } = history
+  const { text = options.text, steps, selection, scrollTo } = history
   const access = new Compartment()
   const indentation = new Compartment()
   const mode = new Compartment()
@@ -55,6 +67,8 @@ export function createEditorPane(options: PaneOptions) {
   const view = new EditorView({
     parent,
     doc: text,
+    selection,
+    scrollTo,
     extensions: [
       extensions,
       steps === undefined ? [] : historyField.init(() => steps),
@@ -113,7 +127,9 @@ export function createEditorPane(options: PaneOptions) {
     },
     destroy(): void {
       languageGeneration++
-      Object.assign(history, { text: knownText, steps: view.state.field(historyField) })
+      const { state } = view
+      const left = { text: knownText, steps: state.field(historyField), selection: state.selection }
+      Object.assign(history, left, { scrollTo: view.scrollSnapshot() })
       view.destroy()
     },
   }

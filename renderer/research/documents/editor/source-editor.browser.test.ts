@@ -139,6 +139,33 @@ test('a text changed elsewhere moves neither the caret nor the reading place', a
   expect(props.modelValue.split('\n')[1501]).toBe('    mine!')
 })
 
+test('the next editor goes on at the line where the last one was left, and a comparison of a changed text at its first difference', async () => {
+  const { props } = showEditor(LONG_SOURCE.join('\n'))
+  const history: EditHistory = {}
+  Object.assign(props, { key: 1, history })
+  await nextTick()
+  const scroller = () => [...document.querySelectorAll('.cm-scroller')].at(-1)!
+  /** The uppermost whole line, and where it stands in its editor. */
+  function place() {
+    const { top } = scroller().getBoundingClientRect()
+    const lines = [...scroller().querySelectorAll('.cm-line')]
+    const places = lines.map((line) => [line.textContent, Math.round(line.getBoundingClientRect().top - top)] as const)
+    return places.find(([, y]) => y >= 0)
+  }
+  scroller().scrollTop = scroller().scrollHeight / 2
+  await expect.poll(place).toEqual([expect.stringContaining('x_15'), expect.anything()])
+  const left = place()
+
+  Object.assign(props, { key: 2 })
+  await expect.poll(place).toEqual(left)
+  Object.assign(props, { key: 3, modelValue: ['new', ...CHANGED_SOURCE].join('\n') })
+  await expect.poll(place).toEqual(left)
+  Object.assign(props, { key: 4, original: LONG_SOURCE.join('\n') })
+  await expect.poll(place).toEqual(left)
+  Object.assign(props, { key: 5, modelValue: CHANGED_SOURCE.join('\n') })
+  await expect.poll(place).toEqual([expect.stringContaining('x_14'), expect.anything()])
+})
+
 test('a comparison names its sides and marks the lines that differ, while the user types on', async () => {
   const { props, content } = showEditor('same\nmine\n')
   const changed = () => [...document.querySelectorAll('.cm-changed-line')].map((line) => line.textContent)

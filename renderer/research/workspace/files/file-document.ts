@@ -2,13 +2,14 @@ import type { EditHistory } from '@/renderer/research/documents/editor/editor-pa
 import type { DraftPhase, ResourceUpdate } from '@/renderer/research/foundation/records/resources'
 import type { FileSaveRequest, WorkspaceFileContent } from '@/renderer/research/foundation/records/workspace'
 import { isMarkdownFile, isPreviewFile } from '../paths'
+import type { ReadingPlace } from '../previews/reading-place'
 
 /** A workspace file as the workbench holds it. */
 export interface FileDocument extends Omit<WorkspaceFileContent, 'etag'> {
   /** Stays the same when the file moves or is read anew, and its editor with it. */
   editorId?: number
   /** While the file has a tab. */
-  history?: EditHistory
+  history?: EditHistory & ReadingPlace
   /** The text in the editor; `content` is the text last known to be on disk. */
   draft: string
   /** Unknown until the file has been read. */

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import type { WorkspacePreview } from '@/renderer/research/foundation/records/workspace'
 import FilePreview from './FilePreview.vue'
+import type { ReadingPlace } from './reading-place'
 
 afterEach(() => void vi.restoreAllMocks())
 
@@ -14,11 +15,12 @@ const refusal = (code: string) => Object.assign(new Error(), { status: 422, code
 const rowsFrom = (offset: number, width: number) =>
   Array.from({ length: 100 }, (_, row) => Array.from({ length: width }, (_, cell) => `r${offset + row}c${cell}`))
 
-async function show(path: string, previewAt: (offset: number) => WorkspacePreview) {
+async function show(path: string, previewAt: (offset: number) => WorkspacePreview, place?: ReadingPlace) {
   const request = vi.spyOn(workspaceApi, 'preview').mockImplementation((_, at = 0) => Promise.resolve(previewAt(at)))
-  const view = await render(FilePreview, { props: { path, revision: 0 } })
-  view.container.className = 'yune-next-root'
-  view.container.style.cssText = 'width: 700px; height: 500px'
+  const container = document.body.appendChild(document.createElement('div'))
+  container.className = 'yune-next-root'
+  container.style.cssText = 'width: 700px; height: 500px'
+  const view = await render(FilePreview, { props: { path, revision: 0, place }, container })
   return { view, request }
 }
 
@@ -144,4 +146,45 @@ test('a sheet sends its sort, filters and header setting, and recovers from a fa
   await shows('共 0 行')
   await shows('没有数据')
   expect(view.container.querySelector('[col-id=column_1] .ag-header-cell-text')?.textContent).toBe('r0c1')
+})
+
+test('a preview that is shown again goes on at its page or sheet, and where that was scrolled to', async () => {
+  const table = (at: number): WorkspacePreview => ({ type: 'table', rows: rowsFrom(at, 3), total_rows: 250 })
+  const slide = (at: number): WorkspacePreview => ({
+    type: 'document',
+    unit: 'slide',
+    total_units: 9,
+    blocks: [{ type: 'paragraph', text: `slide ${at}` }],
+  })
+  const [ofTable, ofSlides, ofSheet]: ReadingPlace[] = [{}, {}, {}]
+  const { view } = await show('a.csv', table, ofTable)
+  await button('下一页').click()
+  await shows('r100c0')
+  view.container.querySelector('.scroller')!.scrollTop = 700
+  await view.unmount()
+  const { view: again } = await show('a.csv', table, ofTable)
+  await shows('r100c0')
+  expect(again.container.querySelector('.scroller')!.scrollTop).toBe(700)
+  await button('下一页').click()
+  await shows('r200c0')
+  expect(again.container.querySelector('.scroller')!.scrollTop).toBe(0)
+  await again.unmount()
+
+  const { view: slides } = await show('a.pptx', slide, ofSlides)
+  await button('下一页').click()
+  await shows('slide 1')
+  await slides.unmount()
+  const { view: slidesAgain, request } = await show('a.pptx', slide, ofSlides)
+  await shows('slide 1')
+  expect(request.mock.lastCall?.slice(0, 3)).toEqual(['a.pptx', 1, 1])
+  await slidesAgain.unmount()
+
+  const sheet = (): WorkspacePreview => ({ type: 'table', sheets: [], rows: rowsFrom(0, 3), total_rows: 100 })
+  const { view: grid } = await show('a.xlsx', sheet, ofSheet)
+  await expect.element(page.getByText('r0c0'), { timeout: 20_000 }).toBeVisible()
+  grid.container.querySelector('.ag-grid-viewport')!.scrollTop = 36 * 80
+  await shows('r85c0')
+  await grid.unmount()
+  await show('a.xlsx', sheet, ofSheet)
+  await shows('r85c0')
 })

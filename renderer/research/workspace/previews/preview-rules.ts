@@ -7,7 +7,7 @@ export const ROWS_PER_PAGE = 100
 export const isSpreadsheet = (preview: WorkspacePreview | undefined): boolean =>
   preview?.type === 'table' && preview.sheets !== undefined
 
-export const pageSizeOf = (preview: WorkspacePreview | undefined): number =>
+export const pageSizeOf = (preview: Pick<WorkspacePreview, 'unit'> | undefined): number =>
   preview?.unit === 'slide' ? 1 : ROWS_PER_PAGE
 
 export const totalOf = (preview: WorkspacePreview): number => preview.total_rows ?? preview.total_units ?? 0

@@ -3,6 +3,7 @@ import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace
 import { normalizeWorkspaceError } from '@/renderer/research/foundation/errors/workspace-errors'
 import type { WorkspacePreview } from '@/renderer/research/foundation/records/workspace'
 import { isSpreadsheet, pageSizeOf, ROWS_PER_PAGE, totalOf } from './preview-rules'
+import type { ReadingPlace } from './reading-place'
 import type SpreadsheetPreview from './sheet/SpreadsheetPreview.vue'
 import { usePreviewLoad } from './use-preview-load'
 
@@ -16,19 +17,19 @@ interface Position {
 const START: Position = { offset: 0, sheet: 0, reset: true }
 
 /** A preview that the service makes, a page or a sheet at a time. The old page stays until the new one arrives. */
-export function useServerPreview(props: { path: string; revision: number; active: boolean }) {
+export function useServerPreview(props: { path: string; revision: number; active: boolean; place: ReadingPlace }) {
   const { loading, error, run } = usePreviewLoad()
   /** The offset changes with the rows, so that a failed load never puts another page's number on them. */
   const shown = shallowRef<{ preview: WorkspacePreview; offset: number }>()
   const spreadsheetView = shallowRef<typeof SpreadsheetPreview>()
-  let requested = START
+  let requested: Position = props.place.part ?? START
 
   function request({ offset, sheet, reset }: Position, signal: AbortSignal) {
-    const { path } = props
+    const { path, place } = props
     const current = shown.value?.preview
     return current && isSpreadsheet(current) && !reset
       ? workspaceApi.sheetPreview({ path, sheet, offset, limit: ROWS_PER_PAGE, revision: current.revision }, signal)
-      : workspaceApi.preview(path, offset, pageSizeOf(current), sheet, signal)
+      : workspaceApi.preview(path, offset, pageSizeOf(current ?? place.part), sheet, signal)
   }
 
   /** A changed file may have lost the page or sheet, and is then shown from its start. */
@@ -45,7 +46,9 @@ export function useServerPreview(props: { path: string; revision: number; active
       if (!preview || isGone(position, preview)) return loadFilePreview(START)
       if (isSpreadsheet(preview)) spreadsheetView.value ??= (await import('./sheet/SpreadsheetPreview.vue')).default
       signal.throwIfAborted()
-      shown.value = { preview, offset: position.offset }
+      const { offset, sheet } = position
+      shown.value = { preview, offset }
+      props.place.part = { offset, sheet, unit: preview.unit }
     })
   }
 

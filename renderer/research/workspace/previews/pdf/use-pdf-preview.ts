@@ -2,6 +2,7 @@ import { clamp, useResizeObserver } from '@vueuse/core'
 import { onScopeDispose, reactive, watch, type Ref } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { useI18n } from '@/renderer/research/foundation/i18n'
+import type { ReadingPlace } from '../reading-place'
 import { DisplayError, usePreviewLoad } from '../use-preview-load'
 import type { PdfView, PdfViewListeners } from './pdf-view'
 
@@ -11,7 +12,10 @@ const MAX_SCALE = 4
 
 const unopened = () => ({ pageCount: 0, page: 1, scale: 1, fitsWidth: true, matches: '' })
 
-export function usePdfPreview(props: { path: string; revision: number }, area: Readonly<Ref<HTMLDivElement | null>>) {
+export function usePdfPreview(
+  props: { path: string; revision: number; place: ReadingPlace },
+  area: Readonly<Ref<HTMLDivElement | null>>,
+) {
   const { t } = useI18n()
   const { loading, error, run } = usePreviewLoad()
   const state = reactive(unopened())
@@ -42,11 +46,15 @@ export function usePdfPreview(props: { path: string; revision: number }, area: R
       try {
         const library = await code.loadPdfViewer()
         if (signal.aborted || !area.value) return
-        const { page } = state
+        const { place } = props
+        const page = place.pdfPage
         close()
         const listeners: PdfViewListeners = {
           onScale: (scale, fitsWidth) => Object.assign(state, { scale, fitsWidth }),
-          onPage: (shown) => (state.page = shown),
+          onPage(shown) {
+            state.page = shown
+            place.pdfPage = shown
+          },
           onMatches: (current, total) => (state.matches = `${current}/${total}`),
         }
         view = code.createPdfView(library, area.value, bytes, listeners, page)

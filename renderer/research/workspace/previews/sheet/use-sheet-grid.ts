@@ -1,4 +1,4 @@
-import type { GridApi, GridState, IGetRowsParams } from 'ag-grid-community'
+import type { GridApi, IGetRowsParams } from 'ag-grid-community'
 import { computed, ref, watch, type Ref } from 'vue'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { isAbortError } from '@/renderer/research/foundation/errors/api-error'
@@ -7,25 +7,24 @@ import { useI18n } from '@/renderer/research/foundation/i18n'
 import type { WorkspacePreview } from '@/renderer/research/foundation/records/workspace'
 import { listOf } from '@/renderer/utils/values'
 import { columnLabelsOf, spreadsheetColumnName } from '../preview-rules'
+import type { ReadingPlace } from '../reading-place'
 import { copySheetCells } from './copy-sheet-cells'
 import { createSheetGrid } from './sheet-grid'
 import { sheetFilters, sheetRows, sheetSort, type SheetRow } from './sheet-query'
 
 /** The grid of one sheet and its block requests. It is rebuilt for another preview or header setting. */
 export function useSheetGrid(
-  props: { path: string; preview: WorkspacePreview },
+  props: { path: string; preview: WorkspacePreview; place: ReadingPlace },
   host: Readonly<Ref<HTMLElement | null>>,
 ) {
   const { t, locale } = useI18n()
-  const hasHeaderRow = ref(false)
+  const hasHeaderRow = ref(props.place.sheetView?.hasHeaderRow ?? false)
   const loading = ref(false)
   const error = ref('')
   const totalRows = ref(0)
   const columnCount = computed(() => columnLabelsOf(props.preview).length)
   const requests = new Set<AbortController>()
   let grid: GridApi<SheetRow> | undefined
-  /** The last grid's sorting, filters and columns, which the same sheet of a changed file keeps. */
-  let left: { view: string; state: GridState } | undefined
 
   function headers(): string[] {
     const firstRow = hasHeaderRow.value ? listOf(listOf(props.preview.rows)[0]) : []
@@ -83,16 +82,28 @@ export function useSheetGrid(
     ([element], _, onCleanup) => {
       if (!element) return
       totalRows.value = props.preview.total_rows ?? 0
-      const view = JSON.stringify([props.preview.sheet_index, hasHeaderRow.value])
-      const state = left?.view === view ? left.state : undefined
-      const built = createSheetGrid(element, headers(), { getRows: (params) => void getRows(params) }, t, state)
+      const { place } = props
+      const view = { sheet: props.preview.sheet_index ?? 0, hasHeaderRow: hasHeaderRow.value }
+      const left = place.sheetView
+      // The same sheet of a changed file keeps them, too.
+      const isSame = left?.sheet === view.sheet && left.hasHeaderRow === view.hasHeaderRow
+      const built = createSheetGrid(
+        element,
+        headers(),
+        { getRows: (params) => void getRows(params) },
+        t,
+        isSame ? left.state : undefined,
+      )
       // Until its first rows arrive the grid would have a single one, and lose the user's scrolling.
       built.setRowCount(totalRows.value, true)
+      const viewport = element.querySelector('.ag-grid-viewport')!
+      if (isSame) viewport.scrollTo(left.scroll)
       grid = built
       copySheetCells(element.firstElementChild as HTMLElement, built, t)
       onCleanup(() => {
         abortRequests()
-        left = { view, state: built.getState() }
+        const scroll = { top: viewport.scrollTop, left: viewport.scrollLeft }
+        place.sheetView = { ...view, state: built.getState(), scroll }
         built.destroy()
       })
     },
