@@ -21,12 +21,12 @@ async function pixelsOf(copy: (slice: { top: number; height: number }) => string
   return context.getImageData(0, 0, WIDTH, height).data
 }
 
-it.each([1, 1.5])('draws the same picture in parts as at once, on a screen at %s', async (zoom) => {
+it.each([1, 1.25, 1.5])('draws the same picture in parts as at once, on a screen at %s', async (zoom) => {
   frame.style.zoom = String(zoom)
   vi.stubGlobal('devicePixelRatio', zoom)
   const rows = Array.from({ length: 40 }, (_, at) => row(`<td>${at}</td><td>标的 ${'长'.repeat(at % 40)}</td>`))
   document.body.innerHTML = `
-    <style>.marked::before { content: '★'; color: red } td { border-bottom: 1px solid }</style>
+    <style>.marked::before { content: '★'; color: red } table { border-collapse: collapse } td { border-bottom: 1px solid }</style>
     <div style="width: ${WIDTH}px; font: 13px/20px sans-serif">
       <pre>${Array.from({ length: 30 }, (_, at) => `<code style="display: block">line <b>${at}</b>\n</code>`).join('')}</pre>
       <p class="marked" style="display: flex; align-items: baseline">form feed \f and half a character \ud800<big>x</big></p>
@@ -41,7 +41,8 @@ it.each([1, 1.5])('draws the same picture in parts as at once, on a screen at %s
   const copy = await copyElement(root, { width: WIDTH, height }, charts, async () => undefined)
 
   const whole = await pixelsOf(copy, height, height)
-  const parts = await pixelsOf(copy, height, 170)
+  // Each part begins at a whole pixel of the screen.
+  const parts = await pixelsOf(copy, height, 172)
   expect(whole.filter((value) => value > 0).length).toBeGreaterThan(10_000)
   expect(whole.filter((value, at) => Math.abs(value - parts[at]) > 40).length).toBe(0)
 })

@@ -126,19 +126,24 @@ export async function copyElement(
     const isShown = ({ place }: Copy) =>
       !place || (place.bottom > slice.top - SLICE_MARGIN && place.top < end + SLICE_MARGIN)
 
-    const isHiddenRow = (copied?: Copy) => copied?.row && !isShown(copied)
-
     function cut(copied: Copy): Node {
       const part = copied.node.cloneNode(copied.node instanceof SVGElement)
       copied.rules.forEach((rule) => rules.add(rule))
-      if (!isShown(copied)) return part
+      if (!isShown(copied) && !copied.row) return part
+      // As high as its rows: its own height is rounded, and would stretch them.
+      if (part instanceof HTMLTableElement || part instanceof HTMLTableSectionElement) part.style.height = 'auto'
       const { children } = copied
+      // A row next to one that shows stays, as half of the line between them is its own.
+      const isHiddenRow = (at: number) =>
+        children[at]?.row && !children.slice(Math.max(at - 1, 0), at + 2).some(isShown)
       for (let at = 0; at < children.length; at++) {
         const first = children[at]
-        if (isHiddenRow(first)) {
+        if (isHiddenRow(at)) {
           // With its neighbours it becomes one row: thousands of them in each part would take minutes.
-          while (isHiddenRow(children[at + 1])) at++
-          part.appendChild(page.createElement('tr')).style.height = `${children[at].row!.bottom - first.row!.top}px`
+          while (isHiddenRow(at + 1)) at++
+          const height = children[at].row!.bottom - first.row!.top
+          // All its digits count, of which `style.height` would keep six.
+          part.appendChild(page.createElement('tr')).setAttribute('style', `height:${height}px`)
         } else part.appendChild(cut(first))
       }
       return part
