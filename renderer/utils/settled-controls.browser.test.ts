@@ -35,8 +35,11 @@ async function pointer(
   const frame = frameElement!.getBoundingClientRect()
   const scale = frame.width / innerWidth
   const { x, y } = on.getBoundingClientRect()
+  // On a busy machine it arrives much later.
+  const timestamp = Date.now() / 1000
   await input.send('Input.dispatchMouseEvent', {
     type,
+    timestamp,
     x: frame.x + (x + 10) * scale,
     y: frame.y + (y + 10) * scale,
     ...more,
