@@ -135,9 +135,10 @@ test('a press above a dialog counts', async () => {
 
 test('a press right after the user has closed a dialog counts', async () => {
   const mask = cover()
-  window.addEventListener('keydown', () => mask.remove(), { once: true })
+  window.addEventListener('keydown', () => setTimeout(() => mask.remove(), 150), { once: true })
   await pause(SETTLED_MS)
   await input.send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'Escape' })
+  await pause(200)
   await press()
   expect(presses).toEqual(['start 1'])
 })

@@ -20,7 +20,7 @@ const SETTLE_MS = 400
 const LOOK_EVERY_MS = 100
 /** More than the moment needs: a busy page hears late of a press. */
 const LOOKS = 10
-/** So soon the page follows a choice. */
+/** So soon the page follows a press. */
 const FOLLOW_MS = 250
 /** A turn of the wheel goes on scrolling for this long. */
 const WHEEL_MS = 500
@@ -41,7 +41,7 @@ interface Look {
 
 /** Where all controls and covers lay at each of the latest looks. */
 let looks: Look[] = []
-/** When the user has last pressed anything: a dialog that was closed so did not go by itself. */
+/** When the user has last pressed anything: a dialog that goes then does not go by itself. */
 let actedAt = -Infinity
 /** When the user has last chosen what to see. */
 let chosenAt = -Infinity
@@ -119,7 +119,7 @@ export function isSettled(press: PointerEvent): boolean {
   const wasThere = ({ at, controls }: Look) =>
     controls.some((place) => place.means === means && holds(place, at, press))
   const wasCovered = ({ at, covers }: Look) =>
-    at >= actedAt && covers.some((place) => isGone(place) && holds(place, at, press))
+    at >= actedAt + FOLLOW_MS && covers.some((place) => isGone(place) && holds(place, at, press))
   const wasOther = (look: Look) =>
     look.at >= chosenAt + FOLLOW_MS &&
     !wasThere(look) &&
