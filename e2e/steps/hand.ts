@@ -1,0 +1,65 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Locator, Page } from 'playwright-core'
+import { expect } from 'vitest'
+
+/** From one press of a practised user to the next, in turn. */
+const PACES_MS = [250, 250, 400, 250, 600]
+const REFUSED = '未执行：按钮刚刚发生变化，请看清后再按一次'
+
+interface Place {
+  x: number
+  y: number
+}
+
+/** Presses like a practised user, who knows where each control comes and looks at nothing else. No press may be refused. */
+export function quickHand(page: Page): (control: Locator) => Promise<void> {
+  let presses = 0
+  let pressedAt = 0
+  return async (control) => {
+    await control.waitFor()
+    await sleep(pressedAt + PACES_MS[presses++ % PACES_MS.length] - Date.now())
+    const { x, y } = await placeOf(control)
+    pressedAt = Date.now()
+    await page.mouse.click(x, y)
+    expect(await page.getByText(REFUSED).count(), `refused: ${control}`).toBe(0)
+  }
+}
+
+/** Where the pointer reaches a control, once nothing lies over it and it takes a press. */
+export const placeOf = (control: Locator): Promise<Place> =>
+  control.evaluate(async (element) => {
+    for (;;) {
+      const { left, top, width, height } = element.getBoundingClientRect()
+      const place = { x: left + width / 2, y: top + height / 2 }
+      const reached = element.ownerDocument.elementFromPoint(place.x, place.y)
+      if (element.contains(reached) && !element.matches(':disabled')) return place
+      await new Promise((resolve) => setTimeout(resolve, 10))
+    }
+  })
+
+/** Ends once another button that can be pressed lies at that place. */
+const untilReplaced = ({ x, y }: Place) => `new Promise((resolve) => {
+  const find = () => {
+    const button = document.elementFromPoint(${x}, ${y})?.closest('button:enabled')
+    return button && button.textContent + button.closest('[data-means]')?.dataset.means
+  }
+  const before = find()
+  const observer = new MutationObserver(() => {
+    if (!find() || find() === before) return
+    observer.disconnect()
+    resolve()
+  })
+  observer.observe(document, { subtree: true, childList: true, attributes: true })
+})`
+
+/** Presses a place as soon as `change` puts another button there: the page must refuse the press and say so. */
+export async function pressReplaced(page: Page, place: Place, change: () => Promise<unknown>): Promise<void> {
+  const notice = page.getByText(REFUSED)
+  const replaced = page.evaluate(untilReplaced(place))
+  await notice.waitFor({ state: 'hidden' }) // That of the last such press.
+  await sleep(500)
+  await change()
+  await replaced
+  await page.mouse.click(place.x, place.y)
+  await notice.waitFor()
+}
