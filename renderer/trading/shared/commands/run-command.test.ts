@@ -4,7 +4,7 @@ import { confirmDialog } from '@/renderer/ui/overlays/confirm'
 import { toast } from '@/renderer/ui/overlays/toast'
 import { addToast, toasts, type ToastType } from '@/renderer/ui/overlays/toast-store'
 import { runCommand, type Command } from './run-command'
-import { commandsUnderWay, isBusy, isLocked, isUnderWay } from './under-way'
+import { commandsUnderWay, isBusy, isLocked, isSwitching, isUnconfirmed, isUnderWay } from './under-way'
 
 vi.mock('@/renderer/ui/overlays/toast', () => ({
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
@@ -96,6 +96,7 @@ describe('how a command ends', () => {
       'unknown',
     ],
     ['with a lost response and a read that hangs', { send: lost, check: never }, [CHECKED, UNKNOWN], 'unknown'],
+    ['with a lost response and a read that fails', { send: lost, check: lost }, [CHECKED, UNKNOWN], 'unknown'],
     ['without a response', { send: never }, [HANGS, UNKNOWN], 'unknown'],
     [
       'without a response, though the state shows it',
@@ -172,6 +173,13 @@ test('a success is told before the page is read again, and keeps the record busy
   expect(isBusy(key)).toBe(false)
 })
 
+test('a refusal frees the record at once, also while the page cannot be read', async () => {
+  const { key, run } = onRecord({ send: async () => refused, refresh: never })
+  run()
+  await later()
+  expect(isUnderWay(key)).toBe(false)
+})
+
 test('an outcome takes away the earlier warnings about its command, which would wait for an absent user', async () => {
   const { run } = onRecord()
   run({ send: async () => refused })
@@ -227,14 +235,15 @@ describe('a stop', () => {
   }
 
   test.each([0, 1])('is sent again after ten seconds; response %i of success tells it, once', async (first) => {
-    const { stop } = stops()
+    const { start, stop } = stops()
     const requests = [held(), held()]
     stop.run(requests[0])
     await later(LOCK_MS - 1)
     stop.run(requests[1])
     expect(stop.ids).toHaveLength(1)
     await later(1)
-    expect({ isBusy: isBusy(stop.key), isUnderWay: isUnderWay(stop.key) }).toEqual({ isBusy: false, isUnderWay: true })
+    const isBlocked = (isRunning: boolean) => isSwitching(start.key, stop.key, isRunning)
+    expect({ nextStop: isBlocked(true), nextStart: isBlocked(false) }).toEqual({ nextStop: false, nextStart: true })
     stop.run(requests[1])
     await later()
     requests[first]!.answer(ok)
@@ -252,13 +261,62 @@ describe('a stop', () => {
     expect(isBusy(stop.key)).toBe(false)
   })
 
-  test('is sent again without a question after a lost response and a refusal', async () => {
-    const { stop } = stops()
-    for (const send of [lost, async () => refused, async () => ok]) {
-      stop.run({ send })
-      await later()
-    }
-    expect(stop.outcomes).toEqual(['unknown', 'failed', 'done'])
+  test.each(['stop', 'start'] as const)(
+    'or a start is sent again without a question after a lost response and a refusal: %s',
+    async (action) => {
+      const { run, outcomes } = stops()[action]
+      for (const send of [lost, async () => refused, async () => ok]) {
+        run({ send })
+        await later()
+      }
+      expect(outcomes).toEqual(['unknown', 'failed', 'done'])
+    },
+  )
+
+  test('that is refused only after its end says what goes on', async () => {
+    const { send, answer } = held()
+    stops().stop.run({ send, goesOn: '策略仍在交易' })
+    await later(40_000)
+    answer(refused)
+    await later()
+    expect(said.at(-1)).toBe('warning: 沪铜：较早的改单请求未成功：柜台繁忙。策略仍在交易')
+  })
+
+  test('of one record does not concern a start of everything', async () => {
+    const { send, answer } = held()
+    onRecord({ key: 'change' }).run({ send })
+    stops().stop.run({ done: () => '' })
+    answer(ok)
+    await later()
+    expect(said).toEqual(['success: 已完成'])
+  })
+
+  test.each<[string, string, (stop: ReturnType<typeof onRecord>, answer: () => void) => void]>([
+    ['its late response', 'start', (_stop, answer) => answer()],
+    ['another one that succeeds', 'start', (stop) => stop.run()],
+    ['a new start of one record', 'start', () => onRecord({ key: 'start 1' }).run()],
+    ['a new start of everything', 'start 1', () => onRecord({ key: 'start' }).run()],
+  ])('without a response is unconfirmed until %s', async (_case, ends, confirm) => {
+    const { send, answer } = held()
+    const stop = onRecord({ ends })
+    stop.run({ send })
+    await later(40_000)
+    expect(isUnconfirmed(stop.key)).toBe(true)
+    confirm(stop, () => answer(ok))
+    await later()
+    expect(isUnconfirmed(stop.key)).toBe(false)
+  })
+
+  test('that is answered only after its end still ends the wait for a start', async () => {
+    const { start, stop } = stops()
+    const { send, answer } = held()
+    start.run({ check: notShown, late: { text: '超时', afterMs: 60_000 } })
+    await later()
+    stop.run({ send })
+    await later(40_000)
+    answer(ok)
+    await later()
+    expect(start.outcomes).toEqual(['over'])
   })
 
   test('ends the wait for a start, whose late response is still told', async () => {
@@ -382,6 +440,18 @@ describe('a stop', () => {
       expect({ said, stops: ownStop.mock.calls.length }).toEqual({ said: [AGAIN], stops: 1 })
     })
 
+    test('is followed by one own stop at a time, though a late response and the state both ask for it', async () => {
+      const { send, answer } = held()
+      const { start, ownStop } = stoppable({ send, check: async () => said.length > 0 })
+      ownStop.mockImplementation(never)
+      start()
+      onRecord(stopAll).run()
+      await later()
+      answer(ok)
+      await later(2000)
+      expect({ said, stops: ownStop.mock.calls.length }).toEqual({ said: [AGAIN], stops: 1 })
+    })
+
     test('does not concern what was started again since', async () => {
       const { send, answer } = held()
       let isRunning = false
@@ -419,6 +489,7 @@ describe('an order', () => {
     ['a refusal', { send: async () => refused }, false],
     ['a success', {}, false],
     ['lost, but the state shows the success', { send: lost, check: async () => true }, false],
+    ['missing, but the state shows the success', { send: never, check: async () => true }, false],
   ])('is repeated with the same id when the response was %s: %s', async (_case, options, isKept) => {
     const { run, ids } = onRecord({ payload })
     run(options)
@@ -441,6 +512,15 @@ describe('an order', () => {
     expect(outcomes).toEqual(['unknown', 'done'])
     run()
     expect(new Set(ids).size).toBe(1)
+  })
+
+  test('is another one after a repetition that succeeded, also while the first request still hangs', async () => {
+    const { run, ids } = onRecord({ payload })
+    for (const send of [never, async () => ok, async () => ok]) {
+      run({ send })
+      await later(40_000)
+    }
+    expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2])
   })
 
   test('keeps its id when a repetition is refused while the first request may still be carried out', async () => {
@@ -581,4 +661,15 @@ test('after a creation that was told late, the next one is another', async () =>
     outcomes: ['unknown', 'done'],
     last: 'success: 已完成',
   })
+})
+
+test('after a lost creation that was repeated with success, each next one is sent', async () => {
+  let exists = false
+  const { run, ids } = onRecord({ creates: {}, check: async () => exists })
+  for (const send of [lost, async () => ok, async () => ok, async () => ok]) {
+    run({ send })
+    await later(40_000)
+    exists = ids.length > 1
+  }
+  expect(ids).toHaveLength(4)
 })
