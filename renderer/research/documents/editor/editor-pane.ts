@@ -127,6 +127,9 @@ export function createEditorPane(options: PaneOptions) {
     },
     destroy(): void {
       languageGeneration++
+      // Carries out the scrolling that is still due: the editor may have been shown for only a moment, and a comparison
+      // that ends takes its blank space away.
+      view.lineBlockAtHeight(0)
       const { state } = view
       const left = { text: knownText, steps: state.field(historyField), selection: state.selection }
       Object.assign(history, left, { scrollTo: view.scrollSnapshot() })

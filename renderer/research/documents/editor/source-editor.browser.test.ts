@@ -156,13 +156,19 @@ test('the next editor goes on at the line where the last one was left, and a com
   await expect.poll(place).toEqual([expect.stringContaining('x_15'), expect.anything()])
   const left = place()
 
+  // One that is shown for a moment passes the place on.
+  Object.assign(props, { key: 'passing' })
+  await nextTick()
   Object.assign(props, { key: 2 })
   await expect.poll(place).toEqual(left)
   Object.assign(props, { key: 3, modelValue: ['new', ...CHANGED_SOURCE].join('\n') })
   await expect.poll(place).toEqual(left)
-  Object.assign(props, { key: 4, original: LONG_SOURCE.join('\n') })
-  await expect.poll(place).toEqual(left)
-  Object.assign(props, { key: 5, modelValue: CHANGED_SOURCE.join('\n') })
+  // Blank space stands for the lines that have gone.
+  for (const key of [4, 5]) {
+    Object.assign(props, { key, original: [...LONG_SOURCE.slice(0, 50), ...LONG_SOURCE].join('\n') })
+    await expect.poll(place).toEqual(left)
+  }
+  Object.assign(props, { key: 6, modelValue: CHANGED_SOURCE.join('\n'), original: LONG_SOURCE.join('\n') })
   await expect.poll(place).toEqual([expect.stringContaining('x_14'), expect.anything()])
 })
 
