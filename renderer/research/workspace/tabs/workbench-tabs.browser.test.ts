@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { h, ref } from 'vue'
 import { renderInResearch } from '@/renderer/research/foundation/kit/testing/helpers'
 import WorkbenchTabs from './WorkbenchTabs.vue'
@@ -42,4 +42,12 @@ test('tabs that are cut off are offered in a menu, and choosing one scrolls it i
   await more.click()
   await expect.element(page.getByRole('menuitem', { name: 'file-0.py' })).toBeVisible()
   await expect.element(page.getByRole('menuitem', { name: 'file-7.py' })).not.toBeInTheDocument()
+})
+
+test('the left arrow key goes to the tab before, not to the button that closes it', async () => {
+  const tabs = ['a', 'b'].map((key) => ({ key, title: key, kind: 'file' }))
+  await renderInResearch(() => () => h(WorkbenchTabs, { tabs }))
+  page.getByRole('tab', { name: 'b' }).element().focus()
+  await userEvent.keyboard('{ArrowLeft}')
+  await expect.element(page.getByRole('tab', { name: 'a' })).toHaveFocus()
 })
