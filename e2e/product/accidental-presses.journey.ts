@@ -61,14 +61,14 @@ test('a press is refused where a research button has just replaced another one',
   const setSpeed = (speed: number) => client.control('site', 'research/corvane/chat', { speed })
 
   // An answer ends.
-  await setSpeed(0.2)
+  await setSpeed(0.02)
   await sendMessage(page, '你好')
   const stop = await placeOf(button(page, '停止运行'))
   await page.keyboard.type('继续')
   await pressReplaced(page, stop, () => setSpeed(50))
 
   // The user takes a message out of the queue.
-  await setSpeed(0.1)
+  await setSpeed(0.02)
   for (const text of ['一', '二', '三']) await sendMessage(page, text)
   const cancel = button(page.locator('[data-means]').filter({ hasText: '三' }), '取消排队消息')
   await pressReplaced(page, await placeOf(cancel), () => cancel.click())
@@ -79,7 +79,7 @@ test('a press is refused where a research button has just replaced another one',
   await sendMessage(page, '先挂起，向我提问')
   const answer = await placeOf(page.getByRole('radio', { name: /近一年/ }))
   await button(page, '新增会话').click()
-  await setSpeed(0.2)
+  await setSpeed(0.02)
   await sendMessage(page, '先挂起，向我提问')
   await pressReplaced(page, answer, () => setSpeed(50))
 

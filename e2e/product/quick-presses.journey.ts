@@ -49,7 +49,7 @@ test('every press of a practised user has its effect in trading', async () => {
 
 test('every press of a practised user has its effect in research', async () => {
   const { client, page } = await startJourney()
-  await client.control('site', 'research/corvane/chat', { speed: 0.1 })
+  await client.control('site', 'research/corvane/chat', { speed: 0.02 })
   const press = quickHand(page)
   const queued = (text: string) => page.locator('[data-means]').filter({ hasText: text })
 

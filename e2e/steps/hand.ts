@@ -37,7 +37,7 @@ export const placeOf = (control: Locator): Promise<Place> =>
     }
   })
 
-/** Ends once another button that can be pressed lies at that place. */
+/** When another button that can be pressed has come to lie at that place. */
 const untilReplaced = ({ x, y }: Place) => `new Promise((resolve) => {
   const find = () => {
     const button = document.elementFromPoint(${x}, ${y})?.closest('button:enabled')
@@ -47,7 +47,7 @@ const untilReplaced = ({ x, y }: Place) => `new Promise((resolve) => {
   const observer = new MutationObserver(() => {
     if (!find() || find() === before) return
     observer.disconnect()
-    resolve()
+    resolve(Date.now())
   })
   observer.observe(document, { subtree: true, childList: true, attributes: true })
 })`
@@ -55,11 +55,15 @@ const untilReplaced = ({ x, y }: Place) => `new Promise((resolve) => {
 /** Presses a place as soon as `change` puts another button there: the page must refuse the press and say so. */
 export async function pressReplaced(page: Page, place: Place, change: () => Promise<unknown>): Promise<void> {
   const notice = page.getByText(REFUSED)
-  const replaced = page.evaluate(untilReplaced(place))
+  const replaced = page.evaluate<number>(untilReplaced(place))
   await notice.waitFor({ state: 'hidden' }) // That of the last such press.
   await sleep(500)
   await change()
-  await replaced
-  await page.mouse.click(place.x, place.y)
+  // On a busy machine the press arrives much later than it was made.
+  const press = { ...place, timestamp: (await replaced) / 1000, button: 'left', clickCount: 1 } as const
+  const session = await page.context().newCDPSession(page)
+  await session.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press })
+  await session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press })
+  await session.detach()
   await notice.waitFor()
 }

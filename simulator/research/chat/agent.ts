@@ -14,6 +14,7 @@ import { addTurn, beginRun, endRun } from './turns'
 
 /** A queued message with this word is rejected when its turn comes. */
 const REJECTED = /拒收/
+const PAUSE_STEP_MS = 50
 
 /** The agent of one conversation: answers queued questions in order and takes steering and user input meanwhile. */
 export class Agent {
@@ -245,8 +246,15 @@ export class Agent {
     return Promise.race([work, stopped])
   }
 
-  private pause = (milliseconds: number) =>
-    sleep(milliseconds / this.user.agentControl.speed, undefined, { signal: this.stopping.signal, ref: false })
+  /** In short steps: a new speed also holds for a pause that has begun. */
+  private pause = async (milliseconds: number) => {
+    for (let rest = milliseconds; rest > 0;) {
+      const { speed } = this.user.agentControl
+      const step = Math.min(rest / speed, PAUSE_STEP_MS)
+      await sleep(step, undefined, { signal: this.stopping.signal, ref: false })
+      rest -= step * speed
+    }
+  }
 }
 
 const modelOf = ({ model_id, thinking_level }: Pick<Question, 'model_id' | 'thinking_level'>) => ({
