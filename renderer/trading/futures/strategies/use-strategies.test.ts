@@ -5,6 +5,7 @@ import { toast } from '@/renderer/ui/overlays/toast'
 import { ALL, firmofferApi } from '@/renderer/trading/api/futures-api'
 import { listCommandKey } from '@/renderer/trading/shared/commands/list-command-key'
 import { runCommand } from '@/renderer/trading/shared/commands/run-command'
+import { commandsUnderWay } from '@/renderer/trading/shared/commands/under-way'
 import { useStrategies } from './use-strategies'
 import { useStrategyRuns } from './use-strategy-runs'
 
@@ -48,6 +49,7 @@ beforeEach(async () => {
 })
 afterEach(() => {
   scope.stop()
+  commandsUnderWay.clear()
   vi.useRealTimers()
 })
 

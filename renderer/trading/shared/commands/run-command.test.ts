@@ -406,6 +406,7 @@ describe('a stop', () => {
   describe('of everything', () => {
     const AGAIN = 'warning: 沪铜：较早的改单请求刚刚完成，正在再次叫停'
     const stopAll = { key: 'emergency', ends: 'change', done: () => '' }
+    const slow = () => new Promise((resolve) => setTimeout(resolve, 5000))
     function stoppable(options: Partial<Command>) {
       const start = onRecord(options)
       const ownStop = vi.fn(async () => ok)
@@ -436,6 +437,61 @@ describe('a stop', () => {
       isRunning = true
       await later(1000)
       isRunning = false
+      await later(60_000)
+      expect({ said, stops: ownStop.mock.calls.length }).toEqual({ said: [AGAIN], stops: 1 })
+    })
+
+    test('is followed by the own stop of what began to run during a slow read that had begun before', async () => {
+      let isRunning = false
+      const check = () => slow().then(() => isRunning)
+      const { start, ownStop } = stoppable({ check, done: () => '' })
+      start()
+      await later(1000)
+      onRecord(stopAll).run()
+      await later(1000)
+      isRunning = true
+      await later(60_000)
+      expect({ said, stops: ownStop.mock.calls.length }).toEqual({ said: [AGAIN], stops: 1 })
+    })
+
+    test('is followed by no other stop because of a read that had begun before its response', async () => {
+      let isRunning = true
+      const check = async () => {
+        const state = isRunning
+        await slow()
+        return state
+      }
+      const { start, ownStop } = stoppable({ check, done: () => '' })
+      start()
+      await later(1000)
+      const { send, answer } = held()
+      onRecord({ ...stopAll, send }).run()
+      await later(6000)
+      isRunning = false
+      answer(ok)
+      await later(60_000)
+      expect({ said, stops: ownStop.mock.calls.length }).toEqual({ said: [], stops: 0 })
+    })
+
+    test('is followed by one own stop of what was started twice, while reads are slow', async () => {
+      let isRunning = false
+      const check = async () => {
+        const state = isRunning
+        await slow()
+        return state
+      }
+      const { start, ownStop } = stoppable({ check, done: () => '' })
+      ownStop.mockImplementation(async () => {
+        isRunning = false
+        return ok
+      })
+      for (const _time of [1, 2]) {
+        start()
+        await later(2000)
+        onRecord(stopAll).run()
+        await later()
+      }
+      isRunning = true
       await later(60_000)
       expect({ said, stops: ownStop.mock.calls.length }).toEqual({ said: [AGAIN], stops: 1 })
     })

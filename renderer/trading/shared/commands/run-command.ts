@@ -10,6 +10,7 @@ import {
   beginAttempt,
   commandsUnderWay,
   endStarts,
+  isBeingStopped,
   isBusy,
   markConfirmed,
   markUnconfirmed,
@@ -215,6 +216,9 @@ function stopAgain(command: Command): boolean {
   return true
 }
 
+/** The last watch over what each start has begun: two would both stop it again. */
+const watches = new Map<string, object>()
+
 /**
  * The backend may go on with a start that it took before a stop. So what was started is watched until it runs, for half a
  * minute at most: if that comes only after a stop, it is stopped once more.
@@ -223,10 +227,14 @@ async function keepStopped(command: Command): Promise<void> {
   const { key, stoppedBy, parts, check } = command
   if (parts) return parts().forEach((start) => void keepStopped(start))
   if (!stoppedBy) return
-  await until(async () => {
-    const isLate = isStopWanted(key)
-    return (await check?.(false)) === true && (!isLate || stopAgain(command))
-  })
+  const watch = {}
+  watches.set(key, watch)
+  const read = async () => {
+    // What is read while a stop is under way may be older than its effect, or come after it: the next read tells.
+    const isLate = isStopWanted(key) && !isBeingStopped(key)
+    return (await check?.(false)) === true && (isLate ? stopAgain(command) : !isStopWanted(key))
+  }
+  await until(read, () => watches.get(key) !== watch)
 }
 
 /** Frees the record, after a success once the page is up to date. */

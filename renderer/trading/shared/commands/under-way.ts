@@ -74,6 +74,12 @@ export function endStarts({ starts }: Attempt): void {
 /** The controls of this command wait for its end, those of a stop only until it can be sent again. */
 export const isBusy = (key: string) => commandsUnderWay.get(key)?.isBusy === true
 
+/** For its first ten seconds, a stop of what this start began is waited for: its own one, or one of several. */
+export const isBeingStopped = (startKey: string) =>
+  [...commandsUnderWay.values()].some(
+    ({ intent, isBusy, hasEnded }) => isBusy && !hasEnded && isEndedBy(startKey, intent.ends),
+  )
+
 /** The command has not ended, though it may be sent again. */
 export const isUnderWay = (key: string) => commandsUnderWay.has(key)
 
