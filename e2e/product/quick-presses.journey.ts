@@ -45,6 +45,11 @@ test('every press of a practised user has its effect in trading', async () => {
   await press(tab('轧差汇总'))
   await press(button(row('RB2605'), '去处理'))
   await press(button(dialog, '保持待确认'))
+
+  await press(button(page, /^通知/))
+  await press(button(page, '展开详情').first())
+  await press(button(page, '展开详情').first())
+  await press(button(page, '收起详情').first())
 })
 
 test('every press of a practised user has its effect in research', async () => {
