@@ -75,9 +75,13 @@ export async function streamAgentChat(
     if (!reason && response.status >= 500) throw new LostReplyError()
     throw new Error(reason || `HTTP ${response.status}`)
   }
-  // It has accepted the message.
-  if (!response.body) throw new LostReplyError()
-  for await (const events of readServerSentEvents(response.body, signal, { dropsUnfinished: true })) {
-    for (const event of events) onEvent(event)
+  let isSilent = true
+  if (response.body) {
+    for await (const events of readServerSentEvents(response.body, signal, { dropsUnfinished: true })) {
+      isSilent &&= events.length === 0
+      for (const event of events) onEvent(event)
+    }
   }
+  // It has accepted the message, but says nothing of what became of it.
+  if (isSilent) throw new LostReplyError()
 }

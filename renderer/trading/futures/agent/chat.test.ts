@@ -237,6 +237,7 @@ test.each([
   ['a refusal', () => answer(new Response('{"message":"服务繁忙"}', { status: 503 })), '“全部平仓”发送失败，服务繁忙'],
   ['a lost reply', () => answer(Promise.reject(new Error())), LOST],
   ['an empty reply', () => answer(new Response('')), LOST],
+  ['a reply that is no stream of events', () => answer(new Response('{"code":1}')), LOST],
   ['a broken service', () => answer(new Response('<html>', { status: 502 })), LOST],
   [
     'an error within the reply',
