@@ -33,5 +33,5 @@ it('says that a stop has failed only while the run goes on, also after its panel
   void cancelSelectedRun()
   scope.stop()
   await cancels.calls[2].reject(new Error('网络异常'))
-  expect(notify.mock.calls).toEqual([['停止运行“动量”：网络异常', undefined]])
+  expect(notify.mock.calls).toEqual([['取消分析“动量”：网络异常', undefined]])
 })

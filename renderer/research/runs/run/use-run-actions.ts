@@ -1,5 +1,4 @@
 import { onScopeDispose, ref, watch, type Ref } from 'vue'
-import { t } from '@/renderer/research/foundation/i18n'
 import type { ResearchRun } from '@/renderer/research/foundation/records/runs'
 import { signInIdentityKey } from '@/renderer/research/foundation/sign-in-identity'
 import { commandOn, tellUnseen } from '@/renderer/research/foundation/unseen-failure'
@@ -53,7 +52,7 @@ export function useRunActions(selection: Selection, shown: ShownRun, content: Re
     const { kind, selectedRunId: runId } = selection
     const run = shown.run.value
     if (!run || !runId || cancelling.value) return
-    const command = commandOn(t('停止运行', '停止執行', 'Stop run'), run[`${kind}_title`] ?? run.title ?? '')
+    const command = commandOn(kind === 'factor' ? '取消分析' : '取消回测', run[`${kind}_title`] ?? run.title ?? '')
     const login = loginSignal()
     cancelling.value = true
     actionError.value = ''
