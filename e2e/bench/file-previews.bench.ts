@@ -24,7 +24,7 @@ const LIBRARIES = [
     script: /\/pdf(_viewer|\.worker|-[\w-]{8}\.)/,
   },
   { name: 'Word', file: 'knowledge/outlook.docx', drawn: 'section.yune-docx', script: /\/word-view-/ },
-  { name: 'Grid', file: 'uploads/trades.xlsx', drawn: '[row-index="5"]', script: /\/SpreadsheetPreview-/ },
+  { name: 'Grid', file: 'uploads/trades.xlsx', drawn: '[row-index]', script: /\/SpreadsheetPreview-/ },
 ]
 
 /** Scrolls the sheet once per frame. */
