@@ -59,6 +59,8 @@ test('a press is refused where a trading button has just replaced another one', 
 
 test('a press is refused where a research button has just replaced another one', async () => {
   const { client, page } = await startJourney({ route: '/chat' })
+  // The composer glides to its place after the first message.
+  await page.emulateMedia({ reducedMotion: 'reduce' })
   const setSpeed = (speed: number) => client.control('site', 'research/corvane/chat', { speed })
 
   // An answer ends.
@@ -99,5 +101,5 @@ test('a press is refused where a research button has just replaced another one',
   const retry = await placeOf(button(page, '重试'))
   await client.control('site', 'research/corvane/lab', { edit: { id: factor, code: '# other' } })
   await client.setFaults('site', [])
-  await pressReplaced(page, retry, () => button(page, '重试').click())
+  await pressReplaced(page, retry, () => button(page, '重试').click(), '用草稿覆盖')
 })

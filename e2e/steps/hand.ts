@@ -37,25 +37,33 @@ export const placeOf = (control: Locator): Promise<Place> =>
     }
   })
 
-/** When another button that can be pressed has come to lie at that place. */
-const untilReplaced = ({ x, y }: Place) => `new Promise((resolve) => {
+/** When another button that can be pressed has come to lie at that place, one with that text. */
+const untilReplaced = ({ x, y }: Place, text: string) => `new Promise((resolve) => {
   const find = () => {
     const button = document.elementFromPoint(${x}, ${y})?.closest('button:enabled')
     return button && button.textContent + button.closest('[data-means]')?.dataset.means
   }
   const before = find()
   const observer = new MutationObserver(() => {
-    if (!find() || find() === before) return
+    if (!find()?.includes('${text}') || find() === before) return
     observer.disconnect()
     resolve(Date.now())
   })
   observer.observe(document, { subtree: true, childList: true, attributes: true })
 })`
 
-/** Presses a place as soon as `change` puts another button there: the page must refuse the press and say so. */
-export async function pressReplaced(page: Page, place: Place, change: () => Promise<unknown>): Promise<void> {
+/**
+ * Presses a place as soon as `change` puts another button there: the page must refuse the press and say so. If several
+ * come one after another, `text` tells which one is pressed.
+ */
+export async function pressReplaced(
+  page: Page,
+  place: Place,
+  change: () => Promise<unknown>,
+  text = '',
+): Promise<void> {
   const notice = page.getByText(REFUSED)
-  const replaced = page.evaluate<number>(untilReplaced(place))
+  const replaced = page.evaluate<number>(untilReplaced(place, text))
   await notice.waitFor({ state: 'hidden' }) // That of the last such press.
   await sleep(500)
   await change()
