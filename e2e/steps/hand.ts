@@ -4,6 +4,8 @@ import { expect } from 'vitest'
 
 /** From one press of a practised user to the next, in turn. */
 const PACES_MS = [250, 250, 400, 250, 600]
+/** A finger holds the button down. */
+const HOLD_MS = 90
 const REFUSED = '未执行：按钮刚刚发生变化，请看清后再按一次'
 
 interface Place {
@@ -20,7 +22,7 @@ export function quickHand(page: Page): (control: Locator) => Promise<void> {
     await sleep(pressedAt + PACES_MS[presses++ % PACES_MS.length] - Date.now())
     const { x, y } = await placeOf(control)
     pressedAt = Date.now()
-    await page.mouse.click(x, y)
+    await page.mouse.click(x, y, { delay: HOLD_MS })
     expect(await page.getByText(REFUSED).count(), `refused: ${control}`).toBe(0)
   }
 }
