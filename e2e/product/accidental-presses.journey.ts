@@ -48,8 +48,7 @@ test('a press is refused where a trading button has just replaced another one', 
   await client.open('/signal-monitor')
   await chooseOption(page, '资产单元', '贵金属对冲')
   await pressReplaced(page, await placeOf(confirm(second)), () => expire(first))
-  await page.mouse.wheel(0, 10_000)
-  await page.waitForTimeout(500) // It scrolls smoothly.
+  await confirm(last).scrollIntoViewIfNeeded()
   await pressReplaced(page, await placeOf(confirm(last)), () => expire(last))
 
   expect(await client.commands('/startTrade')).toEqual([])

@@ -129,7 +129,7 @@ test('find a workbook, scroll, sort and filter it; page a CSV file; set the sand
   await preview.locator('[row-index="135"] .sheet-row-number').hover()
   await page.mouse.down()
   await page.mouse.wheel(0, 1000)
-  await cell(150, 0).waitFor()
+  await cell(160, 0).waitFor()
   const footer = (await preview.locator('footer').boundingBox())!
   await page.mouse.move(footer.x + 1, footer.y + 1)
   await page.mouse.up()

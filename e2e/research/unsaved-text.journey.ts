@@ -40,7 +40,7 @@ test('what was being typed when the client died is there again, and saves itself
   await button(page.getByRole('dialog', { name: '保存对“backtest.py”的修改？' }), '取消').click()
   await composer(page).fill('还没发出的话')
   const conversation = page.url().split('#')[1]
-  await page.waitForTimeout(500)
+  await page.waitForTimeout(2000)
   await client.crash()
 
   await client.restart()

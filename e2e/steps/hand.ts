@@ -28,16 +28,18 @@ export function quickHand(page: Page): (control: Locator) => Promise<void> {
 }
 
 /** Where the pointer reaches a control, once nothing lies over it and it takes a press. */
-export const placeOf = (control: Locator): Promise<Place> =>
-  control.evaluate(async (element) => {
-    for (;;) {
+export async function placeOf(control: Locator): Promise<Place> {
+  for (;;) {
+    const place = await control.evaluate((element) => {
       const { left, top, width, height } = element.getBoundingClientRect()
       const place = { x: left + width / 2, y: top + height / 2 }
       const reached = element.ownerDocument.elementFromPoint(place.x, place.y)
-      if (element.contains(reached) && !element.matches(':disabled')) return place
-      await new Promise((resolve) => setTimeout(resolve, 10))
-    }
-  })
+      return element.contains(reached) && !element.matches(':disabled') ? place : undefined
+    })
+    if (place) return place
+    await sleep(10)
+  }
+}
 
 /** When another button that can be pressed has come to lie at that place, one with that text. */
 const untilReplaced = ({ x, y }: Place, text: string) => `new Promise((resolve) => {
@@ -67,11 +69,11 @@ export async function pressReplaced(
   const notice = page.getByText(REFUSED)
   const replaced = page.evaluate<number>(untilReplaced(place, text))
   await notice.waitFor({ state: 'hidden' }) // That of the last such press.
+  const session = await page.context().newCDPSession(page)
   await sleep(500)
   await change()
   // On a busy machine the press arrives much later than it was made.
   const press = { ...place, timestamp: (await replaced) / 1000, button: 'left', clickCount: 1 } as const
-  const session = await page.context().newCDPSession(page)
   await session.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press })
   await session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press })
   await session.detach()

@@ -78,7 +78,7 @@ test("a unit's money stays whole through trades, a close in parts, lost response
 
   const isClosed = async () => !(await positionsOfBackend(client)).includes('CU2603')
   await expect.poll(isClosed, { timeout: 20_000 }).toBe(true)
-  await expect.poll(() => amountsShown(page), { timeout: 10_000 }).toEqual(await amountsOfBackend(client))
+  await expect.poll(() => amountsShown(page)).toEqual(await amountsOfBackend(client))
 
   const shown = (await page.evaluate<string[]>('[...shownMoney]')).map((line) => line.split(' ').map(amountOf))
   for (const [cardEquity, figureEquity, cardProfit, figureProfit] of shown) {

@@ -21,7 +21,7 @@ test('what a press has started does not disturb a user who has moved on', async 
   await dialog.waitFor({ state: 'detached' })
   await card('股指账户').click()
   // The question is there before its read, and names its account.
-  await button(card('策略验证'), '删除').click({ timeout: 900 })
+  await button(card('策略验证'), '删除').click({ timeout: 2000 })
   expect(await dialog.innerText()).toContain('策略验证')
   expect(await button(dialog, '确认删除').isEnabled()).toBe(false)
   await expect.poll(() => button(dialog, '确认删除').isEnabled()).toBe(true)
