@@ -80,7 +80,7 @@ interface PageElement {
 
 /** Counted in the page's own time, which stands still with the page on a busy machine. */
 async function untilSettled(control: PageElement): Promise<void> {
-  if (!control.closest('[data-means]:not([data-means=""])')) return
+  if (!control.closest('[data-means]:not([data-means^="stop "])')) return
   // Or the click would do so, after the wait.
   control.scrollIntoViewIfNeeded()
   for (let rest = 7; rest > 0; rest--) await new Promise((resolve) => setTimeout(resolve, 100))

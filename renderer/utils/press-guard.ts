@@ -1,4 +1,4 @@
-import { isSettled, meaningAt } from './settled-controls'
+import { closest, isSettled, isStop, meaningAt } from './settled-controls'
 import { hasPressWokenWindow } from './user-presence'
 
 /**
@@ -29,9 +29,6 @@ export const TEXT_FIELD =
 /** A pointer that moves farther while it is down has left its control on purpose. */
 const POINTER_REST_PX = 5
 
-const closest = (target: EventTarget | null, selector: string) =>
-  target instanceof Element ? target.closest(selector) : null
-
 function drop(event: Event): void {
   event.preventDefault()
   event.stopImmediatePropagation()
@@ -39,8 +36,6 @@ function drop(event: Event): void {
 
 /** Counts every press of the pointer, also one on a disabled control, which gets no click event. */
 let pointerPresses = 0
-/** The second click of a double click comes sooner. */
-const NEW_PRESS_MS = 250
 /** The latest click that pressed a control: its place in its series of clicks, and what it pressed. */
 let pressed = { at: 0, detail: 0, rapid: false }
 
@@ -52,10 +47,17 @@ const isControl = (target: EventTarget | null) =>
 let aim: { control: WeakRef<HTMLElement>; top: number; left: number; x: number; y: number } | undefined
 /** What the pointer went down on means; null when something else had lain there just before. */
 let meant: string | null | undefined
+let downAt = 0
+
+/** The control that has last refused a press, and when the pointer went down on it. */
+let refused = { control: undefined as WeakRef<Element> | undefined, at: 0 }
+/** The second click of a slow double click comes sooner, and whoever has read why presses again later. */
+const REFUSAL_MS = 500
 
 function onPointerDown(event: PointerEvent): void {
   const { target, clientX: x, clientY: y } = event
   pointerPresses += 1
+  downAt = event.timeStamp
   meant = isSettled(event) ? meaningAt(target) : null
   const control = closest(target, CONTROL)
   aim = undefined
@@ -86,24 +88,24 @@ function onClick(event: MouseEvent): void {
   const rapid = closest(reached, RAPID) !== null
   const isSameSeries = detail > pressed.detail && pointerPresses - pressed.at === detail - pressed.detail
   if (detail > 1 && isSameSeries && !(pressed.rapid && rapid)) return drop(event)
+  const means = meaningAt(reached)
+  if (detail > 0 && !isStop(means)) {
+    const control = closest(reached, CONTROL)
+    if (control && control === refused.control?.deref() && downAt - refused.at < REFUSAL_MS) return drop(event)
+    if (meant === null || (means && means !== meant)) return refuse(event, control)
+  }
   // Later clicks of a series are judged by the one that came through, so a rapid control never excuses another one.
   if (detail > 0 && isControl(reached)) pressed = { at: pointerPresses, detail, rapid }
-  const means = meaningAt(reached)
-  if (detail > 0 && (meant === null || (means && means !== meant))) return refuse(event, reached)
   if (!missed) return
   drop(event)
   missed.click()
 }
 
-function refuse(event: MouseEvent, reached: EventTarget | null): void {
+function refuse(event: MouseEvent, control: Element | null): void {
   drop(event)
-  if (!isControl(reached) || closest(reached, CONTROL)?.matches(ROW)) return
-  tellRefused()
-  // Who reads this and presses again begins no double click.
-  const refused = pressed
-  setTimeout(() => {
-    if (pressed === refused) endSeries()
-  }, NEW_PRESS_MS)
+  if (!control) return
+  refused = { control: new WeakRef(control), at: downAt }
+  if (isControl(control) && !control.matches(ROW)) tellRefused()
 }
 
 /** What had the focus when the key went down. Held weakly, since it may have left the page with a whole panel. */

@@ -31,25 +31,25 @@ async function pointer(
   type: 'mousePressed' | 'mouseReleased' | 'mouseWheel',
   more: object,
   on: Element,
+  // On a busy machine it arrives much later.
+  at = Date.now(),
 ): Promise<void> {
   const frame = frameElement!.getBoundingClientRect()
   const scale = frame.width / innerWidth
   const { x, y } = on.getBoundingClientRect()
-  // On a busy machine it arrives much later.
-  const timestamp = Date.now() / 1000
   await input.send('Input.dispatchMouseEvent', {
     type,
-    timestamp,
+    timestamp: at / 1000,
     x: frame.x + (x + 10) * scale,
     y: frame.y + (y + 10) * scale,
     ...more,
   })
 }
 
-async function press(clickCount = 1, whileDown?: () => void, on: Element = rows()): Promise<void> {
-  await pointer('mousePressed', { button: 'left', clickCount }, on)
+async function press(clickCount = 1, whileDown?: () => void, on: Element = rows(), at?: number): Promise<void> {
+  await pointer('mousePressed', { button: 'left', clickCount }, on, at)
   whileDown?.()
-  await pointer('mouseReleased', { button: 'left', clickCount }, on)
+  await pointer('mouseReleased', { button: 'left', clickCount }, on, at)
 }
 
 function cover(): HTMLElement {
@@ -69,7 +69,7 @@ test.each<[string, () => unknown, string[]]>([
     ['start 1'],
   ],
   ['it has moved a little', () => (first().style.marginTop = '5px'), ['start 1']],
-  ['it now is a stop', () => (first().dataset.means = ''), ['']],
+  ['it now is a stop', () => (first().dataset.means = 'stop 1'), ['stop 1']],
 ])('a press right after a change: %s', async (_what, change, pressed) => {
   change()
   await press()
@@ -102,13 +102,41 @@ test.each([
   expect(presses).toEqual(pressed)
 })
 
-test('who has read that a press was refused presses again at once, but not by a double click', async () => {
+test.each([
+  ['480 ms later', [480], []],
+  ['600 ms later', [600], ['2']],
+  ['every 450 ms', [450, 900], ['2']],
+])('a press that follows a refused one %s', async (_when, times, pressed) => {
+  first().remove()
+  const refusedAt = Date.now()
+  await press(1, undefined, rows(), refusedAt)
+  for (const [index, time] of times.entries()) {
+    await pause(refusedAt + time - Date.now())
+    await press(index + 2, undefined, rows(), refusedAt + time)
+  }
+  expect(presses).toEqual(pressed)
+  expect(refusals).toBe(1)
+})
+
+test('a start is refused where its own stop has just been, also if the user chose that a moment before', async () => {
+  const other = document.createElement('button')
+  other.textContent = '五号'
+  list.append(other)
+  other.addEventListener('click', () => (first().dataset.means = 'stop 5'))
+  await press(1, undefined, other)
+  await pause(200)
+  first().dataset.means = 'start 5'
+  await press()
+  expect(presses).toEqual([])
+})
+
+test('a change is noticed at once also after a long rest, and forgotten as soon', async () => {
+  await pause(2500)
   first().remove()
   await press()
-  await press(2)
   expect(presses).toEqual([])
   await pause(SETTLED_MS)
-  await press(3)
+  await press()
   expect(presses).toEqual(['2'])
 })
 

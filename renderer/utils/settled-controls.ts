@@ -1,8 +1,9 @@
 /**
  * Live data can put another control under a pointer that is about to press. A control, or the row or card around several,
  * whose press would then do harm carries `data-means`: its record and its action, such as "start 12". It takes no press
- * where another control lay a moment ago, unless the user has chosen what came there, as by opening a tab. A stop never
- * waits: its mark is empty, and says only that it is a command.
+ * where another control lay a moment ago, unless the user has chosen what came there, as by opening a tab.
+ *
+ * A stop, such as "stop 12", always takes a press. Where "stop 12" was on the page a moment ago, "start 12" takes none.
  *
  * What comes by itself, such as a question, carries `data-unasked` too. It takes a press only where it has lain for a
  * moment.
@@ -18,6 +19,8 @@ const COVERS = ['.dialog-mask', '[data-ui="dialog-backdrop"][data-active="true"]
 
 const SETTLE_MS = 400
 const LOOK_EVERY_MS = 100
+/** A change may go on moving the page for this long. Later, one look in this time is enough. */
+const REST_MS = 1000
 /** More than the moment needs: a busy page hears late of a press. */
 const LOOKS = 10
 /** So soon the page follows a press. */
@@ -46,6 +49,9 @@ let actedAt = -Infinity
 /** When the user has last chosen what to see. */
 let chosenAt = -Infinity
 let wheelAt = -Infinity
+/** When the page has last changed, or the user has done what may change it. */
+let changedAt = 0
+const noteChange = () => (changedAt = performance.now())
 /** What the user has scrolled last: there the same control may lie elsewhere. */
 let scrolled = { at: -Infinity, area: undefined as WeakRef<Node> | undefined }
 
@@ -72,9 +78,12 @@ const placesOf = (selectors: string[]): Place[] =>
   })
 
 function look(): void {
-  if (!views || document.hidden) return
+  const at = performance.now()
+  const latest = looks.at(-1)?.at ?? 0
+  const isAtRest = latest > changedAt + REST_MS && at < latest + REST_MS
+  if (!views || document.hidden || isAtRest) return
   noteViews(views.takeRecords())
-  looks.push({ at: performance.now(), controls: placesOf(CONTROLS), covers: placesOf(COVERS) })
+  looks.push({ at, controls: placesOf(CONTROLS), covers: placesOf(COVERS) })
   looks = looks.slice(-LOOKS)
 }
 
@@ -94,7 +103,7 @@ const isReplaced = ({ element, means }: Place, press: PointerEvent) =>
 /** A cover that is still there lies below what the press has reached. */
 const isGone = ({ element }: Place) => !element.isConnected || !element.matches(COVERS.join())
 
-const closest = (target: EventTarget | null, selector: string) =>
+export const closest = (target: EventTarget | null, selector: string) =>
   target instanceof Element ? target.closest(selector) : null
 
 /** What the pressed control means. */
@@ -102,6 +111,8 @@ export function meaningAt(target: EventTarget | null): string | undefined {
   const marked = closest(target, MARK)
   return marked ? meansOf(marked) : undefined
 }
+
+export const isStop = (means: string | undefined) => !!means?.startsWith('stop ')
 
 /** From the last look before then on. */
 const looksSince = (time: number) =>
@@ -115,7 +126,7 @@ const looksSince = (time: number) =>
 /** Whether a press that begins now is meant for the control under it. */
 export function isSettled(press: PointerEvent): boolean {
   const means = meaningAt(press.target)
-  if (!views || !means) return true
+  if (!views || !means || isStop(means)) return true
   const wasThere = ({ at, controls }: Look) =>
     controls.some((place) => place.means === means && holds(place, at, press))
   const wasCovered = ({ at, covers }: Look) =>
@@ -125,9 +136,14 @@ export function isSettled(press: PointerEvent): boolean {
     !wasThere(look) &&
     look.controls.some((place) => holds(place, look.at, press) && isReplaced(place, press))
 
+  const ownStop = means.startsWith('start ') && means.replace('start', 'stop')
+  const offeredStop = ({ controls }: Look) => controls.some((place) => place.means === ownStop)
+
   const before = press.timeStamp - SETTLE_MS
-  if (looksSince(before).some(wasCovered)) return false
-  if (!closest(press.target, UNASKED)) return !looksSince(before + LOOK_EVERY_MS).some(wasOther)
+  // Not from the last look before that time: what lay there only then no longer counts.
+  const recent = looksSince(before + LOOK_EVERY_MS)
+  if (recent.some(offeredStop) || looksSince(before).some(wasCovered)) return false
+  if (!closest(press.target, UNASKED)) return !recent.some(wasOther)
   return looks.length > 0 && looks[0]!.at <= before && looksSince(before).every(wasThere)
 }
 
@@ -138,13 +154,21 @@ const isChoice = (target: EventTarget | null) =>
 /** For a window that opens by itself: what it holds has not been seen yet. */
 export function forgetPlaces(): void {
   looks = []
+  noteChange()
 }
 
 export function watchControls(): void {
   views = new IntersectionObserver(noteViews)
   setInterval(look, LOOK_EVERY_MS)
+  new MutationObserver(noteChange).observe(document, {
+    subtree: true,
+    childList: true,
+    attributes: true,
+    characterData: true,
+  })
   const listen = (type: string, listener: (event: Event) => void) =>
     window.addEventListener(type, listener, { capture: true, passive: true })
+  for (const type of ['keydown', 'pointerup', 'wheel', 'scroll', 'resize']) listen(type, noteChange)
   listen('keydown', () => (actedAt = performance.now()))
   listen('pointerup', ({ target }) => {
     actedAt = performance.now()
