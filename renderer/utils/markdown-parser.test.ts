@@ -15,6 +15,7 @@ test.each([
   '“平仓价”*10*“手数”',
   '2 *3*4',
   '1.01**365 = 37.8，0.99**365 = 0.03',
+  '1.01**365,约37.8,0.99**365,约0.03',
 ])('%s keeps its signs', (text) => {
   expect(parser.renderInline(text)).toBe(text)
 })
@@ -26,7 +27,9 @@ test.each([
   ['**买入*ST中天**', '<strong>买入*ST中天</strong>'],
   ['`close`*3*`lots`', '<code>close</code>*3*<code>lots</code>'],
   ['原价~~100~~90', '原价<s>100</s>90'],
-  ['共**3**次', '共<strong>3</strong>次'],
+  ['2**10 = 1024，共**3**次', '2**10 = 1024，共<strong>3</strong>次'],
+  ['买入IF2512**2手**，卖出**AU2604**1手', '买入IF2512<strong>2手</strong>，卖出<strong>AU2604</strong>1手'],
+  ['A50**1.8%**，RB2605**3,450～3,500**元', 'A50<strong>1.8%</strong>，RB2605<strong>3,450～3,500</strong>元'],
 ])('%s is still marked up', (text, html) => {
   expect(parser.renderInline(text)).toBe(html)
 })

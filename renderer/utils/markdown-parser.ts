@@ -1,11 +1,16 @@
 import MarkdownIt, { type MarkdownItOptions, type StateBlock } from 'markdown-it'
 import cjkFriendly from 'markdown-it-cjk-friendly'
 
-/** A factor's "*", a power's "**", the mark of a stock such as *ST中天, and the "~~" of a range. */
+/**
+ * The "**" of 1.01**365, but not the one that opens bold text in IF2512**2手**. While a text arrives, the figure at its
+ * end may still get a unit.
+ */
+export const POWER = /(?<=\d)\*\*(?=\d)(?![\d.,~～–-]+(?:\*?$|(?<=\d)(?:[\p{L}%％‰]|\*\*)))/uy
+
+/** A factor's "*", the mark of a stock such as *ST中天, and the "~~" of a range. */
 const OPENS_NOTHING =
-  /(?<=[\p{L}\p{N}\p{Pe}\p{Pf}%％‰`])\*(?!\*)|(?<=\d)\*\*(?=\d)|\*ST ?\p{Script=Han}|(?<=[\d%％‰]\p{Script=Han}{0,2})~~(?=[-+−]?\d)/uy
-const CLOSES_NOTHING =
-  /(?<=\p{Script=Han})\*(?=\p{Script=Han})|(?<=[A-Za-z\d])\*(?=[A-Za-z\d])|(?<=\d)\*\*(?=\d)|\*ST ?\p{Script=Han}/uy
+  /(?<=[\p{L}\p{N}\p{Pe}\p{Pf}%％‰`])\*(?!\*)|\*ST ?\p{Script=Han}|(?<=[\d%％‰]\p{Script=Han}{0,2})~~(?=[-+−]?\d)/uy
+const CLOSES_NOTHING = /(?<=\p{Script=Han})\*(?=\p{Script=Han})|(?<=[A-Za-z\d])\*(?=[A-Za-z\d])|\*ST ?\p{Script=Han}/uy
 
 /** A parser for what language models write about finance, mostly in Chinese. */
 export function createMarkdownParser(options: MarkdownItOptions) {
@@ -17,7 +22,8 @@ export function createMarkdownParser(options: MarkdownItOptions) {
         return pattern.test(this.src)
       }
       const { can_open, can_close, length } = super.scanDelims(start, canSplitWord)
-      return { can_open: can_open && !isHere(OPENS_NOTHING), can_close: can_close && !isHere(CLOSES_NOTHING), length }
+      const opens = can_open && !isHere(OPENS_NOTHING) && !isHere(POWER)
+      return { can_open: opens, can_close: can_close && !isHere(CLOSES_NOTHING), length }
     }
   }
   const [readTable] = parser.block.ruler.getRules('')

@@ -33,6 +33,11 @@ test.each([
     '复利 - #1 数量 笔 1.01**365，0.99**365， 稳',
   ],
   [
+    'bold text beside figures in a decision',
+    '{"analysis": "换月", "decisions": [{"remark": "IF2512**2手**，2**10 = 1024，**沪深300**5日涨幅"}]}',
+    '换月 - #1 数量 笔 IF2512 2手 ，2**10 = 1024， 沪深300 5日涨幅',
+  ],
+  [
     'a long analysis',
     JSON.stringify({ analysis: '长'.repeat(7000), decisions: BUY }),
     `${'长'.repeat(7000)} ${BUY_CARD}`,

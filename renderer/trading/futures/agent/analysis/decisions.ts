@@ -1,7 +1,7 @@
 import { recordOf, type Fields } from '@/renderer/trading/api/fields'
 import { escapeHtml } from '@/common/html'
 import { exactText } from '@/renderer/trading/api/exact-json'
-import { BOLD_MARK } from '../markdown/unfinished'
+import { POWER } from '@/renderer/utils/markdown-parser'
 
 /** One proposed trade: `action`, `symbol`, `amount` and `remark` in any letter case, and any further keys. */
 type AgentDecision = Fields
@@ -23,7 +23,7 @@ const COLUMN_LABELS = new Map([
   ['remark', '备注'],
 ])
 
-const BOLD = new RegExp(`${BOLD_MARK}([^]+?)${BOLD_MARK}`, 'g')
+const BOLD = new RegExp(`(?!${POWER.source})\\*\\*([^]+?)\\*\\*`, 'gu')
 
 const amountFormat = new Intl.NumberFormat('en-US')
 
@@ -56,8 +56,8 @@ function amountHtml(amount: string): string {
 
 const textHtml = (text: string) =>
   escapeHtml(text)
-    .replace(BOLD, '<strong>$1</strong>')
     .replace(/\r?\n|\\n/g, '<br>')
+    .replace(BOLD, '<strong>$1</strong>')
 
 function card(decision: AgentDecision, index: number): string {
   const symbol = fieldText(decision, 'symbol').trim() || `#${index + 1}`

@@ -1,10 +1,9 @@
+import { POWER } from '@/renderer/utils/markdown-parser'
 import { FENCE, isFenceLine } from './code-fences'
 
 // Text that is still arriving must not flicker between readings, so constructs that are still open are held back.
 
-/** Between two digits, "**" makes a power. */
-export const BOLD_MARK = String.raw`(?:(?<!\d)\*\*|\*\*(?!\d))`
-const OPEN_MARKS = new RegExp(`${FENCE}|\`|${BOLD_MARK}`, 'g')
+const MARKS = new RegExp(`${FENCE}|\`|(${POWER.source})|\\*\\*`, 'gu')
 
 const isBlank = (line: string) => line.trim() === ''
 const isTableRow = (line = '') => /^\s*\|.*\|\s*$/.test(line)
@@ -28,11 +27,11 @@ function openConstructStart(text: string): number | undefined {
   let fence: number | undefined
   let code: number | undefined
   let bold: number | undefined
-  for (const { 0: mark, index } of text.matchAll(OPEN_MARKS)) {
+  for (const { 0: mark, 1: power, index } of text.matchAll(MARKS)) {
     if (mark === FENCE) fence = fence === undefined ? index : undefined
     else if (fence !== undefined) continue
     else if (mark === '`') code = code === undefined ? index : undefined
-    else if (code === undefined) bold = bold === undefined ? index : undefined
+    else if (code === undefined) bold = bold === undefined && !power ? index : undefined
   }
   return fence ?? code ?? bold
 }
@@ -53,7 +52,7 @@ export function trimIncompleteMarkdown(source: string): string {
   const lastLineStart = source.lastIndexOf('\n') + 1
   const endsInEmptyHeading = /^\s*#{1,6}\s*$/.test(source.slice(lastLineStart))
   const text = endsInEmptyHeading ? source.slice(0, Math.max(0, lastLineStart - 1)) : source
-  const openAt = openConstructStart(text)
+  const openAt = openConstructStart(source)
   if (openAt !== undefined) return text.slice(0, openAt)
 
   const lines = text.split(/\r?\n/)
