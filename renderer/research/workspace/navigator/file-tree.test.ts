@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { workspaceApi } from '@/renderer/research/foundation/endpoints/workspace-api'
 import { settle, startWorkbench } from '../testing/workbench-fixture'
+import { isSameOrInside } from '../tree/path-rules'
+import { handleWorkbenchKeydown } from './shortcuts'
 
 test.each([
   ['on a later page', 'top/c', ['top', 'top/c'], ['top/c']],
@@ -62,4 +64,81 @@ test('without a search, a change of the workspace searches nothing', async () =>
   invalidateWorkspace()
   await settle()
   expect(search.mock.calls.map(([text]) => text)).toEqual(['a', 'a'])
+})
+
+/** Rows: top, top/a, top/dir, top/dir/x, top/b, top/c, last. */
+async function startDeleting() {
+  const workbench = await startWorkbench({ 'top/a': '', 'top/dir/x': '', 'top/b': '', 'top/c': '', last: '' })
+  const { tree, api, disk } = workbench
+  tree.toggleDirectory('top')
+  tree.toggleDirectory('top/dir')
+  await settle()
+  api.operate.mockImplementation(async ({ request_id, path }) => {
+    for (const file of [...disk.keys()]) if (isSameOrInside(file, path)) disk.delete(file)
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    return { request_id, status: 'completed' }
+  })
+
+  class Element {
+    matches = () => false
+  }
+  vi.stubGlobal('HTMLElement', Element)
+  const target = new Element()
+  return {
+    ...workbench,
+    /** Returns what is selected then. */
+    press(key: string): readonly string[] {
+      const event = { key, target, currentTarget: target, preventDefault: vi.fn(), stopPropagation: vi.fn() }
+      handleWorkbenchKeydown(workbench, event as unknown as KeyboardEvent, { pickFiles: vi.fn(), openMenu: vi.fn() })
+      return tree.selected()
+    },
+    choose: (...paths: string[]) => paths.forEach((path, at) => tree.select(path, { ctrlKey: at > 0 } as MouseEvent)),
+  }
+}
+
+test.each([
+  { deleted: ['top/b'], key: 'ArrowDown', row: 'top/c' },
+  { deleted: ['top/b'], key: 'ArrowUp', row: 'top/dir/x' },
+  { deleted: ['top/a', 'top/c', 'top/b'], key: 'ArrowDown', row: 'last' },
+  { deleted: ['top/dir', 'top/dir/x'], key: 'ArrowUp', row: 'top/a' },
+  { deleted: ['last'], key: 'ArrowDown', row: 'top/c' },
+  { deleted: ['top'], key: 'ArrowDown', row: 'last' },
+])('after $deleted was deleted, $key leads to $row', async ({ deleted, key, row }) => {
+  const { operations, choose, press } = await startDeleting()
+  choose(...deleted)
+  press('Delete')
+  void operations.runFileOperation()
+  await settle(5000)
+  expect(press('Delete')).toEqual([])
+  expect(press(key)).toEqual([row])
+})
+
+test('the arrow keys go on from a row that goes before the response to its deletion', async () => {
+  const { operations, invalidateWorkspace, choose, press } = await startDeleting()
+  choose('top/b')
+  press('Delete')
+  void operations.runFileOperation()
+  await settle(100)
+  press('ArrowDown')
+  expect(press('ArrowUp')).toEqual(['top/b'])
+  invalidateWorkspace()
+  await settle(5000)
+  expect(press('ArrowDown')).toEqual(['top/c'])
+})
+
+test('the arrow keys start at the first row after the selection was cleared, or its row deleted elsewhere', async () => {
+  const { operations, disk, invalidateWorkspace, choose, press } = await startDeleting()
+  choose('top/b')
+  press('Delete')
+  void operations.runFileOperation()
+  await settle(5000)
+  choose('top/c')
+  press('Escape')
+  expect(press('ArrowDown')).toEqual(['top'])
+
+  choose('top/c')
+  disk.delete('top/c')
+  invalidateWorkspace()
+  await settle()
+  expect(press('ArrowUp')).toEqual(['top'])
 })

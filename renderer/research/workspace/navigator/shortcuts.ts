@@ -57,16 +57,16 @@ function commandAction(model: WorkbenchModel, event: KeyboardEvent, { openMenu }
 
 function moveAction({ tree }: WorkbenchModel, event: KeyboardEvent): Action {
   const order = tree.visibleOrder.value
-  const { focusedPath, selectedPaths } = tree.selection.value
-  const at = order.indexOf(focusedPath ?? selectedPaths.at(-1) ?? '')
+  const { focusedPath } = tree.selection.value
+  const { above, below } = tree.neighbours()
   const goTo = (index: number) => () => {
     const path = order[Math.max(0, Math.min(order.length - 1, index))]
     tree.select(path, event)
     tree.showRow(path)
   }
   const steps = new Map([
-    ['ArrowDown', at + 1],
-    ['ArrowUp', at - 1],
+    ['ArrowDown', below],
+    ['ArrowUp', above],
     ['Home', 0],
     ['End', order.length - 1],
   ])

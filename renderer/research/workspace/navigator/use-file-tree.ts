@@ -22,6 +22,10 @@ const only = (path: string | null): TreeSelection => ({
   anchorPath: path || null,
 })
 
+/** The row that the arrow keys go on from. */
+const currentRow = ({ focusedPath, selectedPaths, formerPath }: TreeSelection) =>
+  focusedPath ?? selectedPaths.at(-1) ?? formerPath ?? ''
+
 export type FileTree = ReturnType<typeof useFileTree>
 
 /** What the file pane shows: the expanded directories or a search, and the selection in them. */
@@ -30,6 +34,8 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
   const selection = shallowRef(only(null))
   /** A new object asks the file pane to scroll to that row. */
   const revealed = shallowRef<{ path: string; takesFocus: boolean }>()
+  /** What the user has deleted last, and all rows before that: a row may go before the service has responded. */
+  let deletion: { paths: readonly string[]; rows: readonly string[] } = { paths: [], rows: [] }
 
   const visibleOrder = computed(() =>
     search.hasQuery
@@ -83,7 +89,20 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
       selectedPaths: selectedPaths.map(follow).filter((path) => path !== null),
       focusedPath: follow(focusedPath),
       anchorPath: follow(anchorPath),
+      formerPath: currentRow(selection.value),
     }
+  }
+
+  /** The indexes that the arrow keys lead to. Where the user has deleted the current row, they go on around its place. */
+  function neighbours(): { above: number; below: number } {
+    const order = visibleOrder.value
+    const row = currentRow(selection.value)
+    const at = order.indexOf(row)
+    const isDeleted = deletion.paths.some((path) => isSameOrInside(row, path))
+    if (at >= 0 || !isDeleted) return { above: at - 1, below: at + 1 }
+    const rowsAbove = deletion.rows.slice(0, deletion.rows.indexOf(row) + 1)
+    const above = order.indexOf(rowsAbove.findLast((path) => order.includes(path)) ?? '')
+    return { above, below: above + 1 }
   }
 
   async function revealFile(path: string): Promise<void> {
@@ -154,6 +173,7 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
     toggleDirectory,
     forgetDirectory,
     followPath,
+    neighbours,
     showFilePane,
     revealFile,
     revealDirectory,
@@ -166,6 +186,9 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
     },
     selectAll(): void {
       selection.value = { ...selection.value, selectedPaths: [...visibleOrder.value] }
+    },
+    noteDeletion(paths: readonly string[]): void {
+      deletion = { paths, rows: visibleOrder.value }
     },
     /** Moves on to another row of the selection, which stays as it is. */
     focusSelected(path: string): void {
