@@ -66,10 +66,10 @@ test('without a search, a change of the workspace searches nothing', async () =>
   expect(search.mock.calls.map(([text]) => text)).toEqual(['a', 'a'])
 })
 
-/** Rows: top, top/a, top/dir, top/dir/x, top/b, top/c, last. */
-async function startDeleting() {
+/** The rows are top, top/a, top/dir, top/dir/x, top/b, top/c and last. */
+async function startDeleting(...paths: string[]) {
   const workbench = await startWorkbench({ 'top/a': '', 'top/dir/x': '', 'top/b': '', 'top/c': '', last: '' })
-  const { tree, api, disk } = workbench
+  const { tree, api, disk, operations, invalidateWorkspace } = workbench
   tree.toggleDirectory('top')
   tree.toggleDirectory('top/dir')
   await settle()
@@ -79,20 +79,26 @@ async function startDeleting() {
     return { request_id, status: 'completed' }
   })
 
-  class Element {
-    matches = () => false
+  vi.stubGlobal('HTMLElement', Object)
+  const target = { matches: () => false }
+  /** Returns what is selected then. */
+  function press(key: string): readonly string[] {
+    const event = { key, target, currentTarget: target, preventDefault() {}, stopPropagation() {} }
+    handleWorkbenchKeydown(workbench, event as unknown as KeyboardEvent, { pickFiles: vi.fn(), openMenu: vi.fn() })
+    return tree.selected()
   }
-  vi.stubGlobal('HTMLElement', Element)
-  const target = new Element()
+  paths.forEach((path, at) => tree.select(path, { ctrlKey: at > 0 } as MouseEvent))
+  press('Delete')
+  void operations.runFileOperation()
+  await settle(500)
   return {
     ...workbench,
-    /** Returns what is selected then. */
-    press(key: string): readonly string[] {
-      const event = { key, target, currentTarget: target, preventDefault: vi.fn(), stopPropagation: vi.fn() }
-      handleWorkbenchKeydown(workbench, event as unknown as KeyboardEvent, { pickFiles: vi.fn(), openMenu: vi.fn() })
-      return tree.selected()
+    press,
+    /** The tree is read again before the response. */
+    async end() {
+      invalidateWorkspace()
+      await settle(5000)
     },
-    choose: (...paths: string[]) => paths.forEach((path, at) => tree.select(path, { ctrlKey: at > 0 } as MouseEvent)),
   }
 }
 
@@ -104,41 +110,28 @@ test.each([
   { deleted: ['last'], key: 'ArrowDown', row: 'top/c' },
   { deleted: ['top'], key: 'ArrowDown', row: 'last' },
 ])('after $deleted was deleted, $key leads to $row', async ({ deleted, key, row }) => {
-  const { operations, choose, press } = await startDeleting()
-  choose(...deleted)
-  press('Delete')
-  void operations.runFileOperation()
-  await settle(5000)
+  const { press, end } = await startDeleting(...deleted)
+  await end()
   expect(press('Delete')).toEqual([])
   expect(press(key)).toEqual([row])
 })
 
-test('the arrow keys go on from a row that goes before the response to its deletion', async () => {
-  const { operations, invalidateWorkspace, choose, press } = await startDeleting()
-  choose('top/b')
-  press('Delete')
-  void operations.runFileOperation()
-  await settle(100)
+test('the arrow keys also go on from a row to which the user comes back while it is deleted', async () => {
+  const { press, end } = await startDeleting('top/b')
   press('ArrowDown')
   expect(press('ArrowUp')).toEqual(['top/b'])
-  invalidateWorkspace()
-  await settle(5000)
+  await end()
   expect(press('ArrowDown')).toEqual(['top/c'])
 })
 
-test('the arrow keys start at the first row after the selection was cleared, or its row deleted elsewhere', async () => {
-  const { operations, disk, invalidateWorkspace, choose, press } = await startDeleting()
-  choose('top/b')
-  press('Delete')
-  void operations.runFileOperation()
-  await settle(5000)
-  choose('top/c')
-  press('Escape')
-  expect(press('ArrowDown')).toEqual(['top'])
-
-  choose('top/c')
+test('the arrow keys start at the first row when the chosen one was deleted elsewhere, and after Escape', async () => {
+  const { disk, invalidateWorkspace, press, end } = await startDeleting('top/b')
+  await end()
+  expect(press('ArrowDown')).toEqual(['top/c'])
   disk.delete('top/c')
   invalidateWorkspace()
   await settle()
-  expect(press('ArrowUp')).toEqual(['top'])
+  expect(press('ArrowDown')).toEqual(['top'])
+  press('Escape')
+  expect(press('ArrowDown')).toEqual(['top'])
 })

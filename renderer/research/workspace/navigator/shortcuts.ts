@@ -57,15 +57,19 @@ function commandAction(model: WorkbenchModel, event: KeyboardEvent, { openMenu }
 
 function moveAction({ tree }: WorkbenchModel, event: KeyboardEvent): Action {
   const order = tree.visibleOrder.value
-  const { focusedPath } = tree.selection.value
-  const { above, below } = tree.neighbours()
+  const { focusedPath, selectedPaths } = tree.selection.value
+  const rowsToDeleted = tree.rowsToDeleted()
+  const current = focusedPath ?? selectedPaths.at(-1) ?? rowsToDeleted.at(-1)
+  const at = order.indexOf(current ?? '')
+  const isDeleted = at < 0 && current === rowsToDeleted.at(-1)
+  const above = isDeleted ? order.findLastIndex((path) => rowsToDeleted.includes(path)) : at - 1
   const goTo = (index: number) => () => {
     const path = order[Math.max(0, Math.min(order.length - 1, index))]
     tree.select(path, event)
     tree.showRow(path)
   }
   const steps = new Map([
-    ['ArrowDown', below],
+    ['ArrowDown', isDeleted ? above + 1 : at + 1],
     ['ArrowUp', above],
     ['Home', 0],
     ['End', order.length - 1],

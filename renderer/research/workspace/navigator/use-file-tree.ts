@@ -22,10 +22,6 @@ const only = (path: string | null): TreeSelection => ({
   anchorPath: path || null,
 })
 
-/** The row that the arrow keys go on from. */
-const currentRow = ({ focusedPath, selectedPaths, formerPath }: TreeSelection) =>
-  focusedPath ?? selectedPaths.at(-1) ?? formerPath ?? ''
-
 export type FileTree = ReturnType<typeof useFileTree>
 
 /** What the file pane shows: the expanded directories or a search, and the selection in them. */
@@ -34,8 +30,8 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
   const selection = shallowRef(only(null))
   /** A new object asks the file pane to scroll to that row. */
   const revealed = shallowRef<{ path: string; takesFocus: boolean }>()
-  /** What the user has deleted last, and all rows before that: a row may go before the service has responded. */
-  let deletion: { paths: readonly string[]; rows: readonly string[] } = { paths: [], rows: [] }
+  /** All rows down to the one that the user has deleted last. Without a selection the arrow keys go on from there. */
+  let rowsToDeleted: readonly string[] = []
 
   const visibleOrder = computed(() =>
     search.hasQuery
@@ -49,6 +45,7 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
 
   function selectOnly(path: string | null): void {
     selection.value = only(path)
+    rowsToDeleted = []
   }
 
   function currentDirectory(): string {
@@ -89,20 +86,7 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
       selectedPaths: selectedPaths.map(follow).filter((path) => path !== null),
       focusedPath: follow(focusedPath),
       anchorPath: follow(anchorPath),
-      formerPath: currentRow(selection.value),
     }
-  }
-
-  /** The indexes that the arrow keys lead to. Where the user has deleted the current row, they go on around its place. */
-  function neighbours(): { above: number; below: number } {
-    const order = visibleOrder.value
-    const row = currentRow(selection.value)
-    const at = order.indexOf(row)
-    const isDeleted = deletion.paths.some((path) => isSameOrInside(row, path))
-    if (at >= 0 || !isDeleted) return { above: at - 1, below: at + 1 }
-    const rowsAbove = deletion.rows.slice(0, deletion.rows.indexOf(row) + 1)
-    const above = order.indexOf(rowsAbove.findLast((path) => order.includes(path)) ?? '')
-    return { above, below: above + 1 }
   }
 
   async function revealFile(path: string): Promise<void> {
@@ -173,11 +157,11 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
     toggleDirectory,
     forgetDirectory,
     followPath,
-    neighbours,
     showFilePane,
     revealFile,
     revealDirectory,
     selected: () => selection.value.selectedPaths,
+    rowsToDeleted: () => rowsToDeleted,
     isUnfinished: (path: string) => isUnfinishedEntry(entryOf(path)),
     /** Protected or unwritable: it cannot be renamed, moved or deleted. */
     isLocked: (path: string) => isProtectedWorkspacePath(path) || isOfficialSkillPath(path) || isUnwritable(path),
@@ -187,8 +171,9 @@ export function useFileTree(layout: LiveLayout, directories: Directories, isPane
     selectAll(): void {
       selection.value = { ...selection.value, selectedPaths: [...visibleOrder.value] }
     },
-    noteDeletion(paths: readonly string[]): void {
-      deletion = { paths, rows: visibleOrder.value }
+    /** Before the first request: the row may go before the service has responded. */
+    noteDeletion(path: string): void {
+      rowsToDeleted = visibleOrder.value.slice(0, visibleOrder.value.indexOf(path) + 1)
     },
     /** Moves on to another row of the selection, which stays as it is. */
     focusSelected(path: string): void {

@@ -210,7 +210,7 @@ export function useFileOperation({ work, tree, directories, status, openResult }
     try {
       if (operation.requests.length === 0 || operation.isNameRefused) {
         operation.requests = buildRequests(operation, tree)
-        if (operation.kind === 'delete') tree.noteDeletion(operation.paths)
+        if (operation.kind === 'delete') tree.noteDeletion(operation.paths.at(-1)!)
         operation.isNameRefused = false
       }
       if (!(await confirmRemaining(operation)) || !(await sendRemaining(operation))) return

@@ -6,8 +6,6 @@ export interface TreeSelection {
   focusedPath: string | null
   /** The fixed end of a range. */
   anchorPath: string | null
-  /** The row that was the current one before a path went. The next choice forgets it. */
-  formerPath?: string
 }
 
 export interface SelectionModifiers {
