@@ -66,6 +66,13 @@ function onPointerDown(event: PointerEvent): void {
   aim = { control: new WeakRef(control), top, left, x, y }
 }
 
+/** A press whose control goes while the pointer is down gets no click, but its second click would reach what came there. */
+function onPointerUp({ target }: PointerEvent): void {
+  const isLost = aim && !aim.control.deref()?.isConnected
+  const control = closest(target, CONTROL)
+  if (isLost && control && meaningAt(control)) refused = { control: new WeakRef(control), at: downAt }
+}
+
 /**
  * The control that has moved away from under a resting pointer, as when the press took the focus from a field that closes
  * then. The browser gives such a click to whatever holds both places.
@@ -135,6 +142,7 @@ let tellRefused: () => void
 export function guardPresses(onRefused: () => void): void {
   tellRefused = onRefused
   window.addEventListener('pointerdown', onPointerDown, true)
+  window.addEventListener('pointerup', onPointerUp, true)
   window.addEventListener('click', onClick, true)
   window.addEventListener('blur', endSeries)
   window.addEventListener('keydown', onKeyDown, true)

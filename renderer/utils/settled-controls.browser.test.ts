@@ -149,6 +149,14 @@ test('a press reaches no control that changes while the pointer is down, or that
   expect(presses).toEqual([])
 })
 
+test('the second click is refused, too, if the control of the first has gone while the pointer was down', async () => {
+  const pressedAt = Date.now()
+  await press(1, () => first().remove(), rows(), pressedAt)
+  await pause(pressedAt + 470 - Date.now())
+  await press(2, undefined, rows(), pressedAt + 470)
+  expect(presses).toEqual([])
+})
+
 test('a press above a dialog counts', async () => {
   const mask = cover()
   list.style.cssText = 'position: relative; z-index: 1'

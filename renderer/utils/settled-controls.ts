@@ -140,10 +140,9 @@ export function isSettled(press: PointerEvent): boolean {
   const offeredStop = ({ controls }: Look) => controls.some((place) => place.means === ownStop)
 
   const before = press.timeStamp - SETTLE_MS
-  // Not from the last look before that time: what lay there only then no longer counts.
-  const recent = looksSince(before + LOOK_EVERY_MS)
-  if (recent.some(offeredStop) || looksSince(before).some(wasCovered)) return false
-  if (!closest(press.target, UNASKED)) return !recent.some(wasOther)
+  if (looksSince(before).some((look) => offeredStop(look) || wasCovered(look))) return false
+  // One look later, because what lay there only before that time must not refuse the press.
+  if (!closest(press.target, UNASKED)) return !looksSince(before + LOOK_EVERY_MS).some(wasOther)
   return looks.length > 0 && looks[0]!.at <= before && looksSince(before).every(wasThere)
 }
 
