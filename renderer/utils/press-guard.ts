@@ -37,7 +37,7 @@ function drop(event: Event): void {
 /** Counts every press of the pointer, also one on a disabled control, which gets no click event. */
 let pointerPresses = 0
 /** The latest click that pressed a control: its place in its series of clicks, and what it pressed. */
-let pressed = { at: 0, detail: 0, rapid: false }
+let pressed = { at: NaN, detail: 0, rapid: false }
 
 const isControl = (target: EventTarget | null) =>
   target instanceof Element &&
@@ -49,7 +49,7 @@ let aim: { control: WeakRef<HTMLElement>; top: number; left: number; x: number; 
 let meant: string | null | undefined
 let downAt = 0
 
-/** The control that has last refused a press, and when the pointer went down on it. */
+/** The control that has last refused a press, and when that press began. */
 let refused = { control: undefined as WeakRef<Element> | undefined, at: 0 }
 /** The second click of a slow double click comes sooner, and whoever has read why presses again later. */
 const REFUSAL_MS = 500
@@ -66,11 +66,12 @@ function onPointerDown(event: PointerEvent): void {
   aim = { control: new WeakRef(control), top, left, x, y }
 }
 
-/** A press whose control goes while the pointer is down gets no click, but its second click would reach what came there. */
+/** A press whose control goes while the pointer is down gets no click, but a second one would reach what came there. */
 function onPointerUp({ target }: PointerEvent): void {
   const isLost = aim && !aim.control.deref()?.isConnected
   const control = closest(target, CONTROL)
-  if (isLost && control && meaningAt(control)) refused = { control: new WeakRef(control), at: downAt }
+  const means = meaningAt(control)
+  if (isLost && control && means && means !== meant) refused = { control: new WeakRef(control), at: downAt }
 }
 
 /**
@@ -112,7 +113,7 @@ function refuse(event: MouseEvent, control: Element | null): void {
   drop(event)
   if (!control) return
   refused = { control: new WeakRef(control), at: downAt }
-  if (isControl(control) && !control.matches(ROW)) tellRefused()
+  if (!closest(control, TEXT_FIELD) && !control.matches(ROW)) tellRefused()
 }
 
 /** What had the focus when the key went down. Held weakly, since it may have left the page with a whole panel. */

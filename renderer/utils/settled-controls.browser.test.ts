@@ -149,12 +149,15 @@ test('a press reaches no control that changes while the pointer is down, or that
   expect(presses).toEqual([])
 })
 
-test('the second click is refused, too, if the control of the first has gone while the pointer was down', async () => {
+test.each<[string, () => unknown, string[]]>([
+  ['gone', () => first().remove(), []],
+  ['been drawn anew', () => (first().outerHTML = row('start 1')), ['start 1']],
+])('a second click after the control of the first has %s while the pointer was down', async (_how, change, pressed) => {
   const pressedAt = Date.now()
-  await press(1, () => first().remove(), rows(), pressedAt)
+  await press(1, change, rows(), pressedAt)
   await pause(pressedAt + 470 - Date.now())
   await press(2, undefined, rows(), pressedAt + 470)
-  expect(presses).toEqual([])
+  expect(presses).toEqual(pressed)
 })
 
 test('a press above a dialog counts', async () => {

@@ -3,7 +3,8 @@
  * whose press would then do harm carries `data-means`: its record and its action, such as "start 12". It takes no press
  * where another control lay a moment ago, unless the user has chosen what came there, as by opening a tab.
  *
- * A stop, such as "stop 12", always takes a press. Where "stop 12" was on the page a moment ago, "start 12" takes none.
+ * A stop, such as "stop 12", always takes a press. "start 12" takes none if "stop 12" was anywhere on the page a moment
+ * ago.
  *
  * What comes by itself, such as a question, carries `data-unasked` too. It takes a press only where it has lain for a
  * moment.
@@ -19,7 +20,7 @@ const COVERS = ['.dialog-mask', '[data-ui="dialog-backdrop"][data-active="true"]
 
 const SETTLE_MS = 400
 const LOOK_EVERY_MS = 100
-/** A change may go on moving the page for this long. Later, one look in this time is enough. */
+/** A change may go on moving the page for this long. After that, one look in this time is enough. */
 const REST_MS = 1000
 /** More than the moment needs: a busy page hears late of a press. */
 const LOOKS = 10
@@ -141,7 +142,7 @@ export function isSettled(press: PointerEvent): boolean {
 
   const before = press.timeStamp - SETTLE_MS
   if (looksSince(before).some((look) => offeredStop(look) || wasCovered(look))) return false
-  // One look later, because what lay there only before that time must not refuse the press.
+  // From one look later on: what lay there only before that time must not refuse the press.
   if (!closest(press.target, UNASKED)) return !looksSince(before + LOOK_EVERY_MS).some(wasOther)
   return looks.length > 0 && looks[0]!.at <= before && looksSince(before).every(wasThere)
 }
